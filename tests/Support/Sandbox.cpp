@@ -1,0 +1,83 @@
+#include "Support/Sandbox.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <net/if.h>
+#include <sched.h>
+#include <sys/ioctl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace test {
+
+namespace {
+
+std::filesystem::path folder;
+
+[[noreturn]] void Fail(const char* what) {
+    std::fprintf(stderr, "The tests need a network of their own: %s: %s\n", what, std::strerror(errno));
+    std::exit(1);
+}
+
+void EnterOwnNetwork() {
+    const auto user = getuid();
+    const auto group = getgid();
+    if (user == 0) {
+        if (unshare(CLONE_NEWNET) != 0)
+            Fail("unshare");
+    } else {
+        // An ordinary user gets one by becoming root of a user namespace.
+        if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0)
+            Fail("unshare");
+        std::ofstream("/proc/self/setgroups") << "deny";
+        std::ofstream("/proc/self/uid_map") << user << ' ' << user << " 1";
+        std::ofstream("/proc/self/gid_map") << group << ' ' << group << " 1";
+    }
+    const int control = socket(AF_INET, SOCK_DGRAM, 0);
+    ifreq loopback{};
+    std::strcpy(loopback.ifr_name, "lo");
+    if (control < 0 || ioctl(control, SIOCGIFFLAGS, &loopback) != 0)
+        Fail("loopback");
+    loopback.ifr_flags |= IFF_UP;
+    if (ioctl(control, SIOCSIFFLAGS, &loopback) != 0)
+        Fail("loopback");
+    close(control);
+}
+
+void EnterOwnHome() {
+    auto pattern = (std::filesystem::temp_directory_path() / "lumedra-test-XXXXXX").string();
+    if (!mkdtemp(pattern.data()))
+        Fail("temporary folder");
+    folder = pattern;
+    for (const char* name : {"home", "system", "runtime", "work"})
+        std::filesystem::create_directory(folder / name);
+    std::filesystem::permissions(folder / "runtime", std::filesystem::perms::owner_all);
+
+    setenv("HOME", (folder / "home").c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", (folder / "runtime").c_str(), 1);
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
+        unsetenv(name);
+    setenv("LUMEDRA_SYSTEM_FOLDER", (folder / "system").c_str(), 1);
+    std::filesystem::current_path(folder / "work");
+
+    std::atexit([] {
+        std::error_code ignored;
+        std::filesystem::remove_all(folder, ignored);
+    });
+}
+
+} // namespace
+
+void EnterSandbox() {
+    EnterOwnNetwork();
+    EnterOwnHome();
+}
+
+const std::filesystem::path& SandboxFolder() {
+    return folder;
+}
+
+} // namespace test
