@@ -46,6 +46,29 @@ struct RECT {
     bool operator==(const RECT&) const = default;
 };
 
+struct PointF {
+    float x = 0;
+    float y = 0;
+
+    bool operator==(const PointF&) const = default;
+};
+
+struct SizeF {
+    float width = 0;
+    float height = 0;
+
+    bool operator==(const SizeF&) const = default;
+};
+
+struct RectF {
+    float x = 0;
+    float y = 0;
+    float width = 0;
+    float height = 0;
+
+    bool operator==(const RectF&) const = default;
+};
+
 // A font as settings store it: all 60 bytes, in this order.
 struct LOGFONT {
     LONG lfHeight = 0; // positive: height of the cell, negative: height of the characters
