@@ -1,0 +1,30 @@
+#include "Platform/StringTable.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const std::string readBeforeMain = platform::LoadString(3005);
+
+TEST(StringTable, ServesStaticConstructors) {
+    EXPECT_EQ(readBeforeMain, "Contains");
+}
+
+TEST(StringTable, KeepsLineEndsQuotesAndBlanks) {
+    EXPECT_EQ(platform::LoadString(3076),
+              "Invalid or unsupported template annotation.\r\nThe annotation will not be visible.");
+    EXPECT_EQ(platform::LoadString(5162),
+              "\"No application is associated with the %s. \nIt is recommended to install %s.\"");
+    EXPECT_EQ(platform::LoadString(14055), " View");
+    EXPECT_EQ(platform::LoadString(39030),
+              "Show or hide the query patient ID toolbar\nToggle Query Patient ID Toolbar");
+}
+
+TEST(StringTable, TellsMissingNumbers) {
+    EXPECT_EQ(platform::FindString(16012), std::nullopt);
+    EXPECT_EQ(platform::FindString(0), std::nullopt);
+    EXPECT_EQ(platform::FindString(70000), std::nullopt);
+    EXPECT_EQ(platform::LoadString(16012), "");
+}
+
+} // namespace
