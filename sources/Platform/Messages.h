@@ -9,6 +9,12 @@ struct Message {
     unsigned id = 0;
     std::uintptr_t wParam = 0;
     std::intptr_t lParam = 0;
+
+    // The object that was posted with the message. It is deleted after the handler has returned.
+    template <class Type>
+    Type& Payload() const {
+        return *reinterpret_cast<Type*>(wParam);
+    }
 };
 
 class MessageReceiver;
@@ -26,6 +32,7 @@ public:
 private:
     friend class MessageReceiver;
     friend bool PostMessage(const WindowHandle&, unsigned, std::uintptr_t, std::intptr_t);
+    friend bool PostMessage(const WindowHandle&, unsigned, std::shared_ptr<void>, std::intptr_t);
     friend std::intptr_t SendMessage(const WindowHandle&, unsigned, std::uintptr_t, std::intptr_t);
     explicit WindowHandle(std::shared_ptr<MessageEndpoint> target) : endpoint(std::move(target)) {}
 
@@ -53,6 +60,10 @@ private:
 
 // Returns at once; false when there is no receiver any more.
 bool PostMessage(const WindowHandle& receiver, unsigned id, std::uintptr_t wParam = 0, std::intptr_t lParam = 0);
+
+// Gives the message an object of its own, made with std::make_unique: wParam points to it, and it is deleted when the
+// message has been handled or can no longer be.
+bool PostMessage(const WindowHandle& receiver, unsigned id, std::shared_ptr<void> payload, std::intptr_t lParam = 0);
 
 // Waits until the message has been handled and returns the handler's answer; 0 when the receiver is or goes away.
 std::intptr_t SendMessage(const WindowHandle& receiver, unsigned id, std::uintptr_t wParam = 0,

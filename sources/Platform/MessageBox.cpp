@@ -1,0 +1,100 @@
+#include "Platform/MessageBox.h"
+
+#include "Platform/UserInterfaceThread.h"
+
+#include <QApplication>
+#include <QMessageBox>
+
+#include <atomic>
+#include <cstdio>
+#include <utility>
+
+namespace platform {
+
+namespace {
+
+std::atomic<MessageBoxPresenter*> presenterInPlace = nullptr;
+
+struct Button {
+    int answer;
+    QMessageBox::StandardButton button;
+};
+
+std::vector<Button> GetButtons(MessageBoxButtons buttons) {
+    switch (buttons) {
+    case MessageBoxButtons::Ok:
+        return {{IDOK, QMessageBox::Ok}};
+    case MessageBoxButtons::OkCancel:
+        return {{IDOK, QMessageBox::Ok}, {IDCANCEL, QMessageBox::Cancel}};
+    case MessageBoxButtons::RetryCancel:
+        return {{IDRETRY, QMessageBox::Retry}, {IDCANCEL, QMessageBox::Cancel}};
+    case MessageBoxButtons::YesNo:
+        return {{IDYES, QMessageBox::Yes}, {IDNO, QMessageBox::No}};
+    }
+    return {};
+}
+
+QMessageBox::Icon GetIcon(MessageBoxIcon icon) {
+    switch (icon) {
+    case MessageBoxIcon::None:
+        return QMessageBox::NoIcon;
+    case MessageBoxIcon::Error:
+        return QMessageBox::Critical;
+    case MessageBoxIcon::Warning:
+        return QMessageBox::Warning;
+    case MessageBoxIcon::Information:
+        return QMessageBox::Information;
+    case MessageBoxIcon::Question:
+        return QMessageBox::Question;
+    }
+    return QMessageBox::NoIcon;
+}
+
+int ShowToUser(const MessageBoxRequest& request) {
+    const auto buttons = GetButtons(request.buttons);
+    QMessageBox box(QApplication::activeModalWidget() ? QApplication::activeModalWidget()
+                                                      : QApplication::activeWindow());
+    box.setWindowTitle(request.caption.empty() ? QApplication::applicationDisplayName()
+                                               : QString::fromStdString(request.caption));
+    box.setTextFormat(Qt::PlainText);
+    box.setText(QString::fromStdString(request.text));
+    box.setIcon(GetIcon(request.icon));
+    for (const Button& button : buttons)
+        box.addButton(button.button);
+    box.setDefaultButton(request.defaultIsNo ? buttons.back().button : buttons.front().button);
+    box.setWindowModality(Qt::ApplicationModal);
+    box.setWindowFlag(Qt::WindowStaysOnTopHint);
+
+    const int pressed = box.exec();
+    for (const Button& button : buttons) {
+        if (button.button == pressed)
+            return button.answer;
+    }
+    return buttons.back().answer;
+}
+
+int AnswerWithoutUser(const MessageBoxRequest& request) {
+    std::fprintf(stderr, "%s\n", request.text.c_str());
+    return GetButtons(request.buttons).back().answer;
+}
+
+} // namespace
+
+int ShowMessageBox(const MessageBoxRequest& request) {
+    int answer = 0;
+    const bool shown = qobject_cast<QApplication*>(QCoreApplication::instance()) && RunOnUserInterfaceThread([&] {
+                           MessageBoxPresenter* presenter = presenterInPlace;
+                           answer = presenter ? presenter->Show(request) : ShowToUser(request);
+                       });
+    return shown ? answer : AnswerWithoutUser(request);
+}
+
+int ShowMessageBox(const std::string& text, MessageBoxIcon icon) {
+    return ShowMessageBox({.text = text, .icon = icon});
+}
+
+MessageBoxPresenter* SetMessageBoxPresenter(MessageBoxPresenter* presenter) {
+    return presenterInPlace.exchange(presenter);
+}
+
+} // namespace platform

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <functional>
+#include <stop_token>
+
+namespace platform {
+
+bool IsUserInterfaceThread();
+
+// Has the work done on the user-interface thread, later and in the order of these calls. Returns at once.
+void PostToUserInterfaceThread(std::function<void()> work);
+
+// Has the work done on the user-interface thread and waits for its end; what it throws comes back to the caller.
+// False, without any work done, when there is no user interface or when a stop is requested before the work begins.
+bool RunOnUserInterfaceThread(const std::function<void()>& work, const std::stop_token& stop = {});
+
+// Blocks until the condition holds, looking every 10 ms. On the user-interface thread it serves meanwhile what other
+// threads run here and wait for, so that neither side waits for the other; posted work and messages stay queued.
+void WaitUntil(const std::function<bool()>& condition);
+
+} // namespace platform
