@@ -1,0 +1,127 @@
+#include "Support/PracticeArchive.h"
+
+#include "Support/Waiting.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <sstream>
+#include <stdexcept>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+namespace test {
+
+namespace {
+
+std::filesystem::path NewFolder() {
+    static std::atomic<int> count = 0;
+    const auto folder = SandboxFolder() / ("archive-" + std::to_string(++count));
+    std::filesystem::create_directory(folder);
+    return folder;
+}
+
+// The program is built into the same folder as the test programs.
+std::filesystem::path Program() {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path() / "practice-archive";
+}
+
+std::string Ask(const std::filesystem::path& controlSocket, const std::string& order) {
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    std::strncpy(address.sun_path, controlSocket.c_str(), sizeof address.sun_path - 1);
+    const int connection = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    std::string reply;
+    if (connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) {
+        const auto line = order + "\n";
+        std::array<char, 65536> part;
+        if (send(connection, line.data(), line.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(line.size()))
+            for (ssize_t size; (size = read(connection, part.data(), part.size())) > 0;)
+                reply.append(part.data(), static_cast<std::size_t>(size));
+    }
+    close(connection);
+    return reply;
+}
+
+std::string Unescape(const std::string& text) {
+    std::string plain;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != '\\') {
+            plain += text[i];
+            continue;
+        }
+        const char code = text[++i];
+        plain += code == 't' ? '\t' : code == 'n' ? '\n' : code == 'r' ? '\r' : code;
+    }
+    return plain;
+}
+
+PracticeArchive::Event ParseEvent(const std::string& line) {
+    PracticeArchive::Event event;
+    std::istringstream fields(line);
+    std::getline(fields, event.kind, '\t');
+    for (std::string field; std::getline(fields, field, '\t');) {
+        const auto equals = field.find('=');
+        event.fields[field.substr(0, equals)] = Unescape(field.substr(equals + 1));
+    }
+    return event;
+}
+
+} // namespace
+
+std::string PracticeArchive::Event::operator[](const std::string& name) const {
+    const auto field = fields.find(name);
+    return field == fields.end() ? std::string() : field->second;
+}
+
+PracticeArchive::PracticeArchive() : PracticeArchive(Settings()) {}
+
+PracticeArchive::PracticeArchive(Settings given) : settings(std::move(given)), folder(NewFolder()) {
+    Start(settings.objects);
+}
+
+void PracticeArchive::Start(const std::vector<std::filesystem::path>& objects) {
+    std::vector<std::string> command{Program(), "--title", settings.aeTitle, "--port", "0"};
+    if (!settings.worklist.empty())
+        command.insert(command.end(), {"--worklist", settings.worklist});
+    for (const auto& order : settings.orders)
+        command.insert(command.end(), {"--order", order});
+    command.push_back(folder);
+    command.insert(command.end(), objects.begin(), objects.end());
+    process = std::make_unique<ServerProcess>(command);
+    const auto line = process->WaitForLine("ready: ");
+    port = std::stoi(line.substr(line.rfind(':') + 1));
+}
+
+void PracticeArchive::Restart() {
+    process->Stop();
+    Start({});
+}
+
+std::string PracticeArchive::Order(const std::string& order) {
+    const auto reply = Ask(folder / "control", order);
+    if (!reply.starts_with("ok\n"))
+        throw std::runtime_error("The practice archive refuses '" + order + "': " + reply + process->Output());
+    return reply.substr(3);
+}
+
+std::vector<PracticeArchive::Event> PracticeArchive::Seen(const std::string& kind) {
+    std::vector<Event> events;
+    std::istringstream lines(Order("seen"));
+    for (std::string line; std::getline(lines, line);) {
+        auto event = ParseEvent(line);
+        if (kind.empty() || event.kind == kind)
+            events.push_back(std::move(event));
+    }
+    return events;
+}
+
+std::vector<PracticeArchive::Event> PracticeArchive::WaitForSeen(const std::string& kind, std::size_t count) {
+    std::vector<Event> events;
+    if (!ProcessEventsUntil([&] { return (events = Seen(kind)).size() >= count; }))
+        throw std::runtime_error("The practice archive did not see " + std::to_string(count) + " x " + kind);
+    return events;
+}
+
+} // namespace test
