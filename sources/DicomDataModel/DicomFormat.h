@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// How stored values are shown to the user. None of these fails: what they cannot read they return as it is.
+
+std::string FormatDateWithSeparator(std::string_view value); // 20040115 -> 2004-01-15, with the user's separator
+std::string FormatDicomDate(std::string_view value);         // in the user's order too; also takes 2004-01-15
+std::string FormatTime(std::string_view value);              // 143015.123 -> 14:30:15
+std::string FormatPersonName(std::string_view value);        // DOE^JOHN -> Doe, John
+std::string PadInstanceNumber(std::string_view value);       // 7 -> 00007
+
+// A date of the form CCYY?MM?DD with twice the same separator.
+bool IsSeparatedDate(std::string_view value);
+// The eight digits CCYYMMDD in the places of a mask such as "DD.MM.CCYY".
+std::string ApplyDateMask(std::string_view digits, std::string_view mask);
+
+// Replaces "TODAY", "DAYS7" (the last seven days) and "HOURS12" by dates as queries take them. True when a time was set
+// as well.
+bool ExpandRelativeDate(std::string& date, std::string& time);

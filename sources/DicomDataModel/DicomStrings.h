@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// DICOM pads values with blanks to an even length: those at the end do not count. Other white space does.
+std::string_view WithoutTrailingSpaces(std::string_view text);
+bool EqualIgnoringTrailingSpaces(std::string_view a, std::string_view b);
+
+// Every piece between separators, empty ones too: "a,,b" has three, "" has one.
+std::vector<std::string> SplitString(std::string_view text, char separator);
+
+// One value of a backslash-separated text, counted from 0; none when the text has fewer.
+std::optional<std::string> GetValueComponent(std::string_view text, unsigned index);
+
+// A decimal number with optional blanks around it, as DS and IS hold it; none when the text is anything else.
+std::optional<double> ParseNumber(std::string_view text);
