@@ -1,0 +1,160 @@
+#pragma once
+
+#include "Platform/Types.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+class DMTransformation;
+
+// The kinds of graphic objects over an image. Those below PlainEnd are plain annotations, the others measurements.
+enum class AnnotationType {
+    ScoutLine = 1,
+    Line = 2,
+    ExtendedLine = 3,
+    Arrow = 4,
+    ArrowHead = 5,
+    Circle = 6,
+    Rectangle = 7,
+    Text = 8,
+    FixedText = 9,
+    Polygon = 10,
+    OrthoTemplate = 11,
+    MediaReferenceLine = 12,
+    Perpendicular = 13,
+    LongitudinalAxis = 14,
+    Ellipse = 17,
+    Parallel = 18,
+    OrthoProsthesis = 19,
+    Unsupported = 20,
+    PlainEnd = 21,
+    AngleMeasurement = 22,
+    LengthMeasurement = 23,
+    CurveMeasurement = 24,
+    CalibrateCircleMeasurement = 25,
+    CalibrateMeasurement = 26,
+    RectAreaMeasurement = 27,
+    CircAreaMeasurement = 28,
+    CupWearMeasurement = 29,
+    TotalHipMeasurement = 30,
+    PerpendicularLengthMeasurement = 31,
+    RatioMeasurement = 32,
+    HipMeasurement = 33
+};
+
+// Which annotations an operation means: all plain ones, all measurements, or one type.
+class AnnotationKind {
+public:
+    static constexpr AnnotationKind Plain() { return AnnotationKind(0); }
+    static constexpr AnnotationKind Measurements() {
+        return AnnotationKind(static_cast<int>(AnnotationType::PlainEnd));
+    }
+    constexpr AnnotationKind(AnnotationType type) : value(static_cast<int>(type)) {}
+
+    bool Contains(AnnotationType type) const;
+
+private:
+    constexpr explicit AnnotationKind(int kind) : value(kind) {}
+    int value;
+};
+
+// Base of everything drawn over an image: looks, selection, the points by which the user reshapes it, and hit tests.
+// Coordinates are pixels of the image as its stored rotation and mirroring turn it. User-interface thread only.
+class DMAnnotation {
+public:
+    // What a new annotation looks like unless told otherwise, from the user's settings.
+    struct Look {
+        COLORREF color = RGB(0, 0xff, 0);
+        COLORREF selectedColor = RGB(0xff, 0xff, 0xff);
+        double lineThickness = 1;
+        bool outlined = true;
+    };
+
+    DMAnnotation(AnnotationType type, bool selectable);
+    virtual ~DMAnnotation() = default;
+    DMAnnotation(const DMAnnotation&) = delete;
+    DMAnnotation& operator=(const DMAnnotation&) = delete;
+
+    AnnotationType GetType() const { return type; }
+    bool IsPlainAnnotation() const { return type < AnnotationType::PlainEnd; }
+    bool IsOfKind(AnnotationKind kind) const { return kind.Contains(type); }
+
+    // Appends CR LF and the stored record. The transformation leads from image pixels to this annotation's coordinates.
+    virtual void WriteRecord(std::string& text, const DMTransformation& transformation) const = 0;
+    virtual bool HitTest(POINT point, int tolerance) const = 0;
+    virtual void Move(int dx, int dy) = 0;
+    virtual RECT GetBoundingRect() const = 0;
+    // What was hit: this annotation or, in a composite, one of its parts; null when nothing was.
+    virtual DMAnnotation* HitTestAnnotation(POINT point, int tolerance);
+
+    COLORREF GetColor() const { return color; }
+    virtual COLORREF SetColor(COLORREF value); // returns the previous colour
+    COLORREF GetSelectedColor() const { return selectedColor; }
+    virtual void SetSelectedColor(COLORREF value);
+    COLORREF GetShownColor() const { return selected ? selectedColor : color; }
+    COLORREF GetOutlineColor() const; // black around bright colours, light grey around dark ones
+    double GetLineThickness() const { return lineThickness; }
+    virtual void SetLineThickness(double value);
+    bool IsSelected() const { return selected; }
+    virtual void SetSelected(bool value);
+    bool IsSelectable() const { return selectable; }
+    virtual void SetSelectable(bool value);
+    bool IsOutlined() const { return outlined; }
+    virtual void SetOutlined(bool value);
+    bool IsHot() const { return hot; } // the mouse is over it
+    void SetHot(bool value) { hot = value; }
+    bool IsAdjustable() const { return adjustable; }
+    void SetAdjustable(bool value) { adjustable = value; }
+
+    // How far the drawn picture is displaced while the user drags the whole annotation.
+    POINT GetTextOffset() const { return textOffset; }
+    virtual void SetTextOffset(POINT offset);
+    virtual void ResetTextOffset();
+
+    void CopyAttributesTo(DMAnnotation& other) const;
+
+    // The points that the user drags to reshape the annotation.
+    const std::vector<POINT>& GetAdjustmentPoints() const { return adjustmentPoints; }
+    POINT GetAdjustmentPoint(int index) const;
+    int GetAdjustmentPointCount() const { return static_cast<int>(adjustmentPoints.size()); }
+    int GetCurrentAdjustmentPoint() const { return currentAdjustmentPoint; } // the one being dragged; -1: none
+    std::optional<int> FindAdjustmentPointAt(POINT point) const;
+    bool GrabAdjustmentPoint(POINT point);
+    bool IsOnAdjustmentPoint(POINT point) const;
+    bool UpdateCurrentAdjustmentPoint(POINT point); // true when another point became current
+    virtual void MoveAdjustmentPoint(POINT) {}
+    virtual bool IsOnRotationHandle(POINT, int /*tolerance*/) const { return false; }
+    virtual void RotateWithHandle(POINT) {}
+    static void SetAdjustmentPointSize(SIZE image); // a fiftieth of the image in each direction
+
+    virtual bool IsMovable() const { return true; }
+    virtual std::string GetToolTipText() const { return {}; }
+
+    static double Distance(PointF a, PointF b);
+    static double Distance(POINT a, POINT b);
+    static POINT Midpoint(POINT a, POINT b);
+    static bool IsNearPoint(POINT a, POINT b, int tolerance);
+    static bool IsNearSegment(POINT start, POINT end, POINT point, int tolerance);
+
+protected:
+    virtual void Recalculate() {} // composites pass their looks on to their parts here
+    void AddAdjustmentPoint(POINT point) { adjustmentPoints.push_back(point); }
+    void SetAdjustmentPoint(int index, POINT point);
+    void RemoveAdjustmentPoint(int index);
+    void ClearAdjustmentPoints() { adjustmentPoints.clear(); }
+
+private:
+    AnnotationType type;
+    COLORREF color;
+    COLORREF selectedColor;
+    double lineThickness;
+    bool selectable;
+    bool outlined;
+    bool selected = false;
+    bool hot = false;
+    bool adjustable = true;
+    POINT textOffset;
+    std::vector<POINT> adjustmentPoints;
+    int currentAdjustmentPoint = -1;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "StudyDataModel/Annotations/DMAnnotation.h"
+#include "StudyDataModel/DMPresentationState.h"
+
+#include <list>
+#include <memory>
+
+// The annotations that lie over one image or frame. Their order is the order of drawing, of hit tests and of storing.
+class DMOverlay {
+public:
+    using AnnotationList = std::list<std::unique_ptr<DMAnnotation>>;
+
+    explicit DMOverlay(OverlayType overlayType) : type(overlayType) {}
+    virtual ~DMOverlay() = default;
+    DMOverlay(const DMOverlay&) = delete;
+    DMOverlay& operator=(const DMOverlay&) = delete;
+
+    OverlayType GetType() const { return type; }
+    const AnnotationList& GetAnnotationList() const { return annotations; }
+    std::size_t GetAnnotationCount() const { return annotations.size(); }
+
+    bool AddAnnotation(std::unique_ptr<DMAnnotation> annotation); // false for null
+    virtual bool RemoveAnnotation(DMAnnotation* annotation);      // true when it was there; it is destroyed
+    void DeleteAll() { annotations.clear(); }
+
+    // The first annotation, or part of one, under the point. With the filter only selectable ones count.
+    DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter) const;
+    virtual bool IsSelectable(const DMAnnotation& annotation, bool filter) const;
+    virtual bool TrackAdjustmentPoints(POINT point); // true when a redraw is due
+    virtual DMAnnotation* AnnotationWithAdjustmentPointAt(POINT point);
+
+protected:
+    AnnotationList annotations;
+
+private:
+    OverlayType type;
+};

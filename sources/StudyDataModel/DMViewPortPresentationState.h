@@ -1,0 +1,101 @@
+#pragma once
+
+#include "StudyDataModel/DMImageSortingData.h"
+#include "StudyDataModel/DMPresentationState.h"
+
+#include <memory>
+#include <string>
+
+class DMDicomOverlayConfiguration;
+class DMImage;
+class DMPositionOverlay;
+
+enum class ImageAlignment { Centered = 0, Top = 1, Bottom = 2, Left = 3, Right = 4 };
+
+// How a viewport shows images: the presentation state of an image and what belongs to the viewport itself: the order of
+// the images, fit to window or a zoom, alignment, the DICOM text overlay and the window preset.
+class DMViewPortPresentationState : public DMPresentationState {
+public:
+    // What a hanging protocol says of a viewport beyond the presentation state of its images.
+    struct ViewPortOptions {
+        bool showDicomOverlay = true;
+        DMDicomOverlayConfiguration* dicomOverlayConfiguration = nullptr;
+        ImageAlignment imageAlignment = ImageAlignment::Centered;
+        int extraValue = 0;
+        DMImageSortingData imageSorting;
+        bool outputFlag = false;
+        bool showNavigator = false;
+    };
+
+    DMViewPortPresentationState() : DMViewPortPresentationState(DMPresentationState()) {}
+    DMViewPortPresentationState(const DMPresentationState& state,
+                                const ViewPortOptions& options); // throws when invalid
+    explicit DMViewPortPresentationState(const DMPresentationState& state);
+    DMViewPortPresentationState(const DMViewPortPresentationState& other);
+    DMViewPortPresentationState& operator=(const DMViewPortPresentationState& other);
+    ~DMViewPortPresentationState() override;
+
+    bool IsEqual(const DMPresentationState& other) const override; // not for viewports: throws
+
+    bool IsOverlayShown(OverlayType type) const override;
+    void ShowOverlay(OverlayType type, bool shown) override;
+    DMOverlay* GetOverlay(OverlayType type) const override;
+    void SetOverlay(OverlayType type, DMOverlay* overlay) override;
+    void DetachOverlays() override;
+    void DeleteOverlay(OverlayType type);
+    void HideAllOverlays();
+
+    void ValidateViewPort();
+    static void CheckZoomFactor(float zoom); // throws outside 0.01 to 32
+    bool IsZoomFactorValid() const;
+    bool IsImageAlignmentValid(); // an invalid one becomes Centered
+    float GetZoomFactor() const { return mTransformation.GetZoomFactor(); }
+    void SetZoomFactor(float zoom); // one out of range is logged and changes nothing
+
+    bool IsFitToWindow() const { return mFitToWindow; }
+    void SetFitToWindow(bool fit) { mFitToWindow = fit; }
+    bool IsAligned() const { return mIsAligned; }
+    void SetAligned(bool aligned) { mIsAligned = aligned; }
+    ImageAlignment GetImageAlignment() const { return mImageAlignment; }
+    void SetImageAlignment(ImageAlignment alignment) { mImageAlignment = alignment; }
+    static std::string GetImageAlignmentName(ImageAlignment alignment);
+    SIZE GetViewPortSize() const { return mViewPortSize; }
+    void SetViewPortSize(SIZE size) { mViewPortSize = size; }
+
+    bool IsAnimated() const { return mAnimationMode; } // plays its frames as a movie
+    void SetAnimationMode(bool animated) { mAnimationMode = animated; }
+    int GetExtraValue() const { return mExtraValue; }
+    void SetExtraValue(int value) { mExtraValue = value; }
+    bool GetOutputFlag() const { return mOutputFlag; }
+    void SetOutputFlag(bool flag) { mOutputFlag = flag; }
+    bool IsNavigatorShown() const { return mShowNavigator; }
+    void ShowNavigator(bool shown) { mShowNavigator = shown; }
+
+    const DMImageSortingData& GetImageSortingData() const { return mImageSortSettings; }
+    void SetImageSortingData(const DMImageSortingData& sorting) { mImageSortSettings = sorting; }
+
+    // Both are counted as used while a state points to them.
+    DMDicomOverlayConfiguration* GetDicomOverlayConfiguration() const { return mpDicomOverlayConfiguration; }
+    void SetDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration);
+    DMWindowLevel* GetWindowLevelPreset() const { return mWindowLevelPreset; }
+    void SetWindowLevelPreset(DMWindowLevel* preset);
+
+    // The patient-orientation letters for the displayed area of the image; made on first use.
+    DMPositionOverlay* UpdatePositionOverlay(DMImage* image, const RECT& area);
+    std::unique_ptr<DMPositionOverlay> CreatePositionOverlay(DMImage* image, const RECT& area) const;
+
+private:
+    DMImageSortingData mImageSortSettings;
+    SIZE mViewPortSize;
+    bool mFitToWindow = true;
+    bool mIsAligned = false;
+    int mExtraValue = 0;
+    DMOverlay* mpDicomOverlay = nullptr;
+    bool mShowDicomOverlay = true;
+    DMDicomOverlayConfiguration* mpDicomOverlayConfiguration = nullptr;
+    bool mAnimationMode = false;
+    ImageAlignment mImageAlignment = ImageAlignment::Centered;
+    DMWindowLevel* mWindowLevelPreset = nullptr;
+    bool mOutputFlag = false;
+    bool mShowNavigator = false;
+};
