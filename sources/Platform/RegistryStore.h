@@ -21,6 +21,7 @@ inline constexpr LONG ERROR_SUCCESS = 0;
 inline constexpr LONG ERROR_FILE_NOT_FOUND = 2;
 inline constexpr LONG ERROR_ACCESS_DENIED = 5;
 inline constexpr LONG ERROR_INVALID_DATA = 13;
+inline constexpr LONG ERROR_WRITE_FAULT = 29; // the disk is full or broken
 inline constexpr LONG ERROR_MORE_DATA = 234;
 
 struct RegistryValue {
@@ -32,8 +33,9 @@ struct RegistryValue {
 };
 
 // A tree of keys with typed values. Key paths are parted by backslashes; names of keys and values match in any case
-// and keep the spelling they were first written with. Everything is read from memory; a write is on disk when it
-// returns 0, unless a RegistryTransaction is open. All operations may be called from any thread, also before main.
+// and keep the spelling they were first written with. Everything is read from memory, which follows what other
+// processes write. A write is on disk when it returns 0, unless a RegistryTransaction is open. All operations may be
+// called from any thread, also before main and while the program ends.
 class RegistryStore {
 public:
     static RegistryStore& Of(RegistryRoot root);
@@ -53,6 +55,10 @@ public:
     // 0 when this process may write here, else ERROR_ACCESS_DENIED.
     virtual LONG CheckWritable() const = 0;
 
+    // A file that could not be read at the start of the program is kept under another name, and the store begins
+    // empty. This tells what happened, for the log and the user; it is empty when all was well.
+    virtual std::string GetDamage() const = 0;
+
 private:
     friend class RegistryTransaction;
     virtual LONG Begin() = 0;
@@ -61,26 +67,35 @@ private:
 };
 
 // Makes all writes of this thread to one store, from construction to Commit, happen together or not at all.
-// Destroyed without Commit, also by an exception, it leaves the store as it was. Transactions nest: the outermost decides.
+// Destroyed without Commit, also by an exception, it leaves the store as it was. Transactions nest: the outermost
+// decides. Until its end this thread also reads one state of the store, whatever other threads and processes write
+// meanwhile; so it serves to read a tree as a whole, too. Others who want to write wait for the end: be brief, and ask
+// the user nothing meanwhile.
 class RegistryTransaction {
 public:
-    explicit RegistryTransaction(RegistryRoot root) : store(RegistryStore::Of(root)), result(store.Begin()) {}
+    explicit RegistryTransaction(RegistryRoot root) : RegistryTransaction(RegistryStore::Of(root)) {}
+    explicit RegistryTransaction(RegistryStore& store) : store(store), refusal(store.Begin()) {}
     ~RegistryTransaction() {
-        if (open)
+        if (isOpen)
             store.Rollback();
     }
     RegistryTransaction(const RegistryTransaction&) = delete;
     RegistryTransaction& operator=(const RegistryTransaction&) = delete;
 
+    // 0 when writes are possible, else what they and Commit return.
+    LONG GetRefusal() const { return refusal; }
+
     LONG Commit() {
-        open = false;
-        return result == ERROR_SUCCESS ? store.Commit() : result;
+        if (refusal != ERROR_SUCCESS)
+            return refusal;
+        isOpen = false;
+        return store.Commit();
     }
 
 private:
     RegistryStore& store;
-    LONG result;
-    bool open = true;
+    const LONG refusal;
+    bool isOpen = true;
 };
 
 } // namespace platform
