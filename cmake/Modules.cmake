@@ -10,9 +10,10 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
 option(LUMEDRA_WARNINGS_AS_ERRORS "A warning fails the build" OFF)
 set(LUMEDRA_SANITIZERS "" CACHE STRING "Sanitizers to build with, as in -fsanitize=")
 
+file(RELATIVE_PATH source_from_binary ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers
-  # Source paths in log lines and exceptions are told from the project's folder.
-  -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+  # Source paths in log lines and exceptions are told from the project's folder, also where ccache made them relative.
+  -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -fmacro-prefix-map=${source_from_binary}=)
 if(LUMEDRA_WARNINGS_AS_ERRORS)
   add_compile_options(-Werror)
 endif()

@@ -63,9 +63,11 @@ void EnterOwnHome() {
     setenv("LUMEDRA_SYSTEM_FOLDER", (folder / "system").c_str(), 1);
     std::filesystem::current_path(folder / "work");
 
+    static const pid_t owner = getpid(); // forked children, as of death tests, leave the folder alone
     std::atexit([] {
         std::error_code ignored;
-        std::filesystem::remove_all(folder, ignored);
+        if (getpid() == owner)
+            std::filesystem::remove_all(folder, ignored);
     });
 }
 
