@@ -1,0 +1,74 @@
+#include "DicomDataModel/DicomInput.h"
+
+#include <dcmtk/dcmdata/dcfilefo.h>
+#include <dcmtk/dcmdata/dcistrmb.h>
+#include <dcmtk/dcmdata/dcistrmf.h>
+
+namespace {
+
+constexpr unsigned short ownModule = 1023; // of those that the toolkit leaves to applications
+makeOFConditionConst(nestedTooDeeply, ownModule, 1, OF_error, "Sequences are nested too deeply");
+makeOFConditionConst(tooManyElements, ownModule, 2, OF_error, "Too many elements");
+makeOFConditionConst(inflatedTooLarge, ownModule, 3, OF_error, "Too large when inflated");
+
+constexpr std::ptrdiff_t maximalStack = 256 * 1024; // some 160 nested sequences; real reports have about 20
+constexpr std::size_t maximalElements = 10'000'000; // each takes some 200 bytes of memory, and 8 in a file
+constexpr offile_off_t maximalInflated = offile_off_t(2) << 30;
+
+// An input stream that ends the reading when its data asks too much of the toolkit. The toolkit asks for the status
+// before each element, item and sequence, from within the calls that have led there: so the stack tells the depth.
+template <class InputStream>
+class LimitedStream : public InputStream {
+public:
+    using InputStream::InputStream;
+
+    OFCondition status() const override {
+        if (start - StackPosition() > maximalStack)
+            return nestedTooDeeply;
+        if (++elements > maximalElements)
+            return tooManyElements;
+        if (inflating && this->tell() >= maximalInflated)
+            return inflatedTooLarge;
+        return InputStream::status();
+    }
+
+    offile_off_t read(void* buffer, offile_off_t length) override {
+        return InputStream::read(buffer, inflating ? std::min(length, maximalInflated - this->tell()) : length);
+    }
+
+    OFCondition installCompressionFilter(E_StreamCompression type) override {
+        inflating = true;
+        return InputStream::installCompressionFilter(type);
+    }
+
+private:
+    static const char* StackPosition() { return static_cast<const char*>(__builtin_frame_address(0)); }
+
+    const char* start = StackPosition();
+    mutable std::size_t elements = 0;
+    bool inflating = false;
+};
+
+} // namespace
+
+OFCondition ReadDicomFile(const std::string& path, DcmFileFormat& file) {
+    LimitedStream<DcmInputFileStream> stream(path.c_str());
+    if (stream.status().bad())
+        return stream.status();
+    file.clear();
+    file.transferInit();
+    const OFCondition condition = file.read(stream, EXS_Unknown, EGL_noChange, DCM_MaxReadLength);
+    file.transferEnd();
+    return condition;
+}
+
+OFCondition ReadDicomDataset(std::span<const std::byte> data, E_TransferSyntax transferSyntax, DcmDataset& dataset) {
+    LimitedStream<DcmInputBufferStream> stream;
+    stream.setBuffer(data.data(), static_cast<offile_off_t>(data.size()));
+    stream.setEos();
+    dataset.clear();
+    dataset.transferInit();
+    const OFCondition condition = dataset.read(stream, transferSyntax, EGL_noChange);
+    dataset.transferEnd();
+    return condition;
+}
