@@ -4,6 +4,8 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <type_traits>
+#include <utility>
 
 namespace platform {
 
@@ -17,6 +19,15 @@ ExceptionReporter SetExceptionReporter(ExceptionReporter reporter);
 
 // Runs a handler on the user-interface thread. False when an exception left it, which has then been dealt with.
 bool RunGuarded(const std::function<void()>& handler);
+
+// The same for handlers that Qt calls: connect(button, &QPushButton::clicked, this, Guarded([this] { Browse(); }));
+template <class Handler>
+auto Guarded(Handler handler) {
+    return [handler = std::move(handler)]<class... Arguments>(
+        Arguments && ... arguments) requires std::is_invocable_v<const Handler&, Arguments...> {
+        RunGuarded([&] { handler(std::forward<Arguments>(arguments)...); });
+    };
+}
 
 // What ended the message loop, or null. Taking it forgets it.
 std::exception_ptr TakeFatalException();

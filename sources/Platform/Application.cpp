@@ -1,0 +1,80 @@
+#include "Platform/Application.h"
+
+#include "Platform/CommandActions.h"
+#include "Platform/Dialog.h"
+#include "Platform/FrameWindow.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/KeyTranslator.h"
+#include "Platform/UserInterfaceThread.h"
+
+#include <QKeyEvent>
+#include <QWidget>
+
+#include <clocale>
+
+namespace platform {
+
+namespace {
+
+bool PreTranslate(QWidget* widget, QKeyEvent& event) {
+    for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
+        auto* const translator = dynamic_cast<KeyTranslator*>(widget);
+        if (translator && translator->PreTranslateKey(event))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
+    std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the desktop's
+    idleTimer.setSingleShot(true);
+    connect(&idleTimer, &QTimer::timeout, this, &Application::OnIdle);
+}
+
+int Application::Run() {
+    const int exitCode = exec();
+    if (const auto failure = TakeFatalException())
+        std::rethrow_exception(failure);
+    return exitCode;
+}
+
+bool Application::notify(QObject* receiver, QEvent* event) {
+    if (!IsUserInterfaceThread())
+        return QApplication::notify(receiver, event);
+    bool handled = false;
+    RunGuarded([&] { handled = Deliver(receiver, event); });
+    if (receiver != &idleTimer && !idleTimer.isActive())
+        idleTimer.start(0);
+    return handled;
+}
+
+bool Application::Deliver(QObject* receiver, QEvent* event) {
+    if (event->type() != QEvent::KeyPress || !receiver->isWidgetType())
+        return QApplication::notify(receiver, event);
+
+    auto& key = static_cast<QKeyEvent&>(*event);
+    const std::unique_ptr<QKeyEvent> pressed(key.clone()); // handlers may change the event
+    const bool handled = PreTranslate(static_cast<QWidget*>(receiver), key) || QApplication::notify(receiver, event);
+    if (keyListener)
+        keyListener(*pressed);
+    return handled;
+}
+
+void Application::OnIdle() {
+    if (QWidget* modal = activeModalWidget()) {
+        if (auto* dialog = qobject_cast<Dialog*>(modal))
+            dialog->OnIdle();
+        return;
+    }
+    for (QWidget* window : topLevelWidgets()) {
+        auto* const frame = qobject_cast<FrameWindow*>(window);
+        if (frame && frame->isVisible())
+            frame->GetActions().Update();
+    }
+    if (idleHandler && idleHandler())
+        idleTimer.start(0);
+}
+
+} // namespace platform

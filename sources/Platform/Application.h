@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QApplication>
+#include <QTimer>
+
+#include <functional>
+
+class QKeyEvent;
+
+namespace platform {
+
+// The program's one connection to the desktop. An exception that leaves an event handler stops there; see HandlerGuard.
+// Numbers keep the "C" form whatever the desktop's language.
+class Application : public QApplication {
+public:
+    Application(int& argc, char** argv);
+
+    // The message loop. It ends with the program or with an exception that the program does not survive, which then
+    // leaves this function.
+    int Run();
+
+    // Called when all events have been handled, unless a dialog is open; again at once as long as it answers true.
+    void SetIdleHandler(std::function<bool()> handler) { idleHandler = std::move(handler); }
+
+    // Told of every key pressed in a window of the program, once, after that window has handled it.
+    void SetKeyListener(std::function<void(const QKeyEvent&)> listener) { keyListener = std::move(listener); }
+
+    bool notify(QObject* receiver, QEvent* event) override;
+
+private:
+    bool Deliver(QObject* receiver, QEvent* event);
+    void OnIdle();
+
+    QTimer idleTimer;
+    std::function<bool()> idleHandler;
+    std::function<void(const QKeyEvent&)> keyListener;
+};
+
+} // namespace platform

@@ -1,0 +1,105 @@
+#include "Platform/CommandActions.h"
+
+#include "Platform/CommandTarget.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/StringTable.h"
+
+#include <QAction>
+#include <QKeyEvent>
+#include <QWidget>
+
+namespace platform {
+
+CommandActions::CommandActions(QWidget& window, CommandTarget& target) : window(window), target(target) {
+    window.installEventFilter(this);
+}
+
+QAction* CommandActions::Get(unsigned id) {
+    QAction*& action = actions[id];
+    if (action)
+        return action;
+
+    // The text of a command is "prompt\ntool tip".
+    const QString text = QString::fromStdString(LoadString(id));
+    const qsizetype end = text.lastIndexOf('\n');
+    const QString toolTip = end < 0 ? QString() : text.mid(end + 1).trimmed();
+
+    action = new QAction(toolTip, this);
+    action->setStatusTip(text.left(end));
+    action->setToolTip(toolTip);
+    connect(action, &QAction::triggered, this, [this, id] { Execute(id); });
+    window.addAction(action);
+    return action;
+}
+
+void CommandActions::SetAccelerators(const AcceleratorTable& table) {
+    std::map<unsigned, QList<QKeySequence>> keys;
+    QList<QKeySequence> used;
+    for (const Accelerator& accelerator : table) {
+        for (const QKeySequence& sequence : ToKeySequences(accelerator)) {
+            if (used.contains(sequence))
+                continue;
+            used.append(sequence);
+            keys[accelerator.command].append(sequence);
+        }
+    }
+    for (const auto& [id, sequences] : keys)
+        Get(id);
+    for (const auto& [id, action] : actions)
+        action->setShortcuts(keys[id]);
+}
+
+void CommandActions::Update() {
+    for (const auto& [id, action] : actions)
+        Update(id, *action);
+}
+
+void CommandActions::Execute(unsigned id) {
+    RunGuarded([&] {
+        if (GetCommandState(target, id).enabled)
+            target.OnCmdMsg(id);
+    });
+}
+
+void CommandActions::Update(unsigned id, QAction& action) {
+    CommandState state{.id = id};
+    const auto ask = [&] { state = GetCommandState(target, id); };
+    if (failing.contains(id)) {
+        // Asked again with every idle pass: one report is enough.
+        try {
+            ask();
+            failing.erase(id);
+        } catch (const std::exception&) {
+            state.enabled = false;
+        }
+    } else if (!RunGuarded(ask)) {
+        failing.insert(id);
+        state.enabled = false;
+    }
+
+    action.setEnabled(state.enabled);
+    action.setCheckable(state.checked.has_value());
+    action.setChecked(state.checked.value_or(false));
+    if (state.text) {
+        // What follows the tab names the key, which the menu shows by itself.
+        action.setText(QString::fromStdString(*state.text).section('\t', 0, 0));
+    }
+}
+
+bool CommandActions::eventFilter(QObject* object, QEvent* event) {
+    // Qt takes a digit of the keypad for one of the digit row when no shortcut names the keypad. Here they differ.
+    if (object == &window && event->type() == QEvent::ShortcutOverride) {
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const QKeySequence pressed(key.keyCombination());
+        const WORD code = ToVirtualKey(key);
+        const bool taken = std::ranges::any_of(
+            actions, [&](const auto& entry) { return entry.second->shortcuts().contains(pressed); });
+        if (code >= 96 && code <= 111 && !taken) {
+            event->accept();
+            return true;
+        }
+    }
+    return QObject::eventFilter(object, event);
+}
+
+} // namespace platform

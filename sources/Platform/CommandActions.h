@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Platform/KeyCodes.h"
+
+#include <QObject>
+
+#include <map>
+#include <set>
+
+class QAction;
+class QWidget;
+
+namespace platform {
+
+class CommandTarget;
+
+// The actions of one window, one for each command number. Menus, tool bars and keys share them, so that they always
+// show the same state, which they get from the chain of command targets.
+class CommandActions : public QObject {
+public:
+    CommandActions(QWidget& window, CommandTarget& target);
+
+    // Made on first use, with the prompt, the tool tip and the picture of the command.
+    QAction* Get(unsigned id);
+
+    // A command without an entry loses its key. Of two commands with the same key the first in the table has it.
+    void SetAccelerators(const AcceleratorTable& table);
+
+    // Asks for the state of all commands. The application does it whenever it has become idle.
+    void Update();
+
+    void Execute(unsigned id); // unless it is disabled
+
+private:
+    bool eventFilter(QObject* object, QEvent* event) override;
+    void Update(unsigned id, QAction& action);
+
+    QWidget& window;
+    CommandTarget& target;
+    std::map<unsigned, QAction*> actions;
+    std::set<unsigned> failing; // commands whose update handler has thrown, and has been reported for it
+};
+
+} // namespace platform

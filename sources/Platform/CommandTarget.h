@@ -1,0 +1,139 @@
+#pragma once
+
+#include <any>
+#include <functional>
+#include <initializer_list>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+namespace platform {
+
+// The notification code that asks for the state of a command instead of carrying it out. extra is a CommandState*.
+inline constexpr int UpdateCommandState = -1;
+
+// What menus, tool bars and keys show of a command. Update handlers change it.
+struct CommandState {
+    unsigned id = 0;
+    bool enabled = true;
+    std::optional<bool> checked = {};     // none: an item without a check mark
+    std::optional<std::string> text = {}; // none: the item keeps its text
+    bool hasHandler = false;              // set on the way: somebody carries the command out
+};
+
+// A command on its way. Objects that go with it travel as pointers of exactly the type that the receiver expects.
+struct Command {
+    unsigned id = 0;
+    int code = 0;
+    const std::any& extra;
+
+    template <class Type>
+    Type* GetExtra() const {
+        return extra.has_value() ? std::any_cast<Type*>(extra) : nullptr;
+    }
+};
+
+struct CommandRange {
+    CommandRange(unsigned id) : first(id), last(id) {}
+    CommandRange(unsigned first, unsigned last) : first(first), last(last) {} // both included
+
+    bool Contains(unsigned id) const { return id >= first && id <= last; }
+
+    unsigned first;
+    unsigned last;
+};
+
+class CommandTarget;
+
+// A row of a class's command table: a number or a range, the handler and the update handler. The handler takes nothing,
+// the number, or the whole Command; one that answers false leaves the command to the next in the chain.
+class CommandEntry {
+public:
+    template <class Target, class Result, class... Arguments>
+    CommandEntry(CommandRange ids, Result (Target::*handler)(Arguments...)) : ids(ids), handler(Bind(handler)) {}
+
+    template <class Target, class Result, class... Arguments, class Updater>
+    CommandEntry(CommandRange ids, Result (Target::*handler)(Arguments...), void (Updater::*update)(CommandState&))
+        : ids(ids), handler(Bind(handler)), update(Bind(update)) {}
+
+    // Another class of the chain carries the command out.
+    template <class Updater>
+    CommandEntry(CommandRange ids, std::nullptr_t, void (Updater::*update)(CommandState&))
+        : ids(ids), update(Bind(update)) {}
+
+private:
+    friend class CommandTarget;
+    using Handler = std::function<bool(CommandTarget&, const Command&)>;
+    using UpdateHandler = std::function<void(CommandTarget&, CommandState&)>;
+
+    template <class Target, class Result, class... Arguments>
+    static Handler Bind(Result (Target::*handler)(Arguments...)) {
+        return [handler](CommandTarget& object, const Command& command) {
+            auto& target = static_cast<Target&>(object);
+            const auto call = [&] {
+                if constexpr (sizeof...(Arguments) == 0)
+                    return (target.*handler)();
+                else if constexpr (std::is_invocable_v<decltype(handler), Target&, const Command&>)
+                    return (target.*handler)(command);
+                else
+                    return (target.*handler)(command.id);
+            };
+            if constexpr (std::is_void_v<Result>) {
+                call();
+                return true;
+            } else {
+                return static_cast<bool>(call());
+            }
+        };
+    }
+
+    template <class Target>
+    static UpdateHandler Bind(void (Target::*update)(CommandState&)) {
+        return [update](CommandTarget& object, CommandState& state) { (static_cast<Target&>(object).*update)(state); };
+    }
+
+    CommandRange ids;
+    Handler handler;
+    UpdateHandler update;
+};
+
+// The commands of one class, after those of its base class, which it may replace.
+class CommandMap {
+public:
+    CommandMap() = default;
+    CommandMap(const CommandMap& base, std::initializer_list<CommandEntry> entries) : base(&base), entries(entries) {}
+
+private:
+    friend class CommandTarget;
+    const CommandMap* base = nullptr;
+    std::vector<CommandEntry> entries;
+};
+
+// Base of everything that takes commands: views, windows, the application. A class lists its commands in one table:
+//
+//     const CommandMap& ListView::GetCommandMap() const {
+//         static const CommandMap map(View::GetCommandMap(), {
+//             {37027, &ListView::SelectAll, &ListView::OnUpdateSelectAll},
+//             {{39022, 39025}, &ListView::ShowPane},
+//         });
+//         return map;
+//     }
+class CommandTarget {
+public:
+    virtual ~CommandTarget() = default;
+
+    // Routes a command to its handler: true when somebody took it, or what that handler answered.
+    virtual bool OnCmdMsg(unsigned id, int code = 0, const std::any& extra = {});
+
+protected:
+    virtual const CommandMap& GetCommandMap() const;
+};
+
+// Asks the chain that begins at the target. A command without any handler is disabled.
+CommandState GetCommandState(CommandTarget& target, unsigned id);
+
+// The end of every chain: the application, or null.
+CommandTarget* GetApplicationTarget();
+CommandTarget* SetApplicationTarget(CommandTarget* target); // returns the one before
+
+} // namespace platform

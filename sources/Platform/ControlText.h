@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+class QWidget;
+
+namespace platform {
+
+// The text of an edit, label, button or group box, or the selected entry of a list or combo box. "&" stands for itself.
+std::string GetControlText(const QWidget& control);
+
+// In a list or combo box it selects the entry with this text; one that can be edited shows any text.
+void SetControlText(QWidget& control, const std::string& text);
+
+} // namespace platform

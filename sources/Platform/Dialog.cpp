@@ -1,0 +1,98 @@
+#include "Platform/Dialog.h"
+
+#include "Platform/HandlerGuard.h"
+#include "Platform/StringTable.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace platform {
+
+namespace {
+
+constexpr unsigned readOnlyText = 5250;
+
+QDialogButtonBox::ButtonRole GetRole(int id) {
+    switch (id) {
+    case IDOK:
+        return QDialogButtonBox::AcceptRole;
+    case IDCANCEL:
+        return QDialogButtonBox::RejectRole;
+    default:
+        return QDialogButtonBox::ActionRole;
+    }
+}
+
+bool CanHaveFocus(const QWidget& widget) {
+    return (widget.focusPolicy() & Qt::TabFocus) && widget.isEnabled() && !widget.isHidden();
+}
+
+} // namespace
+
+Dialog::Dialog(const std::string& caption, QWidget* parent) : QDialog(parent), Form(static_cast<QWidget&>(*this)) {
+    SetCaption(caption);
+}
+
+int Dialog::DoModal() {
+    Initialize();
+    const int result = exec();
+    return result == QDialog::Rejected ? IDCANCEL : result; // the program is ending
+}
+
+void Dialog::MarkReadOnly() {
+    setWindowTitle(windowTitle() + " - " + QString::fromStdString(LoadString(readOnlyText)));
+    if (auto* const ok = Control(IDOK))
+        ok->setEnabled(false);
+}
+
+bool Dialog::OnInitDialog() {
+    WriteControls();
+    return true;
+}
+
+void Dialog::OnOK() {
+    if (ReadControls())
+        EndDialog(IDOK);
+}
+
+void Dialog::SetContent(const FormItem& content, std::initializer_list<DialogButton> buttons) {
+    auto* const column = static_cast<QVBoxLayout*>(Column({content}));
+    if (!column->expandingDirections().testFlag(Qt::Vertical))
+        column->addStretch();
+    auto* const box = new QDialogButtonBox(this);
+    for (const DialogButton& button : buttons) {
+        auto* const control = New<QPushButton>(button.id, button.text);
+        control->setDefault(button.id == buttons.begin()->id);
+        box->addButton(control, GetRole(button.id));
+    }
+    column->addWidget(box);
+    setLayout(column);
+}
+
+void Dialog::OnNewControl(int id, QWidget& control) {
+    auto* const button = qobject_cast<QPushButton*>(&control);
+    if (button && id == IDOK)
+        connect(button, &QPushButton::clicked, this, Guarded([this] { OnOK(); }));
+    else if (button && id == IDCANCEL)
+        connect(button, &QPushButton::clicked, this, Guarded([this] { OnCancel(); }));
+}
+
+void Dialog::setVisible(bool visible) {
+    if (visible)
+        Initialize();
+    QDialog::setVisible(visible);
+}
+
+void Dialog::Initialize() {
+    if (std::exchange(initialized, true) || !OnInitDialog())
+        return;
+    for (QWidget* next = nextInFocusChain(); next != this; next = next->nextInFocusChain()) {
+        if (CanHaveFocus(*next)) {
+            next->setFocus();
+            return;
+        }
+    }
+}
+
+} // namespace platform

@@ -1,0 +1,105 @@
+#pragma once
+
+#include <QPointer>
+#include <QWidget>
+
+#include <cstdint>
+#include <functional>
+#include <initializer_list>
+#include <limits>
+#include <map>
+#include <string>
+#include <variant>
+#include <vector>
+
+class QLayout;
+
+namespace platform {
+
+// A control, a text beside controls, or an arrangement of them.
+using FormItem = std::variant<QWidget*, QLayout*, std::string>;
+using FormItems = std::initializer_list<FormItem>;
+
+// The numbered controls of a dialog or view, how they are laid out, and the exchange of their values with members:
+//
+//     SetContent(Grid({
+//         {"Name:", New<QLineEdit>(5668)},
+//         {"Port Number:", New<NumberEdit>(5673)},
+//     }));
+//     Bind(5668, name);
+//     Bind(5673, port, 0, 65535);
+class Form {
+public:
+    explicit Form(QWidget& window) : window(window) {}
+    virtual ~Form() = default;
+
+    // The control with this number. Null when there is none, or none of this class.
+    template <class Widget = QWidget>
+    Widget* Control(int id) const {
+        return dynamic_cast<Widget*>(FindControl(id));
+    }
+
+    // Takes the values of the controls over into the bound members, in the order of the Bind calls. It ends at a number
+    // that cannot be read or is out of range: the user is told, the control gets the focus, and the answer is false.
+    bool ReadControls();
+    void WriteControls(); // from the members
+
+protected:
+    // Makes a control. The Tab key goes from one to the next in the order in which they are made.
+    template <class Widget>
+    Widget* New(int id) {
+        return Add(id, new Widget(&window));
+    }
+    template <class Widget>
+    Widget* New(int id, const std::string& text) {
+        return Add(id, new Widget(QString::fromStdString(text), &window));
+    }
+
+    static QLayout* Row(FormItems items);
+    static QLayout* Column(FormItems items);
+    // Cells below each other are aligned; the last cell of a shorter row reaches to the right edge.
+    static QLayout* Grid(std::initializer_list<FormItems> rows);
+    // A frame with a title around one item or a column of several.
+    QWidget* Group(const std::string& title, const FormItem& item) { return Group(0, title, item); }
+    QWidget* Group(const std::string& title, FormItems items) { return Group(0, title, Column(items)); }
+    QWidget* Group(int id, const std::string& title, const FormItem& item);
+
+    // Texts are exchanged with edits, labels, captions of buttons, and the selected entries of lists and combo boxes.
+    void Bind(int id, std::string& text);
+    void Bind(int id, bool& checked);
+    template <class Number>
+    requires std::is_integral_v<Number>
+    void Bind(int id, Number& number, Number lowest = std::numeric_limits<Number>::min(),
+              Number highest = std::numeric_limits<Number>::max()) {
+        BindNumber(
+            id, [&number] { return static_cast<std::int64_t>(number); },
+            [&number](std::int64_t value) { number = static_cast<Number>(value); }, lowest, highest);
+    }
+    // Which of several radio buttons is on, counted from 0; -1: none.
+    void BindChoice(std::initializer_list<int> ids, int& index);
+
+    // Told of each new numbered control.
+    virtual void OnNewControl(int /*id*/, QWidget& /*control*/) {}
+
+private:
+    struct Binding {
+        std::function<bool()> read;
+        std::function<void()> write;
+    };
+
+    template <class Widget>
+    Widget* Add(int id, Widget* control) {
+        AddControl(id, *control);
+        return control;
+    }
+    void AddControl(int id, QWidget& control);
+    QWidget* FindControl(int id) const;
+    void BindNumber(int id, std::function<std::int64_t()> get, std::function<void(std::int64_t)> set,
+                    std::int64_t lowest, std::int64_t highest);
+
+    QWidget& window;
+    std::map<int, QPointer<QWidget>> controls;
+    std::vector<Binding> bindings;
+};
+
+} // namespace platform

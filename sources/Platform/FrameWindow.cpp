@@ -1,0 +1,77 @@
+#include "Platform/FrameWindow.h"
+
+#include "Platform/CommandActions.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/View.h"
+
+#include <QApplication>
+
+#include <utility>
+
+namespace platform {
+
+namespace {
+
+View* FindViewAround(QWidget* widget) {
+    for (; widget; widget = widget->parentWidget()) {
+        if (auto* view = qobject_cast<View*>(widget))
+            return view;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+FrameWindow::FrameWindow(QWidget* parent)
+    : QMainWindow(parent), actions(std::make_unique<CommandActions>(*this, *this)) {
+    connect(qApp, &QApplication::focusChanged, this, Guarded([this](QWidget*, QWidget* focused) {
+                View* view = FindViewAround(focused);
+                if (view && view->GetParentFrame() == this)
+                    SetActiveView(view);
+            }));
+}
+
+FrameWindow::~FrameWindow() {
+    // The windows inside end with the base class and may still move the focus.
+    disconnect(qApp, nullptr, this, nullptr);
+}
+
+void FrameWindow::SetActiveView(View* view, bool notify) {
+    if (view == activeView)
+        return;
+    View* const previous = std::exchange(activeView, view);
+    if (!notify)
+        return;
+    if (previous)
+        previous->OnActivateView(false, view, previous);
+    if (view && view == activeView)
+        view->OnActivateView(true, view, previous);
+}
+
+Document* FrameWindow::GetActiveDocument() const {
+    return activeView ? activeView->GetDocument() : nullptr;
+}
+
+void FrameWindow::InitialUpdate(bool makeVisible) {
+    for (View* view : findChildren<View*>())
+        view->OnInitialUpdate();
+    OnUpdateFrameTitle();
+    if (makeVisible)
+        show();
+}
+
+bool FrameWindow::OnCmdMsg(unsigned id, int code, const std::any& extra) {
+    if (activeView && activeView->OnCmdMsg(id, code, extra))
+        return true;
+    if (CommandTarget::OnCmdMsg(id, code, extra))
+        return true;
+    CommandTarget* const application = GetApplicationTarget();
+    return application && application->OnCmdMsg(id, code, extra);
+}
+
+void FrameWindow::ForgetView(const View& view) {
+    if (activeView == &view)
+        activeView = nullptr;
+}
+
+} // namespace platform

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Platform/CommandTarget.h"
+
+#include <QMainWindow>
+
+#include <memory>
+
+namespace platform {
+
+class CommandActions;
+class Document;
+class View;
+
+// A top-level window with menus, bars and views. One of its views is active: it gets the commands first, then the
+// window itself, then the application.
+class FrameWindow : public QMainWindow, public CommandTarget {
+    Q_OBJECT
+
+public:
+    explicit FrameWindow(QWidget* parent = nullptr);
+    ~FrameWindow() override;
+
+    View* GetActiveView() const { return activeView; }
+    // A view also becomes active when it, or something in it, gets the keyboard focus.
+    void SetActiveView(View* view, bool notify = true);
+    virtual Document* GetActiveDocument() const;
+
+    // Calls OnInitialUpdate of all views inside, then shows the window if asked to.
+    void InitialUpdate(bool makeVisible);
+    virtual void OnUpdateFrameTitle() {}
+
+    // The window's menus, buttons and keys.
+    CommandActions& GetActions() const { return *actions; }
+
+    bool OnCmdMsg(unsigned id, int code = 0, const std::any& extra = {}) override;
+
+private:
+    friend class View;
+    void ForgetView(const View& view);
+
+    View* activeView = nullptr;
+    std::unique_ptr<CommandActions> actions;
+};
+
+} // namespace platform

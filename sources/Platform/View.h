@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Platform/CommandTarget.h"
+#include "Platform/Document.h"
+
+#include <QWidget>
+
+#include <functional>
+
+namespace platform {
+
+class FrameWindow;
+class View;
+struct CreateContext;
+
+// A class of views, for code that makes or compares views without naming their class.
+class ViewClass {
+public:
+    template <class Type>
+    static ViewClass Of() {
+        return {[](const CreateContext& context, QWidget* parent) -> View* { return new Type(context, parent); },
+                [](const View& view) { return dynamic_cast<const Type*>(&view) != nullptr; }};
+    }
+
+    View* Create(const CreateContext& context, QWidget* parent) const { return create(context, parent); }
+    bool IsKindOf(const View& view) const { return isKindOf(view); } // of the class or one derived from it
+
+private:
+    using Creator = View* (*)(const CreateContext&, QWidget*);
+    using Test = bool (*)(const View&);
+    ViewClass(Creator create, Test isKindOf) : create(create), isKindOf(isKindOf) {}
+
+    Creator create;
+    Test isKindOf;
+};
+
+// What a new view belongs to.
+struct CreateContext {
+    Document* document = nullptr;
+    FrameWindow* frame = nullptr;
+};
+
+// A window that shows the document, or a part of it, inside a frame window.
+class View : public QWidget, public CommandTarget {
+    Q_OBJECT
+
+public:
+    View(const CreateContext& context, QWidget* parent);
+    ~View() override;
+
+    Document* GetDocument() const { return document; }
+    FrameWindow* GetParentFrame() const; // the nearest one around the view, or null
+
+    // Called once, when the windows around the view are complete.
+    virtual void OnInitialUpdate() { OnUpdate(nullptr, 0, nullptr); }
+    // The document has changed. The payload lives only as long as the call.
+    virtual void OnUpdate(View* sender, int hint, Payload* payload);
+    // The view has become, or is no longer, the one that gets the commands of its frame.
+    virtual void OnActivateView(bool activate, View* activated, View* deactivated);
+
+private:
+    friend class Document;
+    Document* document;
+};
+
+} // namespace platform
