@@ -61,6 +61,16 @@ RegistryTree ReadTree(sqlite3* connection) {
     return tree;
 }
 
+// Every write to the file, also our own, changes these bytes of its header.
+std::uint32_t CountWrites(sqlite3* connection) {
+    std::uint32_t count = 0;
+    sqlite3_file* file = nullptr;
+    sqlite3_file_control(connection, "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    if (file->pMethods->xRead(file, &count, sizeof count, 24) == SQLITE_IOERR_SHORT_READ)
+        return 0; // still empty
+    return count;
+}
+
 // Writes the difference between two trees.
 class DifferenceWriter {
 public:
@@ -242,10 +252,14 @@ void RegistryDatabase::Create() const {
 }
 
 void RegistryDatabase::Read(RegistryTree& tree) {
-    const int current = ReadSqlNumber(connection.get(), "PRAGMA data_version");
-    if (isRead && current == version)
+    // The exact question takes longer than all else in reading a setting, so it is only asked after a write.
+    const auto count = CountWrites(connection.get());
+    if (isRead && count == writes)
         return;
-    tree = ReadTree(connection.get());
+    const int current = ReadSqlNumber(connection.get(), "PRAGMA data_version");
+    if (!isRead || current != version)
+        tree = ReadTree(connection.get());
+    writes = count;
     version = current;
     isRead = true;
 }

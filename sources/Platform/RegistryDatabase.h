@@ -51,9 +51,10 @@ private:
     const std::filesystem::path file;
     const Readers readers;
     Connection connection;
-    int version = 0;       // changes whenever another process has written
-    bool isRead = false;   // the tree holds what the file held
-    bool isBroken = false; // the file is of no more use to this process
+    std::uint32_t writes = 0; // changes with every write
+    int version = 0;          // changes with the writes of other processes
+    bool isRead = false;      // the tree holds what the file held
+    bool isBroken = false;    // the file is of no more use to this process
     std::string damage;
 };
 

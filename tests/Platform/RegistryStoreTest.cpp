@@ -262,4 +262,65 @@ TEST_F(RegistryStore, RefusesOrdinaryUsersButLetsThemRead) {
     EXPECT_EQ(ReadTree(Open()), "machine");
 }
 
+std::string ReadFile(const std::filesystem::path& path) {
+    std::ifstream stream(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+TEST_F(RegistryStore, RepairsACopyForThoseWhoMayNotWriteAfterAWriterWasKilled) {
+    SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Everybody), "old");
+    // The journal counts from when its first byte is set until it is emptied.
+    const auto journalCounts = [&] { return ReadFile(file.string() + "-journal").substr(0, 1) > std::string(1, '\0'); };
+    while (!journalCounts()) {
+        const pid_t writer = Start([&] {
+            auto store = Open();
+            for (int number = 0;; ++number)
+                SaveTree(store, std::to_string(number));
+        });
+        while (!journalCounts()) {
+        }
+        ::kill(writer, SIGKILL);
+        WaitFor(writer);
+    }
+    std::filesystem::permissions(test::SandboxFolder(), std::filesystem::perms::others_exec,
+                                 std::filesystem::perm_options::add);
+    const pid_t reader = Start([&] {
+        if (getuid() == 0) {
+            ASSERT_EQ(setgid(65534) + setuid(65534), 0);
+        }
+        const auto store = Open();
+        EXPECT_NE(ReadTree(store), "");
+        EXPECT_EQ(store.GetDamage(), "");
+    });
+    EXPECT_EQ(WaitFor(reader), 0);
+    EXPECT_TRUE(journalCounts());
+    EXPECT_NE(ReadTree(Open()), "");
+    EXPECT_FALSE(journalCounts());
+}
+
+TEST_F(RegistryStore, SetsAnUnreadableFileAsideAndBeginsAnew) {
+    SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Owner), "good");
+    const auto good = ReadFile(file);
+    auto overwritten = good;
+    overwritten.replace(overwritten.size() / 2, 8192, 8192, 'x');
+    auto foreign = good;
+    foreign.replace(68, 4, "SOME"); // the application's mark
+
+    int number = 0;
+    for (const auto& bytes : {std::string("[Settings]\nName=1\n"), good.substr(0, good.size() / 2), good.substr(0, 700),
+                              overwritten, foreign}) {
+        std::ofstream(file, std::ios::binary | std::ios::trunc) << bytes;
+        {
+            auto store = Open();
+            EXPECT_THAT(store.SubKeys(""), IsEmpty());
+            const auto kept = file.string() + ".damaged-" + std::to_string(++number);
+            EXPECT_THAT(store.GetDamage(), testing::HasSubstr(kept));
+            EXPECT_EQ(ReadFile(kept), bytes);
+            SaveTree(store, "new");
+        }
+        EXPECT_EQ(ReadTree(Open()), "new");
+        EXPECT_EQ(Open().GetDamage(), "");
+    }
+}
+
 } // namespace
