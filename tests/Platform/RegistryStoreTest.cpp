@@ -32,6 +32,13 @@ RegistryValue Text(const std::string& text) {
     return {RegistryType::String, text};
 }
 
+const LONG writtenBeforeMain = [] {
+    RegistryTransaction both(platform::RegistryRoot::CurrentUser);
+    platform::RegistryStore::Of(platform::RegistryRoot::LocalMachine).CreateKey("Machine");
+    platform::RegistryStore::Of(platform::RegistryRoot::CurrentUser).CreateKey("User");
+    return both.Commit();
+}();
+
 class RegistryStore : public testing::Test {
 protected:
     // A store as another process, or the next start of the program, sees it.
@@ -61,6 +68,17 @@ int WaitFor(pid_t child) {
     int status = 0;
     waitpid(child, &status, 0);
     return status;
+}
+
+TEST_F(RegistryStore, ServesStaticConstructorsAndHasAFileForEachRoot) {
+    EXPECT_EQ(writtenBeforeMain, ERROR_SUCCESS);
+    const auto user = test::SandboxFolder() / "home/.config/lumedra/user-settings.db";
+    const auto machine = test::SandboxFolder() / "system/machine-settings.db";
+    EXPECT_THAT(FileRegistryStore(user, Readers::Owner).SubKeys(""), ElementsAre("User"));
+    EXPECT_THAT(FileRegistryStore(machine, Readers::Everybody).SubKeys(""), ElementsAre("Machine"));
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(user).permissions(), perms::owner_read | perms::owner_write);
+    EXPECT_EQ(std::filesystem::status(machine).permissions() & perms::others_all, perms::others_read);
 }
 
 TEST_F(RegistryStore, KeepsTypesAndSpellingAndFindsNamesInAnyCase) {

@@ -15,8 +15,6 @@ namespace test {
 
 namespace {
 
-std::filesystem::path folder;
-
 [[noreturn]] void Fail(const char* what) {
     std::fprintf(stderr, "The tests need a network of their own: %s: %s\n", what, std::strerror(errno));
     std::exit(1);
@@ -47,11 +45,11 @@ void EnterOwnNetwork() {
     close(control);
 }
 
-void EnterOwnHome() {
+std::filesystem::path EnterOwnHome() {
     auto pattern = (std::filesystem::temp_directory_path() / "lumedra-test-XXXXXX").string();
     if (!mkdtemp(pattern.data()))
         Fail("temporary folder");
-    folder = pattern;
+    const std::filesystem::path folder = pattern;
     for (const char* name : {"home", "system", "runtime", "work"})
         std::filesystem::create_directory(folder / name);
     std::filesystem::permissions(folder / "runtime", std::filesystem::perms::owner_all);
@@ -61,25 +59,31 @@ void EnterOwnHome() {
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
         unsetenv(name);
     setenv("LUMEDRA_SYSTEM_FOLDER", (folder / "system").c_str(), 1);
-    std::filesystem::current_path(folder / "work");
-
-    static const pid_t owner = getpid(); // forked children, as of death tests, leave the folder alone
-    std::atexit([] {
-        std::error_code ignored;
-        if (getpid() == owner)
-            std::filesystem::remove_all(folder, ignored);
-    });
+    return folder;
 }
+
+struct Sandbox {
+    Sandbox() {
+        EnterOwnNetwork();
+        folder = EnterOwnHome();
+    }
+    ~Sandbox() {
+        std::error_code ignored;
+        if (getpid() == owner) // forked children, as of death tests, leave the folder alone
+            std::filesystem::remove_all(folder, ignored);
+    }
+
+    std::filesystem::path folder;
+    const pid_t owner = getpid();
+};
+
+// The first static object of the program and the last to go: others read and write settings.
+[[gnu::init_priority(101)]] const Sandbox sandbox;
 
 } // namespace
 
-void EnterSandbox() {
-    EnterOwnNetwork();
-    EnterOwnHome();
-}
-
 const std::filesystem::path& SandboxFolder() {
-    return folder;
+    return sandbox.folder;
 }
 
 } // namespace test

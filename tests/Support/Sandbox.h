@@ -4,11 +4,8 @@
 
 namespace test {
 
-// Gives this process, and all that it starts, a network with nothing but loopback and an empty home with settings of
-// its own. Call it first in main, before any thread exists.
-void EnterSandbox();
-
-// A folder for the files of this process; removed at its end.
+// Every test program, and all that it starts, has a network with nothing but loopback and an empty home with settings
+// of its own, from before its static objects are made. This is the folder for its files; it is removed at the end.
 const std::filesystem::path& SandboxFolder();
 
 } // namespace test

@@ -12,7 +12,7 @@ int main(int argc, char** argv) {
     if (testing::GTEST_FLAG(list_tests))
         return RUN_ALL_TESTS();
 
-    test::EnterSandbox();
+    std::filesystem::current_path(test::SandboxFolder() / "work");
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     QApplication application(argc, argv);
     std::setlocale(LC_NUMERIC, "C");
