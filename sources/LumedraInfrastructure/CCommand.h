@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+// An action that the user can take back. CCommandHistory runs it and keeps it.
+class CCommand {
+public:
+    // The description stands behind "Undo " and "Redo " in the menu.
+    explicit CCommand(std::string description) : description(std::move(description)) {}
+    virtual ~CCommand() = default;
+
+    virtual void Execute() = 0; // also when the action is done again
+    virtual void Unexecute() = 0;
+
+    const std::string& GetDescription() const { return description; }
+
+private:
+    std::string description;
+};

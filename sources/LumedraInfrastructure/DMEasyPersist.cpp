@@ -1,0 +1,120 @@
+#include "LumedraInfrastructure/DMEasyPersist.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/DMRegistryDWORD.h"
+#include "LumedraInfrastructure/DMRegistryString.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+
+#include <QLocale>
+
+namespace {
+
+constexpr unsigned accessDeniedText = 16013;
+
+// The mark after the first number of a date; 0 when nothing there can stand between numbers.
+char SeparatorOf(std::string_view shortDateFormat) {
+    const auto end = shortDateFormat.find_first_not_of("Mdy");
+    constexpr std::string_view separators = "-/.,";
+    return end != std::string_view::npos && separators.find(shortDateFormat[end]) != std::string_view::npos
+               ? shortDateFormat[end]
+               : '\0';
+}
+
+// Read once, and plain memory, so that it can be used until the very end of the program.
+struct DateStyle {
+    char mask[11] = {};
+    char separator;
+};
+
+const DateStyle& GetDateStyle() {
+    static const DateStyle style = [] {
+        const auto format = QLocale::system().dateFormat(QLocale::ShortFormat).toStdString();
+        DateStyle result;
+        DateFormatMaskFor(format).copy(result.mask, sizeof result.mask - 1);
+        result.separator = result.mask[result.mask[0] == 'C' ? 4 : 2];
+        return result;
+    }();
+    return style;
+}
+
+} // namespace
+
+SettingName::SettingName(unsigned stringId) : text(platform::LoadString(stringId)) {}
+
+bool DMEasyPersist::WriteString(const SettingName& subKey, const SettingName& name, const std::string& value,
+                                bool perUser) {
+    DMStringSetting setting(name, value);
+    return DMRegistryString(subKey, setting, perUser).Write();
+}
+
+bool DMEasyPersist::ReadString(const SettingName& subKey, const SettingName& name, std::string& value, bool perUser) {
+    DMStringSetting setting(name);
+    if (!DMRegistryString(subKey, setting, perUser).Read())
+        return false;
+    value = setting.GetValue();
+    return true;
+}
+
+bool DMEasyPersist::WriteDWORD(const SettingName& subKey, const SettingName& name, DWORD value, bool perUser) {
+    return DMRegistryDWORD(subKey, name, value, perUser).Write();
+}
+
+bool DMEasyPersist::ReadDWORD(const SettingName& subKey, const SettingName& name, DWORD& value, bool perUser) {
+    return DMRegistryDWORD(subKey, name, value, perUser).Read();
+}
+
+bool DMEasyPersist::DeleteKey(const SettingName& subKey, const SettingName& name) {
+    DMRegistry registry(std::string(subKey) + '\\' + std::string(name), {}, true);
+    return !registry.HasSubKeys() && registry.DeleteKey();
+}
+
+bool DMEasyPersist::DeleteValue(const SettingName& subKey, const SettingName& name) {
+    return DMRegistry(subKey, name, true).DeleteValue();
+}
+
+const char* DMEasyPersist::GetDateFormatMask() {
+    return GetDateStyle().mask;
+}
+
+char DMEasyPersist::GetDateSeparator() {
+    return GetDateStyle().separator;
+}
+
+std::string DateFormatMaskFor(std::string_view shortDateFormat) {
+    const char separator = SeparatorOf(shortDateFormat);
+    if (!separator)
+        return "DD-MM-CCYY";
+    const auto join = [separator](const char* first, const char* second, const char* third) {
+        return std::string(first) + separator + second + separator + third;
+    };
+    switch (shortDateFormat.front()) {
+    case 'y':
+        return join("CCYY", "MM", "DD");
+    case 'M':
+        return join("MM", "DD", "CCYY");
+    default:
+        return join("DD", "MM", "CCYY");
+    }
+}
+
+void ReadMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,
+                       std::string& value) {
+    DMStringSetting setting(name);
+    DMRegistryString registry(subKey, setting, false);
+    registry.SetBasePath(basePath);
+    if (registry.Read())
+        value = setting.GetValue();
+}
+
+void WriteMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,
+                        const std::string& value) {
+    DMStringSetting setting(name, value);
+    DMRegistryString registry(subKey, setting, false);
+    registry.SetBasePath(basePath);
+    if (registry.Write())
+        return;
+    if (registry.GetLastResult() != platform::ERROR_ACCESS_DENIED)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed writing settings to registry.\n");
+    platform::ShowMessageBox(platform::LoadString(accessDeniedText));
+}

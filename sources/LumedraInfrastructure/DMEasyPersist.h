@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Platform/Types.h"
+
+#include <string>
+#include <string_view>
+
+// The name of a key or value, given as text or as the number of a text.
+class SettingName {
+public:
+    SettingName(const char* text) : text(text) {}
+    SettingName(std::string text) : text(std::move(text)) {}
+    SettingName(unsigned stringId);
+
+    operator const std::string&() const { return text; }
+
+private:
+    std::string text;
+};
+
+// Single values of the settings. Writing answers false when the registry refused; reading answers false and leaves the
+// output as it was when there is no such value, so that callers keep their defaults.
+class DMEasyPersist {
+public:
+    static bool WriteString(const SettingName& subKey, const SettingName& name, const std::string& value, bool perUser);
+    static bool ReadString(const SettingName& subKey, const SettingName& name, std::string& value, bool perUser);
+    static bool WriteDWORD(const SettingName& subKey, const SettingName& name, DWORD value, bool perUser);
+    static bool ReadDWORD(const SettingName& subKey, const SettingName& name, DWORD& value, bool perUser);
+
+    // Of the user's settings. True when it existed and is gone. A key with keys below it is not deleted.
+    static bool DeleteKey(const SettingName& subKey, const SettingName& name);
+    static bool DeleteValue(const SettingName& subKey, const SettingName& name);
+
+    // The user's way of writing dates, as "DD-MM-CCYY", "MM/DD/CCYY" or "CCYY-MM-DD", and the mark between the numbers.
+    static const char* GetDateFormatMask();
+    static char GetDateSeparator();
+};
+
+// The same for a short date format such as "dd.MM.yyyy".
+std::string DateFormatMaskFor(std::string_view shortDateFormat);
+
+// Texts of the whole machine, below a base path of the caller's choice that ends in a backslash. A missing text leaves
+// the value as it was. When writing is forbidden the user is told; any other failure is thrown.
+void ReadMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,
+                       std::string& value);
+void WriteMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,
+                        const std::string& value);

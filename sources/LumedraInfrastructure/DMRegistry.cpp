@@ -1,0 +1,44 @@
+#include "LumedraInfrastructure/DMRegistry.h"
+
+DMRegistry::DMRegistry(std::string subKey, std::string valueName, bool perUser)
+    : valueName(std::move(valueName)), perUser(perUser), subKey(std::move(subKey)) {}
+
+bool DMRegistry::OpenKey(const std::string& path, bool forWriting) {
+    CloseKey();
+    const auto fullPath = basePath + path;
+    LONG result = key.Open(GetRoot(), fullPath, forWriting);
+    if (result == platform::ERROR_FILE_NOT_FOUND && forWriting)
+        result = key.Create(GetRoot(), fullPath);
+    return IsDone(result);
+}
+
+bool DMRegistry::KeyExists(const std::string& name) {
+    const auto path = name.empty() ? GetFullKeyPath() : GetFullKeyPath() + '\\' + name;
+    return IsDone(GetRegistryStore(GetRoot()).KeyExists(path) ? platform::ERROR_SUCCESS
+                                                              : platform::ERROR_FILE_NOT_FOUND);
+}
+
+bool DMRegistry::HasSubKeys() const {
+    return !GetRegistryStore(GetRoot()).SubKeys(GetFullKeyPath()).empty();
+}
+
+bool DMRegistry::DeleteKey(const std::string& name) {
+    CloseKey();
+    const auto& target = name.empty() ? subKey : name;
+    if (target.empty()) // the base path holds all settings there are
+        return IsDone(platform::ERROR_FILE_NOT_FOUND);
+    return IsDone(GetRegistryStore(GetRoot()).DeleteTree(basePath + target));
+}
+
+bool DMRegistry::DeleteValue() {
+    return OpenKey(subKey, false) && IsDone(key.DeleteValue(valueName));
+}
+
+bool DMRegistry::IsDone(LONG result) {
+    lastResult = result;
+    return result == platform::ERROR_SUCCESS;
+}
+
+platform::RegistryRoot DMRegistry::GetRoot() const {
+    return perUser ? platform::RegistryRoot::CurrentUser : platform::RegistryRoot::LocalMachine;
+}

@@ -1,0 +1,34 @@
+#include "LumedraInfrastructure/Numbers.h"
+
+#include <charconv>
+
+namespace {
+
+template <class Number>
+Number Parse(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n\f\v"), text.size()));
+    if (text.starts_with('+'))
+        text.remove_prefix(1);
+    Number value{};
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return value;
+}
+
+} // namespace
+
+std::string FormatNumber(double value, int decimals) {
+    // The largest double has 309 digits before the point.
+    std::string text(static_cast<std::size_t>(320 + decimals), '\0');
+    const auto result =
+        std::to_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed, decimals);
+    text.resize(static_cast<std::size_t>(result.ptr - text.data()));
+    return text;
+}
+
+double ParseNumber(std::string_view text) {
+    return Parse<double>(text);
+}
+
+int ParseInteger(std::string_view text) {
+    return Parse<int>(text);
+}

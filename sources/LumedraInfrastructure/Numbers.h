@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Numbers as settings and interfaces write them: with a full stop, whatever the language of the desktop.
+
+std::string FormatNumber(double value, int decimals = 6);
+
+// The number at the beginning of the text, after blanks; 0 when there is none.
+double ParseNumber(std::string_view text);
+int ParseInteger(std::string_view text);
