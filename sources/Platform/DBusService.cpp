@@ -1,0 +1,121 @@
+#include "Platform/DBusService.h"
+
+#include "Platform/HandlerGuard.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVirtualObject>
+#include <QDir>
+#include <QSaveFile>
+#include <QStandardPaths>
+#include <QXmlStreamWriter>
+
+#include <algorithm>
+
+namespace platform {
+
+namespace {
+
+QVariantList GetEmptyAnswer(const std::string& outputs) {
+    QVariantList answer;
+    for (const char type : outputs)
+        answer.append(type == 's' ? QVariant(QString()) : QVariant(0));
+    return answer;
+}
+
+void DescribeArguments(QXmlStreamWriter& xml, const std::string& types, const char* direction) {
+    for (const char type : types) {
+        xml.writeEmptyElement("arg");
+        xml.writeAttribute("type", QString(QChar(type)));
+        xml.writeAttribute("direction", direction);
+    }
+}
+
+QString GetServiceFile(const std::string& name) {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/dbus-1/services/" +
+           QString::fromStdString(name) + ".service";
+}
+
+} // namespace
+
+class DBusService::Object : public QDBusVirtualObject {
+public:
+    Object(const std::string& interface, std::vector<DBusMethod> methods)
+        : interface(QString::fromStdString(interface)), methods(std::move(methods)) {}
+
+    QString introspect(const QString&) const override {
+        QString text;
+        QXmlStreamWriter xml(&text);
+        xml.writeStartElement("interface");
+        xml.writeAttribute("name", interface);
+        for (const DBusMethod& method : methods) {
+            xml.writeStartElement("method");
+            xml.writeAttribute("name", QString::fromStdString(method.name));
+            DescribeArguments(xml, method.inputs, "in");
+            DescribeArguments(xml, method.outputs, "out");
+            xml.writeEndElement();
+        }
+        xml.writeEndElement();
+        return text;
+    }
+
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
+        const auto method = std::ranges::find(methods, message.member().toStdString(), &DBusMethod::name);
+        const bool isOurs = message.interface().isEmpty() || message.interface() == interface;
+        if (!isOurs || method == methods.end())
+            return false;
+        connection.send(Call(*method, message));
+        return true;
+    }
+
+private:
+    static QDBusMessage Call(const DBusMethod& method, const QDBusMessage& message) {
+        if (message.signature().toStdString() != method.inputs)
+            return message.createErrorReply(QDBusError::InvalidArgs,
+                                            "Expected arguments: " + QString::fromStdString(method.inputs));
+        QVariantList answer = GetEmptyAnswer(method.outputs);
+        if (method.handler && !RunGuarded([&] { answer = method.handler(message.arguments()); }))
+            return message.createErrorReply(QDBusError::Failed, "The call failed.");
+        return message.createReply(answer);
+    }
+
+    QString interface;
+    std::vector<DBusMethod> methods;
+};
+
+DBusService::DBusService(std::string serviceName, std::string objectPath, std::vector<DBusMethod> methods)
+    : name(std::move(serviceName)),
+      path(std::move(objectPath)),
+      object(std::make_unique<Object>(name, std::move(methods))) {}
+
+DBusService::~DBusService() {
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    bus.unregisterService(QString::fromStdString(name));
+    bus.unregisterObject(QString::fromStdString(path));
+}
+
+bool DBusService::Start() {
+    QDBusConnection bus = QDBusConnection::sessionBus();
+    return bus.registerVirtualObject(QString::fromStdString(path), object.get()) &&
+           bus.registerService(QString::fromStdString(name));
+}
+
+bool RegisterDBusService(const std::string& name, const std::string& program) {
+    const QString path = GetServiceFile(name);
+    QDir().mkpath(QFileInfo(path).path());
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return false;
+    // The bus reads the command as a shell would, but runs none.
+    QString quoted = QString::fromStdString(program);
+    quoted.replace("'", "'\\''");
+    file.write(("[D-BUS Service]\nName=" + QString::fromStdString(name) + "\nExec='" + quoted + "'\n").toUtf8());
+    return file.commit();
+}
+
+bool UnregisterDBusService(const std::string& name) {
+    const QString path = GetServiceFile(name);
+    return !QFile::exists(path) || QFile::remove(path);
+}
+
+} // namespace platform

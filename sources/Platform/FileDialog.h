@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace platform {
+
+enum class FileDialogKind { Folder, OpenFile, SaveFile };
+
+struct FileDialogRequest {
+    FileDialogKind kind = FileDialogKind::OpenFile;
+    std::string title;
+    std::string start;                    // the folder or file that it proposes
+    std::string filter = "All files (*)"; // several are parted by ";;"
+};
+
+// Has the user choose a file or folder; nothing when the user cancels. May be called from any thread.
+std::optional<std::string> ShowFileDialog(const FileDialogRequest& request);
+
+// Takes the user's place, for tests.
+class FileDialogPresenter {
+public:
+    virtual ~FileDialogPresenter() = default;
+    virtual std::optional<std::string> Show(const FileDialogRequest& request) = 0;
+};
+
+// Null brings the ordinary dialogs back. Returns the presenter that was in place.
+FileDialogPresenter* SetFileDialogPresenter(FileDialogPresenter* presenter);
+
+} // namespace platform

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Platform/Types.h"
+
+#include <QFont>
+
+#include <string>
+
+namespace platform {
+
+// Sizes are in pixels. Faces that the system does not have are replaced by similar ones.
+QFont ToQFont(const LOGFONT& description);
+LOGFONT ToLogFont(const QFont& font);
+
+std::string GetFaceName(const LOGFONT& description);
+void SetFaceName(LOGFONT& description, const std::string& name); // cut to what fits
+
+enum class SystemFont { IconTitle, Menu, Caption, Message };
+
+// The desktop's font for such texts.
+LOGFONT GetSystemFont(SystemFont use);
+
+// Of one line.
+SIZE MeasureText(const QFont& font, const std::string& text);
+// Of as many lines as the words need at this width.
+SIZE MeasureText(const QFont& font, const std::string& text, int width);
+
+} // namespace platform

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Platform/Types.h"
+
+class QWidget;
+
+namespace platform {
+
+// How to show a window, with the numbers that settings store.
+inline constexpr int SW_HIDE = 0;
+inline constexpr int SW_SHOWNORMAL = 1;
+inline constexpr int SW_SHOWMINIMIZED = 2;
+inline constexpr int SW_SHOWMAXIMIZED = 3;
+inline constexpr int SW_SHOW = 5; // in its present size and place
+inline constexpr int SW_MINIMIZE = 6;
+inline constexpr int SW_RESTORE = 9; // in its size and place before it was minimised or maximised
+
+void ShowWindow(QWidget& window, int showCommand);
+
+struct WindowPlacement {
+    int showCommand = SW_SHOWNORMAL;
+    RECT normalPosition; // of the whole window with its frame, when it is neither
+
+    bool operator==(const WindowPlacement&) const = default;
+};
+
+WindowPlacement GetWindowPlacement(const QWidget& window);
+void SetWindowPlacement(QWidget& window, const WindowPlacement& placement); // shows it, or hides it with SW_HIDE
+
+} // namespace platform
