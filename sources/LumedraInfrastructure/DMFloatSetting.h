@@ -9,5 +9,5 @@ public:
     using DMValueSetting::DMValueSetting;
 
     std::string GetText() const { return FormatNumber(GetValue()); }
-    void SetText(std::string_view text) { SetValue(static_cast<float>(ParseNumber(text))); }
+    void SetText(std::string_view text) { SetValue(static_cast<float>(LeadingNumber(text))); }
 };

@@ -16,6 +16,6 @@ bool DMRegistryRect::Read() {
         return false;
     if (edges.size() == 4)
         setting.SetValue(
-            {ParseInteger(edges[0]), ParseInteger(edges[1]), ParseInteger(edges[2]), ParseInteger(edges[3])});
+            {LeadingInteger(edges[0]), LeadingInteger(edges[1]), LeadingInteger(edges[2]), LeadingInteger(edges[3])});
     return true;
 }

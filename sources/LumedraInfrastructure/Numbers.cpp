@@ -25,10 +25,10 @@ std::string FormatNumber(double value, int decimals) {
     return text;
 }
 
-double ParseNumber(std::string_view text) {
+double LeadingNumber(std::string_view text) {
     return Parse<double>(text);
 }
 
-int ParseInteger(std::string_view text) {
+int LeadingInteger(std::string_view text) {
     return Parse<int>(text);
 }

@@ -8,5 +8,5 @@
 std::string FormatNumber(double value, int decimals = 6);
 
 // The number at the beginning of the text, after blanks; 0 when there is none.
-double ParseNumber(std::string_view text);
-int ParseInteger(std::string_view text);
+double LeadingNumber(std::string_view text);
+int LeadingInteger(std::string_view text);
