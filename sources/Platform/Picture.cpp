@@ -51,8 +51,12 @@ QString FileOf(std::string_view drawing) {
 
 void PaintFile(QPainter& painter, const QRectF& rect, std::string_view drawing) {
     QSvgRenderer renderer(FileOf(drawing));
-    renderer.setAspectRatioMode(Qt::KeepAspectRatio);
-    renderer.render(&painter, rect);
+    QRectF page(QPointF(), QSizeF(renderer.defaultSize()).scaled(rect.size(), Qt::KeepAspectRatio));
+    page.moveCenter(rect.center());
+    painter.save();
+    painter.setClipRect(page, Qt::IntersectClip); // what a drawing has beyond its edges is not to be seen
+    renderer.render(&painter, page);
+    painter.restore();
 }
 
 QPainterPath AllButTheBadge(const QRectF& rect) {

@@ -51,11 +51,14 @@ TEST(Picture, EveryCommandOnAToolBarHasOne) {
 
 TEST(Picture, DialogsAndListsFindTheirs) {
     ExpectPictures({{5000, 5003},
+                    {5006, 5009},
                     {5076, 5080},
                     {5085, 5089},
                     {5093, 5100},
                     {5104, 5104},
                     {5735, 5735},
+                    {6000, 6000},
+                    {6128, 6129},
                     {6200, 6201},
                     {20007, 20007}});
     for (int overlay = 1; overlay <= 7; ++overlay)
