@@ -10,13 +10,12 @@
 #include <string_view>
 
 class DcmDataset;
-class DcmElement;
 class DcmItem;
 class DMDicomAttribute;
 class DMDicomAttributesContainer;
 
 // A DICOM data set, or one item of a sequence in another one. All text is UTF-8 here, whatever character set the data
-// set declares; several values are parted by backslashes.
+// set declares, and without the blanks that pad it to an even length. Several values are parted by backslashes.
 //
 // Readers answer with a code and never throw for a value that is absent (TAG_NOT_FOUND), empty (NO_VALUE) or of another
 // kind (VR_MISMATCH); their output then stays as it was. Writers throw TAG_ERROR with the name of the tag.
@@ -54,7 +53,7 @@ public:
     std::uint16_t GetUint16(std::uint32_t tag) const;
     std::span<const std::uint16_t> GetPixelData() const;
 
-    // Any value as text, without trailing blanks; of a sequence the meaning of its first view code. The answer is
+    // Any value as text; of a sequence the meaning of its first view code. The answer is
     // SUCCESS, TAG_NOT_FOUND or NO_VALUE, the latter two with an empty text; anything else throws.
     DMErrorCode GetValueString(std::uint32_t tag, std::string& text) const;
 
@@ -92,11 +91,12 @@ public:
     int GetLevelFromText(std::uint32_t tag) const;
 
 private:
-    DMErrorCode Search(std::uint32_t tag, DcmElement*& element) const;
+    DMErrorCode FindAnyValue(std::uint32_t tag, std::string& text) const;
     void NoteGroupUse(std::uint32_t tag);
 
     std::unique_ptr<DcmDataset> owned; // null for an item of another data set
     DcmItem* content = nullptr;
+    std::size_t itemIndex = 0; // of an item in its sequence
     bool usesGroup2E15 = false;
     bool usesGroup2E17 = false;
 };

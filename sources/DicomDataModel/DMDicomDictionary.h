@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // The value representations that the program shows, compares and writes. Tables hold the numbers.
@@ -41,10 +42,12 @@ namespace DMDicomDictionary {
 // Does nothing when the dictionary has the tag already.
 void AddDicomTag(std::uint32_t tag, DMValueRepresentation representation, const std::string& name);
 
-// Throws TAG_ERROR for a tag that the dictionary lacks, and for one with another representation than those above.
+// None for a tag that the dictionary lacks, and for one with another representation than those above.
+std::optional<DMValueRepresentation> FindValueRepresentation(std::uint32_t tag);
+// Throws TAG_ERROR in these cases.
 DMValueRepresentation GetValueRepresentation(std::uint32_t tag);
 
-// The dictionary's name of the tag; empty for an unknown one.
+// The dictionary's name of the tag.
 std::string GetTagName(std::uint32_t tag);
 
 } // namespace DMDicomDictionary

@@ -47,5 +47,8 @@ protected:
     void RegisterDictionaryEntries() const;
 
 private:
+    template <class Condition>
+    std::vector<const DMDicomTag*> Select(int wantedLevel, Condition condition) const;
+
     std::map<int, DMDicomHierarchyLevel> levels;
 };

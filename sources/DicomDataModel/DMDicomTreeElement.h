@@ -46,7 +46,7 @@ public:
     void SetChildren(Children elements); // deletes those it had
     void AddChild(std::unique_ptr<DMDicomTreeElement> element);
     void AddChildren(Children elements);
-    void RemoveAllChildren();
+    void RemoveAllChildren() { children.clear(); }
     bool IsChild(const DMDicomTreeElement* element) const;
 
     // The nearest ancestor of the level, if there is one. The level must lie above this element's.

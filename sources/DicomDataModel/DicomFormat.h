@@ -1,5 +1,6 @@
 #pragma once
 
+#include <ctime>
 #include <string>
 #include <string_view>
 
@@ -18,4 +19,4 @@ std::string ApplyDateMask(std::string_view digits, std::string_view mask);
 
 // Replaces "TODAY", "DAYS7" (the last seven days) and "HOURS12" by dates as queries take them. True when a time was set
 // as well.
-bool ExpandRelativeDate(std::string& date, std::string& time);
+bool ExpandRelativeDate(std::string& date, std::string& time, std::time_t now = std::time(nullptr));

@@ -12,7 +12,7 @@ makeOFConditionConst(tooManyElements, ownModule, 2, OF_error, "Too many elements
 makeOFConditionConst(inflatedTooLarge, ownModule, 3, OF_error, "Too large when inflated");
 
 constexpr std::ptrdiff_t maximalStack = 256 * 1024; // some 160 nested sequences; real reports have about 20
-constexpr std::size_t maximalElements = 10'000'000; // each takes some 200 bytes of memory, and 8 in a file
+constexpr std::size_t maximalElements = 5'000'000;  // each takes some 200 bytes of memory, and as few as 8 in a file
 constexpr offile_off_t maximalInflated = offile_off_t(2) << 30;
 
 // An input stream that ends the reading when its data asks too much of the toolkit. The toolkit asks for the status

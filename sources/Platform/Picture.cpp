@@ -49,14 +49,10 @@ QString FileOf(std::string_view drawing) {
     return ":/pictures/" + QString::fromUtf8(drawing.data(), qsizetype(drawing.size())) + ".svg";
 }
 
-void PaintFile(QPainter& painter, const QRectF& rect, std::string_view drawing, Qt::AspectRatioMode mode) {
+void PaintFile(QPainter& painter, const QRectF& rect, std::string_view drawing) {
     QSvgRenderer renderer(FileOf(drawing));
-    QRectF page(QPointF(), QSizeF(renderer.defaultSize()).scaled(rect.size(), mode));
-    page.moveCenter(rect.center());
-    painter.save();
-    painter.setClipRect(page, Qt::IntersectClip); // what a drawing has beyond its edges is not to be seen
-    renderer.render(&painter, page);
-    painter.restore();
+    renderer.setAspectRatioMode(Qt::KeepAspectRatio);
+    renderer.render(&painter, rect);
 }
 
 QPainterPath AllButTheBadge(const QRectF& rect) {
@@ -117,20 +113,20 @@ QSize Picture::GetSize() const {
     return IsNull() ? QSize() : QSvgRenderer(FileOf(drawing.substr(0, drawing.find(badgeMark)))).defaultSize();
 }
 
-void Picture::Paint(QPainter& painter, const QRectF& rect, Qt::AspectRatioMode mode) const {
+void Picture::Paint(QPainter& painter, const QRectF& rect) const {
     if (IsNull())
         return;
     auto badge = drawing;
     const auto main = TakeUntil(badgeMark, badge);
     if (badge.empty()) {
-        PaintFile(painter, rect, main, mode);
+        PaintFile(painter, rect, main);
         return;
     }
     painter.save();
     painter.setClipPath(AllButTheBadge(rect), Qt::IntersectClip);
-    PaintFile(painter, rect, main, mode);
+    PaintFile(painter, rect, main);
     painter.restore();
-    PaintFile(painter, rect, badge, mode);
+    PaintFile(painter, rect, badge);
 }
 
 QPixmap Picture::GetPixmap(QSize size, qreal devicePixelRatio) const {

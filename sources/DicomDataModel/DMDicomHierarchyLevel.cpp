@@ -1,0 +1,17 @@
+#include "DicomDataModel/DMDicomHierarchyLevel.h"
+
+DMDicomHierarchyLevel::DMDicomHierarchyLevel(int level, std::string name, std::span<const DMDicomTag> table,
+                                             const DMDicomHierarchyLevel* nextHigherLevel)
+    : treeLevel(level), name(std::move(name)), nextHigherLevel(nextHigherLevel) {
+    for (const auto& definition : table)
+        AddTagDefinition(definition);
+}
+
+const DMDicomTag* DMDicomHierarchyLevel::FindTagDefinition(std::uint32_t tag) const {
+    const auto found = definitions.find(tag);
+    return found == definitions.end() ? nullptr : found->second;
+}
+
+void DMDicomHierarchyLevel::AddTagDefinition(const DMDicomTag& definition) {
+    definitions.emplace(definition.tag, &definition);
+}
