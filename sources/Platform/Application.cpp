@@ -5,6 +5,8 @@
 #include "Platform/FrameWindow.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/KeyTranslator.h"
+#include "Platform/Picture.h"
+#include "Platform/Theme.h"
 #include "Platform/UserInterfaceThread.h"
 
 #include <QKeyEvent>
@@ -29,6 +31,8 @@ bool PreTranslate(QWidget* widget, QKeyEvent& event) {
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
     std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the desktop's
+    ApplyTheme(*this);
+    setWindowIcon(Picture(5076).GetIcon());
     idleTimer.setSingleShot(true);
     connect(&idleTimer, &QTimer::timeout, this, &Application::OnIdle);
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/CommandTarget.h"
 #include "Platform/HandlerGuard.h"
+#include "Platform/Picture.h"
 #include "Platform/StringTable.h"
 
 #include <QAction>
@@ -24,7 +25,7 @@ QAction* CommandActions::Get(unsigned id) {
     const qsizetype end = text.lastIndexOf('\n');
     const QString toolTip = end < 0 ? QString() : text.mid(end + 1).trimmed();
 
-    action = new QAction(toolTip, this);
+    action = new QAction(Picture(id).GetIcon(), toolTip, this);
     action->setStatusTip(text.left(end));
     action->setToolTip(toolTip);
     connect(action, &QAction::triggered, this, [this, id] { Execute(id); });
@@ -80,6 +81,7 @@ void CommandActions::Update(unsigned id, QAction& action) {
     action.setEnabled(state.enabled);
     action.setCheckable(state.checked.has_value());
     action.setChecked(state.checked.value_or(false));
+    action.setIconVisibleInMenu(!action.isCheckable()); // the tick takes its place
     if (state.text) {
         // What follows the tab names the key, which the menu shows by itself.
         action.setText(QString::fromStdString(*state.text).section('\t', 0, 0));

@@ -49,10 +49,14 @@ QString FileOf(std::string_view drawing) {
     return ":/pictures/" + QString::fromUtf8(drawing.data(), qsizetype(drawing.size())) + ".svg";
 }
 
-void PaintFile(QPainter& painter, const QRectF& rect, std::string_view drawing) {
+void PaintFile(QPainter& painter, const QRectF& rect, std::string_view drawing, Qt::AspectRatioMode mode) {
     QSvgRenderer renderer(FileOf(drawing));
-    renderer.setAspectRatioMode(Qt::KeepAspectRatio);
-    renderer.render(&painter, rect);
+    QRectF page(QPointF(), QSizeF(renderer.defaultSize()).scaled(rect.size(), mode));
+    page.moveCenter(rect.center());
+    painter.save();
+    painter.setClipRect(page, Qt::IntersectClip); // what a drawing has beyond its edges is not to be seen
+    renderer.render(&painter, page);
+    painter.restore();
 }
 
 QPainterPath AllButTheBadge(const QRectF& rect) {
@@ -113,20 +117,20 @@ QSize Picture::GetSize() const {
     return IsNull() ? QSize() : QSvgRenderer(FileOf(drawing.substr(0, drawing.find(badgeMark)))).defaultSize();
 }
 
-void Picture::Paint(QPainter& painter, const QRectF& rect) const {
+void Picture::Paint(QPainter& painter, const QRectF& rect, Qt::AspectRatioMode mode) const {
     if (IsNull())
         return;
     auto badge = drawing;
     const auto main = TakeUntil(badgeMark, badge);
     if (badge.empty()) {
-        PaintFile(painter, rect, main);
+        PaintFile(painter, rect, main, mode);
         return;
     }
     painter.save();
     painter.setClipPath(AllButTheBadge(rect), Qt::IntersectClip);
-    PaintFile(painter, rect, main);
+    PaintFile(painter, rect, main, mode);
     painter.restore();
-    PaintFile(painter, rect, badge);
+    PaintFile(painter, rect, badge, mode);
 }
 
 QPixmap Picture::GetPixmap(QSize size, qreal devicePixelRatio) const {

@@ -24,8 +24,8 @@ public:
     bool IsNull() const { return drawing.empty(); } // there is no such picture, or the strip has none at this place
     QSize GetSize() const;                          // the size it was designed for
 
-    // Fits the picture into the rectangle and keeps its proportions. Any painter will do, also a printer's.
-    void Paint(QPainter& painter, const QRectF& rect) const;
+    // Any painter will do, also a printer's. Without its proportions the picture fills the whole rectangle.
+    void Paint(QPainter& painter, const QRectF& rect, Qt::AspectRatioMode mode = Qt::KeepAspectRatio) const;
 
     QPixmap GetPixmap(QSize size, qreal devicePixelRatio = 1) const;
     QIcon GetIcon() const;

@@ -2,8 +2,10 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QPainter>
 #include <QPalette>
-#include <QStyleFactory>
+#include <QProxyStyle>
+#include <QStyleOption>
 
 namespace platform {
 
@@ -39,10 +41,26 @@ QPalette MakePalette() {
     return palette;
 }
 
+class Style : public QProxyStyle {
+public:
+    Style() : QProxyStyle("Fusion") {}
+
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
+        if (element != PE_FrameFocusRect) {
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
+        } else if (option->state & State_KeyboardFocusChange) {
+            painter->setPen(option->palette.color(QPalette::Link));
+            painter->setBrush(Qt::NoBrush);
+            painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+        }
+    }
+};
+
 } // namespace
 
 void ApplyTheme(QApplication& application) {
-    QApplication::setStyle(QStyleFactory::create("Fusion"));
+    QApplication::setStyle(new Style);
     QApplication::setPalette(MakePalette());
     QFile sheet(":/theme.qss");
     sheet.open(QIODevice::ReadOnly);

@@ -1,6 +1,7 @@
 #include "Platform/Picture.h"
 
 #include <QImage>
+#include <QPainter>
 
 #include <gtest/gtest.h>
 
@@ -51,11 +52,14 @@ TEST(Picture, EveryCommandOnAToolBarHasOne) {
 
 TEST(Picture, DialogsAndListsFindTheirs) {
     ExpectPictures({{5000, 5003},
+                    {5006, 5009},
                     {5076, 5080},
                     {5085, 5089},
                     {5093, 5100},
                     {5104, 5104},
                     {5735, 5735},
+                    {6000, 6000},
+                    {6128, 6129},
                     {6200, 6201},
                     {20007, 20007}});
     for (int overlay = 1; overlay <= 7; ++overlay)
@@ -83,6 +87,19 @@ TEST(Picture, IsDrawnInThePixelsOfTheScreen) {
     EXPECT_EQ(pixmap.size(), QSize(48, 48));
     EXPECT_EQ(pixmap.deviceIndependentSize(), QSizeF(24, 24));
     EXPECT_EQ(Picture(36002).GetIcon().pixmap({24, 24}, 1.5).size(), QSize(36, 36));
+}
+
+// The breast drawing is marked in percent of its width and height, so it must reach the edges of a frame of any shape.
+TEST(Picture, KeepsItsProportionsOrFillsTheFrame) {
+    for (const auto& [mode, filled] : {std::pair{Qt::KeepAspectRatio, false}, {Qt::IgnoreAspectRatio, true}}) {
+        QImage frame(100, 100, QImage::Format_ARGB32);
+        frame.fill(Qt::transparent);
+        QPainter painter(&frame);
+        Picture(5008).Paint(painter, frame.rect(), mode);
+        EXPECT_EQ(qAlpha(frame.pixel(50, 2)) > 0, filled);
+        EXPECT_EQ(qAlpha(frame.pixel(50, 97)) > 0, filled);
+        EXPECT_GT(qAlpha(frame.pixel(2, 50)), 0);
+    }
 }
 
 TEST(Picture, IsFaintButVisibleWhenDisabled) {

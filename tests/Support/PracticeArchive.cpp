@@ -1,15 +1,12 @@
 #include "Support/PracticeArchive.h"
 
 #include "Support/Waiting.h"
+#include "archive/ControlClient.h"
 
 #include <algorithm>
 #include <atomic>
-#include <cstring>
 #include <sstream>
 #include <stdexcept>
-#include <sys/socket.h>
-#include <sys/un.h>
-#include <unistd.h>
 
 namespace test {
 
@@ -25,23 +22,6 @@ std::filesystem::path NewFolder() {
 // The program is built into the same folder as the test programs.
 std::filesystem::path Program() {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path() / "practice-archive";
-}
-
-std::string Ask(const std::filesystem::path& controlSocket, const std::string& order) {
-    sockaddr_un address{};
-    address.sun_family = AF_UNIX;
-    std::strncpy(address.sun_path, controlSocket.c_str(), sizeof address.sun_path - 1);
-    const int connection = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    std::string reply;
-    if (connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) {
-        const auto line = order + "\n";
-        std::array<char, 65536> part;
-        if (send(connection, line.data(), line.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(line.size()))
-            for (ssize_t size; (size = read(connection, part.data(), part.size())) > 0;)
-                reply.append(part.data(), static_cast<std::size_t>(size));
-    }
-    close(connection);
-    return reply;
 }
 
 std::string Unescape(const std::string& text) {
@@ -100,10 +80,7 @@ void PracticeArchive::Restart() {
 }
 
 std::string PracticeArchive::Order(const std::string& order) {
-    const auto reply = Ask(folder / "control", order);
-    if (!reply.starts_with("ok\n"))
-        throw std::runtime_error("The practice archive refuses '" + order + "': " + reply + process->Output());
-    return reply.substr(3);
+    return archive::GiveOrder(folder, order);
 }
 
 std::vector<PracticeArchive::Event> PracticeArchive::Seen(const std::string& kind) {

@@ -1,0 +1,59 @@
+#include "Platform/Process.h"
+
+#include "Platform/NativePath.h"
+
+#include <QMimeDatabase>
+#include <QProcess>
+
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+QString ToProgram(const std::string& program) {
+    const bool hasFolder = program.find_first_of("\\/:") != std::string::npos;
+    return QString::fromStdString(hasFolder ? NativePath(program).string() : program);
+}
+
+QStringList ToArguments(const std::vector<std::string>& texts) {
+    QStringList arguments;
+    for (const auto& text : texts)
+        arguments.append(QString::fromStdString(text));
+    return arguments;
+}
+
+bool HasApplication(const QString& file) {
+    const QString type = QMimeDatabase().mimeTypeForFile(file).name();
+    QProcess query;
+    query.start("xdg-mime", {"query", "default", type});
+    return query.waitForFinished() && !query.readAllStandardOutput().trimmed().isEmpty();
+}
+
+} // namespace
+
+bool StartProcess(const std::string& program, const std::vector<std::string>& arguments) {
+    return QProcess::startDetached(ToProgram(program), ToArguments(arguments));
+}
+
+std::optional<int> RunProcess(const std::string& program, const std::vector<std::string>& arguments) {
+    QProcess process;
+    process.setProcessChannelMode(QProcess::ForwardedChannels);
+    process.start(ToProgram(program), ToArguments(arguments));
+    if (!process.waitForStarted() || !process.waitForFinished(-1) || process.exitStatus() != QProcess::NormalExit)
+        return std::nullopt;
+    return process.exitCode();
+}
+
+OpenResult OpenDocument(const std::string& file) {
+    const auto path = NativePath(file);
+    if (access(path.c_str(), F_OK) != 0)
+        return OpenResult::NotFound;
+    if (access(path.c_str(), R_OK) != 0)
+        return OpenResult::AccessDenied;
+    const auto name = QString::fromStdString(std::filesystem::absolute(path).string());
+    const bool isShown = HasApplication(name) && QProcess::startDetached("xdg-open", {name});
+    return isShown ? OpenResult::Opened : OpenResult::NoApplication;
+}
+
+} // namespace platform

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// Other programs. They get their arguments one by one and never pass through a command interpreter. Paths may be in
+// drive form; a name without a folder is looked up along the search path.
+namespace platform {
+
+// Does not wait for the program's end. False when it cannot be started.
+bool StartProcess(const std::string& program, const std::vector<std::string>& arguments);
+
+// Waits for the program's end and answers its exit code; nothing when it could not be started or was killed.
+std::optional<int> RunProcess(const std::string& program, const std::vector<std::string>& arguments);
+
+enum class OpenResult { Opened, NotFound, AccessDenied, NoApplication };
+
+// Has the desktop show a file with the application for its type.
+OpenResult OpenDocument(const std::string& file);
+
+} // namespace platform

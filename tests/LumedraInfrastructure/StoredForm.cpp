@@ -1,0 +1,52 @@
+#include "StoredForm.h"
+
+#include "LumedraInfrastructure/DMRegistry.h"
+
+namespace test {
+
+namespace {
+
+std::string Describe(const platform::RegistryValue& value) {
+    switch (value.type) {
+    case platform::RegistryType::Dword:
+        return "dword:" + std::to_string(static_cast<unsigned char>(value.data[0]) +
+                                         256 * static_cast<unsigned char>(value.data[1]));
+    case platform::RegistryType::String:
+        return "text:" + value.data;
+    case platform::RegistryType::MultiString: {
+        auto texts = value.data;
+        std::ranges::replace(texts, '\0', ',');
+        return "texts:" + texts;
+    }
+    case platform::RegistryType::Binary:
+        return "bytes:" + value.data;
+    }
+    return "?";
+}
+
+void Collect(const std::string& top, const std::string& below, std::map<std::string, std::string>& form) {
+    const auto& store = platform::RegistryStore::Of(platform::RegistryRoot::CurrentUser);
+    const auto path = below.empty() ? top : top + '\\' + below;
+    for (const auto& name : store.ValueNames(path)) {
+        platform::RegistryValue value;
+        store.Read(path, name, value);
+        form[below + '|' + name] = Describe(value);
+    }
+    for (const auto& key : store.SubKeys(path))
+        Collect(top, below.empty() ? key : below + '\\' + key, form);
+}
+
+} // namespace
+
+std::map<std::string, std::string> StoredForm(const std::string& subKey) {
+    std::map<std::string, std::string> form;
+    Collect(DMRegistry::defaultBasePath + subKey, {}, form);
+    return form;
+}
+
+void ClearSettings() {
+    for (const auto root : {platform::RegistryRoot::CurrentUser, platform::RegistryRoot::LocalMachine})
+        platform::RegistryStore::Of(root).DeleteTree("Software");
+}
+
+} // namespace test

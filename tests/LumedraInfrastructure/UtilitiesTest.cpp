@@ -1,0 +1,110 @@
+#include "LumedraInfrastructure/Conversions.h"
+#include "LumedraInfrastructure/DMDicomDateTime.h"
+#include "LumedraInfrastructure/DMLocalIP.h"
+#include "LumedraInfrastructure/DMPerformanceTracker.h"
+#include "LumedraInfrastructure/DMStringTranslator.h"
+#include "LumedraInfrastructure/Numbers.h"
+#include "LumedraInfrastructure/UniqueNumberGenerator.h"
+#include "Support/CommaLocale.h"
+
+#include <cstdlib>
+#include <gmock/gmock.h>
+#include <regex>
+#include <set>
+#include <thread>
+
+TEST(Numbers, HaveAFullStopUnderEveryLocale) {
+    const test::CommaLocale locale;
+    EXPECT_EQ(FormatNumber(-0.25), "-0.250000");
+    EXPECT_EQ(FormatNumber(1234.567, 1), "1234.6");
+    EXPECT_EQ(FormatNumber(1e300).size(), 308);
+    EXPECT_EQ(LeadingNumber(" +12.5e1 mm"), 125);
+    EXPECT_EQ(LeadingNumber("40,5"), 40);
+    EXPECT_EQ(LeadingNumber("mm"), 0);
+    EXPECT_EQ(LeadingInteger("-17px"), -17);
+    EXPECT_EQ(LeadingInteger(" "), 0);
+}
+
+TEST(DMPerformanceTracker, ReportsWhatWasMeasured) {
+    DMPerformanceTracker tracker("Render");
+    tracker.Stop();
+    EXPECT_EQ(tracker.GetReport(), "Render total time: 0\t executed 0 times\taverage time: 0\n");
+
+    for (const int milliseconds : {1, 2, 2, 3}) {
+        tracker.Start();
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+        tracker.Stop();
+    }
+    const auto report = tracker.GetReport();
+    std::smatch numbers;
+    ASSERT_TRUE(std::regex_match(report, numbers,
+                                 std::regex("Render total time: (\\d+)\t executed 4 times\taverage time: (\\d+)\n")));
+    const int total = std::stoi(numbers[1]);
+    EXPECT_GE(total, 8);
+    EXPECT_EQ(std::stoi(numbers[2]), (total + 2) / 4); // half a one is rounded up
+}
+
+TEST(DMDicomDateTime, OrdersByDateThenTimeWhateverTheMarks) {
+    EXPECT_EQ(DMDicomDateTime("20040115", "1015"), DMDicomDateTime("2004.01.15", "10:15:00"));
+    EXPECT_EQ(DMDicomDateTime("20040115999", "101530.7599"), DMDicomDateTime("20040115", "101530.75"));
+
+    const std::vector<DMDicomDateTime> ascending{
+        {"", "NULL"},
+        {"", "1200"},
+        {"2004", ""},
+        {"20040115", "NULL"},
+        {"20040115", "1015"},
+        {"20040115", "101530"},
+        {"20040115", "101530.75"},
+        {"20040116", ""},
+    };
+    EXPECT_TRUE(std::ranges::is_sorted(ascending));
+    EXPECT_EQ(std::ranges::adjacent_find(ascending), ascending.end());
+}
+
+TEST(UniqueNumberGenerator, NumbersOfOneMomentDiffer) {
+    std::set<std::int32_t> numbers;
+    for (int call = 0; call < 42; ++call)
+        numbers.insert(UniqueNumberGenerator::Next());
+    EXPECT_EQ(numbers.size(), 42);
+}
+
+TEST(DMLocalIP, NamesTheAddressesThatOthersSee) {
+    DMLocalIP alone; // a test has nothing but loopback
+    EXPECT_FALSE(alone.Next());
+
+    ASSERT_EQ(std::system("ip address add 10.1.2.3/8 dev lo"), 0);
+    DMLocalIP addresses;
+    EXPECT_TRUE(addresses.Next());
+    EXPECT_EQ(addresses.GetAddress(), "10.1.2.3");
+    EXPECT_FALSE(addresses.Next());
+    std::system("ip address del 10.1.2.3/8 dev lo");
+}
+
+TEST(DMStringTranslator, LeadsFromValuesToTextsAndBack) {
+    const DMStringTranslator translator({{4097, "PORTRAIT"}, {4070, "LANDSCAPE"}, {4048, ""}, {1, "UNKNOWN"}});
+
+    EXPECT_EQ(translator.GetText(4097), "Portrait");
+    EXPECT_EQ(translator.GetText(4098), "");
+    EXPECT_EQ(translator.GetTextForKey("LANDSCAPE"), translator.GetText(4070));
+    EXPECT_EQ(translator.GetTextForKey("landscape"), "");
+    EXPECT_EQ(translator.GetKeyForText(translator.GetText(4070)), "LANDSCAPE");
+    EXPECT_EQ(translator.GetKeyForText("Default"), "");
+    EXPECT_EQ(translator.GetKeyForText("something else"), "");
+}
+
+TEST(Conversions, RoundHalvesAwayFromZeroAndEveryEdge) {
+    EXPECT_EQ(PointFToPoint({2.5f, -2.5f}), (POINT{3, -3}));
+    EXPECT_EQ(RectFToRect({1.5f, -1.5f, 1.0f, 1.0f}), (RECT{2, -2, 3, -1}));
+    EXPECT_EQ(RectToRectF({1, 2, 4, 8}), (RectF{1, 2, 3, 6}));
+}
+
+TEST(Conversions, LimitAndSwap) {
+    EXPECT_EQ(ClampToShort(40000), 32767);
+    EXPECT_EQ(ClampToShort(-40000), -32768);
+    EXPECT_EQ(ClampToShort(-32767), -32767);
+
+    std::vector<std::uint16_t> words{0x1234, 0xff00};
+    SwapBytes16(words);
+    EXPECT_THAT(words, testing::ElementsAre(0x3412, 0x00ff));
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "archive/Accounts.h"
+#include "archive/Connections.h"
+#include "archive/FaultOrders.h"
+#include "archive/Journal.h"
+#include "archive/ObjectStore.h"
+#include "archive/PatientRegister.h"
+#include "archive/Peers.h"
+#include "archive/Transactions.h"
+
+#include <dcmtk/dcmnet/assoc.h>
+
+namespace archive {
+
+// All that the services of the archive share. Each part guards itself against use by several threads.
+struct Archive {
+    Archive(std::string ownTitle, const std::filesystem::path& folder);
+    ~Archive();
+
+    const std::string title;          // its AE title
+    std::filesystem::path worklist;   // the folder with the entries of the work list
+    T_ASC_Network* network = nullptr; // of the toolkit; it does not listen itself
+
+    Journal journal;
+    FaultOrders faults;
+    Peers peers;
+    Accounts accounts;
+    PatientRegister patients;
+    Connections connections;
+    ObjectStore objects;
+    Transactions transactions;
+};
+
+} // namespace archive

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "archive/Services.h"
+
+#include <dcmtk/dcmnet/assoc.h>
+
+#include <deque>
+
+namespace archive {
+
+// The association with one peer, from its proposal to its end.
+class Association {
+public:
+    // Serves a connection that was just accepted until the peer leaves it. Closes the socket.
+    static void Serve(Archive& archive, int socket);
+
+    // Thrown when there is nobody left to talk to.
+    struct Ended {
+        const char* how;
+    };
+
+    const std::string& Number() const { return number; } // for the journal
+    std::string PeerTitle() const;
+    E_TransferSyntax TransferSyntaxOf(T_ASC_PresentationContextID context) const;
+
+    struct Answer {
+        T_ASC_PresentationContextID context;
+        T_DIMSE_Message message;
+        std::unique_ptr<DcmDataset> data;
+    };
+    void Send(T_ASC_PresentationContextID context, T_DIMSE_Message& message, DcmDataset* data);
+    void SendLater(Answer answer); // when the next request has come
+
+    bool IsCancelled(T_ASC_PresentationContextID context, Uint16 messageId);
+
+    // Ends the association when a fault order wants it after the answers that a service has given so far.
+    void CutIfOrdered(const std::string& service);
+    void CountAnswer(const std::string& service) { ++answers[service]; }
+
+private:
+    Association(Archive& owner, T_ASC_Association* received);
+    ~Association();
+
+    bool Negotiate();
+    std::string ChooseTransferSyntax(const T_ASC_PresentationContext& proposed);
+    void ServeRequest();
+    std::unique_ptr<DcmDataset> ReceiveData();
+
+    Archive& archive;
+    T_ASC_Association* association;
+    const std::string number;
+    std::map<std::string, int> answers;
+    std::deque<Answer> held;
+};
+
+} // namespace archive

@@ -1,0 +1,78 @@
+#include "archive/Record.h"
+
+#include "archive/PrivateAttributes.h"
+
+namespace archive {
+
+namespace {
+
+bool IsBinary(DcmEVR representation) {
+    constexpr DcmEVR binary[] = {EVR_OB, EVR_OW, EVR_OF, EVR_OD, EVR_OL,        EVR_OV,
+                                 EVR_UN, EVR_ox, EVR_px, EVR_lt, EVR_PixelData, EVR_OverlayData};
+    return std::ranges::find(binary, representation) != std::end(binary);
+}
+
+Record ReadItem(DcmItem& item) {
+    Record record;
+    for (auto* object = item.nextInContainer(nullptr); object; object = item.nextInContainer(object)) {
+        const DcmTagKey tag = object->getTag();
+        if (auto* sequence = dynamic_cast<DcmSequenceOfItems*>(object)) {
+            auto& items = record.sequences[tag];
+            for (unsigned long i = 0; i < sequence->card(); ++i)
+                items.push_back(ReadItem(*sequence->getItem(i)));
+        } else if (auto* element = dynamic_cast<DcmElement*>(object); element && !IsBinary(element->ident())) {
+            OFString value;
+            element->getOFStringArray(value);
+            record.values[tag] = value.c_str();
+        }
+    }
+    return record;
+}
+
+} // namespace
+
+std::string Record::Value(const DcmTagKey& tag) const {
+    const auto value = values.find(tag);
+    return value == values.end() ? std::string() : value->second;
+}
+
+Record ReadRecord(DcmDataset& data) {
+    OFString characterSet;
+    data.findAndGetOFStringArray(DCM_SpecificCharacterSet, characterSet);
+    // What cannot be converted stays as it is: a wrong name is better than no object.
+    data.convertToUTF8();
+    auto record = ReadItem(data);
+    record.values.erase(DCM_SpecificCharacterSet);
+    if (!characterSet.empty())
+        record.values[DCM_SpecificCharacterSet] = characterSet.c_str();
+    return record;
+}
+
+void WriteRecord(const Record& record, DcmItem& item) {
+    for (const auto& [tag, value] : record.values)
+        item.putAndInsertString(tag, value.c_str());
+    for (const auto& [tag, items] : record.sequences) {
+        item.insertEmptyElement(tag);
+        for (std::size_t i = 0; i < items.size(); ++i) {
+            DcmItem* added = nullptr;
+            if (item.findOrCreateSequenceItem(tag, added, static_cast<long>(i)).good())
+                WriteRecord(items[i], *added);
+        }
+    }
+}
+
+std::unique_ptr<DcmDataset> MakeDataset(const Record& record) {
+    auto data = std::make_unique<DcmDataset>();
+    WriteRecord(record, *data);
+    const auto characterSet = record.Value(DCM_SpecificCharacterSet);
+    if (characterSet.empty()) {
+        data->findAndDeleteElement(DCM_SpecificCharacterSet);
+    } else {
+        data->putAndInsertString(DCM_SpecificCharacterSet, "ISO_IR 192");
+        data->convertCharacterSet(characterSet.c_str());
+    }
+    PutPrivateCreators(*data);
+    return data;
+}
+
+} // namespace archive
