@@ -5,7 +5,10 @@
 
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QVBoxLayout>
+
+#include <algorithm>
 
 namespace platform {
 
@@ -24,8 +27,15 @@ QDialogButtonBox::ButtonRole GetRole(int id) {
     }
 }
 
+// Of a group of radio buttons the one that is on gets the focus.
+bool IsPassedOver(const QWidget& widget) {
+    const auto* const radio = qobject_cast<const QRadioButton*>(&widget);
+    const auto others = widget.parentWidget()->findChildren<QRadioButton*>(Qt::FindDirectChildrenOnly);
+    return radio && !radio->isChecked() && std::ranges::any_of(others, &QRadioButton::isChecked);
+}
+
 bool CanHaveFocus(const QWidget& widget) {
-    return (widget.focusPolicy() & Qt::TabFocus) && widget.isEnabled() && !widget.isHidden();
+    return (widget.focusPolicy() & Qt::TabFocus) && widget.isEnabled() && !widget.isHidden() && !IsPassedOver(widget);
 }
 
 } // namespace
@@ -66,6 +76,7 @@ void Dialog::SetContent(const FormItem& content, std::initializer_list<DialogBut
         control->setDefault(button.id == buttons.begin()->id);
         box->addButton(control, GetRole(button.id));
     }
+    column->addSpacing(column->spacing());
     column->addWidget(box);
     setLayout(column);
 }

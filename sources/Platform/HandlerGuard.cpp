@@ -44,10 +44,10 @@ bool RunGuarded(const std::function<void()>& handler) {
         return true;
     } catch (const std::exception& exception) {
         const auto text = reporter ? reporter(exception) : std::nullopt;
-        if (text)
-            ShowLater(*text);
-        else
+        if (!text)
             EndProgram();
+        else if (!text->empty())
+            ShowLater(*text);
     } catch (...) {
         EndProgram();
     }

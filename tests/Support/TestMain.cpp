@@ -1,11 +1,14 @@
+#include "Platform/Application.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/Theme.h"
+#include "Support/Desktop.h"
 #include "Support/Sandbox.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedFileDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
 
-#include <gmock/gmock.h>
-
-#include <QApplication>
-
-#include <clocale>
 #include <cstdlib>
+#include <gmock/gmock.h>
 
 int main(int argc, char** argv) {
     testing::InitGoogleMock(&argc, argv);
@@ -13,8 +16,17 @@ int main(int argc, char** argv) {
         return RUN_ALL_TESTS();
 
     std::filesystem::current_path(test::SandboxFolder() / "work");
-    setenv("QT_QPA_PLATFORM", "offscreen", 0);
-    QApplication application(argc, argv);
-    std::setlocale(LC_NUMERIC, "C");
+    test::UseTestDesktop();
+    platform::Application application(argc, argv);
+    platform::ApplyTheme(application);
+
+    // Nobody sits here: what would wait for a user fails the test at once.
+    const test::ScriptedMessageBoxes noBoxes;
+    const test::ScriptedDialogs noDialogs;
+    const test::ScriptedFileDialogs noFileDialogs;
+    platform::SetExceptionReporter([](const std::exception& exception) {
+        ADD_FAILURE() << "An exception left an event handler: " << exception.what();
+        return std::string();
+    });
     return RUN_ALL_TESTS();
 }

@@ -1,0 +1,180 @@
+#include "Platform/FrameWindow.h"
+
+#include "Platform/Application.h"
+#include "Platform/CommandActions.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/View.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
+
+#include <QAction>
+#include <QHBoxLayout>
+#include <QLineEdit>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+using Calls = std::vector<std::string>;
+
+// Takes the commands in its list and notes who got what.
+class Recorder : public CommandTarget {
+public:
+    Recorder(std::string name, std::vector<unsigned> commands, Calls& calls)
+        : name(std::move(name)), commands(std::move(commands)), calls(calls) {}
+
+    bool OnCmdMsg(unsigned id, int code, const std::any& extra) override {
+        if (std::ranges::find(commands, id) == commands.end())
+            return false;
+        if (code == UpdateCommandState)
+            std::any_cast<CommandState*>(extra)->enabled = true;
+        else
+            calls.push_back(name + " " + std::to_string(id));
+        return true;
+    }
+
+private:
+    std::string name;
+    std::vector<unsigned> commands;
+    Calls& calls;
+};
+
+class TestView : public View {
+public:
+    TestView(const CreateContext& context, QWidget* parent) : View(context, parent) {}
+
+    bool OnCmdMsg(unsigned id, int code, const std::any& extra) override {
+        return commands && commands->OnCmdMsg(id, code, extra);
+    }
+    void OnUpdate(View*, int hint, Payload*) override {
+        hints.push_back(hint);
+        if (onUpdate)
+            onUpdate();
+    }
+    void OnActivateView(bool activate, View*, View*) override { activations.push_back(activate); }
+
+    CommandTarget* commands = nullptr;
+    std::vector<int> hints;
+    std::vector<bool> activations;
+    std::function<void()> onUpdate;
+};
+
+class FrameWindowTest : public testing::Test {
+protected:
+    FrameWindowTest() {
+        auto* const client = new QWidget;
+        auto* const row = new QHBoxLayout(client);
+        for (TestView*& view : views) {
+            view = static_cast<TestView*>(ViewClass::Of<TestView>().Create({&document, &frame}, client));
+            row->addWidget(view);
+        }
+        frame.setCentralWidget(client);
+        SetApplicationTarget(&application);
+    }
+    ~FrameWindowTest() override { SetApplicationTarget(nullptr); }
+
+    Calls calls;
+    Recorder viewCommands{"view", {1}, calls};
+    Recorder application{"application", {1, 2, 3}, calls};
+    Document document;
+    FrameWindow frame;
+    std::array<TestView*, 3> views{};
+};
+
+} // namespace
+
+TEST_F(FrameWindowTest, CommandsGoToTheActiveViewFirstAndToTheApplicationLast) {
+    views[1]->commands = &viewCommands;
+    frame.SetActiveView(views[0]);
+    EXPECT_TRUE(frame.OnCmdMsg(1));
+    frame.SetActiveView(views[1]);
+    EXPECT_TRUE(frame.OnCmdMsg(1));
+    EXPECT_TRUE(frame.OnCmdMsg(2));
+    EXPECT_FALSE(frame.OnCmdMsg(4));
+    EXPECT_EQ(calls, (Calls{"application 1", "view 1", "application 2"}));
+}
+
+TEST_F(FrameWindowTest, ViewsAreToldOnceAtFirstAndThenOfEveryHintButTheirOwn) {
+    frame.InitialUpdate(false);
+    document.UpdateAllViews(views[1], 27);
+    EXPECT_EQ(document.GetViews(), (std::vector<View*>{views[0], views[1], views[2]}));
+    EXPECT_EQ(views[0]->hints, (std::vector<int>{0, 27}));
+    EXPECT_EQ(views[1]->hints, std::vector<int>{0});
+    EXPECT_EQ(views[2]->hints, (std::vector<int>{0, 27}));
+}
+
+TEST_F(FrameWindowTest, AViewThatThrowsOrEndsDuringAnUpdateKeepsNoOtherFromIt) {
+    views[0]->onUpdate = [this] {
+        delete views[1];
+        throw std::runtime_error("Hint is invalid.\n");
+    };
+    EXPECT_THROW(document.UpdateAllViews(nullptr, 3), std::runtime_error);
+    EXPECT_EQ(views[2]->hints, std::vector<int>{3});
+    EXPECT_EQ(document.GetViews().size(), 2u);
+}
+
+TEST_F(FrameWindowTest, TheViewWithTheFocusIsActive) {
+    auto* const edit = new QLineEdit(views[2]);
+    frame.InitialUpdate(true);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    views[0]->setFocus();
+    edit->setFocus();
+    EXPECT_EQ(frame.GetActiveView(), views[2]);
+    EXPECT_EQ(frame.GetActiveDocument(), &document);
+    EXPECT_EQ(views[0]->activations, (std::vector<bool>{true, false}));
+    EXPECT_EQ(views[2]->activations, std::vector<bool>{true});
+
+    delete views[2];
+    EXPECT_NE(frame.GetActiveView(), views[2]);
+}
+
+TEST_F(FrameWindowTest, ActionsShowTheStateOfTheirCommandsWhenTheProgramIsIdle) {
+    const QAction* const known = frame.GetActions().Get(2);
+    const QAction* const unknown = frame.GetActions().Get(4);
+    frame.show();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !unknown->isEnabled(); }));
+    EXPECT_TRUE(known->isEnabled());
+}
+
+TEST_F(FrameWindowTest, KeysStartCommandsAndTheKeypadIsNotTheDigitRow) {
+    frame.GetActions().SetAccelerators(
+        {{FVIRTKEY, 97, 1}, {FVIRTKEY, '2', 2}, {FVIRTKEY | FCONTROL, '1', 3}, {0, 0, 4}});
+    frame.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    views[0]->setFocus();
+
+    const std::pair<QKeyCombination, Calls> cases[] = {
+        {Qt::KeypadModifier | Qt::Key_1, {"application 1"}},
+        {Qt::Key_1, {}},
+        {Qt::KeypadModifier | Qt::Key_2, {}},
+        {Qt::Key_2, {"application 2"}},
+        {Qt::CTRL | Qt::Key_1, {"application 3"}},
+    };
+    for (const auto& [key, expected] : cases) {
+        calls.clear();
+        QTest::keyClick(&frame, key.key(), key.keyboardModifiers());
+        EXPECT_EQ(calls, expected) << QKeySequence(key).toString().toStdString();
+    }
+}
+
+TEST_F(FrameWindowTest, ACommandThatFailsIsReportedAndTheProgramGoesOn) {
+    const auto previous = SetExceptionReporter([](const std::exception& exception) { return exception.what(); });
+    test::ScriptedMessageBoxes boxes{IDOK};
+    views[0]->onUpdate = [] { throw std::runtime_error("No image selection.\n"); };
+    class Failing : public CommandTarget {
+        bool OnCmdMsg(unsigned, int code, const std::any&) override {
+            if (code != UpdateCommandState)
+                throw std::runtime_error("No image selection.\n");
+            return true;
+        }
+    } failing;
+    SetApplicationTarget(&failing);
+    frame.GetActions().Get(2)->trigger();
+    frame.GetActions().Get(2)->trigger();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+    EXPECT_EQ(boxes.Texts(), Calls{"No image selection.\n"}) << "Shown once, however often it happened meanwhile.";
+    SetExceptionReporter(previous);
+}

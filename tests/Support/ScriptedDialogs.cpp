@@ -1,0 +1,51 @@
+#include "Support/ScriptedDialogs.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QTest>
+
+#include <gtest/gtest.h>
+#include <utility>
+
+namespace test {
+
+namespace {
+
+ScriptedDialogs* inCharge = nullptr;
+
+} // namespace
+
+ScriptedDialogs::ScriptedDialogs(std::vector<Step> steps)
+    : steps(std::move(steps)), previous(std::exchange(inCharge, this)) {
+    qApp->installEventFilter(this);
+}
+
+ScriptedDialogs::~ScriptedDialogs() {
+    inCharge = previous;
+    EXPECT_GE(next, steps.size()) << "Fewer dialogs than expected.";
+}
+
+bool ScriptedDialogs::eventFilter(QObject* object, QEvent* event) {
+    auto* const dialog = qobject_cast<platform::Dialog*>(object);
+    if (inCharge == this && event->type() == QEvent::Show && dialog && dialog->isModal()) {
+        // Once its event loop runs.
+        QMetaObject::invokeMethod(
+            dialog, [this, dialog] { Answer(*dialog); }, Qt::QueuedConnection);
+    }
+    return false;
+}
+
+void ScriptedDialogs::Answer(platform::Dialog& dialog) {
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    if (next < steps.size())
+        steps[next](dialog);
+    else
+        ADD_FAILURE() << "Unexpected dialog: " << dialog.windowTitle().toStdString();
+    ++next;
+    if (dialog.isVisible()) {
+        EXPECT_GT(next, steps.size()) << "The dialog is still open: " << dialog.windowTitle().toStdString();
+        dialog.EndDialog(platform::IDCANCEL);
+    }
+}
+
+} // namespace test

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Platform/Dialog.h"
+
+#include <QObject>
+
+#include <functional>
+#include <vector>
+
+namespace test {
+
+// Takes the user's place at modal dialogs: each one that opens is handed to the next step, which must end it, usually
+// by a click on one of its buttons. A dialog beyond the list, or left open by its step, fails the test and is
+// cancelled.
+class ScriptedDialogs : public QObject {
+public:
+    using Step = std::function<void(platform::Dialog&)>;
+
+    explicit ScriptedDialogs(std::vector<Step> steps = {});
+    ~ScriptedDialogs() override;
+
+private:
+    bool eventFilter(QObject* object, QEvent* event) override;
+    void Answer(platform::Dialog& dialog);
+
+    std::vector<Step> steps;
+    std::size_t next = 0;
+    ScriptedDialogs* previous;
+};
+
+} // namespace test
