@@ -34,7 +34,7 @@ OFCondition WriteMetaHeader(DcmOutputStream& stream, DcmDataset& dataset, E_Tran
              std::pair(DCM_MediaStorageSOPClassUID, GetUid(dataset, DCM_SOPClassUID, UID_PrivateGenericFileSOPClass)),
              std::pair(DCM_MediaStorageSOPInstanceUID, GetUid(dataset, DCM_SOPInstanceUID, GenerateUid())),
              std::pair(DCM_TransferSyntaxUID, std::string(DcmXfer(transferSyntax).getXferID())),
-             std::pair(DCM_ImplementationClassUID, std::string(implementationClassUid)),
+             std::pair(DCM_ImplementationClassUID, implementationClassUid),
              std::pair(DCM_ImplementationVersionName, std::string(implementationVersionName)),
          })
         header.putAndInsertString(tag, value.c_str());
