@@ -60,11 +60,11 @@ public:
     }
 
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
-        const auto method = std::ranges::find(methods, message.member().toStdString(), &DBusMethod::name);
-        const bool isOurs = message.interface().isEmpty() || message.interface() == interface;
-        if (!isOurs || method == methods.end())
+        if (!message.interface().isEmpty() && message.interface() != interface)
             return false;
-        connection.send(Call(*method, message));
+        const auto method = std::ranges::find(methods, message.member().toStdString(), &DBusMethod::name);
+        connection.send(method == methods.end() ? message.createErrorReply(QDBusError::UnknownMethod, "No such method.")
+                                                : Call(*method, message));
         return true;
     }
 

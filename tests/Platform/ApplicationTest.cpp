@@ -1,0 +1,86 @@
+#include "Platform/Application.h"
+
+#include "Platform/HandlerGuard.h"
+#include "Platform/MessageBox.h"
+#include "Platform/UserInterfaceThread.h"
+#include "Platform/WaitCursor.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
+
+#include <QLineEdit>
+#include <QTest>
+
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace platform;
+
+namespace {
+
+class ApplicationTest : public testing::Test {
+protected:
+    ~ApplicationTest() override {
+        application.SetIdleHandler({});
+        application.SetKeyListener({});
+        SetExceptionReporter(reporter);
+    }
+
+    Application& application = static_cast<Application&>(*qApp);
+    ExceptionReporter reporter = SetExceptionReporter({});
+};
+
+class Refusal : public std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+} // namespace
+
+TEST_F(ApplicationTest, ARefusalIsShownAndTheProgramGoesOnWhileAFaultEndsItsMessageLoop) {
+    SetExceptionReporter([](const std::exception& exception) {
+        const auto* const refusal = dynamic_cast<const Refusal*>(&exception);
+        return refusal ? std::optional<std::string>(refusal->what()) : std::nullopt;
+    });
+    test::ScriptedMessageBoxes boxes{IDOK};
+    PostToUserInterfaceThread([] { throw Refusal("Cannot access the worklist."); });
+    PostToUserInterfaceThread([] { PostToUserInterfaceThread([] { throw std::logic_error("A fault"); }); });
+    EXPECT_THROW(application.Run(), std::logic_error);
+    EXPECT_EQ(boxes.Texts(), std::vector<std::string>{"Cannot access the worklist."});
+}
+
+TEST_F(ApplicationTest, IdleHandlerIsCalledAgainAsLongAsItAsksForIt) {
+    int calls = 0;
+    application.SetIdleHandler([&] { return ++calls < 5; });
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return calls >= 5; }));
+    const int before = calls;
+    QCoreApplication::processEvents();
+    EXPECT_LE(calls, before + 1);
+}
+
+TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {
+    QWidget window;
+    QLineEdit edit(&window);
+    window.show();
+    std::string heard;
+    application.SetKeyListener([&](const QKeyEvent& event) { heard += event.text().toStdString(); });
+    QTest::keyClicks(&edit, "a12");
+    QTest::keyClicks(&window, "3");
+    EXPECT_EQ(heard, "a123");
+    EXPECT_EQ(edit.text(), "a12");
+}
+
+TEST_F(ApplicationTest, WaitCursorsOfAllThreadsAreCounted) {
+    {
+        const WaitCursor outer;
+        CountWaitCursor(1);
+        std::jthread([] { CountWaitCursor(-1); }).join();
+        QCoreApplication::processEvents();
+        ASSERT_NE(QGuiApplication::overrideCursor(), nullptr);
+        EXPECT_EQ(QGuiApplication::overrideCursor()->shape(), Qt::WaitCursor);
+    }
+    EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
+}
+
+TEST_F(ApplicationTest, NumbersKeepTheirPoint) {
+    EXPECT_EQ(std::to_string(1.5), "1.500000");
+    EXPECT_STREQ(std::setlocale(LC_NUMERIC, nullptr), "C");
+}

@@ -1,0 +1,79 @@
+#include "Platform/DBusService.h"
+
+#include "Support/Sandbox.h"
+#include "Support/Waiting.h"
+
+#include <QFile>
+#include <QProcess>
+
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+// A session bus of our own. This process must not have asked for one before.
+class SessionBus {
+public:
+    SessionBus() {
+        daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+        daemon.waitForReadyRead();
+        qputenv("DBUS_SESSION_BUS_ADDRESS", daemon.readLine().trimmed());
+    }
+    ~SessionBus() {
+        daemon.terminate();
+        daemon.waitForFinished();
+    }
+
+private:
+    QProcess daemon;
+};
+
+// As another program would: dbus-send's answer, without its header line.
+std::string Call(const QStringList& methodAndArguments) {
+    QProcess client;
+    client.setProcessChannelMode(QProcess::MergedChannels);
+    client.start("dbus-send",
+                 QStringList{"--print-reply=literal", "--dest=org.lumedra.Test", "/api"} + methodAndArguments);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return client.state() == QProcess::NotRunning; }));
+    return client.readAll().trimmed().toStdString();
+}
+
+} // namespace
+
+TEST(DBusService, OtherProgramsCallItsMethods) {
+    const SessionBus bus;
+    std::string command;
+    DBusService service("org.lumedra.Test", "/api",
+                        {
+                            {"PCACommand", "s", "i",
+                             [&](const QVariantList& inputs) {
+                                 command = inputs[0].toString().toStdString();
+                                 return QVariantList{52};
+                             }},
+                            {"GetObjectString", "iii", "s"},
+                            {"Advise", "", ""},
+                        });
+    ASSERT_TRUE(service.Start());
+    EXPECT_EQ(Call({"org.lumedra.Test.PCACommand", "string:-a123 -w"}), "int32 52");
+    EXPECT_EQ(command, "-a123 -w");
+    EXPECT_EQ(Call({"org.lumedra.Test.GetObjectString", "int32:1", "int32:2", "int32:3"}), "");
+    EXPECT_EQ(Call({"org.lumedra.Test.Advise"}), "");
+    EXPECT_NE(Call({"org.lumedra.Test.PCACommand", "int32:7"}).find("InvalidArgs"), std::string::npos);
+    EXPECT_NE(Call({"org.lumedra.Test.Unknown"}).find("UnknownMethod"), std::string::npos);
+    EXPECT_NE(Call({"org.freedesktop.DBus.Introspectable.Introspect"}).find("\"PCACommand\""), std::string::npos);
+
+    EXPECT_FALSE(DBusService("org.freedesktop.DBus", "/other", {}).Start()) << "The name is taken.";
+}
+
+TEST(DBusService, RegistrationIsAFileThatTheBusReads) {
+    const QString path = QString::fromStdString(
+        (test::SandboxFolder() / "home/.local/share/dbus-1/services/org.lumedra.Test.service").string());
+    ASSERT_TRUE(RegisterDBusService("org.lumedra.Test", "/opt/My Programs/lumedra"));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "[D-BUS Service]\nName=org.lumedra.Test\nExec='/opt/My Programs/lumedra'\n");
+    EXPECT_TRUE(UnregisterDBusService("org.lumedra.Test"));
+    EXPECT_FALSE(QFile::exists(path));
+    EXPECT_TRUE(UnregisterDBusService("org.lumedra.Test"));
+}

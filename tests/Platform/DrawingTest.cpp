@@ -1,0 +1,172 @@
+#include "Platform/Drawing.h"
+
+#include "Platform/Fonts.h"
+
+#include <QPainter>
+
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+// The picture as text: # where the drawing left its mark.
+std::string Draw(SIZE size, const std::function<void(QPainter&)>& draw) {
+    QImage image(size.cx, size.cy, QImage::Format_RGB32);
+    image.fill(Qt::black);
+    QPainter painter(&image);
+    painter.setPen(MakePen(RGB(255, 255, 255)));
+    draw(painter);
+    painter.end();
+
+    std::string picture;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x)
+            picture += image.pixelColor(x, y).value() > 127 ? '#' : '.';
+        picture += '\n';
+    }
+    return picture;
+}
+
+QRect FindInk(const QImage& image) {
+    QRect ink;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            if (image.pixelColor(x, y).value() > 64)
+                ink |= QRect(x, y, 1, 1);
+        }
+    }
+    return ink;
+}
+
+} // namespace
+
+TEST(Drawing, LinesEndBeforeTheirLastPixelInEveryDirection) {
+    EXPECT_EQ(Draw({5, 5},
+                   [](QPainter& painter) {
+                       DrawLine(painter, {0, 0}, {4, 0});
+                       DrawLine(painter, {4, 2}, {0, 2});
+                       DrawLine(painter, {4, 4}, {4, 4});
+                   }),
+              "####.\n"
+              ".....\n"
+              ".####\n"
+              ".....\n"
+              ".....\n");
+    EXPECT_EQ(Draw({5, 3},
+                   [](QPainter& painter) {
+                       DrawLine(painter, {4, 2}, {0, 0});
+                   }),
+              ".#...\n"
+              "..##.\n"
+              "....#\n");
+}
+
+TEST(Drawing, PolylinesAreOpenAndWithoutGapsAtTheirPoints) {
+    EXPECT_EQ(Draw({5, 4},
+                   [](QPainter& painter) {
+                       const POINT points[] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}};
+                       DrawPolyline(painter, points);
+                   }),
+              "#####\n"
+              "....#\n"
+              "....#\n"
+              ".####\n");
+}
+
+TEST(Drawing, RectanglesAndEllipsesStayInsideTheirRightAndBottomEdge) {
+    EXPECT_EQ(Draw({6, 5},
+                   [](QPainter& painter) {
+                       DrawRectangle(painter, {1, 1, 5, 4});
+                   }),
+              "......\n"
+              ".####.\n"
+              ".#..#.\n"
+              ".####.\n"
+              "......\n");
+    EXPECT_EQ(Draw({6, 6},
+                   [](QPainter& painter) {
+                       FillRect(painter, {1, 1, 5, 4}, RGB(255, 255, 255));
+                   }),
+              "......\n"
+              ".####.\n"
+              ".####.\n"
+              ".####.\n"
+              "......\n"
+              "......\n");
+
+    QImage image(40, 40, QImage::Format_RGB32);
+    image.fill(Qt::black);
+    QPainter painter(&image);
+    painter.setPen(MakePen(RGB(255, 255, 255)));
+    DrawEllipse(painter, {5, 10, 35, 30});
+    EXPECT_EQ(FindInk(image), QRect(5, 10, 30, 20));
+}
+
+TEST(Drawing, ArcsLeadCounterClockwiseFromStartToEnd) {
+    const auto drawArc = [](POINT start, POINT end) {
+        QImage image(41, 41, QImage::Format_RGB32);
+        image.fill(Qt::black);
+        QPainter painter(&image);
+        painter.setPen(MakePen(RGB(255, 255, 255)));
+        DrawArc(painter, {0, 0, 41, 41}, start, end);
+        return FindInk(image);
+    };
+    const POINT right{100, 20}, top{20, -100}, left{-100, 20};
+    EXPECT_EQ(drawArc(right, left).top(), 0);
+    EXPECT_NEAR(drawArc(right, left).bottom(), 20, 1);
+    EXPECT_NEAR(drawArc(left, right).top(), 20, 1);
+    EXPECT_EQ(drawArc(left, right).bottom(), 40);
+    EXPECT_EQ(drawArc(top, top), QRect(0, 0, 41, 41));
+}
+
+TEST(Drawing, TextsShowAmpersandsAndKeepToTheirPlace) {
+    const QFont font = ToQFont({.lfHeight = -16, .lfFaceName = "Verdana"});
+    const auto drawText = [&](const std::string& text, const TextFormat& format) {
+        QImage image(200, 60, QImage::Format_RGB32);
+        image.fill(Qt::black);
+        QPainter painter(&image);
+        painter.setFont(font);
+        painter.setPen(Qt::white);
+        DrawText(painter, text, {20, 10, 180, 50}, format);
+        return FindInk(image);
+    };
+    EXPECT_GT(drawText("A&B", {}).width(), drawText("AB", {}).width() + 5);
+    EXPECT_LT(drawText("x", {}).right(), 35);
+    EXPECT_GT(drawText("x", {.alignment = Qt::AlignRight}).left(), 165);
+    const QRect centred = drawText("x", {.alignment = Qt::AlignCenter});
+    EXPECT_NEAR(centred.center().x(), 100, 2);
+    EXPECT_NEAR(centred.center().y(), 32, 4);
+
+    const std::string wide(100, 'm');
+    EXPECT_LE(drawText(wide, {}).right(), 179);
+    EXPECT_LT(drawText(wide, {.ellipsis = true}).right(), 179) << "The dots have room behind them.";
+    EXPECT_GT(drawText("mmm mmm mmm mmm mmm mmm", {.wordBreak = true}).height(), 20);
+}
+
+TEST(Drawing, StretchTakesTheSourcePixelRoundedDown) {
+    QImage source(5, 2, QImage::Format_Grayscale8);
+    for (int y = 0; y < 2; ++y) {
+        for (int x = 0; x < 5; ++x)
+            source.scanLine(y)[x] = static_cast<uchar>(10 * y + x);
+    }
+    const auto getRow = [](const QImage& image, int y) {
+        return std::vector<int>(image.constScanLine(y), image.constScanLine(y) + image.width());
+    };
+    const QImage smaller = StretchNearest(source, {0, 0, 5, 2}, {3, 1});
+    EXPECT_EQ(getRow(smaller, 0), (std::vector<int>{0, 1, 3}));
+    const QImage larger = StretchNearest(source, {1, 0, 4, 2}, {6, 4});
+    EXPECT_EQ(getRow(larger, 1), (std::vector<int>{1, 1, 2, 2, 3, 3}));
+    EXPECT_EQ(getRow(larger, 2), (std::vector<int>{11, 11, 12, 12, 13, 13}));
+
+    for (const auto format : {QImage::Format_BGR888, QImage::Format_RGB32, QImage::Format_Indexed8}) {
+        const QImage colour = StretchNearest(source.convertToFormat(format), {0, 0, 5, 2}, {10, 2});
+        EXPECT_EQ(colour.pixel(9, 1), qRgb(14, 14, 14)) << format;
+    }
+}
+
+TEST(Drawing, ColoursKeepRedInTheLowestByte) {
+    EXPECT_EQ(ToQColor(0x00112233), QColor(0x33, 0x22, 0x11));
+    EXPECT_EQ(ToColorRef(QColor(0x33, 0x22, 0x11)), 0x00112233u);
+    EXPECT_EQ(ToGray(RGB(255, 0, 0)), RGB(76, 76, 76));
+}

@@ -1,0 +1,86 @@
+#include "Platform/Monitors.h"
+
+#include "Platform/WindowPlacement.h"
+
+#include <QWidget>
+
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+class MonitorsTest : public testing::Test {
+protected:
+    ~MonitorsTest() override { SetMonitorSource(nullptr); }
+
+    static void Use(std::vector<Monitor> monitors) {
+        SetMonitorSource([monitors = std::move(monitors)] { return monitors; });
+    }
+
+    static std::string NameOf(const std::optional<Monitor>& monitor) { return monitor ? monitor->name : "none"; }
+
+    const std::vector<Monitor> four{
+        {.name = "A", .rect = {0, 0, 1600, 1200}},
+        {.name = "B", .rect = {1600, 0, 3200, 1200}, .isPrimary = true},
+        {.name = "C", .rect = {3200, 0, 5248, 2560}},
+        {.name = "D", .rect = {5248, 0, 7296, 2560}},
+    };
+};
+
+} // namespace
+
+TEST_F(MonitorsTest, TheDesktopsMonitorsAreListedByName) {
+    const auto monitors = GetMonitors();
+    ASSERT_EQ(monitors.size(), 2u);
+    EXPECT_EQ(monitors[0].name, "DISPLAY1");
+    EXPECT_TRUE(monitors[0].isPrimary);
+    EXPECT_EQ(monitors[1].name, "DISPLAY2");
+    EXPECT_EQ(monitors[1].rect, (RECT{1600, 0, 2880, 1024}));
+    EXPECT_EQ(monitors[1].pixels, (SIZE{1280, 1024}));
+    EXPECT_EQ(monitors[1].bitsPerPixel, 32);
+    EXPECT_EQ(monitors[1].refreshRate, 60);
+    EXPECT_EQ(monitors, GetMonitors());
+}
+
+TEST_F(MonitorsTest, ARectangleLiesWhereMostOfItIsShown) {
+    Use(four);
+    EXPECT_EQ(NameOf(MonitorFromRect({1000, 0, 1700, 500}, MonitorDefault::None)), "A");
+    EXPECT_EQ(NameOf(MonitorFromRect({1500, 0, 2200, 500}, MonitorDefault::None)), "B");
+    EXPECT_EQ(NameOf(MonitorFromPoint({1599, 0}, MonitorDefault::None)), "A");
+    EXPECT_EQ(NameOf(MonitorFromPoint({1600, 0}, MonitorDefault::None)), "B");
+}
+
+TEST_F(MonitorsTest, PlacesOutsideAllMonitorsFallBackAsAskedFor) {
+    Use(four);
+    const POINT belowD{6000, 9000};
+    EXPECT_EQ(NameOf(MonitorFromPoint(belowD, MonitorDefault::None)), "none");
+    EXPECT_EQ(NameOf(MonitorFromPoint(belowD, MonitorDefault::Primary)), "B");
+    EXPECT_EQ(NameOf(MonitorFromPoint(belowD, MonitorDefault::Nearest)), "D");
+    EXPECT_EQ(NameOf(MonitorFromWindow(nullptr, MonitorDefault::None)), "none");
+    EXPECT_EQ(NameOf(MonitorFromWindow(nullptr, MonitorDefault::Primary)), "B");
+
+    Use({});
+    EXPECT_EQ(NameOf(MonitorFromPoint(belowD, MonitorDefault::Nearest)), "none");
+}
+
+TEST_F(MonitorsTest, WindowsComeBackToTheirPlaceAndState) {
+    QWidget window;
+    SetWindowPlacement(window, {SW_SHOWNORMAL, {1700, 100, 2100, 400}});
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_EQ(NameOf(MonitorFromWindow(&window, MonitorDefault::None)), "DISPLAY2");
+    const WindowPlacement normal = GetWindowPlacement(window);
+
+    ShowWindow(window, SW_SHOWMAXIMIZED);
+    const WindowPlacement maximized = GetWindowPlacement(window);
+    EXPECT_EQ(maximized.showCommand, SW_SHOWMAXIMIZED);
+    EXPECT_EQ(maximized.normalPosition, normal.normalPosition);
+
+    QWidget next;
+    SetWindowPlacement(next, maximized);
+    EXPECT_TRUE(next.isMaximized());
+    ShowWindow(next, SW_RESTORE);
+    EXPECT_EQ(GetWindowPlacement(next).showCommand, SW_SHOWNORMAL);
+    SetWindowPlacement(next, {SW_HIDE, normal.normalPosition});
+    EXPECT_FALSE(next.isVisible());
+}
