@@ -1,5 +1,7 @@
 #include "Platform/Picture.h"
 
+#include "Platform/CommandIds.h"
+
 #include <QIconEngine>
 #include <QPainter>
 #include <QPainterPath>

@@ -1,5 +1,7 @@
 #include "Platform/Picture.h"
 
+#include "Platform/Resources.h"
+
 #include <QImage>
 #include <QPainter>
 
@@ -42,12 +44,14 @@ TEST(Picture, EveryListedDrawingExistsAndShowsSomething) {
 }
 
 TEST(Picture, EveryCommandOnAToolBarHasOne) {
-    ExpectPictures({{36002, 36002}, {37018, 37019}, {37056, 37056}, {37058, 37061}, {37069, 37069}, {37087, 37088},
-                    {37099, 37100}, {37102, 37102}, {37127, 37128}, {37451, 37452}, {37458, 37458}, {38007, 38007},
-                    {38046, 38046}, {38068, 38068}, {38070, 38070}, {38075, 38076}, {38080, 38080}, {38117, 38117},
-                    {38241, 38241}, {38274, 38275}, {38300, 38307}, {38310, 38317}, {38330, 38340}, {38346, 38346},
-                    {38350, 38371}, {38380, 38380}, {38382, 38382}, {38399, 38399}, {39023, 39025}, {57664, 57664},
-                    {57670, 57670}});
+    int buttons = 0;
+    for (unsigned bar = 0; bar <= 0xffff; ++bar)
+        for (const unsigned command : platform::LoadToolBarButtons(bar).commands)
+            if (command != 0) {
+                ++buttons;
+                EXPECT_FALSE(Picture(command).GetIcon().isNull()) << command << " on " << bar;
+            }
+    EXPECT_GT(buttons, 80);
 }
 
 TEST(Picture, DialogsAndListsFindTheirs) {
