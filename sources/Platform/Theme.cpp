@@ -55,6 +55,21 @@ public:
             painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
         }
     }
+
+    QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override {
+        switch (icon) {
+        case SP_MessageBoxInformation:
+            return QIcon(":/pictures/message-information.svg");
+        case SP_MessageBoxQuestion:
+            return QIcon(":/pictures/message-question.svg");
+        case SP_MessageBoxWarning:
+            return QIcon(":/pictures/message-warning.svg");
+        case SP_MessageBoxCritical:
+            return QIcon(":/pictures/message-error.svg");
+        default:
+            return QProxyStyle::standardIcon(icon, option, widget);
+        }
+    }
 };
 
 } // namespace
