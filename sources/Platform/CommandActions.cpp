@@ -7,9 +7,18 @@
 
 #include <QAction>
 #include <QKeyEvent>
-#include <QWidget>
+#include <QMenu>
 
 namespace platform {
+
+namespace {
+
+// Menu texts name the usual key after a tab. Menus show the present key by themselves.
+QString WithoutKey(const std::string& text) {
+    return QString::fromStdString(text).section('\t', 0, 0);
+}
+
+} // namespace
 
 CommandActions::CommandActions(QWidget& window, CommandTarget& target) : window(window), target(target) {
     window.installEventFilter(this);
@@ -24,13 +33,31 @@ QAction* CommandActions::Get(unsigned id) {
     const QString text = QString::fromStdString(LoadString(id));
     const qsizetype end = text.lastIndexOf('\n');
     const QString toolTip = end < 0 ? QString() : text.mid(end + 1).trimmed();
+    const QString menuText = WithoutKey(LoadMenuText(id));
 
-    action = new QAction(Picture(id).GetIcon(), toolTip, this);
+    action = new QAction(Picture(id).GetIcon(), menuText.isEmpty() ? toolTip : menuText, this);
+    action->setIconText(toolTip);
     action->setStatusTip(text.left(end));
     action->setToolTip(toolTip);
     connect(action, &QAction::triggered, this, [this, id] { Execute(id); });
     window.addAction(action);
     return action;
+}
+
+void CommandActions::FillMenu(QWidget& menu, const std::vector<MenuItem>& items) {
+    for (const MenuItem& item : items) {
+        if (item.command != 0) {
+            menu.addAction(Get(item.command));
+        } else if (item.IsSeparator()) {
+            auto* const separator = new QAction(&menu);
+            separator->setSeparator(true);
+            menu.addAction(separator);
+        } else {
+            auto* const popup = new QMenu(QString::fromStdString(item.text), &menu);
+            FillMenu(*popup, item.items);
+            menu.addAction(popup->menuAction());
+        }
+    }
 }
 
 void CommandActions::SetAccelerators(const AcceleratorTable& table) {
@@ -82,10 +109,8 @@ void CommandActions::Update(unsigned id, QAction& action) {
     action.setCheckable(state.checked.has_value());
     action.setChecked(state.checked.value_or(false));
     action.setIconVisibleInMenu(!action.isCheckable()); // the tick takes its place
-    if (state.text) {
-        // What follows the tab names the key, which the menu shows by itself.
-        action.setText(QString::fromStdString(*state.text).section('\t', 0, 0));
-    }
+    if (state.text)
+        action.setText(WithoutKey(*state.text));
 }
 
 bool CommandActions::eventFilter(QObject* object, QEvent* event) {

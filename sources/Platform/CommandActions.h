@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/KeyCodes.h"
+#include "Platform/Resources.h"
 
 #include <QObject>
 
@@ -20,8 +21,11 @@ class CommandActions : public QObject {
 public:
     CommandActions(QWidget& window, CommandTarget& target);
 
-    // Made on first use, with the prompt, the tool tip and the picture of the command.
+    // Made on first use, with the menu text, the prompt, the tool tip and the picture of the command.
     QAction* Get(unsigned id);
+
+    // Appends the items to a menu or menu bar.
+    void FillMenu(QWidget& menu, const std::vector<MenuItem>& items);
 
     // A command without an entry loses its key. Of two commands with the same key the first in the table has it.
     void SetAccelerators(const AcceleratorTable& table);

@@ -2,6 +2,7 @@
 
 #include "Platform/HandlerGuard.h"
 #include "Platform/StringTable.h"
+#include "Platform/WaitCursor.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -46,6 +47,7 @@ Dialog::Dialog(const std::string& caption, QWidget* parent) : QDialog(parent), F
 
 int Dialog::DoModal() {
     Initialize();
+    const WaitCursorPause pause;
     const int result = exec();
     return result == QDialog::Rejected ? IDCANCEL : result; // the program is ending
 }

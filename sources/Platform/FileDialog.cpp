@@ -1,6 +1,8 @@
 #include "Platform/FileDialog.h"
 
+#include "Platform/NativePath.h"
 #include "Platform/UserInterfaceThread.h"
+#include "Platform/WaitCursor.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -17,7 +19,7 @@ QString AskUser(const FileDialogRequest& request) {
     QWidget* const parent =
         QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
     const QString title = QString::fromStdString(request.title);
-    const QString start = QString::fromStdString(request.start);
+    const QString start = QString::fromStdString(NativePath(request.start).string());
     const QString filter = QString::fromStdString(request.filter);
     switch (request.kind) {
     case FileDialogKind::Folder:
@@ -31,8 +33,9 @@ QString AskUser(const FileDialogRequest& request) {
 }
 
 std::optional<std::string> ShowToUser(const FileDialogRequest& request) {
+    const WaitCursorPause pause;
     const QString chosen = AskUser(request);
-    return chosen.isEmpty() ? std::nullopt : std::optional(chosen.toStdString());
+    return chosen.isEmpty() ? std::nullopt : std::optional(DrivePath(chosen.toStdString()));
 }
 
 } // namespace

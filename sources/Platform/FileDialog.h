@@ -14,7 +14,8 @@ struct FileDialogRequest {
     std::string filter = "All files (*)"; // several are parted by ";;"
 };
 
-// Has the user choose a file or folder; nothing when the user cancels. May be called from any thread.
+// Has the user choose a file or folder; nothing when the user cancels. Paths are in the form that settings keep, with a
+// drive letter. May be called from any thread.
 std::optional<std::string> ShowFileDialog(const FileDialogRequest& request);
 
 // Takes the user's place, for tests.

@@ -11,6 +11,7 @@
 #include <QLineEdit>
 
 #include <charconv>
+#include <stdexcept>
 
 namespace platform {
 
@@ -58,6 +59,13 @@ void RefuseNumber(QWidget& control, std::int64_t lowest, std::int64_t highest) {
 }
 
 } // namespace
+
+template <class Widget>
+Widget& Form::Require(int id) const {
+    if (auto* const control = Control<Widget>(id))
+        return *control;
+    throw std::logic_error("The dialog has no control " + std::to_string(id) + " of this kind.");
+}
 
 bool Form::ReadControls() {
     return std::ranges::all_of(bindings, [](const Binding& binding) { return binding.read(); });
@@ -113,7 +121,7 @@ QWidget* Form::Group(int id, const std::string& title, const FormItem& item) {
 }
 
 void Form::Bind(int id, std::string& text) {
-    QWidget& control = *FindControl(id);
+    QWidget& control = Require(id);
     bindings.push_back({[&] {
                             text = GetControlText(control);
                             return true;
@@ -122,7 +130,7 @@ void Form::Bind(int id, std::string& text) {
 }
 
 void Form::Bind(int id, bool& checked) {
-    auto& button = *Control<QAbstractButton>(id);
+    auto& button = Require<QAbstractButton>(id);
     bindings.push_back({[&] {
                             checked = button.isChecked();
                             return true;
@@ -133,7 +141,7 @@ void Form::Bind(int id, bool& checked) {
 void Form::BindChoice(std::initializer_list<int> ids, int& index) {
     std::vector<QAbstractButton*> buttons;
     for (const int id : ids)
-        buttons.push_back(Control<QAbstractButton>(id));
+        buttons.push_back(&Require<QAbstractButton>(id));
     const auto read = [buttons, &index] {
         const auto on = std::ranges::find_if(buttons, &QAbstractButton::isChecked);
         index = on == buttons.end() ? -1 : static_cast<int>(on - buttons.begin());
@@ -148,7 +156,7 @@ void Form::BindChoice(std::initializer_list<int> ids, int& index) {
 
 void Form::BindNumber(int id, std::function<std::int64_t()> get, std::function<void(std::int64_t)> set,
                       std::int64_t lowest, std::int64_t highest) {
-    QWidget& control = *FindControl(id);
+    QWidget& control = Require(id);
     const auto read = [&control, set = std::move(set), lowest, highest] {
         const auto number = ParseNumber(GetControlText(control));
         if (!number || *number < lowest || *number > highest) {

@@ -64,7 +64,8 @@ protected:
     QWidget* Group(const std::string& title, FormItems items) { return Group(0, title, Column(items)); }
     QWidget* Group(int id, const std::string& title, const FormItem& item);
 
-    // Texts are exchanged with edits, labels, captions of buttons, and the selected entries of lists and combo boxes.
+    // The control must exist. Texts are exchanged with edits, labels, captions of buttons, and the selected entries of
+    // lists and combo boxes.
     void Bind(int id, std::string& text);
     void Bind(int id, bool& checked);
     template <class Number>
@@ -94,6 +95,8 @@ private:
     }
     void AddControl(int id, QWidget& control);
     QWidget* FindControl(int id) const;
+    template <class Widget = QWidget>
+    Widget& Require(int id) const;
     void BindNumber(int id, std::function<std::int64_t()> get, std::function<void(std::int64_t)> set,
                     std::int64_t lowest, std::int64_t highest);
 

@@ -1,6 +1,7 @@
 #include "Platform/MessageBox.h"
 
 #include "Platform/UserInterfaceThread.h"
+#include "Platform/WaitCursor.h"
 
 #include <QApplication>
 #include <QMessageBox>
@@ -65,6 +66,7 @@ int ShowToUser(const MessageBoxRequest& request) {
     box.setWindowModality(Qt::ApplicationModal);
     box.setWindowFlag(Qt::WindowStaysOnTopHint);
 
+    const WaitCursorPause pause;
     const int pressed = box.exec();
     for (const Button& button : buttons) {
         if (button.button == pressed)

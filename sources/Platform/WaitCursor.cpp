@@ -12,10 +12,11 @@ namespace platform {
 namespace {
 
 std::atomic<int> waits = 0;
+int pauses = 0;
 
 void ShowOrHide() {
     static bool shown = false;
-    const bool wanted = waits > 0;
+    const bool wanted = waits > 0 && pauses == 0;
     if (wanted == shown || !qGuiApp)
         return;
     if (wanted)
@@ -41,6 +42,16 @@ WaitCursor::WaitCursor() {
 
 WaitCursor::~WaitCursor() {
     CountWaitCursor(-1);
+}
+
+WaitCursorPause::WaitCursorPause() {
+    ++pauses;
+    ShowOrHide();
+}
+
+WaitCursorPause::~WaitCursorPause() {
+    --pauses;
+    ShowOrHide();
 }
 
 } // namespace platform

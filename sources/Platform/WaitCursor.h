@@ -14,4 +14,13 @@ public:
 // The same as a plain counter: +1 begins a wait, -1 ends it.
 void CountWaitCursor(int change);
 
+// Brings the ordinary cursor back while the user has something to answer. On the user-interface thread.
+class WaitCursorPause {
+public:
+    WaitCursorPause();
+    ~WaitCursorPause();
+    WaitCursorPause(const WaitCursorPause&) = delete;
+    WaitCursorPause& operator=(const WaitCursorPause&) = delete;
+};
+
 } // namespace platform

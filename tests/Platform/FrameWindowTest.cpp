@@ -10,6 +10,7 @@
 #include <QAction>
 #include <QHBoxLayout>
 #include <QLineEdit>
+#include <QMenu>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -129,6 +130,21 @@ TEST_F(FrameWindowTest, TheViewWithTheFocusIsActive) {
 
     delete views[2];
     EXPECT_NE(frame.GetActiveView(), views[2]);
+}
+
+TEST_F(FrameWindowTest, MenusShowTheTextsAndPresentKeysOfTheirCommands) {
+    QMenu menu;
+    frame.GetActions().FillMenu(menu, {{.text = "&Edit",
+                                        .items = {{.command = 57643, .text = "&Undo\tCtrl+Z"},
+                                                  {},
+                                                  {.command = 37027, .text = "&Select All\tCtrl+A"}}}});
+    const QList<QAction*> items = menu.actions().at(0)->menu()->actions();
+    ASSERT_EQ(items.size(), 3);
+    EXPECT_TRUE(items[1]->isSeparator());
+    EXPECT_EQ(items[2]->text(), "&Select All");
+    EXPECT_EQ(items[2]->statusTip(), "Select all data");
+    frame.GetActions().SetAccelerators({{FVIRTKEY | FCONTROL, 'M', 37027}});
+    EXPECT_EQ(items[2]->shortcut(), QKeySequence("Ctrl+M"));
 }
 
 TEST_F(FrameWindowTest, ActionsShowTheStateOfTheirCommandsWhenTheProgramIsIdle) {

@@ -1,0 +1,90 @@
+#include "Platform/MessageBox.h"
+
+#include "Platform/FileDialog.h"
+#include "Platform/WaitCursor.h"
+#include "Support/Sandbox.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QTest>
+#include <QTimer>
+
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace platform;
+
+namespace {
+
+// Brings the boxes and dialogs that a person sees, and hands the next one to the answer.
+class MessageBoxTest : public testing::Test {
+protected:
+    ~MessageBoxTest() override {
+        SetMessageBoxPresenter(boxes);
+        SetFileDialogPresenter(fileDialogs);
+    }
+
+    template <class Window>
+    static void WhenShown(const std::function<void(Window&)>& answer) {
+        QTimer::singleShot(0, qApp, [answer] {
+            auto* const window = qobject_cast<Window*>(QApplication::activeModalWidget());
+            ASSERT_NE(window, nullptr);
+            answer(*window);
+        });
+    }
+
+    MessageBoxPresenter* boxes = SetMessageBoxPresenter(nullptr);
+    FileDialogPresenter* fileDialogs = SetFileDialogPresenter(nullptr);
+};
+
+} // namespace
+
+TEST_F(MessageBoxTest, KeysAnswerAsTheButtonsDo) {
+    struct Case {
+        MessageBoxRequest request;
+        Qt::Key key;
+        int answer;
+    };
+    const Case cases[] = {
+        {{.text = "Text"}, Qt::Key_Return, IDOK},
+        {{.text = "Text"}, Qt::Key_Escape, IDOK},
+        {{.text = "Text", .buttons = MessageBoxButtons::OkCancel}, Qt::Key_Escape, IDCANCEL},
+        {{.text = "Text", .buttons = MessageBoxButtons::RetryCancel}, Qt::Key_Return, IDRETRY},
+        {{.text = "Text", .buttons = MessageBoxButtons::YesNo}, Qt::Key_Return, IDYES},
+        {{.text = "Text", .buttons = MessageBoxButtons::YesNo, .defaultIsNo = true}, Qt::Key_Return, IDNO},
+        {{.text = "Text", .buttons = MessageBoxButtons::YesNo}, Qt::Key_Escape, IDNO},
+    };
+    for (const Case& row : cases) {
+        WhenShown<QMessageBox>([&](QMessageBox& box) { QTest::keyClick(&box, row.key); });
+        EXPECT_EQ(ShowMessageBox(row.request), row.answer);
+    }
+}
+
+TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {
+    const WaitCursor wait;
+    WhenShown<QMessageBox>([](QMessageBox& box) {
+        EXPECT_EQ(box.text(), "<b>DOE</b>");
+        EXPECT_EQ(box.textFormat(), Qt::PlainText);
+        EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
+        box.accept();
+    });
+    ShowMessageBox("<b>DOE</b>");
+    EXPECT_NE(QGuiApplication::overrideCursor(), nullptr);
+}
+
+TEST_F(MessageBoxTest, ChosenFoldersComeBackInTheFormOfSettings) {
+    const auto folder = test::SandboxFolder() / "home";
+    WhenShown<QFileDialog>([&](QFileDialog& dialog) {
+        EXPECT_EQ(dialog.windowTitle(), "Select Spool Directory");
+        dialog.selectFile(QString::fromStdString(folder.string()));
+        QMetaObject::invokeMethod(&dialog, "accept");
+    });
+    const auto chosen =
+        ShowFileDialog({.kind = FileDialogKind::Folder, .title = "Select Spool Directory", .start = "C:\\"});
+    ASSERT_TRUE(chosen.has_value());
+    EXPECT_EQ(chosen->substr(1, 2), ":\\") << *chosen;
+
+    WhenShown<QFileDialog>([](QFileDialog& dialog) { dialog.reject(); });
+    EXPECT_EQ(ShowFileDialog({.title = "Open"}), std::nullopt);
+}
