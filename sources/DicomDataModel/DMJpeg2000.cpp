@@ -23,10 +23,10 @@ public:
     CoreShare(const CoreShare&) = delete;
     CoreShare& operator=(const CoreShare&) = delete;
 
-    // A thread must be worth its start.
-    int ThreadsFor(const DMPixelModule& pixels) const {
-        constexpr std::uint64_t leastSamples = 4 * 64 * 64;
-        return static_cast<int>(std::clamp<std::uint64_t>(pixels.SamplesPerFrame() / leastSamples, 1, share));
+    // Threads that share a tile wait for each other at every step: each must have enough to do.
+    int ThreadsFor(std::uint64_t pixelsOfTile) const {
+        constexpr std::uint64_t leastPixels = 4 * 64 * 64;
+        return static_cast<int>(std::clamp<std::uint64_t>(pixelsOfTile / leastPixels, 1, share));
     }
 
 private:
@@ -68,6 +68,7 @@ void CheckComponents(const opj_image_t& image, unsigned used, const DMPixelModul
 }
 
 ImagePointer DecodeImage(std::span<const std::uint8_t> codeStream, const DMPixelModule& pixels) {
+    const std::uint64_t pixelsOfTile = CheckJpeg2000CodeStream(codeStream, pixels);
     const CoreShare cores;
     DMJpeg2000Message message;
     Jpeg2000Input input(codeStream);
@@ -78,7 +79,7 @@ ImagePointer DecodeImage(std::span<const std::uint8_t> codeStream, const DMPixel
     opj_dparameters_t parameters;
     opj_set_default_decoder_parameters(&parameters);
     message.Check(opj_setup_decoder(codec.get(), &parameters));
-    opj_codec_set_threads(codec.get(), cores.ThreadsFor(pixels));
+    opj_codec_set_threads(codec.get(), cores.ThreadsFor(pixelsOfTile));
 
     opj_image_t* header = nullptr;
     const bool isRead = opj_read_header(stream.get(), codec.get(), &header);
@@ -176,7 +177,7 @@ opj_cparameters_t EncoderParameters(const DMPixelModule& pixels, float ratio) {
     return parameters;
 }
 
-void EncodeImage(opj_image_t& image, const DMPixelModule& pixels, float ratio, const DMCodecSink& sink) {
+Bytes EncodeImage(opj_image_t& image, const DMPixelModule& pixels, float ratio) {
     const CoreShare cores;
     DMJpeg2000Message message;
     Jpeg2000Output output;
@@ -186,12 +187,13 @@ void EncodeImage(opj_image_t& image, const DMPixelModule& pixels, float ratio, c
 
     opj_cparameters_t parameters = EncoderParameters(pixels, ratio);
     message.Check(opj_setup_encoder(codec.get(), &parameters, &image));
-    const char* const options[] = {"PLT=YES", nullptr};
+    // Lengths of all packets help to find a part of the image, but they would come on top of a limited size.
+    const char* const options[] = {ratio > 1 ? "PLT=NO" : "PLT=YES", nullptr};
     message.Check(opj_encoder_set_extra_options(codec.get(), options));
-    opj_codec_set_threads(codec.get(), cores.ThreadsFor(pixels));
+    opj_codec_set_threads(codec.get(), cores.ThreadsFor(std::uint64_t{pixels.columns} * pixels.rows));
     message.Check(opj_start_compress(codec.get(), &image, stream.get()) && opj_encode(codec.get(), stream.get()) &&
                   opj_end_compress(codec.get(), stream.get()));
-    sink(output.GetBytes());
+    return output.GetBytes();
 }
 
 } // namespace
@@ -201,15 +203,13 @@ void DMJpeg2000::Encode(const DMCodecSource& native, const DMCodecSink& compress
     const Bytes frame = ReadAll(native);
     if (frame.size() != pixels.FrameSize() || frame.empty())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "There are fewer pixels than the header says.\n");
-    EncodeImage(*MakeImage(frame, pixels), pixels, 1, compressed);
+    compressed(EncodeImage(*MakeImage(frame, pixels), pixels, 1));
 }
 
 void DMJpeg2000::Decode(const DMCodecSource& compressed, const DMCodecSink& native, const DMPixelModule& pixels) {
     CheckBits(pixels);
     const Bytes data = ReadAll(compressed);
-    const std::span<const std::uint8_t> codeStream = FindJpeg2000CodeStream(data);
-    CheckJpeg2000CodeStream(codeStream, pixels);
-    const ImagePointer image = DecodeImage(codeStream, pixels);
+    const ImagePointer image = DecodeImage(FindJpeg2000CodeStream(data), pixels);
     if (pixels.BytesPerSample() == 1)
         WriteSamples<std::uint8_t>(*image, pixels, native);
     else
@@ -221,13 +221,22 @@ void DMJpeg2000::Transcode(const DMCodecSource& source, const DMCodecSink& sink,
     CheckBits(pixels);
     const Bytes data = ReadAll(source);
     const std::span<const std::uint8_t> codeStream = FindJpeg2000CodeStream(data);
-    const float allBits = static_cast<float>(pixels.bitsStored * pixels.samplesPerPixel);
-    if (rate <= 0 || rate >= allBits) {
+    const std::uint64_t frameBits = pixels.SamplesPerFrame() * pixels.bitsStored;
+    const float mostBits = rate * static_cast<float>(pixels.columns) * static_cast<float>(pixels.rows);
+    if (rate <= 0 || codeStream.size() * 8 <= mostBits) {
         sink(codeStream);
         return;
     }
-    CheckJpeg2000CodeStream(codeStream, pixels);
-    EncodeImage(*DecodeImage(codeStream, pixels), pixels, allBits / rate, sink);
+    // The library counts the layers only, so headers come on top.
+    Bytes limited;
+    float excess = 0;
+    for (float layerBits = mostBits; layerBits > 0; layerBits -= excess) {
+        limited = EncodeImage(*DecodeImage(codeStream, pixels), pixels, static_cast<float>(frameBits) / layerBits);
+        excess = static_cast<float>(limited.size() * 8) - mostBits;
+        if (excess <= 0)
+            break;
+    }
+    sink(limited);
 }
 
 void RegisterJpeg2000Codec() {

@@ -44,7 +44,7 @@ class CodeStreamCheck {
 public:
     CodeStreamCheck(Bytes codeStream, const DMPixelModule& pixels) : codeStream(codeStream), pixels(pixels) {}
 
-    void Run() {
+    std::uint64_t Run() {
         if (Number(codeStream, 0, 2) != StartOfCodeStream || Number(codeStream, 2, 2) != Size)
             Refuse("The compressed image is no JPEG 2000 code-stream.\n");
         CheckSize(Part(codeStream, 4, Number(codeStream, 4, 2)));
@@ -53,6 +53,7 @@ public:
             position = CheckTilePart(position);
         if (std::ranges::find(tileSeen, false) != tileSeen.end())
             Refuse("Parts of the compressed image are missing.\n");
+        return std::uint64_t{tileWidth} * tileHeight;
     }
 
 private:
@@ -66,12 +67,13 @@ private:
         if (components > 16 || SamplesOfFrame() > MostSamplesIn(codeStream.size()))
             Refuse("The compressed image claims to be larger than its data can be.\n");
 
-        tileWidth = Number(size, 20, 4);
-        tileHeight = Number(size, 24, 4);
+        const std::uint32_t columnStep = Number(size, 20, 4), rowStep = Number(size, 24, 4);
         const std::uint32_t tilesLeft = Number(size, 28, 4), tilesTop = Number(size, 32, 4);
-        if (tileWidth == 0 || tileHeight == 0 || tilesLeft > left || tilesTop > top)
+        if (columnStep == 0 || rowStep == 0 || tilesLeft > left || tilesTop > top)
             Refuse("The compressed image has no valid tiles.\n");
-        const std::uint64_t tiles = DivideUp(right - tilesLeft, tileWidth) * DivideUp(bottom - tilesTop, tileHeight);
+        tileWidth = std::min<std::uint32_t>(columnStep, pixels.columns);
+        tileHeight = std::min<std::uint32_t>(rowStep, pixels.rows);
+        const std::uint64_t tiles = DivideUp(right - tilesLeft, columnStep) * DivideUp(bottom - tilesTop, rowStep);
         if (tiles > codeStream.size())
             Refuse("The compressed image claims more tiles than it can hold.\n");
         tileSeen.resize(tiles);
@@ -128,8 +130,8 @@ private:
         for (std::uint32_t level = 0; level <= levels; ++level) {
             const std::uint32_t size = hasPrecinctSizes ? Number(style, 5 + level, 1) : 0xFF; // two powers of 2
             const std::uint32_t reduced = levels - level;
-            const std::uint64_t width = DivideUp(std::min<std::uint64_t>(tileWidth, pixels.columns), 1ull << reduced);
-            const std::uint64_t height = DivideUp(std::min<std::uint64_t>(tileHeight, pixels.rows), 1ull << reduced);
+            const std::uint64_t width = DivideUp(tileWidth, 1ull << reduced);
+            const std::uint64_t height = DivideUp(tileHeight, 1ull << reduced);
             precincts += DivideUp(width, 1ull << (size & 15)) * DivideUp(height, 1ull << (size >> 4));
         }
         precincts *= tileSeen.size() * components;
@@ -166,6 +168,6 @@ std::span<const std::uint8_t> FindJpeg2000CodeStream(std::span<const std::uint8_
     }
 }
 
-void CheckJpeg2000CodeStream(std::span<const std::uint8_t> codeStream, const DMPixelModule& pixels) {
-    CodeStreamCheck(codeStream, pixels).Run();
+std::uint64_t CheckJpeg2000CodeStream(std::span<const std::uint8_t> codeStream, const DMPixelModule& pixels) {
+    return CodeStreamCheck(codeStream, pixels).Run();
 }

@@ -11,5 +11,6 @@
 // The code-stream itself, without the file format that some writers leave around it.
 std::span<const std::uint8_t> FindJpeg2000CodeStream(std::span<const std::uint8_t> data);
 
-// Returns when the code-stream is whole, holds a frame of this size, and can hold as much as it says.
-void CheckJpeg2000CodeStream(std::span<const std::uint8_t> codeStream, const DMPixelModule& pixels);
+// Returns when the code-stream is whole, holds a frame of this size, and can hold as much as it says. The answer is the
+// number of pixels in a tile: tiles are decoded one after the other.
+std::uint64_t CheckJpeg2000CodeStream(std::span<const std::uint8_t> codeStream, const DMPixelModule& pixels);
