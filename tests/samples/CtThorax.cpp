@@ -15,8 +15,7 @@ constexpr int intercept = -1024;
 
 void PutScan(DcmDataset& dataset, const Examination& examination) {
     Put(dataset, {
-                     {DCM_FrameOfReferenceUID,
-                      Uid(examination.patient.id + "/" + std::to_string(examination.number) + "/frame of reference")},
+                     {DCM_FrameOfReferenceUID, FrameOfReference(examination)},
                      {DCM_PositionReferenceIndicator, "SN"},
                      {DCM_StudyDescription, "CT thorax with contrast"},
                      {DCM_ProtocolName, "THORAX VENOUS"},

@@ -70,6 +70,10 @@ std::string Uid(const std::string& name) {
     return "2.25." + digits;
 }
 
+std::string FrameOfReference(const Examination& examination) {
+    return Uid(examination.patient.id + "/" + std::to_string(examination.number) + "/frame of reference");
+}
+
 std::unique_ptr<DcmDataset> MakeDataset(const Examination& examination, const Series& series, int instance) {
     const Patient& patient = examination.patient;
     const std::string study = patient.id + "/" + std::to_string(examination.number);

@@ -29,6 +29,9 @@ std::string Decimals(std::initializer_list<double> values);
 // The same name always gives the same UID.
 std::string Uid(const std::string& name);
 
+// Images of one examination with positions share it.
+std::string FrameOfReference(const Examination&);
+
 struct Series {
     int number = 1;
     const char* modality = "";

@@ -33,14 +33,17 @@ struct Examination {
 using ImageMaker = std::function<std::unique_ptr<DcmDataset>()>;
 using Images = std::vector<ImageMaker>;
 
-Images CtThorax(const Examination&); // a localizer, then the slices from the neck down, after contrast
-Images CrThorax(const Examination&); // PA and lateral
-Images DxThorax(const Examination&); // PA and lateral
+Images CtThorax(const Examination&);    // a localizer, then the slices from the neck down, after contrast
+Images MrBrain(const Examination&);     // T1, T2 and FLAIR, the T1 also from the side
+Images CrThorax(const Examination&);    // PA and lateral
+Images DxThorax(const Examination&);    // PA and lateral
+Images Mammography(const Examination&); // right and left CC, right and left MLO
+Images Ultrasound(const Examination&);  // a movie of liver and right kidney with colour flow
+Images Angiography(const Examination&); // a movie of the left coronary artery
 
-enum class Encoding { ExplicitLittleEndian, ImplicitLittleEndian, Jpeg2000Lossless, Jpeg2000 };
+enum class Encoding { ExplicitLittleEndian, ImplicitLittleEndian, Jpeg2000Lossless };
 
-// Writes a DICOM file; a JPEG 2000 encoding compresses the data set itself.
+// Writes a DICOM file. The data set's pixels stay compressed when they have to be for it.
 void Save(DcmDataset&, const std::filesystem::path&, Encoding = Encoding::ExplicitLittleEndian);
-void Compress(DcmDataset&, Encoding);
 
 } // namespace samples

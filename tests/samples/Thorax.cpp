@@ -22,10 +22,6 @@ struct Ellipse {
     float middle; // in y
 };
 
-float Square(float value) {
-    return value * value;
-}
-
 // An outline for every height, smoothed over a few centimetres and looked up quickly
 class Outline {
 public:
@@ -94,13 +90,6 @@ float Inside(const Ellipse& ellipse, Point point) {
     return std::hypot(point.x, point.y - ellipse.middle) * (1 / radius - 1);
 }
 
-float InsideEllipsoid(Point point, Point centre, Point radii) {
-    const Point offset{point.x - centre.x, point.y - centre.y, point.z - centre.z};
-    const float radius =
-        std::sqrt(Square(offset.x / radii.x) + Square(offset.y / radii.y) + Square(offset.z / radii.z));
-    return (1 - radius) * std::min({radii.x, radii.y, radii.z});
-}
-
 // The heart's long axis points to the left, the front and the feet.
 Point AlongHeart(Point point) {
     const Point offset{point.x - 20, point.y + 26, point.z + 38};
@@ -131,14 +120,6 @@ float SpineDepth(float z) {
     return 49 + 9 * (1 - Square(z / 160));
 }
 
-Point Between(Point a, Point b, float share) {
-    return {Mix(a.x, b.x, share), Mix(a.y, b.y, share), Mix(a.z, b.z, share)};
-}
-
-float Distance(Point a, Point b) {
-    return std::sqrt(Square(a.x - b.x) + Square(a.y - b.y) + Square(a.z - b.z));
-}
-
 // How a strand shows: a shell round a core, in Hounsfield units, and what it lies in
 struct Look {
     Thorax::Tissue tissue;
@@ -163,7 +144,7 @@ const Look& LookOf(Thorax::Tissue tissue) {
 
 // Threads beads along the line from `a` to `b`.
 void Thread(std::vector<Thorax::Bead>& beads, const Thorax::Bead& a, const Thorax::Bead& b) {
-    const int count = std::max(1, static_cast<int>(Distance(a.centre, b.centre) / beadDistance));
+    const int count = std::max(1, static_cast<int>(Length(a.centre - b.centre) / beadDistance));
     for (int index = 0; index < count; ++index) {
         const float share = static_cast<float>(index) / static_cast<float>(count);
         beads.push_back(
@@ -300,20 +281,20 @@ void Thorax::AddLungVessels(float side) {
             places.push_back(place);
     }
     const Point hilum = nodes.front().place;
-    std::ranges::sort(places, {}, [&](Point place) { return Distance(place, hilum); });
+    std::ranges::sort(places, {}, [&](Point place) { return Length(place - hilum); });
     for (const Point& place : places) {
         int best = 0;
         float shortest = std::numeric_limits<float>::max();
         for (int index = 0; index < static_cast<int>(nodes.size()); ++index) {
             const Node& node = nodes[static_cast<std::size_t>(index)];
-            const float way = Distance(node.place, place) * 1.6f + node.way;
+            const float way = Length(node.place - place) * 1.6f + node.way;
             if (way < shortest) {
                 shortest = way;
                 best = index;
             }
         }
         const Node parent = nodes[static_cast<std::size_t>(best)];
-        nodes.push_back({place, best, parent.way + Distance(parent.place, place)});
+        nodes.push_back({place, best, parent.way + Length(parent.place - place)});
     }
     for (std::size_t index = nodes.size() - 1; index > 0; --index)
         nodes[static_cast<std::size_t>(nodes[index].parent)].fed += nodes[index].fed;

@@ -1,17 +1,11 @@
 #pragma once
 
+#include "samples/Geometry.h"
 #include "samples/Picture.h"
 
 #include <vector>
 
 namespace samples {
-
-// In millimetres: x to the patient's left, y to the back, z to the head; the origin lies in the middle of the chest.
-struct Point {
-    float x = 0;
-    float y = 0;
-    float z = 0;
-};
 
 // An upper body that can be cut into slices and shone through. All lengths are in millimetres, all densities in
 // Hounsfield units.

@@ -1,4 +1,5 @@
 #include "Support/Sandbox.h"
+#include "samples/CharacterSet.h"
 #include "samples/Header.h"
 #include "samples/PracticeSet.h"
 
@@ -51,14 +52,21 @@ TEST(SampleStudies, PassTheValidators) {
     EXPECT_THAT(OutputOf("dcentvfy" + files), Not(testing::HasSubstr("Error")));
 }
 
-TEST(SampleStudies, KeepNamesInTheirCharacterSets) {
-    for (const auto& study : SmallPracticeSet()) {
-        const auto dataset = study.make(study.examination).front()();
-        samples::Check(dataset->convertToUTF8());
-        OFString name;
-        samples::Check(dataset->findAndGetOFStringArray(DCM_PatientName, name));
-        EXPECT_EQ(name.c_str(), study.examination.patient.name);
-    }
+TEST(SampleStudies, EncodeNamesAsTheCharacterSetAsks) {
+    struct Case {
+        const char* name;
+        const char* characterSet;
+        const char* bytes;
+    };
+    for (const auto& [name, characterSet, bytes] : {
+             Case{"Müller^Jürgen", "ISO_IR 100", "M\xfcller^J\xfcrgen"},
+             Case{"Иван", "ISO_IR 144", "\xb8\xd2\xd0\xdd"},
+             Case{"خوري", "ISO_IR 192", "خوري"},
+             Case{"Yamada^Tarou=山田^太郎", "\\ISO 2022 IR 87", "Yamada^Tarou=\x1b$B;3ED\x1b(B^\x1b$BB@O:\x1b(B"},
+             Case{"Hong^Gildong=洪^吉洞", "\\ISO 2022 IR 149", "Hong^Gildong=\x1b$)C\xfb\xf3^\x1b$)C\xd1\xce\xd4\xd7"},
+         })
+        EXPECT_EQ(samples::EncodedName(name, characterSet), bytes) << name;
+    EXPECT_THROW(samples::EncodedName("Иван", "ISO_IR 100"), std::invalid_argument);
 }
 
 TEST(SampleStudies, KeepTheirPixelsWhenCompressedWithoutLoss) {
