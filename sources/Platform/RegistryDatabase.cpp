@@ -24,6 +24,9 @@ constexpr const char* schema = "PRAGMA application_id = 0x4c756d65;"
 constexpr const char* removeKeys = "DELETE FROM keys WHERE path = ?1 OR (path > ?1 || '\\' AND path < ?1 || ']')";
 constexpr const char* removeEntries = "DELETE FROM entries WHERE path = ?1 OR (path > ?1 || '\\' AND path < ?1 || ']')";
 
+// One statement, so that another process cannot write between the two tables.
+constexpr const char* readAll = "SELECT path, '', 0, '' FROM keys UNION ALL SELECT path, name, type, data FROM entries";
+
 LONG ToResult(const SqliteError& error) {
     switch (error.Code()) {
     case SQLITE_PERM:
@@ -35,8 +38,10 @@ LONG ToResult(const SqliteError& error) {
     }
 }
 
-// One statement, so that another process cannot write between the two tables.
-constexpr const char* readAll = "SELECT path, '', 0, '' FROM keys UNION ALL SELECT path, name, type, data FROM entries";
+// The file itself is at fault, not the disk or the memory.
+bool IsDamage(const SqliteError& error) {
+    return error.Code() == SQLITE_NOTADB || error.Code() == SQLITE_CORRUPT || error.Code() == SQLITE_ERROR;
+}
 
 RegistryTree ReadTree(sqlite3* connection) {
     const int id = ReadSqlNumber(connection, "PRAGMA application_id");
@@ -280,8 +285,10 @@ void RegistryDatabase::ReadRepairedCopy(RegistryTree& tree) {
     if (!mkdtemp(folder.data()))
         return;
     const auto copy = folder + "/settings.db";
-    std::filesystem::copy_file(file, copy, ignored);
-    std::filesystem::copy_file(JournalOf(file), JournalOf(copy), ignored);
+    for (const auto& [from, to] : {std::pair(file.string(), copy), std::pair(JournalOf(file), JournalOf(copy))}) {
+        std::filesystem::copy_file(from, to, ignored);
+        std::filesystem::permissions(to, std::filesystem::perms::owner_all, ignored);
+    }
     try {
         tree = ReadTree(Connect(copy).get());
         isRead = true;
@@ -295,12 +302,12 @@ bool RegistryDatabase::SetAside(const SqliteError& error) {
     connection.reset();
     std::error_code failure;
     const auto kept = NameForDamaged(file);
-    const bool isFileToBlame = error.Code() != SQLITE_IOERR && error.Code() != SQLITE_NOMEM;
-    if (isFileToBlame) {
+    const bool isDamaged = IsDamage(error) || euidaccess(file.c_str(), R_OK) != 0;
+    if (isDamaged) {
         std::filesystem::rename(JournalOf(file), JournalOf(kept), failure); // as a rule there is none
         std::filesystem::rename(file, kept, failure);
     }
-    const bool isKept = isFileToBlame && !failure;
+    const bool isKept = isDamaged && !failure;
     damage = "The settings in " + file.string() + " cannot be read: " + error.what() + ". " +
              (isKept ? "The file is kept as " + kept + "." : "The file stays as it is, and no settings can be saved.");
     return isKept;

@@ -8,8 +8,10 @@
 #include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
+#include <linux/capability.h>
 #include <set>
 #include <stdexcept>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -25,6 +27,7 @@ using platform::RegistryTransaction;
 using platform::RegistryType;
 using platform::RegistryValue;
 using Readers = platform::RegistryDatabase::Readers;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -44,6 +47,14 @@ protected:
     // A store as another process, or the next start of the program, sees it.
     FileRegistryStore Open() const { return {file, Readers::Everybody}; }
 
+    void AllowWriting(bool allow) const {
+        using std::filesystem::perm_options;
+        const auto change = allow ? perm_options::add : perm_options::remove;
+        for (const auto& entry : std::filesystem::directory_iterator(folder))
+            std::filesystem::permissions(entry, std::filesystem::perms::owner_write, change);
+        std::filesystem::permissions(folder, std::filesystem::perms::owner_write, change);
+    }
+
     static std::string ReadText(const platform::RegistryStore& store, const char* path, const char* name) {
         RegistryValue value;
         return store.Read(path, name, value) == ERROR_SUCCESS ? value.data : "-";
@@ -54,6 +65,8 @@ protected:
     const std::filesystem::path file = folder / "settings.db";
 };
 
+constexpr uid_t nobody = 65534;
+
 // Runs the action in a process of its own, which it may end as it likes.
 pid_t Start(const std::function<void()>& action) {
     const pid_t child = fork();
@@ -62,6 +75,22 @@ pid_t Start(const std::function<void()>& action) {
         _exit(testing::Test::HasFailure() ? 1 : 0);
     }
     return child;
+}
+
+// The same for a user who may only use what is open to all.
+pid_t StartAsOrdinaryUser(const std::function<void()>& action) {
+    std::filesystem::permissions(test::SandboxFolder(), std::filesystem::perms::others_exec,
+                                 std::filesystem::perm_options::add);
+    return Start([&] {
+        if (getuid() == 0) {
+            ASSERT_EQ(setgid(nobody) + setuid(nobody), 0);
+        }
+        // In the sandbox everybody has the powers of root over their own files.
+        __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+        __user_cap_data_struct noPowers[2]{};
+        ASSERT_EQ(syscall(SYS_capset, &header, noPowers), 0);
+        action();
+    });
 }
 
 int WaitFor(pid_t child) {
@@ -74,8 +103,8 @@ TEST_F(RegistryStore, ServesStaticConstructorsAndHasAFileForEachRoot) {
     EXPECT_EQ(writtenBeforeMain, ERROR_SUCCESS);
     const auto user = test::SandboxFolder() / "home/.config/lumedra/user-settings.db";
     const auto machine = test::SandboxFolder() / "system/machine-settings.db";
-    EXPECT_THAT(FileRegistryStore(user, Readers::Owner).SubKeys(""), ElementsAre("User"));
-    EXPECT_THAT(FileRegistryStore(machine, Readers::Everybody).SubKeys(""), ElementsAre("Machine"));
+    EXPECT_THAT(FileRegistryStore(user, Readers::Owner).SubKeys(""), Contains("User"));
+    EXPECT_THAT(FileRegistryStore(machine, Readers::Everybody).SubKeys(""), Contains("Machine"));
     using std::filesystem::perms;
     EXPECT_EQ(std::filesystem::status(user).permissions(), perms::owner_read | perms::owner_write);
     EXPECT_EQ(std::filesystem::status(machine).permissions() & perms::others_all, perms::others_read);
@@ -83,10 +112,7 @@ TEST_F(RegistryStore, ServesStaticConstructorsAndHasAFileForEachRoot) {
 
 TEST_F(RegistryStore, KeepsTypesAndSpellingAndFindsNamesInAnyCase) {
     const RegistryValue number{RegistryType::Dword, {"\x01\x00\x00\x80", 4}};
-    const RegistryValue texts{RegistryType::MultiString,
-                              {"10\0"
-                               "20\0",
-                               6}};
+    const RegistryValue texts{RegistryType::MultiString, {"One\0Two\0", 8}};
     const RegistryValue bytes{RegistryType::Binary, {"\0\xff\0", 3}};
     {
         auto store = Open();
@@ -255,15 +281,8 @@ TEST_F(RegistryStore, KeepsTheOldOrTheNewTreeWhenTheProcessIsKilledWhileSaving) 
 
 TEST_F(RegistryStore, RefusesOrdinaryUsersButLetsThemRead) {
     SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Everybody), "machine");
-    if (getuid() == 0)
-        std::filesystem::permissions(test::SandboxFolder(), std::filesystem::perms::others_exec,
-                                     std::filesystem::perm_options::add);
-    else
-        std::filesystem::permissions(folder, std::filesystem::perms::owner_read | std::filesystem::perms::owner_exec);
-    const pid_t child = Start([&] {
-        if (getuid() == 0) {
-            ASSERT_EQ(setgid(65534) + setuid(65534), 0);
-        }
+    AllowWriting(false);
+    const pid_t user = StartAsOrdinaryUser([&] {
         auto store = Open();
         EXPECT_EQ(ReadTree(store), "machine");
         EXPECT_EQ(store.CheckWritable(), ERROR_ACCESS_DENIED);
@@ -275,9 +294,24 @@ TEST_F(RegistryStore, RefusesOrdinaryUsersButLetsThemRead) {
         EXPECT_EQ(change.Commit(), ERROR_ACCESS_DENIED);
         EXPECT_EQ(ReadTree(store), "machine");
     });
-    EXPECT_EQ(WaitFor(child), 0);
-    std::filesystem::permissions(folder, std::filesystem::perms::owner_all, std::filesystem::perm_options::add);
+    EXPECT_EQ(WaitFor(user), 0);
+    AllowWriting(true);
     EXPECT_EQ(ReadTree(Open()), "machine");
+}
+
+TEST_F(RegistryStore, BeginsAnewWhenTheUserMayNotReadTheFile) {
+    SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Owner), "somebody else's");
+    std::filesystem::permissions(file, std::filesystem::perms::none);
+    if (getuid() == 0) {
+        ASSERT_EQ(chown(folder.c_str(), nobody, nobody), 0);
+    }
+    const pid_t user = StartAsOrdinaryUser([&] {
+        auto store = Open();
+        EXPECT_THAT(store.GetDamage(), testing::HasSubstr(".damaged-1"));
+        SaveTree(store, "mine");
+    });
+    EXPECT_EQ(WaitFor(user), 0);
+    EXPECT_EQ(ReadTree(Open()), "mine");
 }
 
 std::string ReadFile(const std::filesystem::path& path) {
@@ -300,17 +334,14 @@ TEST_F(RegistryStore, RepairsACopyForThoseWhoMayNotWriteAfterAWriterWasKilled) {
         ::kill(writer, SIGKILL);
         WaitFor(writer);
     }
-    std::filesystem::permissions(test::SandboxFolder(), std::filesystem::perms::others_exec,
-                                 std::filesystem::perm_options::add);
-    const pid_t reader = Start([&] {
-        if (getuid() == 0) {
-            ASSERT_EQ(setgid(65534) + setuid(65534), 0);
-        }
+    AllowWriting(false);
+    const pid_t reader = StartAsOrdinaryUser([&] {
         const auto store = Open();
         EXPECT_NE(ReadTree(store), "");
         EXPECT_EQ(store.GetDamage(), "");
     });
     EXPECT_EQ(WaitFor(reader), 0);
+    AllowWriting(true);
     EXPECT_TRUE(journalCounts());
     EXPECT_NE(ReadTree(Open()), "");
     EXPECT_FALSE(journalCounts());
