@@ -1,0 +1,55 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomConnection.h"
+
+#include <dcmtk/dcmnet/assoc.h>
+
+#include <cstdint>
+#include <memory>
+#include <source_location>
+
+class DMDicomAssociationImplementation;
+
+// A connection over the network, for exactly one service. The workstation opens most of them; archives open those on
+// which they send the images of a C-MOVE.
+class DMDicomAssociation : public DMDicomConnection {
+public:
+    DMDicomAssociation(std::string address, DicomService service, std::string aeTitle, DicomConnectionType type,
+                       int imageQuality);
+    ~DMDicomAssociation() override; // closes it
+
+    void Connect(const std::string& sopClassUid = {}) override;
+    void Cancel() override; // whoever waits for the peer stops waiting at once
+    void Close() override;  // politely; does not wait for the peer's answer
+    void Fail() override;   // aborts
+    void Release();         // as Close, after which this connection is of no more use
+
+    void Accept() override;
+    void EndIncoming(bool releaseRequested) override;
+
+    bool TryReuse(const std::string& address, DicomService service, const std::string& aeTitle,
+                  DicomConnectionType type, int imageQuality, const std::string& sopClassUid) override;
+
+    // Every command calls this after each exchange with the toolkit's result. Throws USER_CANCELLED when the connection
+    // is cancelled, whatever the result; ARCHIVE_NOT_FOUND when it is worth to reconnect and try again; else
+    // COMMAND_FAILED.
+    void CheckCondition(const OFCondition& condition, std::source_location where = std::source_location::current());
+
+    // For the commands. All of them need an open association and throw OBJECT_INVALID when there is none.
+    T_ASC_Association& GetAssociation() const;
+    T_ASC_PresentationContextID GetPresentationContextId() const;
+    const std::string& GetAbstractSyntax() const;
+    std::uint16_t NextMessageId(); // for the next request; a cancel names the last one
+
+private:
+    struct Proposal {
+        std::string abstractSyntax;
+        std::string transferSyntax;
+        bool operator==(const Proposal&) const = default;
+    };
+    static Proposal GetProposal(DicomService service, int imageQuality, const std::string& sopClassUid);
+
+    std::unique_ptr<DMDicomAssociationImplementation> implementation; // null while there is no association
+    Proposal proposal;
+    int peerAbortCount = 0; // exchanges in a row that the peer has aborted
+};

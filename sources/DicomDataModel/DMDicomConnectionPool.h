@@ -1,0 +1,38 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomConnection.h"
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+// All open connections of the program. One that is idle is used again for the next request of the same kind, and closed
+// when there is none for a while. No operation holds the pool up while it waits for the network.
+class DMDicomConnectionPool {
+public:
+    static DMDicomConnectionPool& Instance(); // lives until the program ends
+
+    // A connection in use, opened for this purpose or taken over from an earlier request. Give it back by SetIdle.
+    std::shared_ptr<DMDicomConnection> GetAssociation(const std::string& address, DicomService service,
+                                                      const std::string& aeTitle, DicomConnectionType type,
+                                                      int imageQuality, const std::string& sopClassUid = {});
+    void ReleaseConnection(DMDicomConnection& connection); // ends its association and forgets it
+    void CancelAll();                                      // everything that is in use
+    void CleanupConnections(bool all);                     // closes the expired ones, or all that nobody uses
+
+    // An association that a peer has opened, or null when none does so within a second.
+    std::shared_ptr<DMDicomConnection> AcceptIncomingAssociation();
+
+    // Throws PORT_IN_USE when another program listens on the port.
+    void ReinitNetwork(int port, const std::string& aeTitle);
+    std::string GetLocalAeTitle() const;
+
+    std::size_t GetSize() const;
+
+private:
+    DMDicomConnectionPool();
+
+    mutable std::mutex lock;
+    std::vector<std::shared_ptr<DMDicomConnection>> connections; // in the order they were opened
+};

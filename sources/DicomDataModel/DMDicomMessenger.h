@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+class DMDicomObserver;
+class DMDicomTreeElement;
+
+// What a request to the task pools is about and who hears of it. Both outlive the request.
+class DMDicomMessenger {
+public:
+    // Throws when there is no observer. Requests that are not about an element have none.
+    DMDicomMessenger(DMDicomTreeElement* sourceElement, DMDicomObserver* observer);
+    virtual ~DMDicomMessenger() = default;
+
+    DMDicomTreeElement* GetSourceElement() const { return sourceElement; }
+    DMDicomObserver& GetObserver() const { return *observer; }
+
+private:
+    DMDicomTreeElement* sourceElement;
+    DMDicomObserver* observer;
+};
+
+// Sets an attribute of the element.
+class DMMessengerSet : public DMDicomMessenger {
+public:
+    DMMessengerSet(DMDicomTreeElement* element, DMDicomObserver* observer, std::uint32_t tag, std::string value)
+        : DMDicomMessenger(element, observer), tag(tag), value(std::move(value)) {}
+
+    const std::uint32_t tag;
+    const std::string value;
+};
+
+// Copies the element to another archive.
+class DMMessengerCMove : public DMDicomMessenger {
+public:
+    DMMessengerCMove(DMDicomTreeElement* element, DMDicomObserver* observer, std::string destinationAeTitle)
+        : DMDicomMessenger(element, observer), destinationAeTitle(std::move(destinationAeTitle)) {}
+
+    const std::string destinationAeTitle;
+};
+
+// Sends the element's data set to an archive.
+class DMMessengerCStore : public DMDicomMessenger {
+public:
+    DMMessengerCStore(DMDicomTreeElement* element, DMDicomObserver* observer, bool releaseAfterwards)
+        : DMDicomMessenger(element, observer), releaseAfterwards(releaseAfterwards) {}
+
+    const bool releaseAfterwards;
+};
+
+// Deletes the element from its archive.
+class DMMessengerDelete : public DMDicomMessenger {
+public:
+    using DMDicomMessenger::DMDicomMessenger;
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "DicomDataModel/DMMethodRequest.h"
+
+#include <memory>
+#include <string>
+
+class DMDicomObserver;
+class DMDicomTaskSCP;
+class DMTaskPool;
+
+// The pools of threads, by the numbers that requests are posted with.
+enum class DicomPostType : unsigned {
+    SingleSCP = 0, // accepts incoming associations; takes no requests
+    MultiSCP = 1,  // five threads that serve incoming associations
+    MultiSCU = 2,  // five threads that fetch images
+    SingleSCU = 3, // one thread for all other archive operations: they run one after the other, as they were posted
+};
+
+// All network operations run here, off the user-interface thread.
+class DMDicomTasking {
+public:
+    // While this lives, an image with this SOP Instance UID that arrives by C-STORE is handed to the observer's Finish.
+    // Once it is gone the observer is not touched any more.
+    class ExpectedImage {
+    public:
+        ExpectedImage(DMDicomTaskSCP& service, const std::string& sopInstanceUid, DMDicomObserver& observer);
+        ~ExpectedImage();
+        ExpectedImage(const ExpectedImage&) = delete;
+        ExpectedImage& operator=(const ExpectedImage&) = delete;
+
+    private:
+        DMDicomTaskSCP& service;
+        const int registration;
+    };
+
+    static DMDicomTasking& Instance(); // made, with its threads, on the first call
+    // Ends all operations and waits a limited time for their threads. Does nothing when there is no instance.
+    static void DestroyInstance();
+
+    // False when the request was not queued, which destroys it.
+    bool PostRequest(DicomPostType type, std::unique_ptr<DMMethodRequest> request);
+    void FlushAll(); // destroys the requests that still wait; those that run are not touched
+    [[nodiscard]] ExpectedImage ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer);
+
+private:
+    DMDicomTasking();
+    ~DMDicomTasking();
+
+    std::unique_ptr<DMTaskPool> singleSCU;
+    std::unique_ptr<DMTaskPool> multiSCU;
+    std::unique_ptr<DMTaskPool> multiSCP;
+    std::unique_ptr<DMDicomTaskSCP> storage;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomMessenger.h"
+#include "DicomDataModel/DMSubjectTask.h"
+
+#include <ace/Method_Request.h>
+
+#include <memory>
+
+// A task and its messenger on their way through a task pool.
+class DMMethodRequest : public ACE_Method_Request {
+public:
+    DMMethodRequest(std::unique_ptr<DMSubjectTask> command, std::unique_ptr<DMDicomMessenger> messenger)
+        : command(std::move(command)), messenger(std::move(messenger)) {}
+
+    int call() override;
+    virtual DMDicomMessenger& GetMessenger() const { return *messenger; }
+
+private:
+    std::unique_ptr<DMSubjectTask> command;
+    std::unique_ptr<DMDicomMessenger> messenger;
+};
