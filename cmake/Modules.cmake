@@ -70,6 +70,7 @@ function(lumedra_benchmarks name)
   add_executable(${name} ${files})
   _lumedra_setup(${name})
   target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-  target_link_libraries(${name} PRIVATE ${module_USES} benchmark::benchmark benchmark::benchmark_main)
+  # The benchmarks' main comes before the one of TestSupport, whose sandbox they may use.
+  target_link_libraries(${name} PRIVATE benchmark::benchmark_main benchmark::benchmark ${module_USES})
 endfunction()
 include(GoogleTest)
