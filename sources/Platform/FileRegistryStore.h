@@ -27,7 +27,9 @@ public:
     LONG DeleteValue(std::string_view path, std::string_view name) override;
     std::vector<std::string> ValueNames(std::string_view path) const override;
 
-    LONG CheckWritable() const override { return database.CheckWritable(); }
+    LONG CheckWritable() const override {
+        return owner == std::this_thread::get_id() ? refusal : database.CheckWritable();
+    }
     std::string GetDamage() const override;
 
 private:
