@@ -19,13 +19,12 @@ TEST(ProcessorFaultDeathTest, IsLoggedWithItsStackBeforeItEndsTheProgram) {
     const auto writeToNowhere = [] {
         dup2(STDERR_FILENO, STDOUT_FILENO); // where the test sees the log
         LogProcessorFaults();
-        volatile int* volatile nowhere = nullptr;
-        *nowhere = 1;
+        *reinterpret_cast<volatile int*>(0x10) = 1;
     };
     using namespace testing;
     EXPECT_EXIT(writeToNowhere(), KilledBySignal(SIGSEGV),
                 AllOf(HasSubstr("<ERROR>{(00:01-DMBasicErrorCode::GENERIC)"),
                       ContainsRegex("Segmentation fault at [0-9a-f]+, sp=[0-9a-f]+, bp=[0-9a-f]+"),
-                      HasSubstr("Writing data at address 0\n"),
+                      HasSubstr("Writing data at address 10\n"),
                       ContainsRegex("called from [0-9a-f]+, .*LumedraInfrastructureTests\\+[0-9a-f]+")));
 }

@@ -22,7 +22,6 @@ namespace {
 using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 
 std::filesystem::path LibraryPath() {
     Dl_info library{};
@@ -221,23 +220,16 @@ TEST(QorLogMgr, GoesOnWhenNobodyReadsTheStandardOutput) {
     EXPECT_THAT(log.ReadFiles(), HasSubstr("] closed\r\n"));
 }
 
-TEST(QorLogMgr, LastMessagesBeforeTheEndAreWritten) {
-    const auto file = test::SandboxFolder() / "last-messages";
-    EXPECT_EXIT(
-        {
-            static const LoadedLog log;
-            std::ofstream(file) << log.folder.string();
-            log.Message("from the program");
-            std::atexit([] { log.Message("from the end"); });
-            std::exit(0);
-        },
-        testing::ExitedWithCode(0), "");
-
-    std::string folder;
-    std::getline(std::ifstream(file), folder);
-    std::ostringstream text;
-    text << std::ifstream(folder + "/" + Today() + ".log").rdbuf();
-    EXPECT_THAT(MarksAndTexts(text.str()), ElementsAre("#from the program", "#from the end"));
+TEST(QorLogMgrDeathTest, LastMessagesBeforeTheEndAreWritten) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a forked child has no thread that writes
+    const auto logAndEnd = [] {
+        dup2(STDERR_FILENO, STDOUT_FILENO); // where the test sees the records
+        std::atexit([] { log_message("from the end", 0, 0, nullptr, 0); });
+        log_message("from the program", 0, 0, nullptr, 0);
+        std::exit(0);
+    };
+    EXPECT_EXIT(logAndEnd(), testing::ExitedWithCode(0),
+                testing::ContainsRegex("] from the program\n.*] from the end\n"));
 }
 
 TEST(QorLogMgr, OffersItsFunctionsAndNothingElse) {
