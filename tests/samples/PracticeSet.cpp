@@ -27,12 +27,13 @@ const std::vector<Patient> patients{
 };
 
 constexpr Line lines[]{
-    {1, 3, 0, "083000", 0, CtThorax, false},      {1, 2, 190, "141500", 75, CtThorax, true},
-    {1, 1, 402, "101000", 0, CrThorax, true},     {2, 2, 0, "091200", 0, DxThorax, false},
-    {2, 1, 371, "152400", 0, DxThorax, false},    {3, 2, 0, "100500", 0, Mammography, false},
-    {3, 1, 728, "095000", 0, Mammography, false}, {4, 2, 1, "163000", 0, MrBrain, false},
-    {4, 1, 183, "131000", 0, MrBrain, true},      {5, 1, 1, "081500", 0, Angiography, false},
-    {6, 1, 0, "113000", 0, Ultrasound, false},    {7, 2, 1, "112000", 0, CrThorax, false},
+    {1, 4, 0, "083000", 0, CtThorax, false},    {1, 3, 65, "171500", 60, CtThorax, true},
+    {1, 2, 190, "141500", 75, CtThorax, false}, {1, 1, 402, "101000", 0, CrThorax, false},
+    {2, 2, 0, "091200", 0, DxThorax, false},    {2, 1, 371, "152400", 0, DxThorax, false},
+    {3, 2, 0, "100500", 0, Mammography, false}, {3, 1, 728, "095000", 0, Mammography, false},
+    {4, 3, 1, "163000", 0, MrBrain, false},     {4, 2, 30, "080500", 0, MrBrain, true},
+    {4, 1, 183, "131000", 0, MrBrain, false},   {5, 1, 1, "081500", 0, Angiography, false},
+    {6, 1, 0, "113000", 0, Ultrasound, false},  {7, 2, 1, "112000", 0, CrThorax, false},
     {7, 1, 95, "074500", 0, CrThorax, false},
 };
 

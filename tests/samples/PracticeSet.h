@@ -9,7 +9,7 @@ namespace samples {
 struct PracticeStudy {
     Examination examination;
     Images (*make)(const Examination&);
-    bool onDisc; // also part of the disc from another hospital
+    bool onDisc; // not in the archive: the patient brings it from another hospital
 };
 
 // Patients of every modality with earlier studies; dates count back from `today`.

@@ -13,12 +13,12 @@
 namespace {
 
 constexpr const char* usage = R"(make-samples FOLDER [OPTION...]
-Writes phantom studies of every modality, with earlier ones of the same patients, into FOLDER, and into FOLDER/DISC
-some of them as a disc from another hospital, with a DICOMDIR.
+Writes phantom studies of every modality, with earlier ones of the same patients: most to FOLDER/archive, some to
+FOLDER/disc with a DICOMDIR, as if the patients had brought them from another hospital.
 
   --today YYYYMMDD  the day that the dates count back from; the current one unless given
   --small           few and small images
-  --jpeg2000        losslessly compressed
+  --jpeg2000        losslessly compressed, but for the disc
 )";
 
 struct Options {
@@ -92,14 +92,10 @@ std::vector<Job> PlanJobs(const Options& options) {
 }
 
 void Write(const Job& job, const Options& options) {
-    const auto save = [&](DcmDataset& dataset, const std::filesystem::path& folder, samples::Encoding encoding) {
-        std::filesystem::create_directories((folder / job.file).parent_path());
-        samples::Save(dataset, folder / job.file, encoding);
-    };
-    const auto dataset = job.make();
-    if (job.onDisc)
-        save(*dataset, options.folder / "DISC", samples::Encoding::ExplicitLittleEndian);
-    save(*dataset, options.folder, options.encoding);
+    const auto file = options.folder / (job.onDisc ? "disc" : "archive") / job.file;
+    std::filesystem::create_directories(file.parent_path());
+    // Discs of the general-purpose kind hold uncompressed images only.
+    samples::Save(*job.make(), file, job.onDisc ? samples::Encoding::ExplicitLittleEndian : options.encoding);
 }
 
 void WriteAll(const std::vector<Job>& jobs, const Options& options) {
@@ -144,7 +140,7 @@ int main(int argc, char** argv) {
         const Options options = ParseOptions({argv + 1, argv + argc});
         const auto jobs = PlanJobs(options);
         WriteAll(jobs, options);
-        WriteDicomdir(jobs, options.folder / "DISC");
+        WriteDicomdir(jobs, options.folder / "disc");
         std::cout << jobs.size() << " images in " << options.folder.string() << '\n';
     } catch (const std::invalid_argument& error) {
         std::cerr << error.what() << "\n\n" << usage;
