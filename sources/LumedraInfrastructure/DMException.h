@@ -20,10 +20,8 @@ public:
     virtual int GetLine() const { return line; }
     virtual const std::string& GetDescription() const { return description; }
 
-protected:
-    std::string report;
-
 private:
+    std::string report;
     DMErrorCode code;
     std::string sourceFile;
     int line;

@@ -1,5 +1,24 @@
 #include "LumedraInfrastructure/DMRegistry.h"
 
+namespace {
+
+LONG CopyTree(platform::RegistryStore& store, const std::string& from, const std::string& to) {
+    LONG result = store.CreateKey(to);
+    for (const auto& name : store.ValueNames(from)) {
+        platform::RegistryValue value;
+        if (result == platform::ERROR_SUCCESS)
+            result = store.Read(from, name, value);
+        if (result == platform::ERROR_SUCCESS)
+            result = store.Write(to, name, value);
+    }
+    for (const auto& key : store.SubKeys(from))
+        if (result == platform::ERROR_SUCCESS)
+            result = CopyTree(store, from + '\\' + key, to + '\\' + key);
+    return result;
+}
+
+} // namespace
+
 DMRegistry::DMRegistry(std::string subKey, std::string valueName, bool perUser)
     : valueName(std::move(valueName)), perUser(perUser), subKey(std::move(subKey)) {}
 
@@ -32,6 +51,18 @@ bool DMRegistry::DeleteKey(const std::string& name) {
 
 bool DMRegistry::DeleteValue() {
     return OpenKey(subKey, false) && IsDone(key.DeleteValue(valueName));
+}
+
+std::string DMRegistry::SetAside() {
+    auto& store = GetRegistryStore(GetRoot());
+    platform::RegistryTransaction transaction(store);
+    int number = 1;
+    const auto getName = [&] { return subKey + ".damaged-" + std::to_string(number); };
+    while (store.KeyExists(basePath + getName()))
+        ++number;
+    const bool isMoved = KeyExists() && IsDone(CopyTree(store, GetFullKeyPath(), basePath + getName())) &&
+                         DeleteKey() && IsDone(transaction.Commit());
+    return isMoved ? getName() : std::string();
 }
 
 bool DMRegistry::IsDone(LONG result) {

@@ -38,6 +38,10 @@ public:
     bool DeleteKey(const std::string& name = {});
     bool DeleteValue(); // the one that the accessor names
 
+    // For settings that cannot be read: moves the own key, with everything below it, to a free name beside it, so that
+    // defaults can take its place and nothing is lost. Returns that name for the log; empty when it could not be done.
+    std::string SetAside();
+
     // Why the last operation failed: platform::ERROR_ACCESS_DENIED and others; 0 after success.
     LONG GetLastResult() const { return lastResult; }
 

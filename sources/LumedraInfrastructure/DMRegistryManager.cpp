@@ -130,7 +130,7 @@ void DMRegistryManager::LoadVector(const std::string& key, DMComplexSetting& nod
 void DMRegistryManager::LoadPointer(const std::string& key, DMPointerSetting& pointer) const {
     DMStringSetting target(pointer.GetName());
     DMRegistryString(key, target, true).Read();
-    pointer.SetValue(FindObject(target.GetValue()));
+    pointer.SetValue(target.GetValue().empty() ? nullptr : FindObject(target.GetValue()));
 }
 
 void DMRegistryManager::RegisterTarget(const std::string& key, const DMComplexSetting& node) {

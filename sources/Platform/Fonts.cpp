@@ -1,5 +1,7 @@
 #include "Platform/Fonts.h"
 
+#include "Platform/CutText.h"
+
 #include <QApplication>
 #include <QFontDatabase>
 #include <QFontInfo>
@@ -94,11 +96,9 @@ std::string GetFaceName(const LOGFONT& description) {
 }
 
 void SetFaceName(LOGFONT& description, const std::string& name) {
-    std::size_t length = std::min(name.size(), sizeof(description.lfFaceName) - 1);
-    while (length < name.size() && length > 0 && (name[length] & 0xc0) == 0x80) // within a character
-        --length;
+    const auto text = CutText(name, sizeof(description.lfFaceName) - 1);
     std::memset(description.lfFaceName, 0, sizeof(description.lfFaceName));
-    std::memcpy(description.lfFaceName, name.data(), length);
+    std::memcpy(description.lfFaceName, text.data(), text.size());
 }
 
 LOGFONT GetSystemFont(SystemFont use) {

@@ -1,5 +1,6 @@
 #include "LumedraInfrastructure/DMRegistry.h"
 
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "QorLogMgr/QorLogMgr.h"
 #include "StoredForm.h"
 
@@ -56,6 +57,20 @@ TEST_F(DMRegistryTest, BasePathLeadsToKeysOfOthers) {
 
     EXPECT_TRUE(
         platform::RegistryStore::Of(platform::RegistryRoot::LocalMachine).KeyExists("Software\\Another Product\\Key"));
+}
+
+TEST_F(DMRegistryTest, SetsUnreadableSettingsAsideWithAllTheirValues) {
+    DMRegistry registry("List", {}, true);
+    EXPECT_EQ(registry.SetAside(), "");
+    for (const char* name : {"List.damaged-1", "List.damaged-2"}) {
+        DMEasyPersist::WriteString("List", "Text", name, true);
+        DMEasyPersist::WriteDWORD("List\\0\\Below", "Number", 7, true);
+        const auto form = test::StoredForm("List");
+
+        EXPECT_EQ(registry.SetAside(), name);
+        EXPECT_FALSE(registry.KeyExists());
+        EXPECT_EQ(test::StoredForm(name), form);
+    }
 }
 
 // In a process of its own, because a store reads its file only once.
