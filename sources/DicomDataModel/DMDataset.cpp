@@ -66,8 +66,8 @@ DMErrorCode FindInteger(DcmItem* item, std::uint32_t tag, DcmEVR representation,
     return SUCCESS;
 }
 
-// How many characters each value may have. Only names are cut: a number, a date range or a UID cut short is another
-// one.
+// How many characters each value may have. Only names are cut: a number, a range of dates or a UID would become
+// another.
 std::size_t GetMaximalLength(DcmElement& element) {
     switch (element.ident()) {
     case EVR_AE:
@@ -370,12 +370,14 @@ DMErrorCode DMDataset::GetSequenceItem(std::uint32_t sequenceTag, std::size_t in
         return DMDicomErrorCode::VR_MISMATCH;
     if (index >= sequence->card())
         return DMDicomErrorCode::END_OF_SEQUENCE;
-    // Going on from the item before keeps a walk through the long sequence of a DICOMDIR fast.
-    const bool isNext = index > 0 && view.itemIndex == index - 1 && view.content &&
-                        view.content->getParent() == sequence && !view.owned;
-    auto* item = isNext ? static_cast<DcmItem*>(sequence->nextInContainer(view.content)) : sequence->getItem(index);
+    // Going on from the item before keeps a walk through the long sequence of a DICOMDIR fast. The view may be a
+    // left-over of a data set that is gone: its pointers are only compared.
+    DcmObject* item = nullptr;
+    if (view.sequence == sequence && view.itemIndex + 1 == index)
+        item = sequence->nextInContainer(view.content);
     view.owned.reset();
-    view.content = item;
+    view.content = item ? static_cast<DcmItem*>(item) : sequence->getItem(index);
+    view.sequence = sequence;
     view.itemIndex = index;
     return SUCCESS;
 }

@@ -96,7 +96,8 @@ private:
 
     std::unique_ptr<DcmDataset> owned; // null for an item of another data set
     DcmItem* content = nullptr;
-    std::size_t itemIndex = 0; // of an item in its sequence
+    const void* sequence = nullptr; // that an item belongs to
+    std::size_t itemIndex = 0;
     bool usesGroup2E15 = false;
     bool usesGroup2E17 = false;
 };

@@ -49,6 +49,13 @@ private:
     bool inflating = false;
 };
 
+// The toolkit asks for a factory when a value is longer than it may read at once. It then skips the value and notices
+// that the data ends before: otherwise it would make room for all that the element claims to hold.
+class ReceivedStream : public LimitedStream<DcmInputBufferStream> {
+public:
+    DcmInputStreamFactory* newFactory() const override { return new DcmInputFileStreamFactory("", 0); }
+};
+
 } // namespace
 
 OFCondition ReadDicomFile(const std::string& path, DcmFileFormat& file) {
@@ -63,12 +70,15 @@ OFCondition ReadDicomFile(const std::string& path, DcmFileFormat& file) {
 }
 
 OFCondition ReadDicomDataset(std::span<const std::byte> data, E_TransferSyntax transferSyntax, DcmDataset& dataset) {
-    LimitedStream<DcmInputBufferStream> stream;
+    const bool isDeflated = DcmXfer(transferSyntax).getStreamCompression() != ESC_none;
+    const auto longestValue =
+        std::min<std::size_t>(isDeflated ? maximalInflated : data.size(), DCM_UndefinedLength - 1);
+    ReceivedStream stream;
     stream.setBuffer(data.data(), static_cast<offile_off_t>(data.size()));
     stream.setEos();
     dataset.clear();
     dataset.transferInit();
-    const OFCondition condition = dataset.read(stream, transferSyntax, EGL_noChange);
+    const OFCondition condition = dataset.read(stream, transferSyntax, EGL_noChange, static_cast<Uint32>(longestValue));
     dataset.transferEnd();
     return condition;
 }

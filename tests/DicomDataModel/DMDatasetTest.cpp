@@ -6,6 +6,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "Support/Sandbox.h"
 #include "Support/ServerProcess.h"
+#include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 
@@ -237,6 +238,21 @@ TEST(DMDataset, SavedFilesAreReadBackAndNameTheWorkstation) {
 
     EXPECT_THROW(dataset.SaveToFile("/dev/full"), DMException);
     EXPECT_THROW(dataset.SaveToFile("/no/such/folder/file.dcm"), DMException);
+}
+
+TEST(DMDataset, ChangedImagesStayValid) {
+    const samples::Examination examination{.matrix = 64, .images = 1};
+    DMDataset image(samples::CtThorax(examination).back()());
+    image.SetValue(tag::PatientName, "Yamada^Tarou=山田^太郎");
+    image.SetValue(tag::GraphAttribute, "T Διονυσιος\r\n");
+    image.SetValue(tag::ImagePlane, "AXIAL");
+    image.PutPrivateCreators();
+    const std::string path = test::SandboxFolder() / "changed.dcm";
+    image.SaveToFile(path);
+
+    test::ServerProcess check({"dciodvfy", path});
+    check.WaitForEnd();
+    EXPECT_EQ(check.Output().find("Error"), std::string::npos) << check.Output();
 }
 
 TEST(DMDataset, LongValuesAreReadWhenTheyAreUsed) {

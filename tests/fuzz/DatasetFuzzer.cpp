@@ -1,0 +1,50 @@
+// A data set from the network: the first byte chooses the transfer syntax. Whatever can be read is used as the program
+// uses it.
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomInput.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+namespace {
+
+void Use(DMDataset& dataset) {
+    std::size_t count = 0;
+    dataset.GetElementCount(count);
+    for (std::size_t index = 0; index < count; ++index) {
+        std::uint32_t tag = 0;
+        std::string text;
+        double number = 0;
+        std::span<const std::uint16_t> words;
+        dataset.GetTagAt(index, tag);
+        dataset.FindString(tag, text);
+        dataset.FindFloat64(tag, number);
+        if (dataset.FindWordArray(tag, words) == DMBasicErrorCode::SUCCESS && !words.empty())
+            text += static_cast<char>(words.front() + words.back());
+        DMDataset item;
+        for (std::size_t i = 0; dataset.GetSequenceItem(tag, i, item) == DMBasicErrorCode::SUCCESS; ++i)
+            Use(item);
+    }
+}
+
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    constexpr E_TransferSyntax transferSyntaxes[] = {EXS_LittleEndianImplicit, EXS_LittleEndianExplicit,
+                                                     EXS_BigEndianExplicit, EXS_DeflatedLittleEndianExplicit,
+                                                     EXS_JPEG2000LosslessOnly};
+    if (size == 0)
+        return 0;
+    auto received = std::make_unique<DcmDataset>();
+    if (ReadDicomDataset(std::as_bytes(std::span(data + 1, size - 1)), transferSyntaxes[data[0] % 5], *received).bad())
+        return 0;
+    DMDataset dataset(std::move(received));
+    Use(dataset);
+    dataset.DumpHeader();
+    try {
+        dataset.SetValue(tag::PatientComments, "Διονυσιος"); // rewrites all texts
+    } catch (const DMException&) {
+    }
+    return 0;
+}

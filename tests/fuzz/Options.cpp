@@ -1,0 +1,12 @@
+// What all fuzzers have in common.
+#include <dcmtk/oflog/oflog.h>
+
+// Elements may claim more than there is memory: the toolkit copes with a refusal, as it has to elsewhere.
+extern "C" const char* __asan_default_options() {
+    return "allocator_may_return_null=1:max_allocation_size_mb=1000";
+}
+
+extern "C" int LLVMFuzzerInitialize(int*, char***) {
+    OFLog::configure(OFLogger::OFF_LOG_LEVEL);
+    return 0;
+}
