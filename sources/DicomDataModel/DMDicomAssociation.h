@@ -8,7 +8,8 @@
 #include <memory>
 #include <source_location>
 
-class DMDicomAssociationImplementation;
+struct DicomSocketControl;
+struct DMDicomAssociationImplementation;
 
 // A connection over the network, for exactly one service. The workstation opens most of them; archives open those on
 // which they send the images of a C-MOVE.
@@ -18,15 +19,17 @@ public:
                        int imageQuality);
     ~DMDicomAssociation() override; // closes it
 
+    // Throws INVALID_PRESENTATION_CONTEXT when the peer refuses, ARCHIVE_NOT_FOUND when there is none.
     void Connect(const std::string& sopClassUid = {}) override;
     void Cancel() override; // whoever waits for the peer stops waiting at once
-    void Close() override;  // politely; does not wait for the peer's answer
+    void Close() override;  // politely, but without waiting for the peer's answer
     void Fail() override;   // aborts
-    void Release();         // as Close, after which this connection is of no more use
 
-    void Accept() override;
-    void EndIncoming(bool releaseRequested) override;
+    // For a peer that has opened the association. Takes over the socket on which it has begun to speak.
+    void Accept(int socket);
+    void EndIncoming(bool releaseRequested);
 
+    // Other SOP classes do when they lead to the same presentation context.
     bool TryReuse(const std::string& address, DicomService service, const std::string& aeTitle,
                   DicomConnectionType type, int imageQuality, const std::string& sopClassUid) override;
 
@@ -35,11 +38,13 @@ public:
     // COMMAND_FAILED.
     void CheckCondition(const OFCondition& condition, std::source_location where = std::source_location::current());
 
-    // For the commands. All of them need an open association and throw OBJECT_INVALID when there is none.
+    // For the commands. All of these need an open association and throw OBJECT_INVALID when there is none.
     T_ASC_Association& GetAssociation() const;
     T_ASC_PresentationContextID GetPresentationContextId() const;
     const std::string& GetAbstractSyntax() const;
     std::uint16_t NextMessageId(); // for the next request; a cancel names the last one
+
+    bool WaitForData(std::chrono::milliseconds limit) const; // false, at once, when the connection is cancelled
 
 private:
     struct Proposal {
@@ -49,6 +54,11 @@ private:
     };
     static Proposal GetProposal(DicomService service, int imageQuality, const std::string& sopClassUid);
 
+    void Open();
+    void TellPeerOfCancel();
+    DMDicomAssociationImplementation& GetImplementation() const;
+
+    const std::shared_ptr<DicomSocketControl> control;
     std::unique_ptr<DMDicomAssociationImplementation> implementation; // null while there is no association
     Proposal proposal;
     int peerAbortCount = 0; // exchanges in a row that the peer has aborted

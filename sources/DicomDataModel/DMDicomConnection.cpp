@@ -1,8 +1,5 @@
 #include "DicomDataModel/DMDicomConnection.h"
 
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "LumedraInfrastructure/DMException.h"
-
 namespace {
 
 constexpr std::chrono::seconds maximalIdleTime(270);
@@ -18,14 +15,6 @@ DMDicomConnection::DMDicomConnection(std::string address, DicomService service, 
       imageQuality(imageQuality),
       lastUse(Clock::now()) {}
 
-void DMDicomConnection::Accept() {
-    throw DMException(DMBasicErrorCode::GENERIC, "Internal Error : Wrong Method");
-}
-
-void DMDicomConnection::EndIncoming(bool) {
-    throw DMException(DMDicomErrorCode::ILLEGAL_CALL, "Internal Error: Wrong interface");
-}
-
 void DMDicomConnection::Reconnect() {
     Close();
     try {
@@ -36,12 +25,29 @@ void DMDicomConnection::Reconnect() {
     }
 }
 
+void DMDicomConnection::Release() {
+    Close();
+    ChangeState(State::InUse, State::Closed);
+}
+
+bool DMDicomConnection::BeginUse() {
+    State current = state;
+    while (current != State::Cancelled && !state.compare_exchange_weak(current, State::InUse)) {
+    }
+    return current != State::Cancelled;
+}
+
 void DMDicomConnection::SetIdle() {
+    Touch();
     ChangeState(State::InUse, State::Idle);
 }
 
 void DMDicomConnection::Touch() {
     lastUse = Clock::now();
+}
+
+bool DMDicomConnection::IsForgotten(Clock::time_point now) const {
+    return now - lastUse.load() > maximalIdleTime;
 }
 
 bool DMDicomConnection::IsExpired(Clock::time_point now) const {
@@ -51,6 +57,6 @@ bool DMDicomConnection::IsExpired(Clock::time_point now) const {
     case State::InUse:
         return false;
     default:
-        return now - lastUse.load() > maximalIdleTime;
+        return IsForgotten(now);
     }
 }

@@ -53,15 +53,14 @@ public:
     virtual void Close() {}
     // An exchange has failed half-way: whatever the peer still sends must not be taken for the next answer.
     virtual void Fail() {}
-
-    virtual void Accept();                           // only associations can
-    virtual void EndIncoming(bool releaseRequested); // only associations can
+    void Release(); // as Close, after which this connection is of no more use
 
     // Takes an idle connection into use when it was opened for the same purpose.
     virtual bool TryReuse(const std::string& address, DicomService service, const std::string& aeTitle,
                           DicomConnectionType type, int imageQuality, const std::string& sopClassUid) = 0;
     virtual void SetIdle(); // a connection in use is free again; any other stays as it is
     virtual void Touch();
+    bool IsForgotten(Clock::time_point now = Clock::now()) const;       // not used for a long time
     virtual bool IsExpired(Clock::time_point now = Clock::now()) const; // never while it is in use
 
     const std::string& GetAddress() const { return address; }
@@ -74,6 +73,8 @@ public:
     bool IsCancelled() const { return state == State::Cancelled; }
 
 protected:
+    // False when the connection is cancelled, which nothing undoes.
+    bool BeginUse();
     // Leaves the state alone and answers false when it is not `from`.
     bool ChangeState(State from, State to) { return state.compare_exchange_strong(from, to); }
 

@@ -7,22 +7,24 @@
 #include <string>
 #include <vector>
 
+class DMDicomAssociation;
+
 // All open connections of the program. One that is idle is used again for the next request of the same kind, and closed
-// when there is none for a while. No operation holds the pool up while it waits for the network.
+// when there is none for a while. Nobody waits for the pool while it waits for the network.
 class DMDicomConnectionPool {
 public:
-    static DMDicomConnectionPool& Instance(); // lives until the program ends
+    static DMDicomConnectionPool& Instance();
 
     // A connection in use, opened for this purpose or taken over from an earlier request. Give it back by SetIdle.
     std::shared_ptr<DMDicomConnection> GetAssociation(const std::string& address, DicomService service,
                                                       const std::string& aeTitle, DicomConnectionType type,
                                                       int imageQuality, const std::string& sopClassUid = {});
-    void ReleaseConnection(DMDicomConnection& connection); // ends its association and forgets it
+    void ReleaseConnection(DMDicomConnection& connection); // ends it and forgets it; it may also come from elsewhere
     void CancelAll();                                      // everything that is in use
     void CleanupConnections(bool all);                     // closes the expired ones, or all that nobody uses
 
-    // An association that a peer has opened, or null when none does so within a second.
-    std::shared_ptr<DMDicomConnection> AcceptIncomingAssociation();
+    // An association that a peer has opened; null when none does so for a moment.
+    std::shared_ptr<DMDicomAssociation> AcceptIncomingAssociation();
 
     // Throws PORT_IN_USE when another program listens on the port.
     void ReinitNetwork(int port, const std::string& aeTitle);
@@ -32,6 +34,7 @@ public:
 
 private:
     DMDicomConnectionPool();
+    void Remove(const DMDicomConnection& connection);
 
     mutable std::mutex lock;
     std::vector<std::shared_ptr<DMDicomConnection>> connections; // in the order they were opened

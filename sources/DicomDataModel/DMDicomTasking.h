@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMMethodRequest.h"
 
+#include <array>
 #include <memory>
 #include <string>
 
@@ -20,7 +21,7 @@ enum class DicomPostType : unsigned {
 // All network operations run here, off the user-interface thread.
 class DMDicomTasking {
 public:
-    // While this lives, an image with this SOP Instance UID that arrives by C-STORE is handed to the observer's Finish.
+    // While this lives, the next image with this SOP Instance UID that an archive sends goes to the observer's Finish.
     // Once it is gone the observer is not touched any more.
     class ExpectedImage {
     public:
@@ -35,20 +36,22 @@ public:
     };
 
     static DMDicomTasking& Instance(); // made, with its threads, on the first call
-    // Ends all operations and waits a limited time for their threads. Does nothing when there is no instance.
+    // Cancels everything and waits a limited time for the threads. Does nothing when there is no instance.
     static void DestroyInstance();
+
+    ~DMDicomTasking();
+    DMDicomTasking(const DMDicomTasking&) = delete;
+    DMDicomTasking& operator=(const DMDicomTasking&) = delete;
 
     // False when the request was not queued, which destroys it.
     bool PostRequest(DicomPostType type, std::unique_ptr<DMMethodRequest> request);
+    bool HasWaitingRequests(DicomPostType type) const;
     void FlushAll(); // destroys the requests that still wait; those that run are not touched
     [[nodiscard]] ExpectedImage ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer);
 
 private:
     DMDicomTasking();
-    ~DMDicomTasking();
+    bool Stop(); // false when some thread did not end
 
-    std::unique_ptr<DMTaskPool> singleSCU;
-    std::unique_ptr<DMTaskPool> multiSCU;
-    std::unique_ptr<DMTaskPool> multiSCP;
-    std::unique_ptr<DMDicomTaskSCP> storage;
+    const std::array<std::unique_ptr<DMTaskPool>, 4> pools; // by post type
 };

@@ -2,29 +2,32 @@
 
 #include "DicomDataModel/DMDicomAssociation.h"
 
+#include <cstdint>
 #include <memory>
+#include <string>
 
 class DcmDataset;
 
-// A message that has come on an association, as far as it is not data set. The toolkit's functions that receive
-// messages read them by recursion without a limit, and so any peer could end the program; they also give no way to stop
-// waiting.
+// A message that has come on an association, as far as it is not data set.
 struct DicomMessage {
     T_ASC_PresentationContextID presentationContextId = 0;
     std::uint16_t command = 0;   // T_DIMSE_Command
     std::uint16_t messageId = 0; // of a response: that of the request it answers
     std::string sopClassUid;     // affected or requested
     std::string sopInstanceUid;
-    bool hasDataset = false; // must then be received next
+    bool hasDataset = false; // which must then be received next
     std::uint16_t status = 0;
     std::uint16_t completedSuboperations = 0;
     std::uint16_t failedSuboperations = 0;
     std::uint16_t warningSuboperations = 0;
 };
 
-inline constexpr int WaitForEver = -1;
+inline constexpr std::chrono::hours WaitForEver(24 * 365);
 
-// Wait so many seconds for the peer, then answer DIMSE_NODATAAVAILABLE. A cancelled association ends the waiting at
-// once. Every other failure, and the peer's wish to release or abort the association, is a condition as well.
-OFCondition ReceiveMessage(T_ASC_Association& association, int seconds, DicomMessage& message);
-OFCondition ReceiveDataset(T_ASC_Association& association, int seconds, std::unique_ptr<DcmDataset>& dataset);
+// The toolkit's own functions for this read by recursion without a limit, so that any peer could end the program.
+//
+// They answer DIMSE_NODATAAVAILABLE when nothing comes within the limit, and at once when the association is cancelled;
+// DUL_PEERREQUESTEDRELEASE and DUL_PEERABORTEDASSOCIATION when the peer ends the association.
+OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::milliseconds limit, DicomMessage& message);
+OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::milliseconds limit,
+                           std::unique_ptr<DcmDataset>& dataset);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <chrono>
+#include <string>
+#include <string_view>
+
+// Who the workstation is on the network: the port on which it takes in images, and its AE title. All of this may be
+// called from any thread.
+
+// Listens on the port from now on, unless it does so already. A title is cut to 19 characters. Port 0 stands for any
+// free one. Throws PORT_IN_USE when the port cannot be had.
+void InitDicomNetwork(int port, std::string_view aeTitle);
+
+int GetListenPort();
+std::string GetLocalAeTitle();
+std::string GetLocalAddress();
+
+// Listens on the configured port, which is 3000 until InitDicomNetwork has been called, if nobody does so yet. Then
+// waits for a peer that has connected and begun to speak; answers its socket, or -1 when none does in this time.
+int WaitForCaller(std::chrono::milliseconds limit);

@@ -1,0 +1,93 @@
+#include "DicomDataModel/DMDicomTasking.h"
+
+#include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/DMDicomTaskSCP.h"
+#include "LumedraInfrastructure/Log.h"
+
+#include <ace/Thread_Manager.h>
+
+#include <ranges>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr auto endTime = 5s; // for operations that do not notice at once that they are cancelled
+
+std::mutex instanceLock;
+std::atomic<DMDicomTasking*> instance; // owned; the pools' own threads use it until the last one has ended
+
+} // namespace
+
+DMDicomTasking::ExpectedImage::ExpectedImage(DMDicomTaskSCP& service, const std::string& sopInstanceUid,
+                                             DMDicomObserver& observer)
+    : service(service), registration(service.ExpectImage(sopInstanceUid, observer)) {}
+
+DMDicomTasking::ExpectedImage::~ExpectedImage() {
+    service.WithdrawImage(registration);
+}
+
+DMDicomTasking::DMDicomTasking()
+    : pools{std::make_unique<DMDicomTaskSCP>(), std::make_unique<DMTaskPool>(5, "DicomMultiSCPTaskPool"),
+            std::make_unique<DMTaskPool>(5, "DicomMultiSCUTaskPool"),
+            std::make_unique<DMTaskPool>(1, "DicomSingleSCUTaskPool")} {}
+
+DMDicomTasking::~DMDicomTasking() = default;
+
+DMDicomTasking& DMDicomTasking::Instance() {
+    if (DMDicomTasking* existing = instance)
+        return *existing;
+    const std::lock_guard guard(instanceLock);
+    if (instance == nullptr) {
+        ACE_Thread_Manager::instance()->wait_on_exit(0); // that would be without a limit
+        instance = new DMDicomTasking;
+        for (const auto& pool : instance.load()->pools)
+            pool->Start();
+    }
+    return *instance;
+}
+
+void DMDicomTasking::DestroyInstance() {
+    const std::lock_guard guard(instanceLock);
+    if (instance == nullptr)
+        return;
+    if (!instance.load()->Stop()) {
+        LogTrace(LogLevel::Error, "An archive operation does not end.");
+        return;
+    }
+    delete instance.exchange(nullptr);
+    DMDicomConnectionPool::Instance().CleanupConnections(true);
+}
+
+bool DMDicomTasking::Stop() {
+    for (const auto& pool : pools)
+        pool->Stop();
+    const auto end = Clock::now() + endTime;
+    while (true) {
+        DMDicomConnectionPool::Instance().CancelAll(); // each time: an operation may open one connection after another
+        if (std::ranges::all_of(pools, [](const auto& pool) { return pool->WaitForEnd(50ms); }))
+            return true;
+        if (Clock::now() > end)
+            return false;
+    }
+}
+
+bool DMDicomTasking::PostRequest(DicomPostType type, std::unique_ptr<DMMethodRequest> request) {
+    return pools.at(static_cast<std::size_t>(type))->Enqueue(std::move(request));
+}
+
+bool DMDicomTasking::HasWaitingRequests(DicomPostType type) const {
+    return pools.at(static_cast<std::size_t>(type))->HasWaitingRequests();
+}
+
+void DMDicomTasking::FlushAll() {
+    for (const auto& pool : pools | std::views::reverse)
+        pool->Flush();
+}
+
+DMDicomTasking::ExpectedImage DMDicomTasking::ExpectImage(const std::string& sopInstanceUid,
+                                                          DMDicomObserver& observer) {
+    return {static_cast<DMDicomTaskSCP&>(*pools[0]), sopInstanceUid, observer};
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "DicomDataModel/DMMethodRequest.h"
+
+#include <ace/Activation_Queue.h>
+#include <ace/Task.h>
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <string>
+
+// Threads that carry out requests in the order of their arrival. What a request throws is logged; its thread goes on.
+class DMTaskPool : public ACE_Task<ACE_MT_SYNCH> {
+public:
+    DMTaskPool(unsigned threadCount, std::string name);
+    ~DMTaskPool() override; // all threads must have ended
+
+    void Start(); // once the whole object is built, since the threads call virtual operations
+
+    virtual bool Enqueue(std::unique_ptr<DMMethodRequest> request); // false when it was not queued, which destroys it
+    virtual void Flush();                                           // destroys the requests that still wait
+    virtual void Stop(); // takes no more requests; each thread ends after the one that it has
+    bool WaitForEnd(std::chrono::milliseconds limit); // false when some thread still runs
+
+    bool HasWaitingRequests() const { return !queue.is_empty(); }
+
+protected:
+    virtual void ServeOne(); // takes one request and carries it out
+    bool IsStopped() const { return stopRequested; }
+
+private:
+    int svc() override;
+    void ServeOneSafely();
+
+    const unsigned threadCount;
+    const std::string name;
+    ACE_Activation_Queue queue; // in the message queue of the task
+    std::atomic<bool> stopRequested = false;
+
+    std::mutex lock;
+    std::condition_variable threadEnded;
+    unsigned runningThreads = 0;
+};

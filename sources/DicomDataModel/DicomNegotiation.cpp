@@ -1,0 +1,110 @@
+#include "DicomDataModel/DicomNegotiation.h"
+
+#include "DicomDataModel/DicomIdentity.h"
+
+#include <dcmtk/dcmnet/dul.h>
+#include <dcmtk/ofstd/ofstd.h>
+
+#include <future>
+#include <thread>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr long maximalPduLength = 65520; // that we take in
+constexpr int connectTime = 20;          // seconds until a machine that does not answer counts as absent
+constexpr int answerTime = 30;           // seconds for a peer to accept or refuse
+constexpr auto requestTime = 5s;         // for a peer that has connected to us to tell all that it wants
+
+struct NetworkDeleter {
+    void operator()(T_ASC_Network* network) const { ASC_dropNetwork(&network); }
+};
+using NetworkPointer = std::unique_ptr<T_ASC_Network, NetworkDeleter>;
+
+// The toolkit's network objects are cheap, and each association has one for itself, with sockets under its control.
+NetworkPointer CreateNetwork(T_ASC_NetworkRole role, const std::shared_ptr<DicomSocketControl>& control) {
+    static std::mutex lock; // the first one initialises the toolkit, which does not expect threads there
+    const std::lock_guard guard(lock);
+    dcmConnectionTimeout.set(connectTime);
+    dcmDisableGethostbyaddr.set(OFTrue); // a slow name server would hold up every incoming association
+
+    T_ASC_Network* network = nullptr;
+    if (ASC_initializeNetwork(role, 0, answerTime, &network).bad())
+        return nullptr;
+    ASC_setTransportLayer(network, new DicomSocketLayer(control), 1);
+    return NetworkPointer(network);
+}
+
+void SetIdentity(T_ASC_Parameters& parameters) {
+    OFStandard::strlcpy(parameters.ourImplementationClassUID, implementationClassUid.c_str(),
+                        sizeof parameters.ourImplementationClassUID);
+    OFStandard::strlcpy(parameters.ourImplementationVersionName, implementationVersionName,
+                        sizeof parameters.ourImplementationVersionName);
+}
+
+T_ASC_Parameters* CreateParameters(const AssociationRequest& request) {
+    char host[128] = "";
+    gethostname(host, sizeof host - 1);
+    const char* transferSyntaxes[] = {request.transferSyntax.c_str()};
+
+    T_ASC_Parameters* parameters = nullptr;
+    ASC_createAssociationParameters(&parameters, maximalPduLength);
+    SetIdentity(*parameters);
+    ASC_setAPTitles(parameters, request.callingAeTitle.c_str(), request.calledAeTitle.c_str(), nullptr);
+    ASC_setPresentationAddresses(parameters, host, request.address.c_str());
+    ASC_addPresentationContext(parameters, 1, request.abstractSyntax.c_str(), transferSyntaxes, 1);
+    return parameters;
+}
+
+struct Outcome {
+    OFCondition condition;
+    AssociationPointer association;
+};
+
+Outcome Negotiate(const AssociationRequest& request, const std::shared_ptr<DicomSocketControl>& control) {
+    const NetworkPointer network = CreateNetwork(NET_REQUESTOR, control);
+    if (network == nullptr)
+        return {EC_IllegalCall, nullptr};
+    T_ASC_Association* association = nullptr;
+    const OFCondition condition = ASC_requestAssociation(network.get(), CreateParameters(request), &association,
+                                                         nullptr, nullptr, DUL_NOBLOCK, answerTime);
+    return {condition, AssociationPointer(association)};
+}
+
+} // namespace
+
+OFCondition RequestAssociation(const AssociationRequest& request, const std::shared_ptr<DicomSocketControl>& control,
+                               AssociationPointer& association) {
+    // The toolkit can't be stopped while it looks up a host and connects. So that has a thread of its own, which is
+    // left behind when we are interrupted; it ends by itself, and its association with it.
+    std::promise<Outcome> promise;
+    std::future<Outcome> future = promise.get_future();
+    std::thread([request, control, promise = std::move(promise)]() mutable {
+        promise.set_value(Negotiate(request, control));
+    }).detach();
+    while (future.wait_for(20ms) != std::future_status::ready)
+        if (control->interrupted)
+            return DUL_NETWORKCLOSED;
+
+    Outcome outcome = future.get();
+    association = std::move(outcome.association);
+    return outcome.condition;
+}
+
+OFCondition ReceiveAssociation(int socket, const std::shared_ptr<DicomSocketControl>& control,
+                               AssociationPointer& association) {
+    // The toolkit takes this socket instead of listening by itself.
+    dcmExternalSocketHandle.set(socket);
+    const NetworkPointer network = CreateNetwork(NET_ACCEPTOR, control);
+    control->deadline = DicomSocketControl::Clock::now() + requestTime;
+    T_ASC_Association* received = nullptr;
+    const OFCondition condition = ASC_receiveAssociation(network.get(), &received, maximalPduLength);
+    dcmExternalSocketHandle.set(-1);
+    control->deadline.reset();
+    association.reset(received);
+    if (received != nullptr)
+        SetIdentity(*received->params);
+    return condition;
+}

@@ -1,0 +1,94 @@
+#include "DicomDataModel/DicomSocket.h"
+
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/socket.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto interruptionCheck = 20ms; // how late an interruption may be noticed
+constexpr auto longestWrite = 60s;       // for a peer that takes nothing in
+constexpr auto forEver = 24h * 365;
+
+void SetOption(int socket, int level, int option, int value) {
+    setsockopt(socket, level, option, &value, sizeof value); // only makes things better: a failure does not matter
+}
+
+// The peer has most likely delayed its next small packet until the last one is acknowledged. The system forgets this
+// option by itself.
+void AcknowledgeAtOnce(int socket) {
+    SetOption(socket, IPPROTO_TCP, TCP_QUICKACK, 1);
+}
+
+} // namespace
+
+bool DicomSocketControl::WaitFor(short events, Clock::duration limit) const {
+    auto end = Clock::now() + limit;
+    if (deadline)
+        end = std::min(end, *deadline);
+    while (!interrupted) {
+        const auto rest = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
+        pollfd state{socket, events, 0};
+        if (poll(&state, 1,
+                 static_cast<int>(std::clamp<std::chrono::milliseconds>(rest, 0ms, interruptionCheck).count())) > 0)
+            return true;
+        if (rest <= 0ms)
+            break;
+    }
+    errno = ETIMEDOUT;
+    return false;
+}
+
+bool DicomSocketControl::HasUnreadData() const {
+    char byte;
+    return recv(socket, &byte, 1, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN;
+}
+
+DicomSocket::DicomSocket(DcmNativeSocketType socket, std::shared_ptr<DicomSocketControl> newControl)
+    : DcmTCPConnection(socket), control(std::move(newControl)) {
+    control->socket = socket;
+    SetOption(socket, IPPROTO_TCP, TCP_NODELAY, 1);
+    // A peer whose machine has gone is noticed after two minutes.
+    SetOption(socket, SOL_SOCKET, SO_KEEPALIVE, 1);
+    SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 60);
+    SetOption(socket, IPPROTO_TCP, TCP_KEEPINTVL, 10);
+    SetOption(socket, IPPROTO_TCP, TCP_KEEPCNT, 6);
+}
+
+DicomSocket::~DicomSocket() {
+    control->socket = -1;
+}
+
+ssize_t DicomSocket::read(void* buffer, size_t length) {
+    while (!control->interrupted) {
+        const ssize_t count = recv(getSocket(), buffer, length, MSG_DONTWAIT);
+        if (count >= 0) {
+            AcknowledgeAtOnce(getSocket());
+            return count;
+        }
+        if (errno != EINTR && (errno != EAGAIN || !control->WaitFor(POLLIN, forEver)))
+            return -1;
+    }
+    errno = ECANCELED;
+    return -1;
+}
+
+// All or nothing, as the toolkit expects.
+ssize_t DicomSocket::write(void* buffer, size_t length) {
+    const char* data = static_cast<const char*>(buffer);
+    for (size_t written = 0; written < length;) {
+        const ssize_t count = send(getSocket(), data + written, length - written, MSG_DONTWAIT | MSG_NOSIGNAL);
+        if (count >= 0)
+            written += static_cast<size_t>(count);
+        else if (errno != EINTR && (errno != EAGAIN || !control->WaitFor(POLLOUT, longestWrite)))
+            return -1;
+    }
+    return static_cast<ssize_t>(length);
+}
+
+OFBool DicomSocket::networkDataAvailable(int seconds) {
+    return control->WaitFor(POLLIN, std::chrono::seconds(seconds));
+}

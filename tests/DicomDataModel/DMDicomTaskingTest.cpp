@@ -1,0 +1,91 @@
+#include "DicomDataModel/DMDicomTasking.h"
+
+#include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/TestObserver.h"
+#include "LumedraInfrastructure/DMException.h"
+
+#include <functional>
+#include <future>
+#include <gtest/gtest.h>
+#include <latch>
+
+namespace {
+
+class FunctionTask : public DMSubjectTask {
+public:
+    explicit FunctionTask(std::function<void()> function) : function(std::move(function)) {}
+    void Execute(DMDicomMessenger&) override { function(); }
+
+private:
+    std::function<void()> function;
+};
+
+class DMDicomTaskingTest : public testing::Test {
+protected:
+    DMDicomTaskingTest() { InitDicomNetwork(0, "WS"); }
+    ~DMDicomTaskingTest() override { DMDicomTasking::DestroyInstance(); }
+
+    bool Post(DicomPostType type, std::function<void()> function) {
+        return DMDicomTasking::Instance().PostRequest(
+            type, std::make_unique<DMMethodRequest>(std::make_unique<FunctionTask>(std::move(function)),
+                                                    std::make_unique<DMDicomMessenger>(nullptr, &observer)));
+    }
+    void WaitForAll(DicomPostType type) {
+        std::promise<void> last;
+        Post(type, [&] { last.set_value(); });
+        last.get_future().wait();
+    }
+
+    TestObserver observer;
+};
+
+} // namespace
+
+TEST_F(DMDicomTaskingTest, OneThreadRunsRequestsInTheirOrder) {
+    std::vector<int> order;
+    for (int i = 0; i < 100; ++i)
+        Post(DicomPostType::SingleSCU, [&order, i] { order.push_back(i); });
+    WaitForAll(DicomPostType::SingleSCU);
+    ASSERT_EQ(order.size(), 100u);
+    EXPECT_TRUE(std::ranges::is_sorted(order));
+}
+
+TEST_F(DMDicomTaskingTest, FiveThreadsFetchImagesAtOnce) {
+    const auto allThere = std::make_shared<std::latch>(6);
+    for (int i = 0; i < 5; ++i)
+        Post(DicomPostType::MultiSCU, [allThere] { allThere->arrive_and_wait(); });
+    allThere->arrive_and_wait(); // never passes when there are fewer
+}
+
+TEST_F(DMDicomTaskingTest, AnExceptionEndsOnlyItsOwnRequest) {
+    Post(DicomPostType::SingleSCU, [] { throw DMException(DMBasicErrorCode::GENERIC, "on purpose"); });
+    Post(DicomPostType::SingleSCU, [] { throw 1; });
+    WaitForAll(DicomPostType::SingleSCU);
+}
+
+TEST_F(DMDicomTaskingTest, FlushDestroysOnlyWhatStillWaits) {
+    std::promise<void> started, mayEnd;
+    std::atomic<int> done = 0;
+    const auto token = std::make_shared<int>();
+    Post(DicomPostType::SingleSCU, [&, token] {
+        started.set_value();
+        mayEnd.get_future().wait();
+        ++done;
+    });
+    started.get_future().wait();
+    for (int i = 0; i < 2; ++i)
+        Post(DicomPostType::SingleSCU, [&, token] { ++done; });
+    EXPECT_EQ(token.use_count(), 4);
+    DMDicomTasking::Instance().FlushAll();
+    EXPECT_EQ(token.use_count(), 2);
+    mayEnd.set_value();
+    WaitForAll(DicomPostType::SingleSCU);
+    EXPECT_EQ(done, 1);
+}
+
+TEST_F(DMDicomTaskingTest, CanBeDestroyedAgainAndAgainAndStartsAnew) {
+    WaitForAll(DicomPostType::MultiSCP);
+    DMDicomTasking::DestroyInstance();
+    DMDicomTasking::DestroyInstance();
+    WaitForAll(DicomPostType::SingleSCU);
+}
