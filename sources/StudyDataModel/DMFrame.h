@@ -1,44 +1,47 @@
 #pragma once
 
 #include "Platform/Types.h"
+#include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMImageTransformation.h"
 
 #include <cstdint>
 #include <memory>
 #include <string>
 
-class DMAnnotationsOverlay;
-class DMCalibrationInfo;
-class DMDataset;
-class DMImage;
-class DMPresentationState;
-class DMTransformation;
 class DMViewPortPresentationState;
 
 // One frame of one image, as viewers, display sets and printing show it. A frame must not outlive its image. Two frames
 // are equal when image and number are.
 class DMFrame {
 public:
-    DMFrame();
+    DMFrame();                           // no image: nothing to be had of it
     DMFrame(DMImage* image, int number); // numbers start at 1
     DMFrame(const DMFrame& other);       // with a copy of the other's own presentation state
     DMFrame& operator=(const DMFrame& other);
-    virtual ~DMFrame();
+    ~DMFrame();
 
-    bool operator==(const DMFrame& other) const;
+    bool operator==(const DMFrame& other) const {
+        return mpImage == other.mpImage && mFrameNumber == other.mFrameNumber;
+    }
 
     DMImage* GetImage() const { return mpImage; }
     int GetFrameNumber() const { return mFrameNumber; }
-    bool IsValid() const; // the image is loaded and the frame is one of it
-    DMDataset* GetDataset() const;
+    bool IsValid() const { return mpImage && mpImage->IsLoaded() && mFrameNumber != 0; }
+    DMDataset* GetDataset() const { return mpImage ? mpImage->GetDataset() : nullptr; }
     SIZE GetImageSize() const;
 
-    // With a default a missing value gives the default, without one it throws. Without an image the value stays.
+    // As DMImage has them. Without an image the value stays.
     template <class Value>
-    void GetInstanceProperty(std::uint32_t tag, Value& value) const;
+    void GetInstanceProperty(std::uint32_t tag, Value& value) const {
+        if (mpImage)
+            mpImage->GetInstanceProperty(tag, value);
+    }
     template <class Value>
-    void GetInstanceProperty(std::uint32_t tag, Value& value, const Value& missing) const;
-    bool GetAttributeValue(std::uint32_t tag, bool children, bool ancestors, std::string& text) const;
+    void GetInstanceProperty(std::uint32_t tag, Value& value, const std::type_identity_t<Value>& missing) const {
+        if (mpImage)
+            mpImage->GetInstanceProperty(tag, value, missing);
+    }
+    std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None) const;
 
     const DMImageTransformation& GetImageTransformation() const { return mImageTransformation; }
     void SetImageTransformation(const DMImageTransformation& transformation) { mImageTransformation = transformation; }
@@ -47,19 +50,20 @@ public:
     DMViewPortPresentationState* GetOwnPresentationState() const { return mpPresentationState.get(); }
     DMPresentationState* GetImagePresentationState() const;
     void SetPresentationState(const DMViewPortPresentationState& state);
-    DMAnnotationsOverlay* GetAnnotationsOverlay() const;
+    std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay() const;
 
     // Frames of a stack (CT, MR, US, XA, NM) share orientation and presentation with the whole list.
     bool IsStackModality() const { return mIsStackModality; }
     bool HasModalityOverlay() const { return mHasModalityOverlay; }
     bool HasShutters() const { return mHasShutters; }
 
-    bool IsColor() const;
-    bool IsInverse() const;
-    double GetPixelAspectRatio() const;
-    bool GetCalibration(DMCalibrationInfo& calibration) const;
-    bool SetCalibration(const DMCalibrationInfo& calibration);
-    DMTransformation GetTransformation() const; // image pixels to square pixels
+    // These throw without an image.
+    bool IsColor() const { return CheckParentImage().IsColor(); }
+    bool IsInverse() const { return CheckParentImage().IsInverse(); }
+    double GetPixelAspectRatio() const { return CheckParentImage().GetPixelAspectRatio(); }
+    bool GetCalibration(DMCalibrationInfo& info) const { return CheckParentImage().GetCalibration(info); }
+    bool SetCalibration(const DMCalibrationInfo& info) { return CheckParentImage().SetCalibration(info); }
+    DMTransformation GetTransformation() const { return CheckParentImage().GetTransformation(); }
 
 private:
     DMImage& CheckParentImage() const;

@@ -1,11 +1,15 @@
 #pragma once
 
 #include "DicomDataModel/DMDicomTreeElement.h"
+#include "LumedraInfrastructure/DMBasicErrorCode.h"
 #include "Platform/Types.h"
+#include "StudyDataModel/DMTransformation.h"
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
+#include <type_traits>
 
 class DMAnnotationsOverlay;
 class DMCalibrationInfo;
@@ -13,9 +17,8 @@ class DMDataset;
 class DMFrame;
 class DMFrameList;
 class DMImageTransformation;
-class DMPixelData;
 class DMPresentationState;
-class DMTransformation;
+class DMWindowLevel;
 
 enum class ImagePlane { Unknown = 0, Axial = 1, Coronal = 2, Sagittal = 3 };
 
@@ -28,36 +31,46 @@ public:
     ~DMImage() override;
 
     DMDataset* GetDataset() const { return dataset.get(); }
-    DMPixelData* GetPixelData() const;
+    std::span<const std::uint16_t> GetPixelData() const; // empty when there is none
     // An image keeps the first data set it is given; a further one is handed back.
     std::unique_ptr<DMDataset> SetDataset(std::unique_ptr<DMDataset> received);
     // Checks a newly given data set; one that belongs to another image is dropped. Never throws.
     void ValidateDataset();
     bool IsLoaded() const { return valid && dataset; }
-    bool Validate(std::string* reason = nullptr) const; // why not is logged
+    bool Validate(std::string* reason = nullptr) const; // why not is logged; the reason is for the user
     std::string GetInvalidReason() const;
 
+    // From the answer, else from the data set as it stands there. An empty value is none.
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None,
                                                  ValueForm form = ValueForm::Display) const override;
-    bool HasAttributeValue(std::uint32_t tag, Relatives relatives) const; // in the archive's answer
-    bool PutAttribute(const DMDicomAttribute& attribute);                 // into the data set
+    // Of the image itself. Here an empty value in the answer counts: what the archive has cleared stays cleared.
+    std::optional<std::string> GetAttributeDisplayValue(std::uint32_t tag) const;
+    bool HasAttributeValue(std::uint32_t tag, Relatives relatives) const; // in the answer
+    bool PutAttribute(const DMDicomAttribute& attribute);                 // into the data set; false when it cannot
 
     // For Value double, std::int16_t, std::uint16_t, std::int32_t, std::uint32_t and std::string. Numbers come from the
-    // data set alone; without one the value stays as it is. A missing value throws, or is the default where one is
-    // given.
+    // data set alone; without one the value stays as it is. Texts are display values. A missing value throws, or is the
+    // default where one is given.
     template <class Value>
-    void GetInstanceProperty(std::uint32_t tag, Value& value) const;
+    void GetInstanceProperty(std::uint32_t tag, Value& value) const {
+        if (const auto result = FindProperty(tag, value); result != DMBasicErrorCode::SUCCESS)
+            ThrowMissingProperty(result, tag);
+    }
     template <class Value>
-    void GetInstanceProperty(std::uint32_t tag, Value& value, const Value& missing) const;
-    std::string GetAndConvertToString(std::uint32_t tag) const;
+    void GetInstanceProperty(std::uint32_t tag, Value& value, const std::type_identity_t<Value>& missing) const {
+        if (FindProperty(tag, value) != DMBasicErrorCode::SUCCESS)
+            value = missing;
+    }
+    std::string GetAndConvertToString(std::uint32_t tag) const; // any value, also an empty one; a missing one throws
 
     DMPresentationState* GetPresentationState(); // made on first use
-    void CreatePresentationState();
-    DMFrameList* GetFrameList(); // made on first use; null without a data set
-    DMFrame* GetFirstFrame() const;
-    DMAnnotationsOverlay* GetAnnotationsOverlay(); // read from the stored records on first use
+    void CreatePresentationState();              // anew, as the data set wants it
+    DMFrameList* GetFrameList();                 // made on first use; null without a data set
+    DMFrame* GetFirstFrame() const;              // of the list, which must have been made
+    // Read from the stored records on first use, which needs a loaded image.
+    std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
 
-    void SetOrientation(const DMImageTransformation& orientation);
+    void SetOrientation(const DMImageTransformation& orientation); // of all frames
     std::uint16_t GetRows() const;
     std::uint16_t GetColumns() const;
     void ComputeImagePlane();
@@ -71,27 +84,40 @@ public:
     bool IsInverse() const;
     bool IsSupportedForProcessing() const;
 
-    void SetMammoOrientation(int code);
+    void SetMammoOrientation(int code); // as the views tell it from the picture
     int GetMammoOrientation() const { return mammoOrientation; }
     bool IsMammoOrientationKnown() const { return mammoOrientationKnown; }
 
     double GetPixelAspectRatio() const; // height of a pixel divided by its width
     bool GetPixelSpacing(double& row, double& column) const;
-    bool GetCalibration(DMCalibrationInfo& calibration) const; // of the image as displayed; false when there is none
+    // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
+    // the image tells none.
+    bool GetCalibration(DMCalibrationInfo& calibration) const;
     bool SetCalibration(const DMCalibrationInfo& calibration); // true when it replaced another
-    DMTransformation GetTransformation() const;                // image pixels to square pixels
+    DMTransformation GetTransformation() const;                // stretches the image by its pixel aspect ratio
     RECT ImageRectToDisplay(const RECT& rect) const;
 
 private:
-    void CheckSopInstanceUid() const;
+    std::optional<std::string> FindDatasetValue(std::uint32_t tag) const;
+    std::string GetText(std::uint32_t tag) const; // also of an ancestor; empty when there is none
+
+    DMErrorCode FindProperty(std::uint32_t tag, double& value) const;
+    DMErrorCode FindProperty(std::uint32_t tag, std::int16_t& value) const;
+    DMErrorCode FindProperty(std::uint32_t tag, std::uint16_t& value) const;
+    DMErrorCode FindProperty(std::uint32_t tag, std::int32_t& value) const;
+    DMErrorCode FindProperty(std::uint32_t tag, std::uint32_t& value) const;
+    DMErrorCode FindProperty(std::uint32_t tag, std::string& value) const;
+    [[noreturn]] static void ThrowMissingProperty(const DMErrorCode& result, std::uint32_t tag);
+
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
-    std::unique_ptr<DMAnnotationsOverlay> CreateAnnotationsOverlay() const;
+    DMWindowLevel ReadWindowLevel() const;
+    std::shared_ptr<DMAnnotationsOverlay> CreateAnnotationsOverlay() const;
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
 
     std::unique_ptr<DMDataset> dataset;
     std::unique_ptr<DMPresentationState> presentationState;
-    std::unique_ptr<DMAnnotationsOverlay> annotationsOverlay; // lent to the presentation state
+    std::shared_ptr<DMAnnotationsOverlay> annotationsOverlay; // shared with presentation states
     std::unique_ptr<DMFrameList> frameList;
     ImagePlane plane = ImagePlane::Unknown;
     bool valid = false;

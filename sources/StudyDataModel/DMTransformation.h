@@ -2,6 +2,8 @@
 
 #include "Platform/Types.h"
 
+#include <source_location>
+
 // Maps image pixels to pixels of a viewport and back: the pixel aspect ratio, a rotation, a mirror of the x axis, the
 // zoom and a translation, in this order. Angles are degrees, 0 <= angle < 360; y points down, so a positive angle turns
 // the picture clockwise. Points map at any angle; rectangles, sizes and alignment need a multiple of 90 degrees and
@@ -10,20 +12,20 @@ class DMTransformation {
 public:
     static float GetSine(float angle);
     static float GetCosine(float angle);
-    static void CheckAngle(float angle);
+    static void CheckAngle(float angle, std::source_location where = std::source_location::current());
 
     PointF ImageToDisplay(PointF point) const;
     POINT ImageToDisplayPoint(POINT point) const;
-    RectF ImageToDisplayRect(RectF rect) const;
-    RECT ImageToDisplayIntRect(RECT rect) const;
+    RectF ImageToDisplayRect(const RectF& rect) const;
+    RECT ImageToDisplayIntRect(const RECT& rect) const;
     SizeF ImageToDisplaySize(SizeF size) const;
     SIZE ImageToDisplayIntSize(SIZE size) const;
     PointF DisplayToImage(PointF point) const;
     POINT DisplayToImagePoint(POINT point) const;
-    RectF DisplayToImageRect(RectF rect) const;
+    RectF DisplayToImageRect(const RectF& rect) const;
 
     bool IsRightAngle() const;
-    int GetRotationAngle() const;
+    int GetRotationAngle() const; // of a right angle; any other throws
     float GetAngle() const { return mRotateAngle; }
     void SetAngle(float angle); // the translation stays
     float GetAspectRatio() const { return mAspectRatio; }
@@ -35,11 +37,12 @@ public:
     PointF GetTranslation() const { return {mTranslationX, mTranslationY}; }
     void SetTranslation(PointF translation);
 
-    void Rotate(float angle);
+    // These change what is displayed: they turn, mirror and scale the picture about a display point.
+    void Rotate(float angle); // about the origin
     void RotateAbout(float angle, PointF centre);
     void SetRotationAngle(float target, PointF centre);
     void Translate(float dx, float dy);
-    void Mirror();
+    void Mirror(); // left to right about x = 0
     void MirrorAbout(float x);
     void SetMirror(bool mirror, float x);
     void Scale(float factor);
@@ -54,7 +57,7 @@ public:
     bool operator==(const DMTransformation&) const = default;
 
 private:
-    void RequireRightAngle() const;
+    void RequireRightAngle(std::source_location where = std::source_location::current()) const;
 
     float mAspectRatio = 1;
     float mRotateAngle = 0;

@@ -1,13 +1,14 @@
 #pragma once
 
-#include <string>
+#include <string_view>
 
 // A point or direction in the patient's coordinates, in millimetres.
 class DMVector3d {
 public:
     DMVector3d() = default;
     DMVector3d(double xValue, double yValue, double zValue) : x(xValue), y(yValue), z(zValue) {}
-    explicit DMVector3d(const std::string& decimals); // "x\y\z"; missing components repeat the last one
+    // Three of the numbers parted by backslashes, beginning with the given one.
+    explicit DMVector3d(std::string_view decimals, int first = 0);
 
     double Dot(const DMVector3d& other) const;
     DMVector3d Cross(const DMVector3d& other) const;
@@ -17,7 +18,10 @@ public:
     DMVector3d ToLocalCoordinates(const DMVector3d& origin, const DMVector3d& axis1, const DMVector3d& axis2,
                                   const DMVector3d& axis3) const;
     void SetComponent(int index, double value);
-    static double ParseComponent(const std::string& decimals, int index);
+    // The last number stands for those that are missing; what is no number is 0.
+    static double ParseComponent(std::string_view decimals, int index);
+
+    bool operator==(const DMVector3d&) const = default;
 
     double x = 0;
     double y = 0;

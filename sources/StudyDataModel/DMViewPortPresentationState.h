@@ -28,9 +28,9 @@ public:
     };
 
     DMViewPortPresentationState() : DMViewPortPresentationState(DMPresentationState()) {}
-    DMViewPortPresentationState(const DMPresentationState& state,
-                                const ViewPortOptions& options); // throws when invalid
+    // The viewport's own members start from their defaults. Throws when the options are invalid.
     explicit DMViewPortPresentationState(const DMPresentationState& state);
+    DMViewPortPresentationState(const DMPresentationState& state, const ViewPortOptions& options);
     DMViewPortPresentationState(const DMViewPortPresentationState& other);
     DMViewPortPresentationState& operator=(const DMViewPortPresentationState& other);
     ~DMViewPortPresentationState() override;
@@ -39,22 +39,19 @@ public:
 
     bool IsOverlayShown(OverlayType type) const override;
     void ShowOverlay(OverlayType type, bool shown) override;
-    DMOverlay* GetOverlay(OverlayType type) const override;
-    void SetOverlay(OverlayType type, DMOverlay* overlay) override;
-    void DetachOverlays() override;
     void DeleteOverlay(OverlayType type);
-    void HideAllOverlays();
+    void HideAllOverlays(); // they stay as they are
 
-    void ValidateViewPort();
+    void ValidateViewPort(); // throws when zoom or alignment are out of range; the latter becomes Centered
     static void CheckZoomFactor(float zoom); // throws outside 0.01 to 32
     bool IsZoomFactorValid() const;
     bool IsImageAlignmentValid(); // an invalid one becomes Centered
-    float GetZoomFactor() const { return mTransformation.GetZoomFactor(); }
+    float GetZoomFactor() const { return GetTransformation().GetZoomFactor(); }
     void SetZoomFactor(float zoom); // one out of range is logged and changes nothing
 
     bool IsFitToWindow() const { return mFitToWindow; }
     void SetFitToWindow(bool fit) { mFitToWindow = fit; }
-    bool IsAligned() const { return mIsAligned; }
+    bool IsAligned() const { return mIsAligned; } // the image lies at the edge that its alignment names
     void SetAligned(bool aligned) { mIsAligned = aligned; }
     ImageAlignment GetImageAlignment() const { return mImageAlignment; }
     void SetImageAlignment(ImageAlignment alignment) { mImageAlignment = alignment; }
@@ -66,31 +63,37 @@ public:
     void SetAnimationMode(bool animated) { mAnimationMode = animated; }
     int GetExtraValue() const { return mExtraValue; }
     void SetExtraValue(int value) { mExtraValue = value; }
-    bool GetOutputFlag() const { return mOutputFlag; }
+    bool GetOutputFlag() const { return mOutputFlag; } // the video output draws gray scales
     void SetOutputFlag(bool flag) { mOutputFlag = flag; }
     bool IsNavigatorShown() const { return mShowNavigator; }
     void ShowNavigator(bool shown) { mShowNavigator = shown; }
 
+    DMImageSortingData& GetImageSortingData() { return mImageSortSettings; }
     const DMImageSortingData& GetImageSortingData() const { return mImageSortSettings; }
     void SetImageSortingData(const DMImageSortingData& sorting) { mImageSortSettings = sorting; }
 
-    // Both are counted as used while a state points to them.
+    // Both count the states that point to them, each once.
     DMDicomOverlayConfiguration* GetDicomOverlayConfiguration() const { return mpDicomOverlayConfiguration; }
     void SetDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration);
-    DMWindowLevel* GetWindowLevelPreset() const { return mWindowLevelPreset; }
+    DMWindowLevel* GetWindowLevelPreset() const { return mWindowLevelPreset; } // null: a window of its own
     void SetWindowLevelPreset(DMWindowLevel* preset);
 
     // The patient-orientation letters for the displayed area of the image; made on first use.
-    DMPositionOverlay* UpdatePositionOverlay(DMImage* image, const RECT& area);
-    std::unique_ptr<DMPositionOverlay> CreatePositionOverlay(DMImage* image, const RECT& area) const;
+    DMPositionOverlay* UpdatePositionOverlay(const DMImage* image, const RECT& area);
+    std::unique_ptr<DMPositionOverlay> CreatePositionOverlay(const DMImage* image, const RECT& area) const;
+
+protected:
+    bool HasOverlayObject(OverlayType type) const override;
 
 private:
+    template <class Object>
+    void PointTo(Object*& member, Object* target);
+
     DMImageSortingData mImageSortSettings;
     SIZE mViewPortSize;
     bool mFitToWindow = true;
     bool mIsAligned = false;
     int mExtraValue = 0;
-    DMOverlay* mpDicomOverlay = nullptr;
     bool mShowDicomOverlay = true;
     DMDicomOverlayConfiguration* mpDicomOverlayConfiguration = nullptr;
     bool mAnimationMode = false;

@@ -2,11 +2,11 @@
 
 #include "LumedraInfrastructure/DMNamedObject.h"
 
-// A window: the interval of grey values that is shown from black to white. A width of -1 stands for "no window of its
-// own": the view then takes the window of the image.
+// A window: the interval of grey values that is shown from black to white.
 class DMWindowLevel : public DMNamedObject {
 public:
-    static constexpr double NoWindow = -1;
+    static constexpr double NoWindow = -1;       // width of a viewport that takes the window of its image
+    static constexpr double NoStoredWindow = -2; // width and centre of an image whose data set names no window
 
     DMWindowLevel(double centre, double width);
 
@@ -15,16 +15,15 @@ public:
     void Set(double centre, double width);
 
     bool IsValid() const { return IsValid(mWindowCenter, mWindowWidth); }
-    static bool IsValid(double centre, double width);
+    static bool IsValid(double centre, double width); // NoWindow is valid
 
-    std::string GetDescription() const override;
+    std::string GetDescription() const override { return FormatDescription(); }
     std::string GetTypeName() const override;
     std::string FormatDescription() const;
 
     bool operator==(const DMWindowLevel& other) const; // the names do not matter
 
 private:
-    friend class DMWindowLevelSetting; // stores the members by name
     double mWindowWidth;
     double mWindowCenter;
 };

@@ -1,0 +1,380 @@
+#include "StudyDataModel/DMImage.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomErrors.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Numbers.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMCalibrationInfo.h"
+#include "StudyDataModel/DMFrameList.h"
+#include "StudyDataModel/DMPresentationState.h"
+#include "StudyDataModel/DMVector3d.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr auto SUCCESS = DMBasicErrorCode::SUCCESS;
+
+// Without a data set there is nothing to find, which is no failure.
+template <class Number>
+DMErrorCode FindNumber(const DMDataset* dataset, DMErrorCode (DMDataset::*find)(std::uint32_t, Number&) const,
+                       std::uint32_t tag, Number& value) {
+    return !dataset || (dataset->*find)(tag, value) == SUCCESS ? SUCCESS : DMBasicErrorCode::ARGUMENT_INVALID;
+}
+
+double ParseAspectRatio(const std::string& text) {
+    const auto backslash = text.find('\\');
+    const double height = LeadingNumber(text);
+    const double width = backslash == text.npos ? 0 : LeadingNumber(std::string_view(text).substr(backslash + 1));
+    if (backslash != text.npos && height == width)
+        return 1;
+    if (width == 0)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Unable to read the pixel aspect ratio [" + text + "].\n");
+    return height / width;
+}
+
+constexpr double greatestPixelSize = 10; // in millimetres; a greater number is a scale without a unit
+
+// The width of a pixel, given as "0.3", "0.3\0.3" or, without a unit, as a scale of 100 to it.
+DMCalibrationInfo ParseCalibration(const std::string& text) {
+    const double value = LeadingNumber(text);
+    const bool isScale = value > greatestPixelSize && text.find('\\') == text.npos;
+    const double width = isScale ? 100 / value : value;
+    return {width, width, isScale};
+}
+
+} // namespace
+
+DMImage::DMImage(DMDicomTreeElement* parent, Children children, bool selected)
+    : DMDicomTreeElement(level::Image, parent, std::move(children), selected) {}
+
+DMImage::~DMImage() = default;
+
+std::span<const std::uint16_t> DMImage::GetPixelData() const {
+    std::span<const std::uint16_t> pixels;
+    if (dataset)
+        dataset->FindPixelData(pixels);
+    return pixels;
+}
+
+std::unique_ptr<DMDataset> DMImage::SetDataset(std::unique_ptr<DMDataset> received) {
+    if (!received)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed data-set file is invalid.\n");
+    if (!dataset)
+        dataset = std::move(received);
+    return received;
+}
+
+void DMImage::ValidateDataset() {
+    try {
+        if (dataset)
+            CheckDatasetAgreement(tag::SOPInstanceUID);
+        valid = Validate();
+    } catch (const std::exception& exception) {
+        DiscardDataset(exception.what());
+    }
+}
+
+void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {
+    const std::string expected = GetText(tag);
+    const std::string received = FindDatasetValue(tag).value_or("");
+    if (received != expected)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID,
+                          "The data-set file does not belong to this DICOM image.\n"
+                          "Data-set file does not match the archive's database information.\n"
+                          "The value for a DICOM attribute with tag (" +
+                              std::to_string(tag >> 16) + "," + std::to_string(tag & 0xFFFF) +
+                              ") is:\nArchive's database: " + expected + ",\nData-set file: " + received + ".\n");
+}
+
+void DMImage::DiscardDataset(const std::string& reason) {
+    dataset.reset();
+    valid = false;
+    LogTrace(LogLevel::Error, platform::LoadString(3295) + reason);
+}
+
+bool DMImage::Validate(std::string* reason) const {
+    const std::string refusal = IsSupportedForProcessing() ? "" : platform::LoadString(3026);
+    if (reason)
+        *reason = refusal;
+    const bool hasContent = dataset && (IsStructuredReport() || IsKeyObject() || !GetPixelData().empty());
+    if (hasContent && refusal.empty())
+        return true;
+    const std::string fileName = GetText(tag::FileName);
+    LogException(LogLevel::Error,
+                 DMException(DMBasicErrorCode::OBJECT_INVALID,
+                             "The following image is invalid:\n\tPatient ID: " + GetText(tag::PatientID) +
+                                 ",\n\tStudy date: " + GetText(tag::StudyDate) +
+                                 ",\n\tSOP Instance UID: " + GetText(tag::SOPInstanceUID) +
+                                 ",\n\tFile name: " + (fileName.empty() ? "Unknown" : fileName) + "\n" + refusal));
+    return false;
+}
+
+std::string DMImage::GetInvalidReason() const {
+    std::string reason;
+    Validate(&reason);
+    return reason;
+}
+
+std::optional<std::string> DMImage::GetAttributeValue(std::uint32_t tag, Relatives relatives, ValueForm form) const {
+    const bool searchAncestors = relatives == Relatives::Ancestors || relatives == Relatives::All;
+    auto text =
+        DMDicomTreeElement::GetAttributeValue(tag, searchAncestors ? Relatives::Ancestors : Relatives::None, form);
+    return text && !text->empty() ? text : FindDatasetValue(tag);
+}
+
+std::optional<std::string> DMImage::GetAttributeDisplayValue(std::uint32_t tag) const {
+    auto text = DMDicomTreeElement::GetAttributeValue(tag);
+    return text ? text : FindDatasetValue(tag);
+}
+
+std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag) const {
+    std::string text;
+    try {
+        if (dataset)
+            dataset->GetValueString(tag, text);
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Debug, exception); // a value that has no text, such as pixels
+    }
+    return text.empty() ? std::nullopt : std::optional(text);
+}
+
+std::string DMImage::GetText(std::uint32_t tag) const {
+    return GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+}
+
+bool DMImage::HasAttributeValue(std::uint32_t tag, Relatives relatives) const {
+    return !DMDicomTreeElement::GetAttributeValue(tag, relatives).value_or("").empty();
+}
+
+bool DMImage::PutAttribute(const DMDicomAttribute& attribute) {
+    return Validate() && dataset->PutAttribute(attribute) == SUCCESS;
+}
+
+DMErrorCode DMImage::FindProperty(std::uint32_t tag, double& value) const {
+    return FindNumber(dataset.get(), &DMDataset::FindFloat64, tag, value);
+}
+
+DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::int16_t& value) const {
+    return FindNumber(dataset.get(), &DMDataset::FindSint16, tag, value);
+}
+
+DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::uint16_t& value) const {
+    return FindNumber(dataset.get(), &DMDataset::FindUint16, tag, value);
+}
+
+DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::int32_t& value) const {
+    return FindNumber(dataset.get(), &DMDataset::FindSint32, tag, value);
+}
+
+DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::uint32_t& value) const {
+    return FindNumber(dataset.get(), &DMDataset::FindUint32, tag, value);
+}
+
+DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::string& value) const {
+    auto text = GetAttributeDisplayValue(tag);
+    if (!text)
+        return DMDicomErrorCode::TAG_NOT_FOUND;
+    value = std::move(*text);
+    return SUCCESS;
+}
+
+void DMImage::ThrowMissingProperty(const DMErrorCode& result, std::uint32_t tag) {
+    ThrowDMException(result, "DMImage::GetInstanceProperty", tag);
+}
+
+std::string DMImage::GetAndConvertToString(std::uint32_t tag) const {
+    if (const auto text = GetAttributeDisplayValue(tag))
+        return *text;
+    ThrowDMException(dataset ? DMBasicErrorCode::ARGUMENT_INVALID : DMDicomErrorCode::TAG_NOT_FOUND,
+                     "DMImage::GetAndConvertToString", tag);
+}
+
+DMPresentationState* DMImage::GetPresentationState() {
+    if (!presentationState)
+        CreatePresentationState();
+    return presentationState.get();
+}
+
+void DMImage::CreatePresentationState() {
+    if (!presentationState)
+        presentationState = std::make_unique<DMPresentationState>();
+    *presentationState = DMPresentationState(); // in its place, since views may hold it
+    presentationState->SetWindowLevel(ReadWindowLevel());
+    presentationState->SetDisplayedImageArea({0, 0, std::max(GetColumns() - 1, 0), std::max(GetRows() - 1, 0)});
+    presentationState->SetOverlay(OverlayType::Annotations, annotationsOverlay);
+}
+
+DMWindowLevel DMImage::ReadWindowLevel() const {
+    double centre = DMWindowLevel::NoStoredWindow, width = DMWindowLevel::NoStoredWindow;
+    DMDataset voiLut;
+    if (dataset && dataset->GetSequenceItem(tag::VOILUTSequence, 0, voiLut) != SUCCESS) {
+        dataset->FindFloat64(tag::WindowCenter, centre);
+        dataset->FindFloat64(tag::WindowWidth, width);
+    }
+    return {centre, width};
+}
+
+DMFrameList* DMImage::GetFrameList() {
+    if (frameList || !dataset)
+        return frameList.get();
+    std::int32_t count = 1;
+    GetInstanceProperty(tag::NumberOfFrames, count, 1);
+    // A frame has a byte of pixels at least: a header that speaks of more frames lies.
+    const auto most = std::max<std::size_t>(GetPixelData().size_bytes(), 1);
+    frameList = std::make_unique<DMFrameList>();
+    for (int number = 1; number <= count && static_cast<std::size_t>(number) <= most; ++number)
+        frameList->AddFrame(std::make_unique<DMFrame>(this, number));
+    return frameList.get();
+}
+
+DMFrame* DMImage::GetFirstFrame() const {
+    if (!frameList)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid frame list.\n");
+    return frameList->GetFirstFrame();
+}
+
+void DMImage::SetOrientation(const DMImageTransformation& orientation) {
+    const auto* frames = GetFrameList();
+    if (!frames)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid framelist pointer.\n");
+    SetAttributeValue(tag::Transforms, std::to_string(orientation.GetOrientationCode()));
+    GetPresentationState()->SetAngle(orientation.GetAngle());
+    GetPresentationState()->GetTransformation().SetMirrorFlag(orientation.IsFlipped());
+    for (const auto& frame : *frames)
+        frame->SetImageTransformation(orientation);
+}
+
+std::uint16_t DMImage::GetRows() const {
+    std::uint16_t rows = 0;
+    GetInstanceProperty(tag::Rows, rows, 1);
+    return rows;
+}
+
+std::uint16_t DMImage::GetColumns() const {
+    std::uint16_t columns = 0;
+    GetInstanceProperty(tag::Columns, columns, 1);
+    return columns;
+}
+
+void DMImage::ComputeImagePlane() {
+    const std::string cosines = GetText(tag::ImageOrientationPatient);
+    if (cosines.empty())
+        return;
+    const DMVector3d row(cosines), column(cosines, 3);
+    const double x = std::abs(row.x) + std::abs(column.x);
+    const double y = std::abs(row.y) + std::abs(column.y);
+    const double z = std::abs(row.z) + std::abs(column.z);
+    // The plane lies across the axis along which neither rows nor columns run.
+    plane = x < y && x < z   ? ImagePlane::Sagittal
+            : y < x && y < z ? ImagePlane::Coronal
+            : z < x && z < y ? ImagePlane::Axial
+                             : ImagePlane::Unknown;
+}
+
+bool DMImage::IsStructuredReport() const {
+    return GetText(tag::Modality) == "SR";
+}
+
+bool DMImage::IsKeyObject() const {
+    return GetText(tag::Modality) == "KO";
+}
+
+bool DMImage::IsMammoTechnicianReport() const {
+    return GetText(tag::SeriesDescription) == platform::LoadString(3027);
+}
+
+bool DMImage::IsBreast() const {
+    return GetText(tag::BodyPartExamined) == "BREAST";
+}
+
+bool DMImage::IsColor() const {
+    const std::string interpretation = GetText(tag::PhotometricInterpretation), samples = GetText(tag::SamplesPerPixel);
+    return (interpretation == "RGB" && samples == "3") || (interpretation == "PALETTE COLOR" && samples == "1");
+}
+
+bool DMImage::IsInverse() const {
+    return GetText(tag::PresentationLUTShape) == "INVERSE" && GetText(tag::PhotometricInterpretation) == "MONOCHROME1";
+}
+
+bool DMImage::IsSupportedForProcessing() const {
+    return GetText(tag::PresentationIntentType) != "FOR PROCESSING" ||
+           (GetText(tag::Modality) == "MG" && IsBreast() && GetText(tag::Manufacturer) == "LORAD");
+}
+
+void DMImage::SetMammoOrientation(int code) {
+    mammoOrientation = code;
+    mammoOrientationKnown = true;
+}
+
+double DMImage::GetPixelAspectRatio() const {
+    if (pixelAspectRatio >= 0)
+        return pixelAspectRatio;
+    if (!valid)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID,
+                          "No valid frame present to calculate pixel aspect ratio.\n");
+    std::string text;
+    GetInstanceProperty(tag::PixelAspectRatio, text, "");
+    pixelAspectRatio = 1; // stays when the text is unreadable, which is reported once
+    if (!text.empty())
+        pixelAspectRatio = ParseAspectRatio(text);
+    return pixelAspectRatio;
+}
+
+bool DMImage::GetPixelSpacing(double& row, double& column) const {
+    const std::string text = GetText(tag::PixelSpacing);
+    if (text.empty())
+        return false;
+    row = LeadingNumber(text);
+    const auto backslash = text.find('\\');
+    if (backslash + 1 == text.size())
+        return false;
+    column = backslash == text.npos ? row : LeadingNumber(std::string_view(text).substr(backslash + 1));
+    return true;
+}
+
+// Archives may fill the calibration with the pixel spacing, as pixels in a metre.
+bool DMImage::IsCalibrationFromPixelSpacing(const std::string& calibration) const {
+    constexpr double tolerance = 0.05;
+    const double value = LeadingNumber(calibration);
+    double row = 0, column = 0;
+    return calibration.find('\\') == calibration.npos && value > greatestPixelSize && GetPixelSpacing(row, column) &&
+           std::abs(value - 1000 / row) <= tolerance;
+}
+
+bool DMImage::GetCalibration(DMCalibrationInfo& calibration) const {
+    calibration = {};
+    const std::string stored = GetText(tag::PixPm);
+    const bool isStored = !stored.empty() && !IsCalibrationFromPixelSpacing(stored);
+    if (isStored)
+        calibration = ParseCalibration(stored);
+    const bool isFound = isStored || GetPixelSpacing(calibration.spacingY, calibration.spacingX);
+    if (!calibration.IsCalibrated()) {
+        calibration.spacingX = calibration.spacingY = 0;
+        return isFound;
+    }
+    // The aspect ratio stretches wide pixels sideways and high ones downwards, so that each then covers less.
+    const double ratio = GetPixelAspectRatio();
+    calibration.spacingX *= std::min(ratio, 1.0);
+    calibration.spacingY = isStored ? calibration.spacingX : calibration.spacingY / std::max(ratio, 1.0);
+    return true;
+}
+
+bool DMImage::SetCalibration(const DMCalibrationInfo& calibration) {
+    const std::string width = FormatNumber(calibration.spacingX / std::min(GetPixelAspectRatio(), 1.0));
+    return SetAttributeValue(tag::PixPm, width + "\\" + width);
+}
+
+DMTransformation DMImage::GetTransformation() const {
+    DMTransformation transformation;
+    transformation.SetAspectRatio(static_cast<float>(GetPixelAspectRatio()));
+    return transformation;
+}
+
+RECT DMImage::ImageRectToDisplay(const RECT& rect) const {
+    return GetTransformation().ImageToDisplayIntRect(rect);
+}

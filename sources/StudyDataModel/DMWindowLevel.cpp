@@ -1,0 +1,33 @@
+#include "StudyDataModel/DMWindowLevel.h"
+
+#include "LumedraInfrastructure/Numbers.h"
+#include "Platform/StringTable.h"
+
+#include <cmath>
+
+DMWindowLevel::DMWindowLevel(double centre, double width) : mWindowWidth(width), mWindowCenter(centre) {}
+
+void DMWindowLevel::Set(double centre, double width) {
+    mWindowCenter = centre;
+    mWindowWidth = width;
+}
+
+bool DMWindowLevel::IsValid(double centre, double width) {
+    constexpr double limit = 65533; // of grey values, on either side of 0
+    return width == NoWindow ||
+           (width >= 1 && centre + width / 2 <= limit && centre - std::trunc(std::trunc(width) / 2) >= -limit);
+}
+
+std::string DMWindowLevel::GetTypeName() const {
+    return platform::LoadString(3266);
+}
+
+std::string DMWindowLevel::FormatDescription() const {
+    return "- Center: " + FormatNumber(mWindowCenter) + " \n- Width: " + FormatNumber(mWindowWidth) +
+           " \n\n- Max: " + FormatNumber(mWindowCenter + mWindowWidth / 2) +
+           " \n- Min: " + FormatNumber(mWindowCenter - mWindowWidth / 2);
+}
+
+bool DMWindowLevel::operator==(const DMWindowLevel& other) const {
+    return mWindowCenter == other.mWindowCenter && mWindowWidth == other.mWindowWidth;
+}
