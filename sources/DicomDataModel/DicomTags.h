@@ -7,6 +7,7 @@ namespace tag {
 
 inline constexpr std::uint32_t FileSetID = 0x00041130;
 inline constexpr std::uint32_t DirectoryRecordSequence = 0x00041220;
+inline constexpr std::uint32_t RecordInUseFlag = 0x00041410;
 inline constexpr std::uint32_t DirectoryRecordType = 0x00041430;
 inline constexpr std::uint32_t ReferencedFileID = 0x00041500;
 inline constexpr std::uint32_t ReferencedSOPClassUIDInFile = 0x00041510;

@@ -52,7 +52,7 @@ std::unique_ptr<DcmDataset> MakeNative() {
     return dataset;
 }
 
-std::vector<Bytes> CompressFrames() {
+std::vector<Bytes> CompressFramesNow() {
     const std::unique_ptr<DcmDataset> native = MakeNative();
     DMPixelData* pixels = ReplacePixelData(*native);
     DMIOBuffer buffer(*pixels);
@@ -63,6 +63,11 @@ std::vector<Bytes> CompressFrames() {
         if (compressed.back().size() % 2 != 0)
             compressed.back().push_back(0); // as every value is filled up
     }
+    return compressed;
+}
+
+const std::vector<Bytes>& CompressFrames() {
+    static const std::vector<Bytes> compressed = CompressFramesNow();
     return compressed;
 }
 
@@ -116,7 +121,7 @@ std::string ReasonOfRefusal(std::unique_ptr<DcmDataset> dataset) {
 }
 
 TEST(DMPixelDataTest, FindsTheFramesHoweverTheyAreCutIntoFragments) {
-    const std::vector<Bytes> whole = CompressFrames();
+    const std::vector<Bytes>& whole = CompressFrames();
     ASSERT_EQ(whole.size(), frames);
     EXPECT_EQ(Decoded(MakeCompressed(WithOffsetTable(whole))), MakePixels());
     EXPECT_EQ(Decoded(MakeCompressed(WithOffsetTable(whole, 4 * frames))), MakePixels());
@@ -191,7 +196,7 @@ TEST(DMPixelDataTest, LeavesNativePixelsAndDataWithoutPixelsAlone) {
 }
 
 TEST(DMPixelDataTest, RefusesAnImageWhenAnyFrameIsNotWhole) {
-    const std::vector<Bytes> whole = CompressFrames();
+    const std::vector<Bytes>& whole = CompressFrames();
     std::vector<Bytes> damaged = whole;
     damaged[7].resize(damaged[7].size() / 2);
     EXPECT_THAT(ReasonOfRefusal(MakeCompressed(WithOffsetTable(damaged))), HasSubstr("cut off"));
@@ -243,7 +248,7 @@ TEST(DMPixelDataTest, TellsTheKindsOfLosslessJpegApart) {
 }
 
 TEST(DMIOBufferTest, HandsOutFragmentsFramesAndNativePieces) {
-    const std::vector<Bytes> whole = CompressFrames();
+    const std::vector<Bytes>& whole = CompressFrames();
     const auto compressed = MakeCompressed(WithOffsetTable(whole));
     DMIOBuffer fragments(*ReplacePixelData(*compressed));
     Bytes first(whole[0].size() + 5);

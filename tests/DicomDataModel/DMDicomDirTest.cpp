@@ -1,0 +1,230 @@
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomDirFile.h"
+#include "DicomDataModel/DMDicomDirFind.h"
+#include "DicomDataModel/DMDicomDirGet.h"
+#include "DicomDataModel/DicomTags.h"
+#include "DicomMedium.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/NativePath.h"
+#include "Support/ServerProcess.h"
+
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using State = DMDicomConnection::State;
+
+const std::vector<test::MediumImage> twoPatients = {
+    {"PID123", "A", "1", 1}, {"PID123", "A", "1", 2}, {"PID123", "A", "2", 1},
+    {"PID123", "B", "1", 1}, {"PID9", "C", "1", 1},   {"PID9", "C", "1", 2},
+};
+
+class DMDicomDirTest : public testing::Test {
+protected:
+    DMDicomDirTest() { fs::remove_all(folder); }
+
+    std::unique_ptr<DMDicomDirFile> Open() {
+        auto medium = std::make_unique<DMDicomDirFile>(folder.string() + "\\", DicomService::DicomDir, "DISC");
+        medium->Connect();
+        return medium;
+    }
+
+    static std::vector<std::string> Find(DMDicomConnection& medium, const char* level, std::uint32_t wanted,
+                                         std::uint32_t keyTag = 0, const std::string& key = {}) {
+        DMDataset request;
+        request.SetValue(tag::QueryRetrieveLevel, level);
+        request.SetValue(wanted, "");
+        if (keyTag)
+            request.SetValue(keyTag, key);
+        std::vector<std::string> values;
+        for (const auto& response : DMDicomDirFind(medium, DicomCommandKind::Query).Query(request))
+            response->FindString(wanted, values.emplace_back());
+        return values;
+    }
+
+    static std::unique_ptr<DMDataset> Get(DMDicomConnection& medium, const std::string& uid) {
+        return DMDicomDirGet(medium, DicomCommandKind::GetImage).NAction(uid, nullptr);
+    }
+
+    const fs::path folder = test::SandboxFolder() / "medium";
+};
+
+std::string PixelOf(const DMDataset& image) {
+    return std::to_string(image.GetPixelData()[0] & 0xFF);
+}
+
+TEST_F(DMDicomDirTest, FindsWhatLiesBelowTheKey) {
+    test::WriteMedium(folder, twoPatients);
+    const auto medium = Open();
+    EXPECT_THAT(Find(*medium, "STUDY", tag::StudyDescription), ElementsAre("Study A", "Study B", "Study C"));
+    EXPECT_THAT(Find(*medium, "STUDY", tag::StudyDescription, tag::PatientID, "PID123"),
+                ElementsAre("Study A", "Study B"));
+    EXPECT_THAT(Find(*medium, "STUDY", tag::PatientName, tag::PatientID, "PID9"), ElementsAre("Name^PID9"));
+    EXPECT_THAT(Find(*medium, "SERIES", tag::SeriesInstanceUID, tag::StudyInstanceUID, test::UidOf("A")),
+                ElementsAre(test::UidOf("A1"), test::UidOf("A2")));
+    EXPECT_THAT(Find(*medium, "IMAGE", tag::SOPInstanceUID, tag::SeriesInstanceUID, test::UidOf("C1")),
+                ElementsAre(test::UidOf("C11"), test::UidOf("C12")));
+    EXPECT_THAT(Find(*medium, "SERIES", tag::SeriesInstanceUID), IsEmpty());
+    EXPECT_THAT(Find(*medium, "PATIENT", tag::PatientID), IsEmpty());
+}
+
+TEST_F(DMDicomDirTest, ReadsImagesWholeSoThatTheMediumMayGo) {
+    test::WriteMedium(folder, twoPatients);
+    const auto medium = Open();
+    const auto image = Get(*medium, test::UidOf("C12"));
+    ASSERT_TRUE(image);
+    fs::remove_all(folder / "DICOM");
+    EXPECT_EQ(PixelOf(*image), "2");
+    EXPECT_FALSE(Get(*medium, test::UidOf("C13"))) << "not on this medium";
+}
+
+TEST_F(DMDicomDirTest, FindsFilesOnADriveAndInAnyCase) {
+    test::WriteMedium(folder, twoPatients);
+    fs::rename(folder / "DICOM", folder / "dicom");
+    fs::rename(folder / "dicom/IM1", folder / "dicom/im1");
+    fs::rename(folder / "DICOMDIR", folder / "dicomdir");
+    fs::create_directories(platform::NativePath("C:\\").parent_path());
+    fs::remove_all(platform::NativePath("C:\\disc"));
+    fs::copy(folder, platform::NativePath("C:\\disc"), fs::copy_options::recursive);
+    DMDicomDirFile drive("C:\\disc\\", DicomService::DicomDir, "");
+    drive.Connect();
+    EXPECT_TRUE(Get(drive, test::UidOf("A11")));
+}
+
+TEST_F(DMDicomDirTest, NoticesAnotherMedium) {
+    test::WriteMedium(folder, twoPatients);
+    const auto medium = Open();
+    // The new disc has a file of the same name for another patient.
+    fs::remove_all(folder);
+    test::WriteMedium(folder, {{"OTHER", "X", "1", 7}});
+    try {
+        Get(*medium, test::UidOf("A11"));
+        ADD_FAILURE() << "an image of another patient";
+    } catch (const DMException& exception) {
+        EXPECT_EQ(exception.GetErrorCode(), DMDicomErrorCode::DICOMDIR_MOVED);
+        EXPECT_EQ(exception.GetDescription(), "DicomDir media has changed, refresh worklist");
+    }
+    EXPECT_EQ(medium->GetState(), State::Closed);
+    EXPECT_TRUE(medium->IsExpired());
+
+    // A new search reads it; looking into a study that is shown does not.
+    EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID, tag::StudyInstanceUID, test::UidOf("A")),
+                ElementsAre("PID123", "PID123", "PID9"));
+    EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID), ElementsAre("OTHER"));
+    EXPECT_TRUE(Get(*medium, test::UidOf("X17")));
+}
+
+TEST_F(DMDicomDirTest, OpensNothingOutsideTheMedium) {
+    test::WriteMedium(folder / "inside", twoPatients);
+    test::WriteMedium(folder, {{"SECRET", "S", "1", 1}});
+    fs::create_symlink(folder / "DICOM", folder / "inside" / "LINK");
+    fs::create_symlink("IM2", folder / "inside" / "DICOM" / "INNER");
+    const std::pair<const char*, bool> fileIds[] = {
+        {"DICOM\\IM1", true},
+        {"DICOM\\INNER", true},
+        {"dicom\\im1", true},
+        {"..\\DICOM\\IM1", false},
+        {"DICOM\\..\\..\\DICOM\\IM1", false},
+        {"../DICOM/IM1", false},
+        {"\\DICOM\\IM1", false},
+        {"LINK\\IM1", false},
+        {"DICOM", false},
+        {"", false},
+    };
+    const DMDicomDirFile medium((folder / "inside").string() + "\\", DicomService::DicomDir, "");
+    for (const auto& [fileId, isFound] : fileIds)
+        EXPECT_EQ(!medium.FindFile(fileId).empty(), isFound) << fileId;
+    const DMDicomDirFile none((folder / "none").string() + "\\", DicomService::DicomDir, "");
+    EXPECT_TRUE(none.FindFile("etc\\passwd").empty());
+
+    test::WriteDicomDir(folder / "inside" / "DICOMDIR", {{"IMAGE",
+                                                          {{DCM_ReferencedFileID, "..\\DICOM\\IM1"},
+                                                           {DCM_ReferencedSOPInstanceUIDInFile, test::UidOf("S11")}}}});
+    DMDicomDirFile hostile((folder / "inside").string() + "\\", DicomService::DicomDir, "");
+    hostile.Connect();
+    EXPECT_FALSE(Get(hostile, test::UidOf("S11")));
+}
+
+TEST_F(DMDicomDirTest, FollowsTheLinksAndNotTheOrderOfTheFile) {
+    fs::create_directories(folder);
+    const auto study = [](const char* name, int next, int lower) {
+        return test::DirectoryRecord{
+            "STUDY", {{DCM_StudyInstanceUID, test::UidOf(name)}, {DCM_StudyID, name}}, next, lower};
+    };
+    const auto patient = [](const char* id, int next, int lower) {
+        return test::DirectoryRecord{"PATIENT", {{DCM_PatientID, id}}, next, lower};
+    };
+    // All patients first, then all studies.
+    test::WriteDicomDir(folder / "DICOMDIR", {patient("P1", 1, 2), patient("P2", -1, 4), study("A", 3, -1),
+                                              study("B", -1, -1), study("C", -1, -1)});
+    EXPECT_THAT(Find(*Open(), "STUDY", tag::StudyID, tag::PatientID, "P1"), ElementsAre("A", "B"));
+    EXPECT_THAT(Find(*Open(), "STUDY", tag::StudyID, tag::PatientID, "P2"), ElementsAre("C"));
+
+    // Links in a circle, and to nowhere: the order of the file has to do.
+    test::WriteDicomDir(folder / "DICOMDIR",
+                        {patient("P1", 0, 1), study("A", 0, 1), patient("P2", -1, -1), study("C", 0, -1)});
+    EXPECT_THAT(Find(*Open(), "STUDY", tag::StudyID, tag::PatientID, "P1"), ElementsAre("A"));
+    EXPECT_THAT(Find(*Open(), "STUDY", tag::StudyID, tag::PatientID, "P2"), ElementsAre("C"));
+}
+
+TEST_F(DMDicomDirTest, ShowsCompressedImagesOrSaysWhyNot) {
+    test::WriteMedium(folder, twoPatients);
+    for (const auto& [option, name] : {std::pair{"--j2k", "IM1"}, std::pair{"--rle", "IM2"}}) {
+        test::ServerProcess tool({"gdcmconv", option, name, name}, folder / "DICOM");
+        ASSERT_EQ(tool.WaitForEnd(), 0) << tool.Output();
+    }
+    const auto medium = Open();
+    const auto image = Get(*medium, test::UidOf("A11"));
+    ASSERT_TRUE(image);
+    EXPECT_EQ(PixelOf(*image), "1");
+    try {
+        Get(*medium, test::UidOf("A12"));
+        ADD_FAILURE() << "cannot be decoded";
+    } catch (const DMException& exception) {
+        EXPECT_THAT(exception.GetDescription(), testing::HasSubstr("RLE Lossless"));
+    }
+}
+
+TEST_F(DMDicomDirTest, RefusesWhatIsNoMedium) {
+    fs::create_directories(folder);
+    std::ofstream(folder / "note") << "no disc";
+    const auto codeOf = [](const auto& action) {
+        try {
+            action();
+        } catch (const DMException& exception) {
+            return exception.GetErrorCode();
+        }
+        return DMBasicErrorCode::SUCCESS;
+    };
+    EXPECT_EQ(codeOf([&] { Open(); }), DMDicomErrorCode::ARCHIVE_NOT_FOUND);
+    std::ofstream(folder / "DICOMDIR") << "This is a text that is no directory at all, whatever its name.";
+    EXPECT_NE(codeOf([&] { Open(); }), DMBasicErrorCode::SUCCESS);
+
+    DMDicomDirFile network("\\\\server\\disc\\", DicomService::DicomDir, "");
+    EXPECT_EQ(codeOf([&] { Get(network, "1.2"); }), DMBasicErrorCode::OBJECT_INVALID);
+}
+
+TEST_F(DMDicomDirTest, IsSharedByAllWhoWantTheSameMedium) {
+    test::WriteMedium(folder, twoPatients);
+    const auto medium = Open();
+    const std::string address = medium->GetAddress();
+    const auto reuse = [&](const std::string& where, const char* aeTitle, int quality) {
+        return medium->TryReuse(where, DicomService::DicomDir, aeTitle, DicomConnectionType::DicomDir, quality, "");
+    };
+    EXPECT_TRUE(reuse(address, "DISC", 0));
+    EXPECT_TRUE(reuse(address, "DISC", 2)) << "in use, and of whatever quality";
+    EXPECT_FALSE(reuse(address, "OTHER", 0));
+    EXPECT_FALSE(reuse("D:\\", "DISC", 0));
+    medium->Cancel();
+    EXPECT_EQ(medium->GetState(), State::Idle);
+    EXPECT_TRUE(reuse(address, "DISC", 0));
+    EXPECT_EQ(medium->GetState(), State::InUse);
+}
+
+} // namespace
