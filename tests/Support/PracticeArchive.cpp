@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <gtest/gtest.h>
 #include <sstream>
 #include <stdexcept>
 
@@ -74,8 +75,17 @@ void PracticeArchive::Start(const std::vector<std::filesystem::path>& objects) {
     port = std::stoi(line.substr(line.rfind(':') + 1));
 }
 
+PracticeArchive::~PracticeArchive() {
+    Stop();
+}
+
+void PracticeArchive::Stop() {
+    if (process->Stop() != 0)
+        ADD_FAILURE() << "The practice archive did not end well:\n" << process->Output();
+}
+
 void PracticeArchive::Restart() {
-    process->Stop();
+    Stop();
     Start({});
 }
 

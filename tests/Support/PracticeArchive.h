@@ -29,6 +29,7 @@ public:
 
     PracticeArchive();
     explicit PracticeArchive(Settings settings);
+    ~PracticeArchive();
 
     int Port() const { return port; }
     std::string Address() const { return "127.0.0.1:" + std::to_string(port); }
@@ -42,7 +43,7 @@ public:
     // Waits until that many events of a kind were seen since the start or the last Order("forget"), and answers them.
     std::vector<Event> WaitForSeen(const std::string& kind, std::size_t count = 1);
 
-    int Stop() { return process->Stop(); }
+    void Stop();    // the test fails when the archive does not end well, as when a sanitizer has found something in it
     void Restart(); // with the same folder and a new port
 
 private:

@@ -43,7 +43,16 @@ void Exchange::CarryOut() {
     else if (isPrivate && data && !HasPrivateCreators(*data))
         Answer(STATUS_N_InvalidArgumentValue);
     else
+        TryToCarryOut();
+}
+
+void Exchange::TryToCarryOut() {
+    try {
         service.carryOut(archive, *this);
+    } catch (const std::exception& failure) {
+        std::cerr << service.name << ": " << failure.what() << '\n';
+        Answer(STATUS_N_ProcessingFailure);
+    }
 }
 
 std::optional<int> Exchange::FindFault(Fault fault) const {

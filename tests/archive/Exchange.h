@@ -33,6 +33,7 @@ public:
 
 private:
     void Report() const;
+    void TryToCarryOut();
     T_DIMSE_Message MakeMessage(Uint16 status, bool withData) const;
 
     Archive& archive;

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace archive {
@@ -12,7 +13,10 @@ namespace archive {
 // The attributes of an object, a query or a work-list entry as plain text: in UTF-8, without padding, several values
 // parted by backslashes. Binary values are left out.
 struct Record {
-    std::map<DcmTagKey, std::string> values;
+    struct Hash {
+        std::size_t operator()(const DcmTagKey& tag) const { return tag.hash(); }
+    };
+    std::unordered_map<DcmTagKey, std::string, Hash> values;
     std::map<DcmTagKey, std::vector<Record>> sequences;
 
     std::string Value(const DcmTagKey& tag) const; // empty when absent

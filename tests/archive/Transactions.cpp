@@ -1,5 +1,6 @@
 #include "archive/Transactions.h"
 
+#include <iostream>
 #include <random>
 
 namespace archive {
@@ -42,7 +43,12 @@ void Transactions::Work(const std::stop_token& stop) {
             const std::lock_guard reporting(lock);
             progress[transaction.uid].percents[step] = percent;
         };
-        const bool changed = store.ChangeObjects(transaction.objects, transaction.change, report);
+        bool changed = false;
+        try {
+            changed = store.ChangeObjects(transaction.objects, transaction.change, report);
+        } catch (const std::exception& failure) {
+            std::cerr << "Changing objects: " << failure.what() << '\n';
+        }
         guard.lock();
         progress[transaction.uid].finished = true;
         progress[transaction.uid].failed = !changed;

@@ -41,31 +41,41 @@ int WaitForChange(const PracticeArchive& archive, const std::string& transaction
 
 } // namespace
 
-TEST(PrivateServices, GiveAnImageAsTheTransferSyntaxAsks) {
+TEST(PrivateServices, CompressAnImageWhenOnlyThatIsProposed) {
     const PracticeArchive archive(Holding({"1.1.1"}));
-    Requester plain(archive, PrivateClass(16));
-    const auto answer = plain.Act(0, "1.1.1");
-    EXPECT_EQ(answer.status, 0);
-    EXPECT_EQ(answer.instance, "1.1.1");
-    EXPECT_EQ(PixelsOf(*answer.data), ImagePixels());
+    EXPECT_EQ(PixelsOf(*Get(archive, "1.1.1")), ImagePixels());
 
-    Requester compressed(archive, PrivateClass(16), UID_JPEG2000LosslessOnlyTransferSyntax);
-    auto stored = compressed.Act(0, "1.1.1").data;
-    ASSERT_TRUE(stored);
-    const auto file = NewFolder("compressed") / "image.dcm";
-    DcmFileFormat(stored.release(), OFFalse).saveFile(file.c_str(), EXS_JPEG2000LosslessOnly);
+    for (const char* transferSyntax : {UID_JPEG2000LosslessOnlyTransferSyntax, UID_JPEG2000TransferSyntax}) {
+        Requester requester(archive, PrivateClass(16), transferSyntax);
+        auto answer = requester.Act(0, "1.1.1");
+        EXPECT_EQ(answer.instance, "1.1.1");
+        ASSERT_TRUE(answer.data);
+        // Another codec must make the same pixels of it.
+        const auto folder = NewFolder("compressed");
+        const auto compressed = folder / "compressed.dcm";
+        const auto plain = folder / "plain.dcm";
+        DcmFileFormat(answer.data.release(), OFFalse).saveFile(compressed.c_str(), DcmXfer(transferSyntax).getXfer());
+        EXPECT_EQ(test::ServerProcess({"gdcmconv", "--raw", compressed, plain}).WaitForEnd(), 0);
+        DcmFileFormat file;
+        ASSERT_TRUE(file.loadFile(plain.c_str()).good());
+        EXPECT_EQ(PixelsOf(*file.getDataset()), ImagePixels());
+    }
+}
 
-    // Another codec reads what the archive has compressed, and the archive what another codec has.
-    const auto decoded = file.parent_path() / "decoded.dcm";
-    EXPECT_EQ(test::ServerProcess({"gdcmconv", "--raw", file, decoded}).WaitForEnd(), 0);
-    DcmFileFormat read;
-    ASSERT_TRUE(read.loadFile(decoded.c_str()).good());
-    EXPECT_EQ(PixelsOf(*read.getDataset()), ImagePixels());
-
-    const auto encoded = file.parent_path() / "encoded.dcm";
-    EXPECT_EQ(test::ServerProcess({"gdcmconv", "--j2k", decoded, encoded}).WaitForEnd(), 0);
-    const PracticeArchive other({.objects = {encoded}});
-    EXPECT_EQ(PixelsOf(*Get(other, "1.1.1")), ImagePixels());
+TEST(PrivateServices, GiveCompressedObjectsInPlainForm) {
+    const auto folder = NewFolder("compressed");
+    const std::map<std::string, std::string> codecs = {
+        {"1.1.1", "--j2k"}, {"1.1.2", "--jpeg"}, {"1.1.3", "--jpegls"}, {"1.1.4", "--rle"}};
+    for (const auto& [uid, codec] : codecs) {
+        const auto plain = WriteImage(NewFolder("plain"), uid);
+        EXPECT_EQ(test::ServerProcess({"gdcmconv", codec, plain, folder / uid}).WaitForEnd(), 0);
+    }
+    const PracticeArchive archive({.objects = {folder}});
+    for (const auto& [uid, codec] : codecs) {
+        const auto data = Get(archive, uid);
+        ASSERT_TRUE(data) << codec;
+        EXPECT_EQ(PixelsOf(*data), ImagePixels()) << codec;
+    }
 }
 
 TEST(PrivateServices, GiveOnlyTheImageThatWasMeant) {
