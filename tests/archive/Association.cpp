@@ -7,7 +7,6 @@
 #include <dcmtk/dcmnet/dul.h>
 
 #include <atomic>
-#include <iostream>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -88,8 +87,8 @@ Association::Association(Archive& owner, T_ASC_Association* received)
     : archive(owner), association(received), number(NextNumber()) {}
 
 Association::~Association() {
-    // The one who asked for the end closes the connection first.
-    ASC_dropSCPAssociation(association);
+    constexpr int seconds = 5; // for the peer to close the connection first, as the one who wanted the end does
+    ASC_dropSCPAssociation(association, seconds);
     ASC_destroyAssociation(&association);
 }
 
@@ -187,6 +186,10 @@ void Association::ServeRequest() {
         return; // the request it means has been answered already
 
     const auto request = ReadRequest(message);
+    if (request.command == DIMSE_NOTHING) {
+        ASC_abortAssociation(association);
+        throw Ended{"failed"};
+    }
     auto data = request.hasData ? ReceiveData() : nullptr;
     for (; !held.empty(); held.pop_front())
         Send(held.front().context, held.front().message, held.front().data.get());

@@ -27,11 +27,13 @@ Record ChangesIn(const Record& request) {
     return changes;
 }
 
-void Apply(const Record& changes, DcmDataset& object) {
-    if (!std::ranges::all_of(changes.values, [](const auto& value) { return IsAscii(value.second); }))
-        object.convertToUTF8();
+bool Apply(const Record& changes, DcmDataset& object) {
+    const bool isAscii = std::ranges::all_of(changes.values, [](const auto& value) { return IsAscii(value.second); });
+    if (!isAscii && object.convertToUTF8().bad())
+        return false;
     WriteRecord(changes, object);
     PutPrivateCreators(object);
+    return true;
 }
 
 Record PatientPart(const Record& record) {

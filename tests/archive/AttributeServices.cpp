@@ -8,7 +8,7 @@ namespace archive {
 namespace {
 
 bool ChangeAll(Archive& archive, const std::vector<std::string>& objects, const Record& changes) {
-    return archive.objects.ChangeObjects(objects, [&](DcmDataset& data) { Apply(changes, data); });
+    return archive.objects.ChangeObjects(objects, [&](DcmDataset& data) { return Apply(changes, data); });
 }
 
 // Two requests make a patient another: the first tells the data that the patient of an ID has, the second that the

@@ -35,11 +35,13 @@ ObjectStore::Change MoveInto(const std::string& study, const Record& changes, Tr
         OFString series;
         data.findAndGetOFString(DCM_StudyInstanceUID, oldStudy);
         data.findAndGetOFString(DCM_SeriesInstanceUID, series);
-        Apply(changes, data);
+        if (!Apply(changes, data))
+            return false;
         if (study == oldStudy.c_str())
-            return;
+            return true;
         data.putAndInsertString(DCM_StudyInstanceUID, study.c_str());
         data.putAndInsertString(DCM_SeriesInstanceUID, transactions.SeriesInStudy(series.c_str(), study).c_str());
+        return true;
     };
 }
 
@@ -58,7 +60,7 @@ void StartChange(Archive& archive, Exchange& exchange) {
         return exchange.Answer(CopyFailed);
 
     auto changes = ChangesIn(request);
-    ObjectStore::Change change = [changes](DcmDataset& data) { Apply(changes, data); };
+    ObjectStore::Change change = [changes](DcmDataset& data) { return Apply(changes, data); };
     if (type == MoveToStudy || type == MoveToNewStudy) {
         // What the images of one study have in common comes from the study, but for what the request says.
         if (type == MoveToStudy) {

@@ -37,7 +37,7 @@ void SetImageAttributes(Archive& archive, Exchange& exchange) {
     };
     if (changes.values.empty() || !std::ranges::all_of(changes.values, isKept))
         return exchange.Answer(STATUS_N_NoSuchAttribute);
-    const bool changed = archive.objects.ChangeObjects({uid}, [&](DcmDataset& data) { Apply(changes, data); });
+    const bool changed = archive.objects.ChangeObjects({uid}, [&](DcmDataset& data) { return Apply(changes, data); });
     exchange.Answer(changed ? STATUS_N_Success : STATUS_N_ProcessingFailure);
 }
 

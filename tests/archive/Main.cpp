@@ -112,7 +112,7 @@ int main(int argc, char** argv) {
         return 0;
     }
     archive::Server::HoldSignals();
-    OFLog::configure(OFLogger::ERROR_LOG_LEVEL);
+    OFLog::configure(OFLogger::FATAL_LOG_LEVEL);
     archive::RegisterPrivateAttributes();
     archive::RegisterDecoders();
     int status = 0;

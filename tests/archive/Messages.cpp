@@ -66,7 +66,7 @@ Request ReadRequest(const T_DIMSE_Message& message) {
     case DIMSE_N_ACTION_RQ:
         return Read(kind, message.msg.NActionRQ);
     default:
-        return {.command = kind};
+        return {};
     }
 }
 

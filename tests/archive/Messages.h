@@ -18,7 +18,7 @@ struct Request {
     std::string destination; // where a C-MOVE sends the objects
 };
 
-Request ReadRequest(const T_DIMSE_Message& message);
+Request ReadRequest(const T_DIMSE_Message& message); // its command is DIMSE_NOTHING when the archive knows no such kind
 
 T_DIMSE_Message MakeAnswer(const Request& request, Uint16 status, bool withData);
 

@@ -208,9 +208,8 @@ bool ObjectStore::ChangeObjects(const std::vector<std::string>& uids, const Chan
         const auto file = object ? Load(*object) : nullptr;
         if (!file)
             return false;
-        change(*file->getDataset());
         changed.push_back(object);
-        return Save(*file, NewCopyOf(object->number));
+        return change(*file->getDataset()) && Save(*file, NewCopyOf(object->number));
     };
     const auto verify = [&](std::size_t i) {
         const auto copy = ReadObject(NewCopyOf(changed[i]->number), changed[i]->number);

@@ -16,7 +16,7 @@ struct StoredObject {
     E_TransferSyntax transferSyntax = EXS_Unknown;
     Record attributes;
 
-    std::string Uid() const { return attributes.Value(DCM_SOPInstanceUID); }
+    const std::string& Uid() const { return attributes.Value(DCM_SOPInstanceUID); }
 };
 
 using ObjectPointer = std::shared_ptr<const StoredObject>;
@@ -48,7 +48,7 @@ public:
     bool MoveToDisk(const std::string& uid, int disk);
 
     // Changes objects together: all of them, or none when one cannot be changed.
-    using Change = std::function<void(DcmDataset&)>;
+    using Change = std::function<bool(DcmDataset&)>; // false: it cannot be made
     bool ChangeObjects(const std::vector<std::string>& uids, const Change& change, const ProgressReport& report = {});
 
 private:

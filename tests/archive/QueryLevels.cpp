@@ -66,9 +66,13 @@ std::vector<ObjectPointer> FindEntities(const std::vector<ObjectPointer>& object
     const auto criteria = Criteria(keys);
     std::set<std::string> found;
     std::vector<ObjectPointer> entities;
-    for (const auto& object : objects)
-        if (Matches(criteria, object->attributes) && found.insert(object->attributes.Value(level.key)).second)
+    for (const auto& object : objects) {
+        const auto& key = object->attributes.Value(level.key);
+        if (!found.contains(key) && Matches(criteria, object->attributes)) {
+            found.insert(key);
             entities.push_back(object);
+        }
+    }
     return entities;
 }
 

@@ -2,6 +2,8 @@
 
 #include "archive/PrivateAttributes.h"
 
+#include <dcmtk/dcmdata/dcspchrs.h>
+
 namespace archive {
 
 namespace {
@@ -10,6 +12,11 @@ bool IsBinary(DcmEVR representation) {
     constexpr DcmEVR binary[] = {EVR_OB, EVR_OW, EVR_OF, EVR_OD, EVR_OL,        EVR_OV,
                                  EVR_UN, EVR_ox, EVR_px, EVR_lt, EVR_PixelData, EVR_OverlayData};
     return std::ranges::find(binary, representation) != std::end(binary);
+}
+
+// Some sets, such as the Japanese ones, the toolkit cannot convert here. Text in them stays as it is all the way.
+bool CanConvert(const std::string& characterSet) {
+    return DcmSpecificCharacterSet().selectCharacterSet(characterSet.c_str()).good();
 }
 
 Record ReadItem(DcmItem& item) {
@@ -31,15 +38,15 @@ Record ReadItem(DcmItem& item) {
 
 } // namespace
 
-std::string Record::Value(const DcmTagKey& tag) const {
+const std::string& Record::Value(const DcmTagKey& tag) const {
+    static const std::string nothing;
     const auto value = values.find(tag);
-    return value == values.end() ? std::string() : value->second;
+    return value == values.end() ? nothing : value->second;
 }
 
 Record ReadRecord(DcmDataset& data) {
     OFString characterSet;
     data.findAndGetOFStringArray(DCM_SpecificCharacterSet, characterSet);
-    // What cannot be converted stays as it is: a wrong name is better than no object.
     data.convertToUTF8();
     auto record = ReadItem(data);
     record.values.erase(DCM_SpecificCharacterSet);
@@ -67,7 +74,7 @@ std::unique_ptr<DcmDataset> MakeDataset(const Record& record) {
     const auto characterSet = record.Value(DCM_SpecificCharacterSet);
     if (characterSet.empty()) {
         data->findAndDeleteElement(DCM_SpecificCharacterSet);
-    } else {
+    } else if (CanConvert(characterSet)) {
         data->putAndInsertString(DCM_SpecificCharacterSet, "ISO_IR 192");
         data->convertCharacterSet(characterSet.c_str());
     }

@@ -19,7 +19,7 @@ struct Record {
     std::unordered_map<DcmTagKey, std::string, Hash> values;
     std::map<DcmTagKey, std::vector<Record>> sequences;
 
-    std::string Value(const DcmTagKey& tag) const; // empty when absent
+    const std::string& Value(const DcmTagKey& tag) const; // empty when absent
 };
 
 // The data set's text is converted to UTF-8 on the way. Its own character set stays in the record, so that answers can

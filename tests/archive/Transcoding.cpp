@@ -117,6 +117,8 @@ bool EncodePixels(DcmDataset& data, E_TransferSyntax wanted) {
     if (table->createOffsetTable(places).bad())
         return false;
     pixels->putOriginalRepresentation(wanted, nullptr, sequence.release());
+    if (format->samples > 1)
+        data.putAndInsertUint16(DCM_PlanarConfiguration, 0); // the only arrangement that compressed images have
     return true;
 }
 

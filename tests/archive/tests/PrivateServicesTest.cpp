@@ -62,6 +62,14 @@ TEST(PrivateServices, CompressAnImageWhenOnlyThatIsProposed) {
     }
 }
 
+TEST(PrivateServices, GiveDocumentsInAnyTransferSyntax) {
+    const PracticeArchive archive({.objects = {WriteImage(NewFolder("objects"), "1.1.1", {}, {})}});
+    Requester requester(archive, PrivateClass(16), UID_JPEG2000LosslessOnlyTransferSyntax);
+    const auto answer = requester.Act(0, "1.1.1");
+    ASSERT_TRUE(answer.data);
+    EXPECT_EQ(ValueOf(*answer.data, DCM_PatientID), "P1");
+}
+
 TEST(PrivateServices, GiveCompressedObjectsInPlainForm) {
     const auto folder = NewFolder("compressed");
     const std::map<std::string, std::string> codecs = {
@@ -76,6 +84,41 @@ TEST(PrivateServices, GiveCompressedObjectsInPlainForm) {
         ASSERT_TRUE(data) << codec;
         EXPECT_EQ(PixelsOf(*data), ImagePixels()) << codec;
     }
+}
+
+TEST(PrivateServices, CompressColoursOfBothArrangements) {
+    constexpr std::size_t size = imageRows * imageColumns;
+    std::vector<Uint8> planes(3 * size, 30);
+    std::fill_n(planes.begin(), size, 10);
+    std::fill_n(planes.begin() + size, size, 20);
+    std::vector<Uint16> words(planes.size() / 2);
+    std::memcpy(words.data(), planes.data(), planes.size());
+    const auto folder = NewFolder("colour");
+    const auto inPlanes = WriteImage(folder, "1.1.1",
+                                     {{DCM_SamplesPerPixel, "3"},
+                                      {DCM_PhotometricInterpretation, "RGB"},
+                                      {DCM_PlanarConfiguration, "1"},
+                                      {DCM_BitsAllocated, "8"},
+                                      {DCM_BitsStored, "8"},
+                                      {DCM_HighBit, "7"},
+                                      {DCM_PixelRepresentation, "0"}},
+                                     words);
+    const PracticeArchive archive({.objects = {inPlanes}});
+    Requester requester(archive, PrivateClass(16), UID_JPEG2000LosslessOnlyTransferSyntax);
+    auto answer = requester.Act(0, "1.1.1");
+    ASSERT_TRUE(answer.data);
+    EXPECT_EQ(ValueOf(*answer.data, DCM_PlanarConfiguration), "0");
+    const auto compressed = folder / "compressed.dcm";
+    DcmFileFormat(answer.data.release(), OFFalse).saveFile(compressed.c_str(), EXS_JPEG2000LosslessOnly);
+
+    const PracticeArchive other({.objects = {compressed}});
+    const auto plain = Get(other, "1.1.1");
+    ASSERT_TRUE(plain);
+    EXPECT_EQ(ValueOf(*plain, DCM_PlanarConfiguration), "0");
+    const auto pixels = PixelsOf(*plain);
+    EXPECT_EQ(pixels.size(), words.size());
+    EXPECT_THAT(std::vector(pixels.begin(), pixels.begin() + 3),
+                testing::ElementsAre(10 | 20 << 8, 30 | 10 << 8, 20 | 30 << 8));
 }
 
 TEST(PrivateServices, GiveOnlyTheImageThatWasMeant) {

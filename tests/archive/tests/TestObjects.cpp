@@ -56,7 +56,7 @@ std::vector<Uint16> ImagePixels() {
 }
 
 std::filesystem::path WriteImage(const std::filesystem::path& folder, const std::string& uid,
-                                 const Attributes& attributes) {
+                                 const Attributes& attributes, const std::vector<Uint16>& pixels) {
     Attributes all = attributes;
     all.merge(Attributes{{DCM_SOPClassUID, UID_SecondaryCaptureImageStorage},
                          {DCM_SOPInstanceUID, uid},
@@ -75,8 +75,8 @@ std::filesystem::path WriteImage(const std::filesystem::path& folder, const std:
                          {DCM_HighBit, "11"},
                          {DCM_PixelRepresentation, "1"}});
     DcmFileFormat file(MakeDataset(all).release(), OFFalse);
-    const auto pixels = ImagePixels();
-    file.getDataset()->putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
+    if (!pixels.empty())
+        file.getDataset()->putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
     const auto path = folder / (uid + ".dcm");
     if (file.saveFile(path.c_str(), EXS_LittleEndianExplicit).bad())
         throw std::runtime_error("cannot write " + path.string());

@@ -21,7 +21,8 @@ constexpr int imageRows = 40;
 constexpr int imageColumns = 48;
 std::vector<Uint16> ImagePixels(); // signed, 12 bits of 16
 
-// The image "study.series.image", such as "1.2.3", in a file of the folder; what is given goes before the defaults.
+// The image, or with no pixels another object, "study.series.image", such as "1.2.3", in a file of the folder; what is
+// given goes before the defaults.
 std::filesystem::path WriteImage(const std::filesystem::path& folder, const std::string& uid,
-                                 const Attributes& attributes = {});
+                                 const Attributes& attributes = {}, const std::vector<Uint16>& pixels = ImagePixels());
 std::filesystem::path NewFolder(const std::string& name);
