@@ -208,10 +208,8 @@ void DMDicomAssociation::CheckCondition(const OFCondition& condition, std::sourc
         TellPeerOfCancel();
         throw DMException(DMDicomErrorCode::USER_CANCELLED, "", where);
     }
-    if (condition.good()) {
-        peerAbortCount = 0;
+    if (condition.good())
         return;
-    }
     const bool worthAnotherTry = condition == DIMSE_SENDFAILED ||
                                  (condition == DUL_PEERABORTEDASSOCIATION && ++peerAbortCount < maximalPeerAborts);
     throw DMException(worthAnotherTry ? DMDicomErrorCode::ARCHIVE_NOT_FOUND : DMDicomErrorCode::COMMAND_FAILED,
