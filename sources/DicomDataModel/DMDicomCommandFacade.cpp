@@ -2,6 +2,8 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/DMDicomDirFind.h"
+#include "DicomDataModel/DMDicomDirGet.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/DMException.h"
 
@@ -37,8 +39,8 @@ constexpr CommandType commandTypes[] = {
      Create<DMDicomCommand>},
     {DicomConnectionType::Archive, DicomCommandKind::Echo, std::nullopt, Create<DMDicomCommand>},
     {DicomConnectionType::Worklist, DicomCommandKind::Query, DicomService::WorklistQuery, Create<DMDicomCommand>},
-    {DicomConnectionType::DicomDir, DicomCommandKind::Query, DicomService::DicomDir, Create<DMDicomCommand>},
-    {DicomConnectionType::DicomDir, DicomCommandKind::GetImage, DicomService::DicomDir, Create<DMDicomCommand>},
+    {DicomConnectionType::DicomDir, DicomCommandKind::Query, DicomService::DicomDir, Create<DMDicomDirFind>},
+    {DicomConnectionType::DicomDir, DicomCommandKind::GetImage, DicomService::DicomDir, Create<DMDicomDirGet>},
 };
 
 const CommandType& GetCommandType(DicomConnectionType connectionType, DicomCommandKind kind) {

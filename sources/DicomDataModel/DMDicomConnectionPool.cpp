@@ -1,6 +1,7 @@
 #include "DicomDataModel/DMDicomConnectionPool.h"
 
 #include "DicomDataModel/DMDicomAssociation.h"
+#include "DicomDataModel/DMDicomDirFile.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DMDicomNetwork.h"
 #include "DicomDataModel/DMJpeg2000.h"
@@ -16,12 +17,14 @@ std::shared_ptr<DMDicomConnection> CreateConnection(const std::string& address, 
                                                     const std::string& aeTitle, DicomConnectionType type,
                                                     int imageQuality) {
     switch (type) {
+    case DicomConnectionType::DicomDir:
+        LogTrace(LogLevel::Debug, "New Connection");
+        return std::make_shared<DMDicomDirFile>(address, service, aeTitle);
     case DicomConnectionType::Archive:
     case DicomConnectionType::Worklist:
         return std::make_shared<DMDicomAssociation>(address, service, aeTitle, type, imageQuality);
-    default:
-        throw DMException(DMDicomErrorCode::ILLEGAL_CALL, "Connection Type not implemented");
     }
+    throw DMException(DMDicomErrorCode::ILLEGAL_CALL, "Connection Type not implemented");
 }
 
 } // namespace
@@ -82,7 +85,8 @@ void DMDicomConnectionPool::CleanupConnections(bool all) {
     std::vector<std::shared_ptr<DMDicomConnection>> removed; // closed after the lock is free
     const std::lock_guard guard(lock);
     std::erase_if(connections, [&](auto& connection) {
-        if (!connection->IsExpired() && !(all && connection->GetState() == DMDicomConnection::State::Idle))
+        const bool isHeld = connection.use_count() > 1;
+        if (isHeld || !(all || connection->IsExpired() || connection->IsCancelled()))
             return false;
         removed.push_back(std::move(connection));
         return true;

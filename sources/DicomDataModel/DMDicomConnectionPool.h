@@ -21,7 +21,7 @@ public:
                                                       int imageQuality, const std::string& sopClassUid = {});
     void ReleaseConnection(DMDicomConnection& connection); // ends it and forgets it; it may also come from elsewhere
     void CancelAll();                                      // everything that is in use
-    void CleanupConnections(bool all);                     // closes the expired ones, or all that nobody uses
+    void CleanupConnections(bool all);                     // closes those that nobody needs, or all that nobody holds
 
     // An association that a peer has opened; null when none does so for a moment.
     std::shared_ptr<DMDicomAssociation> AcceptIncomingAssociation();

@@ -82,18 +82,16 @@ void DMDicomScpCommand::AnswerStore(const DicomMessage& message, DMDicomMessenge
                         sizeof request.AffectedSOPInstanceUID);
     T_DIMSE_C_StoreRSP response{};
     response.DimseStatus = status;
-    if (DIMSE_sendStoreResponse(&association->GetAssociation(), message.presentationContextId, &request, &response,
-                                nullptr)
-            .bad())
-        LogTrace(LogLevel::Error, "Store Operation failed");
+    ThrowDicomConditionError(DIMSE_sendStoreResponse(&association->GetAssociation(), message.presentationContextId,
+                                                     &request, &response, nullptr),
+                             "Store Operation failed");
 }
 
 void DMDicomScpCommand::AnswerEcho(const DicomMessage& message) {
     T_DIMSE_C_EchoRQ request{};
     request.MessageID = message.messageId;
     OFStandard::strlcpy(request.AffectedSOPClassUID, message.sopClassUid.c_str(), sizeof request.AffectedSOPClassUID);
-    if (DIMSE_sendEchoResponse(&association->GetAssociation(), message.presentationContextId, &request, STATUS_Success,
-                               nullptr)
-            .bad())
-        LogTrace(LogLevel::Error, "Echo Operation failed");
+    ThrowDicomConditionError(DIMSE_sendEchoResponse(&association->GetAssociation(), message.presentationContextId,
+                                                    &request, STATUS_Success, nullptr),
+                             "Echo Operation failed");
 }

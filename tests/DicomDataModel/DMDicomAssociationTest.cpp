@@ -2,20 +2,14 @@
 
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DMDicomNetwork.h"
-#include "DicomDataModel/DicomMessage.h"
+#include "DicomDataModel/Exchange.h"
+#include "DicomDataModel/SilentPeer.h"
 #include "DicomDataModel/UidRoot.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Support/PracticeArchive.h"
 
-#include <dcmtk/dcmdata/dctk.h>
-#include <dcmtk/dcmnet/dimse.h>
-
-#include <arpa/inet.h>
 #include <future>
 #include <gmock/gmock.h>
-#include <sys/socket.h>
-#include <thread>
-#include <unistd.h>
 
 namespace {
 
@@ -31,44 +25,6 @@ protected:
 
     DMDicomAssociation Make(DicomService service = DicomService::Echo, int imageQuality = 0) const {
         return {archive.Address(), service, archive.AeTitle(), DicomConnectionType::Archive, imageQuality};
-    }
-
-    static void Send(DMDicomAssociation& association, T_DIMSE_Message& request, DcmDataset* dataset = nullptr) {
-        association.CheckCondition(DIMSE_sendMessageUsingMemoryData(&association.GetAssociation(),
-                                                                    association.GetPresentationContextId(), &request,
-                                                                    nullptr, dataset, nullptr, nullptr));
-    }
-
-    // One C-FIND that finds nothing.
-    static void Find(DMDicomAssociation& association) {
-        T_DIMSE_Message request{};
-        request.CommandField = DIMSE_C_FIND_RQ;
-        request.msg.CFindRQ.MessageID = association.NextMessageId();
-        request.msg.CFindRQ.DataSetType = DIMSE_DATASET_PRESENT;
-        OFStandard::strlcpy(request.msg.CFindRQ.AffectedSOPClassUID, association.GetAbstractSyntax().c_str(),
-                            DIC_UI_LEN);
-        DcmDataset identifiers;
-        identifiers.putAndInsertString(DCM_QueryRetrieveLevel, "STUDY");
-        Send(association, request, &identifiers);
-        DicomMessage response;
-        association.CheckCondition(ReceiveMessage(association, WaitForEver, response));
-        EXPECT_EQ(response.command, DIMSE_C_FIND_RSP);
-        EXPECT_EQ(response.status, STATUS_Success);
-    }
-
-    // One C-ECHO, as a command would do it.
-    static void Echo(DMDicomAssociation& association) {
-        T_DIMSE_Message request{};
-        request.CommandField = DIMSE_C_ECHO_RQ;
-        request.msg.CEchoRQ.MessageID = association.NextMessageId();
-        request.msg.CEchoRQ.DataSetType = DIMSE_DATASET_NULL;
-        OFStandard::strlcpy(request.msg.CEchoRQ.AffectedSOPClassUID, UID_VerificationSOPClass, DIC_UI_LEN);
-        Send(association, request);
-        DicomMessage response;
-        association.CheckCondition(ReceiveMessage(association, WaitForEver, response));
-        EXPECT_EQ(response.command, DIMSE_C_ECHO_RSP);
-        EXPECT_EQ(response.messageId, request.msg.CEchoRQ.MessageID);
-        EXPECT_EQ(response.status, STATUS_Success);
     }
 
     // Runs the operation on a thread of its own, cancels the association and answers how the operation ended.
@@ -150,7 +106,7 @@ TEST_F(DMDicomAssociationTest, SaysWhyThereIsNoAssociation) {
         EXPECT_TRUE(association.IsExpired());
     }
     association.Connect();
-    Echo(association);
+    EXPECT_EQ(test::Echo(association), STATUS_Success);
 
     archive.Stop();
     const auto absent = Failure([&] { association.Reconnect(); });
@@ -165,58 +121,23 @@ TEST_F(DMDicomAssociationTest, CancelEndsTheWaitForAnAnswer) {
     archive.Order("fault find silence times 1");
     auto association = Make(DicomService::Query);
     association.Connect();
-    const auto failure = FailureAfterCancel(association, [&] { Find(association); });
+    const auto failure = FailureAfterCancel(association, [&] { test::Find(association); });
     EXPECT_EQ(failure.GetErrorCode(), DMDicomErrorCode::USER_CANCELLED);
     EXPECT_EQ(archive.WaitForSeen("end").back()["how"], "aborted");
 
     EXPECT_EQ(Failure([&] { association.Connect(); }).GetErrorCode(), DMDicomErrorCode::USER_CANCELLED);
     auto next = Make(DicomService::Query);
     next.Connect();
-    Find(next);
+    EXPECT_EQ(test::Find(next), STATUS_Success);
 }
 
-// A peer that does not take part in the protocol: it only has a socket.
-class SilentPeerTest : public DMDicomAssociationTest {
-protected:
-    explicit SilentPeerTest(int backlog = 5) : listening(socket(AF_INET, SOCK_STREAM, 0)) {
-        EXPECT_EQ(listen(listening, backlog), 0); // on any free port
-        socklen_t length = sizeof address;
-        getsockname(listening, reinterpret_cast<sockaddr*>(&address), &length);
-        inet_pton(AF_INET, "127.0.0.1", &address.sin_addr);
-    }
-    ~SilentPeerTest() override { close(listening); }
-
-    void ExpectCancelEndsConnect() {
-        DMDicomAssociation association("127.0.0.1:" + std::to_string(ntohs(address.sin_port)), DicomService::Echo, "X",
-                                       DicomConnectionType::Archive, 0);
+TEST_F(DMDicomAssociationTest, CancelEndsTheNegotiation) {
+    for (const auto kind : {test::SilentPeer::Connects, test::SilentPeer::Unreachable}) {
+        const test::SilentPeer peer(kind);
+        DMDicomAssociation association(peer.Address(), DicomService::Echo, "X", DicomConnectionType::Archive, 0);
         const auto failure = FailureAfterCancel(association, [&] { association.Connect(); });
-        EXPECT_EQ(failure.GetErrorCode(), DMDicomErrorCode::USER_CANCELLED);
+        EXPECT_EQ(failure.GetErrorCode(), DMDicomErrorCode::USER_CANCELLED) << kind;
     }
-
-    const int listening;
-    sockaddr_in address{};
-};
-
-TEST_F(SilentPeerTest, CancelEndsTheNegotiation) {
-    ExpectCancelEndsConnect();
-}
-
-// Its queue is full, and so it does not even answer the first packet: as if its machine were switched off.
-class UnreachablePeerTest : public SilentPeerTest {
-protected:
-    UnreachablePeerTest() : SilentPeerTest(0) {
-        for (int& caller : callers) {
-            caller = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
-            connect(caller, reinterpret_cast<sockaddr*>(&address), sizeof address);
-        }
-    }
-    ~UnreachablePeerTest() override { std::ranges::for_each(callers, close); }
-
-    std::array<int, 3> callers;
-};
-
-TEST_F(UnreachablePeerTest, CancelEndsTheSearchForIt) {
-    ExpectCancelEndsConnect();
 }
 
 TEST_F(DMDicomAssociationTest, LostConnectionsAreWorthAnotherTryButNotForEver) {
@@ -224,7 +145,7 @@ TEST_F(DMDicomAssociationTest, LostConnectionsAreWorthAnotherTryButNotForEver) {
     association.Connect();
     archive.Order("fault echo abort 0");
     for (int abort = 1; abort <= 6; ++abort) {
-        const auto failure = Failure([&] { Echo(association); });
+        const auto failure = Failure([&] { test::Echo(association); });
         EXPECT_EQ(failure.GetErrorCode(),
                   abort < 5 ? DMDicomErrorCode::ARCHIVE_NOT_FOUND : DMDicomErrorCode::COMMAND_FAILED)
             << abort << ": " << failure.GetDescription();
@@ -232,10 +153,10 @@ TEST_F(DMDicomAssociationTest, LostConnectionsAreWorthAnotherTryButNotForEver) {
             archive.Order("clear");
         association.Reconnect();
     }
-    Echo(association);
+    EXPECT_EQ(test::Echo(association), STATUS_Success);
     archive.Order("fault echo drop 0 times 1");
     association.Reconnect();
-    EXPECT_EQ(Failure([&] { Echo(association); }).GetErrorCode(), DMDicomErrorCode::ARCHIVE_NOT_FOUND);
+    EXPECT_EQ(Failure([&] { test::Echo(association); }).GetErrorCode(), DMDicomErrorCode::ARCHIVE_NOT_FOUND);
 }
 
 TEST_F(DMDicomAssociationTest, IsReusedForTheSamePurposeOnly) {
