@@ -4,8 +4,6 @@
 #include "DicomDataModel/DMDicomTaskSCP.h"
 #include "LumedraInfrastructure/Log.h"
 
-#include <ace/Thread_Manager.h>
-
 #include <ranges>
 
 using namespace std::chrono_literals;
@@ -41,7 +39,6 @@ DMDicomTasking& DMDicomTasking::Instance() {
         return *existing;
     const std::lock_guard guard(instanceLock);
     if (instance == nullptr) {
-        ACE_Thread_Manager::instance()->wait_on_exit(0); // that would be without a limit
         instance = new DMDicomTasking;
         for (const auto& pool : instance.load()->pools)
             pool->Start();

@@ -6,7 +6,9 @@
 #include <ace/OS_NS_sys_time.h>
 
 DMTaskPool::DMTaskPool(unsigned threadCount, std::string name)
-    : threadCount(threadCount), name(std::move(name)), queue(msg_queue()) {}
+    : threadCount(threadCount), name(std::move(name)), queue(msg_queue()) {
+    thr_mgr(&threads);
+}
 
 DMTaskPool::~DMTaskPool() {
     Flush();
@@ -43,8 +45,10 @@ bool DMTaskPool::WaitForEnd(std::chrono::milliseconds limit) {
     std::unique_lock guard(lock);
     if (!threadEnded.wait_for(guard, limit, [this] { return runningThreads == 0; }))
         return false;
-    guard.unlock();
-    wait();
+    if (!std::exchange(joined, true)) {
+        guard.unlock();
+        wait();
+    }
     return true;
 }
 

@@ -4,6 +4,7 @@
 
 #include <ace/Activation_Queue.h>
 #include <ace/Task.h>
+#include <ace/Thread_Manager.h>
 
 #include <atomic>
 #include <chrono>
@@ -35,6 +36,7 @@ private:
     int svc() override;
     void ServeOneSafely();
 
+    ACE_Thread_Manager threads; // the common one mixes up the threads of pools that follow each other
     const unsigned threadCount;
     const std::string name;
     ACE_Activation_Queue queue; // in the message queue of the task
@@ -43,4 +45,5 @@ private:
     std::mutex lock;
     std::condition_variable threadEnded;
     unsigned runningThreads = 0;
+    bool joined = false;
 };
