@@ -7,6 +7,7 @@ namespace platform {
 ChildForm::ChildForm(QWidget& place) : QWidget(&place), Form(static_cast<QWidget&>(*this)) {
     hide();
     // The place is as large as the largest of its forms, so that the dialog keeps its size when they change.
+    place.setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     QSizePolicy policy = sizePolicy();
     policy.setRetainSizeWhenHidden(true);
     setSizePolicy(policy);
@@ -19,7 +20,9 @@ ChildForm::ChildForm(QWidget& place) : QWidget(&place), Form(static_cast<QWidget
 void ChildForm::SetContent(const FormItem& content) {
     QLayout* const column = Column({content});
     column->setContentsMargins(0, 0, 0, 0);
-    setLayout(column);
+    SetLayout(column);
+    for (QWidget* widget = this; widget && !widget->isWindow(); widget = widget->parentWidget())
+        widget->updateGeometry();
 }
 
 } // namespace platform

@@ -7,6 +7,7 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QStyle>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -78,9 +79,9 @@ void Dialog::SetContent(const FormItem& content, std::initializer_list<DialogBut
         control->setDefault(button.id == buttons.begin()->id);
         box->addButton(control, GetRole(button.id));
     }
-    column->addSpacing(column->spacing());
+    column->addSpacing(style()->pixelMetric(QStyle::PM_LayoutVerticalSpacing));
     column->addWidget(box);
-    setLayout(column);
+    SetLayout(column);
 }
 
 void Dialog::OnNewControl(int id, QWidget& control) {

@@ -35,8 +35,10 @@ QLayout* Arrange(QBoxLayout* layout, FormItems items) {
             layout->addWidget(NewLabel(*text, NextControl(items, item)));
         else if (auto* const inner = std::get_if<QLayout*>(&item))
             layout->addLayout(*inner);
+        else if (auto* const control = std::get_if<QWidget*>(&item))
+            layout->addWidget(*control);
         else
-            layout->addWidget(std::get<QWidget*>(item));
+            layout->addStretch();
     }
     return layout;
 }
@@ -76,6 +78,18 @@ void Form::WriteControls() {
         binding.write();
 }
 
+void Form::SetLayout(QLayout* layout) {
+    window.setLayout(layout);
+    // Controls that do not grow stay together at the top when there is more room than they need.
+    for (QLayout* inner : window.findChildren<QLayout*>()) {
+        if (inner != layout && !inner->expandingDirections().testFlag(Qt::Vertical))
+            inner->setAlignment(Qt::AlignTop);
+    }
+    // Asking has fixed their sizes, but more may come in.
+    for (QLayout* inner : window.findChildren<QLayout*>())
+        inner->invalidate();
+}
+
 QLayout* Form::Row(FormItems items) {
     return Arrange(new QHBoxLayout, items);
 }
@@ -100,8 +114,10 @@ QLayout* Form::Grid(std::initializer_list<FormItems> rows) {
                 grid->addWidget(NewLabel(*text, NextControl(row, item)), rowIndex, column, 1, span);
             else if (auto* const inner = std::get_if<QLayout*>(&item))
                 grid->addLayout(*inner, rowIndex, column, 1, span);
+            else if (auto* const control = std::get_if<QWidget*>(&item))
+                grid->addWidget(*control, rowIndex, column, 1, span);
             else
-                grid->addWidget(std::get<QWidget*>(item), rowIndex, column, 1, span);
+                grid->setColumnStretch(column, 1);
             ++column;
         }
         ++rowIndex;
@@ -111,10 +127,8 @@ QLayout* Form::Grid(std::initializer_list<FormItems> rows) {
 
 QWidget* Form::Group(int id, const std::string& title, const FormItem& item) {
     auto* const box = new QGroupBox(QString::fromStdString(title), &window);
-    if (auto* const layout = std::get_if<QLayout*>(&item))
-        box->setLayout(*layout);
-    else
-        box->setLayout(Column({item}));
+    auto* const layout = std::get_if<QLayout*>(&item);
+    box->setLayout(layout ? *layout : Column({item}));
     if (id != 0)
         AddControl(id, *box);
     return box;

@@ -16,8 +16,11 @@ class QLayout;
 
 namespace platform {
 
+// Takes the room that the items beside it leave.
+struct Stretch {};
+
 // A control, a text beside controls, or an arrangement of them.
-using FormItem = std::variant<QWidget*, QLayout*, std::string>;
+using FormItem = std::variant<QWidget*, QLayout*, std::string, Stretch>;
 using FormItems = std::initializer_list<FormItem>;
 
 // The numbered controls of a dialog or view, how they are laid out, and the exchange of their values with members:
@@ -55,6 +58,7 @@ protected:
         return Add(id, new Widget(QString::fromStdString(text), &window));
     }
 
+    void SetLayout(QLayout* layout);
     static QLayout* Row(FormItems items);
     static QLayout* Column(FormItems items);
     // Cells below each other are aligned; the last cell of a shorter row reaches to the right edge.
