@@ -13,6 +13,20 @@ namespace platform {
 
 namespace {
 
+bool IsKeypadCode(WORD virtualKey) {
+    return virtualKey >= 96 && virtualKey <= 111;
+}
+
+BYTE GetModifierFlags(const QKeyEvent& event) {
+    BYTE flags = 0;
+    for (const auto& [modifier, flag] : {std::pair(Qt::ShiftModifier, FSHIFT), std::pair(Qt::ControlModifier, FCONTROL),
+                                         std::pair(Qt::AltModifier, FALT)}) {
+        if (event.modifiers().testFlag(modifier))
+            flags |= flag;
+    }
+    return flags;
+}
+
 // Menu texts name the usual key after a tab. Menus show the present key by themselves.
 QString WithoutKey(const std::string& text) {
     return QString::fromStdString(text).section('\t', 0, 0);
@@ -63,7 +77,10 @@ void CommandActions::FillMenu(QWidget& menu, const std::vector<MenuItem>& items)
 void CommandActions::SetAccelerators(const AcceleratorTable& table) {
     std::map<unsigned, QList<QKeySequence>> keys;
     QList<QKeySequence> used;
+    keypadAccelerators.clear();
     for (const Accelerator& accelerator : table) {
+        if (IsKeypadCode(accelerator.key))
+            keypadAccelerators.push_back(accelerator);
         for (const QKeySequence& sequence : ToKeySequences(accelerator)) {
             if (used.contains(sequence))
                 continue;
@@ -113,15 +130,25 @@ void CommandActions::Update(unsigned id, QAction& action) {
         action.setText(WithoutKey(*state.text));
 }
 
+bool CommandActions::ExecuteKeypadCommand(const QKeyEvent& event) {
+    if (!std::exchange(keypadKeyIsFree, false))
+        return false;
+    constexpr BYTE modifiers = FSHIFT | FCONTROL | FALT;
+    const auto found = std::ranges::find_if(keypadAccelerators, [&](const Accelerator& accelerator) {
+        return accelerator.key == ToVirtualKey(event) && (accelerator.flags & modifiers) == GetModifierFlags(event);
+    });
+    if (found == keypadAccelerators.end())
+        return false;
+    Execute(found->command);
+    return true;
+}
+
 bool CommandActions::eventFilter(QObject* object, QEvent* event) {
-    // Qt takes a digit of the keypad for one of the digit row when no shortcut names the keypad. Here they differ.
+    // Before a key is pressed Qt asks the control with the focus, and the windows around it, whether they want it for
+    // themselves. It comes here when no control does; taking it keeps it from the keys outside the keypad.
     if (object == &window && event->type() == QEvent::ShortcutOverride) {
-        const auto& key = static_cast<const QKeyEvent&>(*event);
-        const QKeySequence pressed(key.keyCombination());
-        const WORD code = ToVirtualKey(key);
-        const bool taken = std::ranges::any_of(
-            actions, [&](const auto& entry) { return entry.second->shortcuts().contains(pressed); });
-        if (code >= 96 && code <= 111 && !taken) {
+        keypadKeyIsFree = IsKeypadCode(ToVirtualKey(static_cast<const QKeyEvent&>(*event)));
+        if (keypadKeyIsFree) {
             event->accept();
             return true;
         }

@@ -9,6 +9,7 @@
 #include <set>
 
 class QAction;
+class QKeyEvent;
 class QWidget;
 
 namespace platform {
@@ -35,6 +36,9 @@ public:
 
     void Execute(unsigned id); // unless it is disabled
 
+    // Starts the command of a key of the keypad, which Qt takes for the key of the same name elsewhere.
+    bool ExecuteKeypadCommand(const QKeyEvent& event);
+
 private:
     bool eventFilter(QObject* object, QEvent* event) override;
     void Update(unsigned id, QAction& action);
@@ -42,7 +46,9 @@ private:
     QWidget& window;
     CommandTarget& target;
     std::map<unsigned, QAction*> actions;
-    std::set<unsigned> failing; // commands whose update handler has thrown, and has been reported for it
+    AcceleratorTable keypadAccelerators;
+    bool keypadKeyIsFree = false; // no control wants the key that is being pressed
+    std::set<unsigned> failing;   // commands whose update handler has thrown, and has been reported for it
 };
 
 } // namespace platform

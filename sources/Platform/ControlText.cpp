@@ -58,9 +58,10 @@ void SetControlText(QWidget& control, const std::string& newText) {
         edit->setText(text);
     else if (auto* edit = qobject_cast<QPlainTextEdit*>(&control))
         edit->setPlainText(text);
-    else if (auto* label = qobject_cast<QLabel*>(&control))
+    else if (auto* label = qobject_cast<QLabel*>(&control)) {
+        label->setTextFormat(Qt::PlainText); // it may come from outside
         label->setText(text);
-    else if (auto* button = qobject_cast<QAbstractButton*>(&control))
+    } else if (auto* button = qobject_cast<QAbstractButton*>(&control))
         button->setText(AsCaption(text));
     else if (auto* box = qobject_cast<QGroupBox*>(&control))
         box->setTitle(AsCaption(text));

@@ -69,6 +69,10 @@ bool FrameWindow::OnCmdMsg(unsigned id, int code, const std::any& extra) {
     return application && application->OnCmdMsg(id, code, extra);
 }
 
+bool FrameWindow::PreTranslateKey(QKeyEvent& event) {
+    return actions->ExecuteKeypadCommand(event);
+}
+
 void FrameWindow::ForgetView(const View& view) {
     if (activeView == &view)
         activeView = nullptr;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/CommandTarget.h"
+#include "Platform/KeyTranslator.h"
 
 #include <QMainWindow>
 
@@ -14,7 +15,7 @@ class View;
 
 // A top-level window with menus, bars and views. One of its views is active: it gets the commands first, then the
 // window itself, then the application.
-class FrameWindow : public QMainWindow, public CommandTarget {
+class FrameWindow : public QMainWindow, public CommandTarget, public KeyTranslator {
     Q_OBJECT
 
 public:
@@ -34,6 +35,7 @@ public:
     CommandActions& GetActions() const { return *actions; }
 
     bool OnCmdMsg(unsigned id, int code = 0, const std::any& extra = {}) override;
+    bool PreTranslateKey(QKeyEvent& event) override;
 
 private:
     friend class View;

@@ -112,9 +112,9 @@ QList<QKeySequence> ToKeySequences(const Accelerator& accelerator) {
 
     QList<QKeySequence> sequences{QKeyCombination(modifiers, key->key())};
     if (key->key() == Qt::Key_Return)
-        sequences.append(QKeyCombination(modifiers | Qt::KeypadModifier, Qt::Key_Enter));
+        sequences.append(QKeyCombination(modifiers, Qt::Key_Enter));
     if (key->key() == Qt::Key_Tab && modifiers.testFlag(Qt::ShiftModifier))
-        sequences = {QKeyCombination(modifiers, Qt::Key_Backtab)};
+        sequences.append(QKeyCombination(modifiers, Qt::Key_Backtab));
     return sequences;
 }
 

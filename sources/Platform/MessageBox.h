@@ -23,7 +23,7 @@ struct MessageBoxRequest {
 };
 
 // Shows the text and waits for the answer. May be called from any thread: the box itself always lives on the
-// user-interface thread. Without a user interface the text goes to the log and the answer is the cautious one.
+// user-interface thread. Without a user interface the text goes to standard error and the answer is the cautious one.
 int ShowMessageBox(const MessageBoxRequest& request);
 int ShowMessageBox(const std::string& text, MessageBoxIcon icon = MessageBoxIcon::Warning);
 

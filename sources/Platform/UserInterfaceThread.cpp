@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QEvent>
+#include <QScopeGuard>
 #include <QThread>
 
 #include <chrono>
@@ -93,18 +94,13 @@ public:
 
     void ServeCallsUntil(const std::function<bool()>& condition) {
         ++waits;
-        try {
-            while (!condition()) {
-                if (!RunNextCall()) {
-                    std::unique_lock lock(mutex);
-                    arrived.wait_for(lock, std::chrono::milliseconds(10), [this] { return !calls.empty(); });
-                }
+        const auto end = qScopeGuard([this] { EndWait(); });
+        while (!condition()) {
+            if (!RunNextCall()) {
+                std::unique_lock lock(mutex);
+                arrived.wait_for(lock, std::chrono::milliseconds(10), [this] { return !calls.empty(); });
             }
-        } catch (...) {
-            EndWait();
-            throw;
         }
-        EndWait();
     }
 
 private:

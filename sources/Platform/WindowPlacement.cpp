@@ -1,20 +1,47 @@
 #include "Platform/WindowPlacement.h"
 
 #include "Platform/Drawing.h"
+#include "Platform/Monitors.h"
 
+#include <QEvent>
 #include <QWidget>
 
 namespace platform {
 
 namespace {
 
-// The widths of the frame that the desktop draws around the window; 0 before it has been shown.
-QMargins GetFrame(const QWidget& window) {
-    const QRect outer = window.frameGeometry();
-    const QRect inner = window.geometry();
-    return {inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
-            outer.bottom() - inner.bottom()};
-}
+// The desktop puts its frame around a window only when it shows it. Then this draws the window in where the frame would
+// stick out of the monitor's work area.
+class FrameFitter : public QObject {
+public:
+    explicit FrameFitter(QWidget& window) : QObject(&window), window(window) { window.installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Paint) {
+            window.removeEventFilter(this);
+            QMetaObject::invokeMethod(
+                this, [this] { Fit(); }, Qt::QueuedConnection);
+        }
+        return false;
+    }
+
+    void Fit() {
+        deleteLater();
+        const auto monitor = MonitorFromWindow(&window, MonitorDefault::None);
+        if (!monitor || window.windowState() != Qt::WindowNoState)
+            return;
+        const QRect inner = window.geometry();
+        const QRect outer = window.frameGeometry();
+        const QMargins frame(inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
+                             outer.bottom() - inner.bottom());
+        const QRect fitting = inner.intersected(ToQRect(monitor->workArea).marginsRemoved(frame));
+        if (fitting != inner && !fitting.isEmpty())
+            window.setGeometry(fitting);
+    }
+
+    QWidget& window;
+};
 
 } // namespace
 
@@ -39,17 +66,17 @@ void ShowWindow(QWidget& window, int showCommand) {
 }
 
 WindowPlacement GetWindowPlacement(const QWidget& window) {
-    const QRect normal = window.isMaximized() || window.isMinimized() || window.isFullScreen() ? window.normalGeometry()
-                                                                                               : window.geometry();
+    const bool isNormal = (window.windowState() & ~Qt::WindowActive) == Qt::WindowNoState;
     return {.showCommand = window.isMinimized()   ? SW_SHOWMINIMIZED
                            : window.isMaximized() ? SW_SHOWMAXIMIZED
                                                   : SW_SHOWNORMAL,
-            .normalPosition = ToRect(normal.marginsAdded(GetFrame(window)))};
+            .normalPosition = ToRect(isNormal ? window.geometry() : window.normalGeometry())};
 }
 
 void SetWindowPlacement(QWidget& window, const WindowPlacement& placement) {
     window.setWindowState(Qt::WindowNoState);
-    window.setGeometry(ToQRect(placement.normalPosition).marginsRemoved(GetFrame(window)));
+    window.setGeometry(ToQRect(placement.normalPosition));
+    new FrameFitter(window);
     ShowWindow(window, placement.showCommand);
 }
 

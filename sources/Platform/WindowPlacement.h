@@ -25,6 +25,7 @@ struct WindowPlacement {
 };
 
 WindowPlacement GetWindowPlacement(const QWidget& window);
-void SetWindowPlacement(QWidget& window, const WindowPlacement& placement); // shows it, or hides it with SW_HIDE
+// Shows the window, or hides it with SW_HIDE. Its frame stays within the monitor's work area.
+void SetWindowPlacement(QWidget& window, const WindowPlacement& placement);
 
 } // namespace platform

@@ -1,6 +1,8 @@
 #include "Platform/Monitors.h"
 
+#include "Platform/Drawing.h"
 #include "Platform/WindowPlacement.h"
+#include "Support/Waiting.h"
 
 #include <QWidget>
 
@@ -83,4 +85,12 @@ TEST_F(MonitorsTest, WindowsComeBackToTheirPlaceAndState) {
     EXPECT_EQ(GetWindowPlacement(next).showCommand, SW_SHOWNORMAL);
     SetWindowPlacement(next, {SW_HIDE, normal.normalPosition});
     EXPECT_FALSE(next.isVisible());
+}
+
+TEST_F(MonitorsTest, TheFrameOfAPlacedWindowStaysInTheWorkArea) {
+    QWidget window;
+    const RECT workArea = GetMonitors()[0].workArea;
+    SetWindowPlacement(window, {SW_SHOWNORMAL, workArea});
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return ToRect(window.frameGeometry()) == workArea; }));
+    EXPECT_NE(window.frameGeometry(), window.geometry());
 }
