@@ -6,22 +6,8 @@
 #include "DicomDataModel/DicomTags.h"
 
 #include <compare>
-#include <optional>
-#include <vector>
 
 namespace {
-
-// All numbers of a value, or none when one of them cannot be read.
-std::optional<std::vector<double>> ParseNumbers(std::string_view text) {
-    std::vector<double> numbers;
-    for (const auto& component : SplitString(text, '\\')) {
-        const auto number = ParseNumber(component);
-        if (!number)
-            return std::nullopt;
-        numbers.push_back(*number);
-    }
-    return numbers;
-}
 
 int Sign(std::partial_ordering order) {
     return order < 0 ? -1 : order > 0 ? 1 : 0;

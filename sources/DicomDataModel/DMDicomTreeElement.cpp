@@ -71,6 +71,7 @@ void DMDicomTreeElement::SetParent(DMDicomTreeElement* element) {
 void DMDicomTreeElement::SetChildren(Children elements) {
     for (const auto& element : elements)
         CheckChild(element, this);
+    RemoveAllChildren();
     children = std::move(elements);
     for (const auto& child : children)
         child->parent = this;
@@ -85,6 +86,20 @@ void DMDicomTreeElement::AddChild(std::unique_ptr<DMDicomTreeElement> element) {
 void DMDicomTreeElement::AddChildren(Children elements) {
     for (auto& element : elements)
         AddChild(std::move(element));
+}
+
+void DMDicomTreeElement::RemoveAllChildren() {
+    if (children.empty())
+        return;
+    auto* root = this;
+    while (root->parent)
+        root = root->parent;
+    root->BeforeRemoval(*this);
+    children.clear();
+}
+
+bool DMDicomTreeElement::IsDescendantOf(const DMDicomTreeElement& element) const {
+    return parent && (parent == &element || parent->IsDescendantOf(element));
 }
 
 bool DMDicomTreeElement::IsChild(const DMDicomTreeElement* element) const {

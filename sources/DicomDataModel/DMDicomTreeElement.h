@@ -43,11 +43,12 @@ public:
     void SetParent(DMDicomTreeElement* element);
 
     const Children& GetChildren() const { return children; }
-    void SetChildren(Children elements); // deletes those it had
+    void SetChildren(Children elements); // deletes those it had, as RemoveAllChildren does
     void AddChild(std::unique_ptr<DMDicomTreeElement> element);
     void AddChildren(Children elements);
-    void RemoveAllChildren() { children.clear(); }
+    void RemoveAllChildren(); // the root of the tree is told before
     bool IsChild(const DMDicomTreeElement* element) const;
+    bool IsDescendantOf(const DMDicomTreeElement& element) const;
 
     // The nearest ancestor of the level, if there is one. The level must lie above this element's.
     DMDicomTreeElement* GetAncestor(int ancestorLevel) const;
@@ -89,6 +90,10 @@ public:
     void ReadXml(std::string_view text) override;
     // The element with its selected descendants.
     void WriteXmlTree(std::string& out) const;
+
+protected:
+    // Called on the root of a tree before everything below an element of it is deleted.
+    virtual void BeforeRemoval(const DMDicomTreeElement& /*ancestor*/) {}
 
 private:
     int treeLevel;

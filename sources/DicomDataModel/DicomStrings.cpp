@@ -39,3 +39,14 @@ std::optional<double> ParseNumber(std::string_view text) {
         return std::nullopt;
     return number;
 }
+
+std::optional<std::vector<double>> ParseNumbers(std::string_view text) {
+    std::vector<double> numbers;
+    for (const auto& component : SplitString(text, '\\')) {
+        const auto number = ParseNumber(component);
+        if (!number)
+            return std::nullopt;
+        numbers.push_back(*number);
+    }
+    return numbers;
+}

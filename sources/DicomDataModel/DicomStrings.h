@@ -17,3 +17,6 @@ std::optional<std::string> GetValueComponent(std::string_view text, unsigned ind
 
 // A decimal number with optional blanks around it, as DS and IS hold it; none when the text is anything else.
 std::optional<double> ParseNumber(std::string_view text);
+
+// All numbers of a backslash-separated text; none when one of them cannot be read.
+std::optional<std::vector<double>> ParseNumbers(std::string_view text);

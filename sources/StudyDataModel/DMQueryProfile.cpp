@@ -1,0 +1,80 @@
+#include "StudyDataModel/DMQueryProfile.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "Platform/UserLanguage.h"
+#include "StudyDataModel/DMDicomModalityMetaModel.h"
+
+#include <algorithm>
+
+namespace {
+
+// A work-list server takes the values of these keys as they are.
+bool IsMatchedExactly(const DMDicomAttribute& worklistKey) {
+    constexpr std::uint32_t tags[] = {
+        tag::PatientID,
+        tag::AccessionNumber,
+        tag::Modality,
+        tag::ScheduledStationAETitle,
+        tag::ScheduledProcedureStepStartDate,
+        tag::ScheduledProcedureStepStartTime,
+        tag::ScheduledProcedureStepDescription,
+    };
+    return std::ranges::find(tags, worklistKey.GetTag()) != std::end(tags);
+}
+
+std::string WithWildcardAtEnd(const std::string& value) {
+    return value.ends_with('*') ? value : value + '*';
+}
+
+// Spanish names have several parts, and archives differ in what stands between them.
+std::string WithWildcardsBetweenNames(std::string value) {
+    if (!value.empty())
+        std::replace(value.begin(), value.end() - 1, ' ', '*');
+    return value + '*';
+}
+
+} // namespace
+
+DMQueryProfile::DMQueryProfile(const DMArchiveLocation* location, const DMSearchFilter* searchFilter,
+                               const DMSelectionFilter& selectionFilter, bool adHoc, bool showQueryResultsOnly,
+                               int queryLevel, bool keepResults)
+    : location(location ? std::make_unique<DMArchiveLocation>(*location) : nullptr),
+      searchFilter(searchFilter ? std::make_unique<DMSearchFilter>(*searchFilter) : nullptr),
+      selectionFilter(selectionFilter),
+      adHoc(adHoc),
+      showQueryResultsOnly(showQueryResultsOnly),
+      queryLevel(queryLevel),
+      keepResults(keepResults) {
+    if (!searchFilter)
+        return;
+    if (location && location->GetLocationType() == ArchiveLocationType::WorklistServer)
+        ConvertToWorklistKeys();
+    if (this->searchFilter->UsesWildcards())
+        ApplyWildcards();
+}
+
+void DMQueryProfile::ConvertToWorklistKeys() {
+    std::vector<DMDicomAttribute> keys;
+    for (const auto& key : searchFilter->GetAttributes())
+        keys.emplace_back(DMDicomModalityMetaModel::ToWorklistTag(key.GetTag()), key.GetValue());
+    searchFilter->Reset();
+    searchFilter->SetUseWildcards(std::ranges::none_of(keys, IsMatchedExactly));
+    searchFilter->SetAttributes(std::move(keys));
+}
+
+void DMQueryProfile::ApplyWildcards() {
+    auto keys = searchFilter->GetAttributes();
+    for (auto& key : keys) {
+        if (key.HasTag(tag::PatientName) && platform::GetUserLanguageName() == "Spanish")
+            key.SetValue(WithWildcardsBetweenNames(key.GetValue()));
+        else if (key.HasTag(tag::PatientName) || key.HasTag(tag::PatientID) || key.HasTag(tag::AccessionNumber))
+            key.SetValue(WithWildcardAtEnd(key.GetValue()));
+    }
+    searchFilter->SetAttributes(std::move(keys));
+}
+
+std::vector<DMDicomAttribute> DMQueryProfile::GetSearchAttributes(bool force) const {
+    if (searchFilter && (force || showQueryResultsOnly))
+        return searchFilter->GetAttributes();
+    return {};
+}
