@@ -167,6 +167,20 @@ TEST(DMJpeg2000Test, BelievesTheHeaderAboutTheSign) {
     EXPECT_EQ(Decode(CompressWithTool(frame, 64, 64, "1,13,u"), isSigned), frame);
 }
 
+TEST(DMJpeg2000Test, FindsTheCodeStreamInAFile) {
+    const DMPixelModule pixels = Pixels(61, 43, 1, 8, 8);
+    const Bytes frame = MakeFrame(pixels), codeStream = Encode(frame, pixels);
+    Bytes file{0, 0, 0, 12, 'j', 'P', ' ', ' ', '\r', '\n', 0x87, '\n', 0, 0, 0, 9, 'f', 'r', 'e', 'e', 0};
+    Bytes endless = file;
+    for (const std::uint8_t byte : {0, 0, 0, 0, int('j'), int('p'), int('2'), int('c')})
+        file.push_back(byte);
+    file.insert(file.end(), codeStream.begin(), codeStream.end());
+    EXPECT_EQ(Decode(file, pixels), frame);
+
+    endless[15] = 0; // a box that leads nowhere
+    EXPECT_THROW(Decode(endless, pixels), DMJpeg2000Message::Jpeg2000Exception);
+}
+
 TEST(DMJpeg2000Test, RefusesEveryCodeStreamThatIsCutOff) {
     const DMPixelModule pixels = Pixels(61, 43, 1, 16, 12);
     const Bytes frame = MakeFrame(pixels);

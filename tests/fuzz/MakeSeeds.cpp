@@ -1,5 +1,6 @@
 // Writes the first examples for the fuzzers into a folder for each below the folder given.
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMJpeg2000.h"
 #include "DicomDataModel/DicomOutput.h"
 #include "DicomDataModel/DicomTags.h"
 
@@ -44,6 +45,48 @@ std::string Encode(DcmDataset& dataset, E_TransferSyntax transferSyntax, E_Encod
     return bytes;
 }
 
+// The pixels are described as Jpeg2000Fuzzer reads the first byte.
+void WriteCodeStream(const std::filesystem::path& file, char description, DMPixelModule pixels) {
+    pixels.columns = 40;
+    pixels.rows = 30;
+    std::vector<std::uint8_t> frame(pixels.FrameSize());
+    for (std::size_t index = 0; index < frame.size(); ++index)
+        frame[index] = static_cast<std::uint8_t>(index * index / 50);
+    std::ofstream output(file, std::ios::binary);
+    output << description;
+    DMJpeg2000::Encode(
+        [&frame, isRead = false](std::span<std::uint8_t> buffer) mutable {
+            std::ranges::copy(frame, buffer.begin());
+            return std::exchange(isRead, true) ? 0 : frame.size();
+        },
+        [&output](std::span<const std::uint8_t> bytes) {
+            output.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
+            return bytes.size();
+        },
+        pixels);
+}
+
+void WriteDicomDir(const std::filesystem::path& file) {
+    struct Record {
+        const char* type;
+        std::uint32_t tag;
+        const char* value;
+    };
+    DMDataset directory;
+    directory.SetValue(tag::SOPClassUID, UID_MediaStorageDirectoryStorage);
+    directory.SetValue(tag::SOPInstanceUID, "1.2.3");
+    for (const Record& record : {Record{"PATIENT", tag::PatientID, "P1"}, Record{"STUDY", tag::StudyInstanceUID, "1.2"},
+                                 Record{"SERIES", tag::SeriesInstanceUID, "1.3"},
+                                 Record{"IMAGE", tag::ReferencedSOPInstanceUIDInFile, "1.4"}}) {
+        DMDataset item;
+        item.SetValue(tag::DirectoryRecordType, record.type);
+        item.SetValue(record.tag, record.value);
+        item.SetValue(tag::ReferencedFileID, "DICOMDIR");
+        directory.AddSequenceItem(tag::DirectoryRecordSequence, item);
+    }
+    WriteDicomFile(*directory.GetDcmDataset(), file, EXS_LittleEndianExplicit);
+}
+
 } // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -52,7 +95,7 @@ int main(int argumentCount, char** arguments) {
         return 1;
     }
     const std::filesystem::path folder = arguments[1];
-    for (const char* name : {"Dataset", "File", "Text"})
+    for (const char* name : {"Dataset", "File", "Text", "Jpeg2000", "DicomDir"})
         std::filesystem::create_directories(folder / name);
 
     DMDataset dataset;
@@ -67,6 +110,10 @@ int main(int argumentCount, char** arguments) {
         WriteDicomFile(*dataset.GetDcmDataset(), folder / "File" / name, transferSyntax);
         ++number;
     }
+
+    WriteCodeStream(folder / "Jpeg2000" / "gray", 0x10, {.samplesPerPixel = 1, .bitsAllocated = 16, .bitsStored = 16});
+    WriteCodeStream(folder / "Jpeg2000" / "colour", 0x03, {.samplesPerPixel = 3, .bitsAllocated = 8, .bitsStored = 8});
+    WriteDicomDir(folder / "DicomDir" / "disc");
 
     const char* texts[] = {"ISO_IR 100\nM\xfcller", "\\ISO 2022 IR 87\nYamada=\x1b$B;3ED\x1b(B^",
                            "\\ISO 2022 IR 149\n\x1b$)C\xfb\xf3^", "GB18030\n\xcd\xf5",
