@@ -49,5 +49,4 @@ public:
 protected:
     DMDicomConnection& connection;
     const DicomCommandKind kind;
-    int waitTimeout = 20; // seconds for the first answer
 };

@@ -1,10 +1,16 @@
 #include "DicomDataModel/DMDicomCommandFacade.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomCEcho.h"
+#include "DicomDataModel/DMDicomCMove.h"
+#include "DicomDataModel/DMDicomCStore.h"
 #include "DicomDataModel/DMDicomConnectionPool.h"
 #include "DicomDataModel/DMDicomDirFind.h"
 #include "DicomDataModel/DMDicomDirGet.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DMDicomModify.h"
+#include "DicomDataModel/DMDicomNAction.h"
+#include "DicomDataModel/DMDicomQuery.h"
 #include "LumedraInfrastructure/DMException.h"
 
 #include <optional>
@@ -24,21 +30,21 @@ struct CommandType {
 };
 
 constexpr CommandType commandTypes[] = {
-    {DicomConnectionType::Archive, DicomCommandKind::Query, DicomService::Query, Create<DMDicomCommand>},
-    {DicomConnectionType::Archive, DicomCommandKind::GetImage, DicomService::GetImage, Create<DMDicomCommand>},
-    {DicomConnectionType::Archive, DicomCommandKind::Move, DicomService::Move, Create<DMDicomCommand>},
-    {DicomConnectionType::Archive, DicomCommandKind::SetAttributes, DicomService::Action, Create<DMDicomCommand>},
+    {DicomConnectionType::Archive, DicomCommandKind::Query, DicomService::Query, Create<DMDicomQuery>},
+    {DicomConnectionType::Archive, DicomCommandKind::GetImage, DicomService::GetImage, Create<DMDicomNAction>},
+    {DicomConnectionType::Archive, DicomCommandKind::Move, DicomService::Move, Create<DMDicomCMove>},
+    {DicomConnectionType::Archive, DicomCommandKind::SetAttributes, DicomService::Action, Create<DMDicomNAction>},
     {DicomConnectionType::Archive, DicomCommandKind::SetImageAttributes, DicomService::SetImageAttributes,
-     Create<DMDicomCommand>},
-    {DicomConnectionType::Archive, DicomCommandKind::Delete, DicomService::Action, Create<DMDicomCommand>},
-    {DicomConnectionType::Archive, DicomCommandKind::Store, DicomService::Store, Create<DMDicomCommand>},
-    {DicomConnectionType::Archive, DicomCommandKind::Modify, DicomService::Modify, Create<DMDicomCommand>},
+     Create<DMDicomNAction>},
+    {DicomConnectionType::Archive, DicomCommandKind::Delete, DicomService::Action, Create<DMDicomNAction>},
+    {DicomConnectionType::Archive, DicomCommandKind::Store, DicomService::Store, Create<DMDicomCStore>},
+    {DicomConnectionType::Archive, DicomCommandKind::Modify, DicomService::Modify, Create<DMDicomModify>},
     {DicomConnectionType::Archive, DicomCommandKind::ActionWithParameters, DicomService::ActionWithParameters,
-     Create<DMDicomCommand>},
+     Create<DMDicomNAction>},
     {DicomConnectionType::Archive, DicomCommandKind::QualityControl, DicomService::ActionWithParameters,
-     Create<DMDicomCommand>},
-    {DicomConnectionType::Archive, DicomCommandKind::Echo, std::nullopt, Create<DMDicomCommand>},
-    {DicomConnectionType::Worklist, DicomCommandKind::Query, DicomService::WorklistQuery, Create<DMDicomCommand>},
+     Create<DMDicomNAction>},
+    {DicomConnectionType::Archive, DicomCommandKind::Echo, std::nullopt, Create<DMDicomCEcho>},
+    {DicomConnectionType::Worklist, DicomCommandKind::Query, DicomService::WorklistQuery, Create<DMDicomQuery>},
     {DicomConnectionType::DicomDir, DicomCommandKind::Query, DicomService::DicomDir, Create<DMDicomDirFind>},
     {DicomConnectionType::DicomDir, DicomCommandKind::GetImage, DicomService::DicomDir, Create<DMDicomDirGet>},
 };

@@ -1,0 +1,112 @@
+#include "DicomDataModel/DMDicomAssociationCommand.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomErrors.h"
+#include "LumedraInfrastructure/Log.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int waitsForAnswer = 4;
+constexpr auto datasetTime = 1000s; // until it begins to come
+
+DMDicomAssociation& ToAssociation(DMDicomConnection& connection) {
+    if (auto* association = dynamic_cast<DMDicomAssociation*>(&connection))
+        return *association;
+    throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The connection is not a Dicom Association");
+}
+
+bool IsLost(const DMException& exception) {
+    return exception.GetErrorCode() == DMDicomErrorCode::ARCHIVE_NOT_FOUND ||
+           exception.GetErrorCode() == DMDicomErrorCode::ARCHIVE_TIMEOUT;
+}
+
+} // namespace
+
+DMDicomAssociationCommand::DMDicomAssociationCommand(DMDicomConnection& connection, DicomCommandKind kind)
+    : DMDicomCommand(connection, kind), association(ToAssociation(connection)) {}
+
+void DMDicomAssociationCommand::Perform(Effect effect, const std::function<void()>& exchange,
+                                        const char* unexpectedFailure) {
+    for (;;) {
+        mayHaveArrived = false;
+        try {
+            return exchange();
+        } catch (const DMException& exception) {
+            if (association.IsCancelled())
+                throw DMException(DMDicomErrorCode::USER_CANCELLED, "Pacs Access Cancel");
+            if (!IsLost(exception) || (effect == Effect::ChangesArchive && mayHaveArrived))
+                throw;
+            LogException(LogLevel::Warn, exception);
+        } catch (const std::exception& exception) {
+            LogTrace(LogLevel::Error, exception.what());
+            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, unexpectedFailure);
+        }
+        association.Reconnect();
+    }
+}
+
+void DMDicomAssociationCommand::Send(T_DIMSE_Message& request, DMDataset* dataset) {
+    awaitedCommand = static_cast<std::uint16_t>(request.CommandField | 0x8000);
+    awaitedMessageId = association.NextMessageId();
+    request.msg.CEchoRQ.MessageID = awaitedMessageId; // which is what requests of all kinds begin with
+    association.CheckCondition(DIMSE_sendMessageUsingMemoryData(
+        &association.GetAssociation(), association.GetPresentationContextId(), &request, nullptr,
+        dataset ? dataset->GetDcmDataset() : nullptr, nullptr, nullptr));
+    mayHaveArrived = true;
+}
+
+void DMDicomAssociationCommand::SendAction(std::uint16_t actionType, const std::string& sopInstanceUid,
+                                           DMDataset* dataset) {
+    T_DIMSE_Message request{DIMSE_N_ACTION_RQ};
+    T_DIMSE_N_ActionRQ& action = request.msg.NActionRQ;
+    Fill(action.RequestedSOPClassUID, association.GetAbstractSyntax());
+    Fill(action.RequestedSOPInstanceUID, sopInstanceUid);
+    action.ActionTypeID = actionType;
+    action.DataSetType = dataset ? DIMSE_DATASET_PRESENT : DIMSE_DATASET_NULL;
+    Send(request, dataset);
+}
+
+std::optional<DicomMessage> DMDicomAssociationCommand::TryToReceive(std::chrono::milliseconds limit) {
+    DicomMessage answer;
+    const OFCondition condition = ReceiveMessage(association, limit, answer);
+    if (condition == DIMSE_NODATAAVAILABLE && !association.IsCancelled())
+        return std::nullopt;
+    association.CheckCondition(condition);
+    if (answer.command != awaitedCommand || answer.messageId != awaitedMessageId)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Unknown DICOM Operation");
+    return answer;
+}
+
+DicomMessage DMDicomAssociationCommand::Receive(std::chrono::milliseconds limit) {
+    const auto answer = TryToReceive(limit);
+    if (!answer)
+        association.CheckCondition(DIMSE_NODATAAVAILABLE);
+    return *answer;
+}
+
+DicomMessage DMDicomAssociationCommand::ReceivePatiently() {
+    for (int wait = 0; wait < waitsForAnswer; ++wait) {
+        if (const auto answer = TryToReceive(waitTimeout))
+            return *answer;
+        waitTimeout += waitGrowth;
+    }
+    throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT,
+                      "Association TimeOut after " + std::to_string(waitsForAnswer) + " retries");
+}
+
+std::unique_ptr<DMDataset> DMDicomAssociationCommand::ReceiveDataset(const DicomMessage& answer) {
+    if (!answer.hasDataset)
+        return nullptr;
+    std::unique_ptr<DcmDataset> dataset;
+    association.CheckCondition(::ReceiveDataset(association, datasetTime, dataset));
+    return std::make_unique<DMDataset>(std::move(dataset));
+}
+
+void CheckDicomStatus(std::uint16_t status, std::source_location where) {
+    if (!DICOM_SUCCESS_STATUS(status) && !DICOM_WARNING_STATUS(status))
+        ThrowDMException(DMDicomErrorCode::COMMAND_FAILED, "Error Dimse Status", status, where);
+}

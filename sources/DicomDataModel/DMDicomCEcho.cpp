@@ -1,0 +1,12 @@
+#include "DicomDataModel/DMDicomCEcho.h"
+
+void DMDicomCEcho::Echo() {
+    Perform(Effect::None, [this] {
+        T_DIMSE_Message request{DIMSE_C_ECHO_RQ};
+        Fill(request.msg.CEchoRQ.AffectedSOPClassUID, association.GetAbstractSyntax());
+        request.msg.CEchoRQ.DataSetType = DIMSE_DATASET_NULL;
+        Send(request, nullptr);
+        CheckDicomStatus(Receive(std::chrono::seconds(30)).status);
+    });
+    ++responseCount;
+}

@@ -1,0 +1,31 @@
+#include "DicomDataModel/DMDicomCMove.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
+#include "LumedraInfrastructure/DMException.h"
+
+void DMDicomCMove::CMove(DMDataset& identifiers, const std::string& destinationAeTitle) {
+    responseCount = 0;
+    Perform(Effect::None, [&] { Move(identifiers, destinationAeTitle); });
+}
+
+void DMDicomCMove::Move(DMDataset& identifiers, const std::string& destinationAeTitle) {
+    T_DIMSE_Message request{DIMSE_C_MOVE_RQ};
+    T_DIMSE_C_MoveRQ& move = request.msg.CMoveRQ;
+    Fill(move.AffectedSOPClassUID, association.GetAbstractSyntax());
+    Fill(move.MoveDestination, destinationAeTitle);
+    move.Priority = DIMSE_PRIORITY_LOW;
+    move.DataSetType = DIMSE_DATASET_PRESENT;
+    Send(request, &identifiers);
+
+    DicomMessage answer;
+    do {
+        answer = Receive();
+        ReceiveDataset(answer); // the images that could not be sent
+    } while (DICOM_PENDING_STATUS(answer.status));
+    responseCount = answer.completedSuboperations + answer.warningSuboperations;
+    CheckDicomStatus(answer.status);
+    const bool areAllSent = answer.failedSuboperations == 0 && (answer.status == 0 || answer.warningSuboperations > 0);
+    if (!areAllSent)
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED, "Not all images could be sent to " + destinationAeTitle);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomAssociationCommand.h"
+
+// Makes an archive send images to a peer of its own, which may be this workstation (C-MOVE).
+class DMDicomCMove : public DMDicomAssociationCommand {
+public:
+    using DMDicomAssociationCommand::DMDicomAssociationCommand;
+
+    // Returns when the archive has sent them all, and throws when it could not send even one of them.
+    void CMove(DMDataset& identifiers, const std::string& destinationAeTitle) override;
+    int GetResponseCount() const override { return responseCount; } // images sent by the last call
+
+private:
+    void Move(DMDataset& identifiers, const std::string& destinationAeTitle);
+
+    int responseCount = 0;
+};

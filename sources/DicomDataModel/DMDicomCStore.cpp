@@ -1,0 +1,27 @@
+#include "DicomDataModel/DMDicomCStore.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/DicomTags.h"
+
+void DMDicomCStore::CStore(DMDataset& dataset, bool releaseAfterwards) {
+    Perform(Effect::ChangesArchive, [&] { Store(dataset); });
+    ++responseCount;
+    if (releaseAfterwards)
+        DMDicomConnectionPool::Instance().ReleaseConnection(association);
+}
+
+void DMDicomCStore::Store(DMDataset& dataset) {
+    std::string sopClassUid, sopInstanceUid;
+    dataset.FindString(tag::SOPClassUID, sopClassUid);
+    dataset.FindString(tag::SOPInstanceUID, sopInstanceUid);
+
+    T_DIMSE_Message request{DIMSE_C_STORE_RQ};
+    T_DIMSE_C_StoreRQ& store = request.msg.CStoreRQ;
+    Fill(store.AffectedSOPClassUID, sopClassUid);
+    Fill(store.AffectedSOPInstanceUID, sopInstanceUid);
+    store.Priority = DIMSE_PRIORITY_MEDIUM;
+    store.DataSetType = DIMSE_DATASET_PRESENT;
+    Send(request, &dataset);
+    CheckDicomStatus(Receive().status);
+}

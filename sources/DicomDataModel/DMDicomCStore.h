@@ -1,0 +1,17 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomAssociationCommand.h"
+
+// Sends a data set to an archive (C-STORE). When this returns, the archive has said that it keeps it.
+class DMDicomCStore : public DMDicomAssociationCommand {
+public:
+    using DMDicomAssociationCommand::DMDicomAssociationCommand;
+
+    void CStore(DMDataset& dataset, bool releaseAfterwards) override;
+    int GetResponseCount() const override { return responseCount; } // data sets stored
+
+private:
+    void Store(DMDataset& dataset);
+
+    int responseCount = 0;
+};

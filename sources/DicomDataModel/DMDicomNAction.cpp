@@ -1,0 +1,81 @@
+#include "DicomDataModel/DMDicomNAction.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DMPixelData.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+
+namespace {
+
+struct ActionType {
+    DicomCommandKind kind;
+    std::uint16_t number;
+};
+
+constexpr ActionType actionTypes[] = {
+    {DicomCommandKind::GetImage, 0},       {DicomCommandKind::SetAttributes, 0},
+    {DicomCommandKind::Delete, 1},         {DicomCommandKind::ActionWithParameters, 1},
+    {DicomCommandKind::QualityControl, 3},
+};
+
+void CheckStatus(const DicomMessage& answer) {
+    if (answer.status == 0)
+        return;
+    if (answer.command == DIMSE_N_SET_RSP)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "Could not Persist Presentation State. Error Dimse Status " + std::to_string(answer.status));
+    if (answer.hasDataset)
+        throw DMException(DMDicomErrorCode::IMAGE_OFFLINE, "Image cannot be found in Archive");
+    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Error Dimse Status " + std::to_string(answer.status));
+}
+
+// Nobody may see one image in the place of another.
+void CheckImage(const DMDataset& image, const std::string& sopInstanceUid) {
+    std::string received;
+    image.FindString(tag::SOPInstanceUID, received);
+    if (received != sopInstanceUid)
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED,
+                          "The archive sent the image " + received + " instead of " + sopInstanceUid);
+}
+
+} // namespace
+
+std::unique_ptr<DMDataset> DMDicomNAction::NAction(const std::string& sopInstanceUid, DMDataset* request) {
+    if (request != nullptr)
+        request->PutPrivateCreators();
+    const Effect effect = kind == DicomCommandKind::GetImage ? Effect::None : Effect::ChangesArchive;
+    std::unique_ptr<DMDataset> response;
+    Perform(
+        effect, [&] { response = Exchange(sopInstanceUid, request); }, "Unknown exception");
+    return response;
+}
+
+std::unique_ptr<DMDataset> DMDicomNAction::Exchange(const std::string& sopInstanceUid, DMDataset* request) {
+    SendRequest(sopInstanceUid, request);
+    const DicomMessage answer = ReceivePatiently();
+    auto response = ReceiveDataset(answer);
+    CheckStatus(answer);
+    if (response == nullptr || kind == DicomCommandKind::SetImageAttributes)
+        return nullptr;
+    if (kind == DicomCommandKind::GetImage)
+        CheckImage(*response, sopInstanceUid);
+    if (association.GetImageQuality() != 0)
+        DecodePixelData(*response->GetDcmDataset());
+    return response;
+}
+
+void DMDicomNAction::SendRequest(const std::string& sopInstanceUid, DMDataset* request) {
+    if (kind == DicomCommandKind::SetImageAttributes) {
+        T_DIMSE_Message message{DIMSE_N_SET_RQ};
+        T_DIMSE_N_SetRQ& set = message.msg.NSetRQ;
+        Fill(set.RequestedSOPClassUID, association.GetAbstractSyntax());
+        Fill(set.RequestedSOPInstanceUID, sopInstanceUid);
+        set.DataSetType = request ? DIMSE_DATASET_PRESENT : DIMSE_DATASET_NULL;
+        return Send(message, request);
+    }
+    const auto* type = std::ranges::find(actionTypes, kind, &ActionType::kind);
+    if (type == std::end(actionTypes))
+        throw DMException(DMDicomErrorCode::ILLEGAL_CALL, "The operation is illegal");
+    SendAction(type->number, sopInstanceUid, request);
+}
