@@ -97,7 +97,7 @@ std::unique_ptr<DcmDataset> MakeSlice(const Examination& examination, const Thor
 
 Images CtThorax(const Examination& examination) {
     const auto thorax =
-        std::make_shared<Thorax>(1, 3.0f + 1.5f * static_cast<float>(examination.number), Thorax::Posture::Lying);
+        std::make_shared<Thorax>(1, 3.0f + 1.5f * static_cast<float>(examination.number), Posture::Lying);
     Images images{[=] { return MakeLocalizer(examination, *thorax); }};
     const int count = examination.images ? examination.images : 150;
     for (int number = 1; number <= count; ++number)

@@ -147,7 +147,7 @@ std::unique_ptr<DcmDataset> MakeDx(const Examination& examination, const Thorax&
 template <typename Maker>
 Images BothViews(const Examination& examination, Maker make) {
     const auto thorax =
-        std::make_shared<Thorax>(1, 3.0f + 1.5f * static_cast<float>(examination.number), Thorax::Posture::Standing);
+        std::make_shared<Thorax>(1, 3.0f + 1.5f * static_cast<float>(examination.number), Posture::Standing);
     Images images;
     for (const View& view : {frontal, lateral})
         images.push_back([=] { return make(examination, *thorax, view); });

@@ -136,8 +136,13 @@ void WriteDicomdir(const std::vector<Job>& jobs, const std::filesystem::path& di
 
 int main(int argc, char** argv) {
     OFLog::configure(OFLogger::WARN_LOG_LEVEL);
+    const std::vector<std::string> arguments(argv + 1, argv + argc);
+    if (std::ranges::count(arguments, "--help") > 0) {
+        std::cout << usage;
+        return 0;
+    }
     try {
-        const Options options = ParseOptions({argv + 1, argv + argc});
+        const Options options = ParseOptions(arguments);
         const auto jobs = PlanJobs(options);
         WriteAll(jobs, options);
         WriteDicomdir(jobs, options.folder / "disc");
