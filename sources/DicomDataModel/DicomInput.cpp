@@ -4,12 +4,15 @@
 #include <dcmtk/dcmdata/dcistrmb.h>
 #include <dcmtk/dcmdata/dcistrmf.h>
 
+#include <stdexcept>
+
 namespace {
 
 constexpr unsigned short ownModule = 1023; // of those that the toolkit leaves to applications
 makeOFConditionConst(nestedTooDeeply, ownModule, 1, OF_error, "Sequences are nested too deeply");
 makeOFConditionConst(tooManyElements, ownModule, 2, OF_error, "Too many elements");
 makeOFConditionConst(inflatedTooLarge, ownModule, 3, OF_error, "Too large when inflated");
+makeOFConditionConst(valueTooLong, ownModule, 4, OF_error, "A value is too long");
 
 constexpr std::ptrdiff_t maximalStack = 256 * 1024; // some 160 nested sequences; real reports have about 20
 constexpr std::size_t maximalElements = 5'000'000;  // each takes some 200 bytes of memory, and as few as 8 in a file
@@ -56,17 +59,25 @@ public:
     DcmInputStreamFactory* newFactory() const override { return new DcmInputFileStreamFactory("", 0); }
 };
 
+template <class Object>
+OFCondition Read(Object& object, DcmInputStream& stream, E_TransferSyntax transferSyntax, Uint32 longestValue) {
+    OFCondition condition;
+    object.clear();
+    object.transferInit();
+    try {
+        condition = object.read(stream, transferSyntax, EGL_noChange, longestValue);
+    } catch (const std::out_of_range&) {
+        condition = valueTooLong; // the toolkit stumbles when it shortens the types of directory records
+    }
+    object.transferEnd();
+    return condition;
+}
+
 } // namespace
 
 OFCondition ReadDicomFile(const std::string& path, DcmFileFormat& file) {
     LimitedStream<DcmInputFileStream> stream(path.c_str());
-    if (stream.status().bad())
-        return stream.status();
-    file.clear();
-    file.transferInit();
-    const OFCondition condition = file.read(stream, EXS_Unknown, EGL_noChange, DCM_MaxReadLength);
-    file.transferEnd();
-    return condition;
+    return stream.status().bad() ? stream.status() : Read(file, stream, EXS_Unknown, DCM_MaxReadLength);
 }
 
 OFCondition ReadDicomDataset(std::span<const std::byte> data, E_TransferSyntax transferSyntax, DcmDataset& dataset) {
@@ -76,9 +87,5 @@ OFCondition ReadDicomDataset(std::span<const std::byte> data, E_TransferSyntax t
     ReceivedStream stream;
     stream.setBuffer(data.data(), static_cast<offile_off_t>(data.size()));
     stream.setEos();
-    dataset.clear();
-    dataset.transferInit();
-    const OFCondition condition = dataset.read(stream, transferSyntax, EGL_noChange, static_cast<Uint32>(longestValue));
-    dataset.transferEnd();
-    return condition;
+    return Read(dataset, stream, transferSyntax, static_cast<Uint32>(longestValue));
 }

@@ -74,6 +74,14 @@ TEST(DicomInput, LengthsBeyondTheDataAreRefused) {
     EXPECT_FALSE(Reads(test::Header(tag::ContentSequence, 0xFFFFFFFE) + test::Header(0xFFFEE000, 0xFFFFFFFE)));
 }
 
+TEST(DicomInput, TypesOfDirectoryRecordsMayBeTooLong) {
+    for (const std::size_t length : {18, 34, 66, 1000}) {
+        const std::string type = test::Element(tag::DirectoryRecordType, std::string(length, 'X'));
+        const std::string item = test::Header(0xFFFEE000, static_cast<std::uint32_t>(type.size())) + type;
+        EXPECT_NO_THROW(Reads(test::Element(tag::DirectoryRecordSequence, item))) << length;
+    }
+}
+
 TEST(DicomInput, MissingFilesAndOtherFilesAreRefused) {
     EXPECT_THROW(DMDataset{std::string("/no/such/file.dcm")}, DMException);
     const std::string path = test::SandboxFolder() / "readme.txt";
