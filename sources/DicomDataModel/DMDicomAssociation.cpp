@@ -38,7 +38,7 @@ const ServiceClass serviceClasses[] = {
 
 const std::string incomingClass = UidRoot + std::string(".10001.2000.1");
 
-constexpr int maximalPeerAborts = 5; // so many in a row are no accident
+constexpr int maximalLosses = 5; // so many in a row are no accident
 
 void RejectAssociation(T_ASC_Association& association, T_ASC_RejectParametersReason reason) {
     const T_ASC_RejectParameters parameters{ASC_RESULT_REJECTEDPERMANENT, ASC_SOURCE_SERVICEUSER, reason};
@@ -210,8 +210,8 @@ void DMDicomAssociation::CheckCondition(const OFCondition& condition, std::sourc
     }
     if (condition.good())
         return;
-    const bool worthAnotherTry = condition == DIMSE_SENDFAILED ||
-                                 (condition == DUL_PEERABORTEDASSOCIATION && ++peerAbortCount < maximalPeerAborts);
+    const bool isLost = condition == DIMSE_SENDFAILED || condition == DUL_PEERABORTEDASSOCIATION;
+    const bool worthAnotherTry = isLost && ++lossCount < maximalLosses;
     throw DMException(worthAnotherTry ? DMDicomErrorCode::ARCHIVE_NOT_FOUND : DMDicomErrorCode::COMMAND_FAILED,
                       "Command Failed: Dicom Error (" + std::to_string(condition.module()) + "," +
                           std::to_string(condition.code()) + "):" + condition.text(),

@@ -44,7 +44,7 @@ public:
     const std::string& GetAbstractSyntax() const;
     std::uint16_t NextMessageId(); // for the next request; a cancel names the last one
 
-    void NoteMessage() { peerAbortCount = 0; } // one has come, so the peer does its work
+    void NoteSuccess() { lossCount = 0; } // of an exchange from its beginning to its end
     bool WaitForData(std::chrono::milliseconds limit) const; // false, at once, when the connection is cancelled
 
 private:
@@ -62,5 +62,5 @@ private:
     const std::shared_ptr<DicomSocketControl> control;
     std::unique_ptr<DMDicomAssociationImplementation> implementation; // null while there is no association
     Proposal proposal;
-    int peerAbortCount = 0; // since its last message
+    int lossCount = 0; // since the last success
 };

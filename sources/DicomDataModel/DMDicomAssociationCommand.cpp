@@ -34,7 +34,8 @@ void DMDicomAssociationCommand::Perform(Effect effect, const std::function<void(
     for (;;) {
         mayHaveArrived = false;
         try {
-            return exchange();
+            exchange();
+            return association.NoteSuccess();
         } catch (const DMException& exception) {
             if (association.IsCancelled())
                 throw DMException(DMDicomErrorCode::USER_CANCELLED, "Pacs Access Cancel");

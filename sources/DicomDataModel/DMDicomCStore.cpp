@@ -2,7 +2,11 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
 
 void DMDicomCStore::CStore(DMDataset& dataset, bool releaseAfterwards) {
     Perform(Effect::ChangesArchive, [&] { Store(dataset); });
@@ -12,6 +16,8 @@ void DMDicomCStore::CStore(DMDataset& dataset, bool releaseAfterwards) {
 }
 
 void DMDicomCStore::Store(DMDataset& dataset) {
+    if (!dataset.GetDcmDataset()->canWriteXfer(EXS_LittleEndianImplicit, EXS_Unknown))
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED, "Compressed images cannot be sent");
     std::string sopClassUid, sopInstanceUid;
     dataset.FindString(tag::SOPClassUID, sopClassUid);
     dataset.FindString(tag::SOPInstanceUID, sopInstanceUid);

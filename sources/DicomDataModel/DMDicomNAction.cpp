@@ -30,13 +30,12 @@ void CheckStatus(const DicomMessage& answer) {
     throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Error Dimse Status " + std::to_string(answer.status));
 }
 
-// Nobody may see one image in the place of another.
-void CheckImage(const DMDataset& image, const std::string& sopInstanceUid) {
+// Nobody may see one image in the place of another. The answer itself need not name the image.
+void CheckImage(const DicomMessage& answer, const DMDataset& image, const std::string& sopInstanceUid) {
     std::string received;
     image.FindString(tag::SOPInstanceUID, received);
-    if (received != sopInstanceUid)
-        throw DMException(DMDicomErrorCode::COMMAND_FAILED,
-                          "The archive sent the image " + received + " instead of " + sopInstanceUid);
+    if (received != sopInstanceUid || (!answer.sopInstanceUid.empty() && answer.sopInstanceUid != sopInstanceUid))
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED, "The archive sent another image than " + sopInstanceUid);
 }
 
 } // namespace
@@ -59,7 +58,7 @@ std::unique_ptr<DMDataset> DMDicomNAction::Exchange(const std::string& sopInstan
     if (response == nullptr || kind == DicomCommandKind::SetImageAttributes)
         return nullptr;
     if (kind == DicomCommandKind::GetImage)
-        CheckImage(*response, sopInstanceUid);
+        CheckImage(answer, *response, sopInstanceUid);
     if (association.GetImageQuality() != 0)
         DecodePixelData(*response->GetDcmDataset());
     return response;

@@ -80,7 +80,6 @@ OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::millise
     if (GetTransferSyntax(association, message.presentationContextId) == EXS_Unknown)
         return DIMSE_RECEIVEFAILED;
 
-    association.NoteMessage();
     message.command = GetNumber(command, DCM_CommandField);
     const bool isResponse = (message.command & 0x8000) != 0;
     message.messageId = GetNumber(command, isResponse ? DCM_MessageIDBeingRespondedTo : DCM_MessageID);

@@ -22,6 +22,7 @@ inline int ReceiveResponse(DMDicomAssociation& association, T_DIMSE_Command comm
     association.CheckCondition(ReceiveMessage(association, std::chrono::seconds(20), response));
     EXPECT_EQ(response.command, command);
     EXPECT_EQ(response.messageId, messageId);
+    association.NoteSuccess();
     return response.status;
 }
 

@@ -1,0 +1,73 @@
+#include "DicomDataModel/DMDicomQuery.h"
+
+#include "DicomDataModel/CommandTest.h"
+#include "DicomDataModel/DicomTags.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::UnorderedElementsAreArray;
+
+std::vector<std::string> Values(const DMDicomCommand::Datasets& datasets, std::uint32_t tag) {
+    std::vector<std::string> values;
+    for (const auto& dataset : datasets)
+        dataset->FindString(tag, values.emplace_back());
+    return values;
+}
+
+class DMDicomQueryTest : public CommandTest {};
+
+} // namespace
+
+TEST_F(DMDicomQueryTest, QueriesInARowUseOneAssociation) {
+    EXPECT_THAT(Values(Find(), tag::SOPInstanceUID), UnorderedElementsAreArray(images));
+    EXPECT_EQ(Find("STUDY").size(), 1u);
+    const auto associations = archive.Seen("association");
+    ASSERT_EQ(associations.size(), 1u);
+    EXPECT_EQ(associations[0]["pdu"], "65520");
+    const auto context = archive.Seen("context").at(0);
+    EXPECT_EQ(context["id"], "1");
+    EXPECT_EQ(context["proposed"], UID_LittleEndianImplicitTransferSyntax);
+}
+
+TEST_F(DMDicomQueryTest, ALostArchiveIsAskedAgainFromTheBeginning) {
+    archive.Order("fault find abort 2 times 1");
+    EXPECT_THAT(Values(Find(), tag::SOPInstanceUID), UnorderedElementsAreArray(images));
+}
+
+TEST_F(DMDicomQueryTest, AnArchiveThatAlwaysBreaksOffIsLeftAlone) {
+    archive.Order("fault find abort 1");
+    EXPECT_EQ(ErrorOf([&] { Find(); }), DMDicomErrorCode::COMMAND_FAILED);
+    EXPECT_EQ(archive.Seen("association").size(), 5u);
+}
+
+TEST_F(DMDicomQueryTest, TellsWhyTheArchiveDidNotSearch) {
+    archive.Order("fault find status 0xA700");
+    try {
+        Find();
+        FAIL();
+    } catch (const DMException& failure) {
+        EXPECT_THAT(failure.GetDescription(),
+                    HasSubstr("Archive aborted connection.\nRefresh or check your rights to query the archive!"));
+        EXPECT_THAT(failure.GetDescription(), HasSubstr("a700"));
+    }
+}
+
+TEST_F(DMDicomQueryTest, AsksWorklistProviders) {
+    const auto folder = test::SandboxFolder() / "worklist";
+    std::filesystem::create_directory(folder);
+    DMDataset entry, step;
+    entry.SetValue(tag::PatientID, "P7");
+    step.SetValue(tag::Modality, "CT");
+    entry.AddSequenceItem(tag::ScheduledProcedureStepSequence, step);
+    entry.SaveToFile(folder / "entry.wl");
+    test::PracticeArchive provider({.worklist = folder});
+
+    DMDicomCommandFacade facade;
+    facade.Connect(provider.Address(), DicomConnectionType::Worklist, Kind::Query, provider.AeTitle(), 0);
+    DMDataset request;
+    request.SetValue(tag::PatientID, "");
+    EXPECT_THAT(Values(facade.Query(request), tag::PatientID), testing::ElementsAre("P7"));
+}
