@@ -7,7 +7,8 @@ class DMDicomCMove : public DMDicomAssociationCommand {
 public:
     using DMDicomAssociationCommand::DMDicomAssociationCommand;
 
-    // Returns when the archive has sent them all, and throws when it could not send even one of them.
+    // Returns when the archive has sent them all, and throws when one of them could not be sent. The identifiers must
+    // hold the Patient ID too: strict archives find nothing without it.
     void CMove(DMDataset& identifiers, const std::string& destinationAeTitle) override;
     int GetResponseCount() const override { return responseCount; } // images sent by the last call
 
