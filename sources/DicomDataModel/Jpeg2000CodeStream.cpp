@@ -49,8 +49,10 @@ public:
             Refuse("The compressed image is no JPEG 2000 code-stream.\n");
         CheckSize(Part(codeStream, 4, Number(codeStream, 4, 2)));
         std::size_t position = CheckSegments(2, StartOfTilePart);
-        while (position < codeStream.size() && Number(codeStream, position, 2) == StartOfTilePart)
+        while (HasMarker(position, StartOfTilePart))
             position = CheckTilePart(position);
+        if (position + 1 < codeStream.size() && !HasMarker(position, EndOfCodeStream))
+            Refuse("The compressed image is damaged.\n"); // the decoder would find tile parts that were not checked
         if (std::ranges::find(tileSeen, false) != tileSeen.end())
             Refuse("Parts of the compressed image are missing.\n");
         return std::uint64_t{tileWidth} * tileHeight;
@@ -90,9 +92,9 @@ private:
                 Refuse("The compressed image is damaged.\n");
             const Bytes segment = Part(codeStream, position + 4, length - 2);
             if (marker == CodingStyle)
-                CheckPackets(Number(segment, 2, 2), Number(segment, 0, 1), Part(segment, 5, segment.size() - 5));
+                CheckStyle(Number(segment, 2, 2), Number(segment, 0, 1), Part(segment, 5, segment.size() - 5));
             else if (marker == CodingStyleOfComponent)
-                CheckPackets(1, Number(segment, 1, 1), Part(segment, 2, segment.size() - 2));
+                CheckStyle(1, Number(segment, 1, 1), Part(segment, 2, segment.size() - 2));
             position += 2 + length;
         }
     }
@@ -115,16 +117,23 @@ private:
         return codeStream.size();
     }
 
-    bool EndsWithMarker() const {
-        const std::size_t size = codeStream.size();
-        return Number(codeStream, size - 2, 2) == EndOfCodeStream || Number(codeStream, size - 3, 2) == EndOfCodeStream;
+    bool HasMarker(std::size_t position, Marker marker) const {
+        return position + 1 < codeStream.size() && Number(codeStream, position, 2) == marker;
     }
 
-    // The decoder keeps a few hundred bytes for each precinct, and time for each packet: one per precinct and layer.
-    void CheckPackets(std::uint64_t layers, std::uint32_t flags, Bytes style) const {
+    // A byte may follow that makes the length even.
+    bool EndsWithMarker() const {
+        return HasMarker(codeStream.size() - 2, EndOfCodeStream) || HasMarker(codeStream.size() - 3, EndOfCodeStream);
+    }
+
+    // The decoder takes a few hundred bytes for each precinct, and time for each packet: one per precinct and layer.
+    void CheckStyle(std::uint64_t layers, std::uint32_t flags, Bytes style) const {
         const bool hasPrecinctSizes = (flags & 1) != 0;
         const std::uint32_t levels = Number(style, 0, 1);
-        if (levels > 32)
+        // High-throughput blocks have transfer syntaxes of their own. Beside ordinary ones they would make the library
+        // write past its buffers.
+        constexpr std::uint32_t highThroughput = 0xC0;
+        if (levels > 32 || (Number(style, 3, 1) & highThroughput) != 0)
             Refuse("The compressed image is damaged.\n");
         std::uint64_t precincts = 0;
         for (std::uint32_t level = 0; level <= levels; ++level) {

@@ -198,7 +198,7 @@ TEST(DMJpeg2000Test, RefusesEveryCodeStreamThatIsCutOff) {
     }
 }
 
-TEST(DMJpeg2000Test, RefusesCodeStreamsThatLieAboutTheirSize) {
+TEST(DMJpeg2000Test, RefusesCodeStreamsThatAreMadeToDoHarm) {
     struct Lie {
         const char* what;
         std::size_t offset; // from the start of the code-stream
@@ -212,6 +212,8 @@ TEST(DMJpeg2000Test, RefusesCodeStreamsThatLieAboutTheirSize) {
         {"thousands of components", 40, {0x3F, 0xFF}},
         {"more bits than the header says", 42, {31}},
         {"thousands of layers", 51, {0xFF, 0xFF}},
+        {"more resolutions than there can be", 54, {33}},
+        {"blocks of another codec", 57, {0x40}},
     };
     const DMPixelModule pixels = Pixels(61, 43, 1, 16, 12);
     const Bytes honest = CompressWithTool(MakeFrame(pixels), 61, 43, "1,12,u");

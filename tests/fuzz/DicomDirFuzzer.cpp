@@ -44,6 +44,11 @@ void Search(DMDicomDirFile& medium, std::size_t depth, const std::string& above)
 
 } // namespace
 
+// The toolkit forgets what it was reading when it stumbles over the type of a record.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libdcmdata";
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     SetLogThreshold(LogLevel::Audit);
     const auto folder = std::filesystem::temp_directory_path() / ("disc-" + std::to_string(getpid()));
