@@ -193,14 +193,15 @@ bool DMDicomAssociation::TryReuse(const std::string& address, DicomService servi
                                   DicomConnectionType type, int imageQuality, const std::string& sopClassUid) {
     if (GetState() != State::Idle || service != GetServiceCode() || address != GetAddress() ||
         aeTitle != GetAeTitle() || type != GetConnectionType() || imageQuality != GetImageQuality() ||
-        GetProposal(service, imageQuality, sopClassUid) != proposal)
+        GetProposal(service, imageQuality, sopClassUid) != proposal || IsExpired())
         return false;
-    if (control->HasUnreadData()) { // nothing was asked for: the peer has ended the association
-        state = State::Closed;
-        return false;
-    }
     Touch();
     return ChangeState(State::Idle, State::InUse);
+}
+
+// What comes when nothing was asked for is the end.
+bool DMDicomAssociation::IsExpired(Clock::time_point now) const {
+    return DMDicomConnection::IsExpired(now) || (GetState() == State::Idle && control->HasUnreadData());
 }
 
 void DMDicomAssociation::CheckCondition(const OFCondition& condition, std::source_location where) {

@@ -25,13 +25,14 @@ public:
     void Close() override;  // politely, but without waiting for the peer's answer
     void Fail() override;   // aborts
 
-    // For a peer that has opened the association. Takes over the socket on which it has begun to speak.
+    // For a peer that has opened the association. Takes over the socket on which it has asked for it.
     void Accept(int socket);
     void EndIncoming(bool releaseRequested);
 
     // Other SOP classes do when they lead to the same presentation context.
     bool TryReuse(const std::string& address, DicomService service, const std::string& aeTitle,
                   DicomConnectionType type, int imageQuality, const std::string& sopClassUid) override;
+    bool IsExpired(Clock::time_point now = Clock::now()) const override; // also when the peer has ended it
 
     // Every command calls this after each exchange with the toolkit's result. Throws USER_CANCELLED when the connection
     // is cancelled, whatever the result; ARCHIVE_NOT_FOUND when it is worth to reconnect and try again; else

@@ -11,6 +11,7 @@ DMTaskPool::DMTaskPool(unsigned threadCount, std::string name)
 }
 
 DMTaskPool::~DMTaskPool() {
+    msg_queue()->activate(); // else it gives nothing back
     Flush();
 }
 
@@ -31,13 +32,12 @@ bool DMTaskPool::Enqueue(std::unique_ptr<DMMethodRequest> request) {
 
 void DMTaskPool::Flush() {
     ACE_Time_Value now = ACE_OS::gettimeofday();
-    while (!queue.is_empty())
-        delete queue.dequeue(&now);
+    while (const std::unique_ptr<ACE_Method_Request> waiting{queue.dequeue(&now)}) {
+    }
 }
 
 void DMTaskPool::Stop() {
     stopRequested = true;
-    Flush();
     msg_queue()->deactivate();
 }
 

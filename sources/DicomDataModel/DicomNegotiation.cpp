@@ -16,7 +16,6 @@ namespace {
 constexpr long maximalPduLength = 65520; // that we take in
 constexpr int connectTime = 20;          // seconds until a machine that does not answer counts as absent
 constexpr int answerTime = 30;           // seconds for a peer to accept or refuse
-constexpr auto requestTime = 5s;         // for a peer that has connected to us to tell all that it wants
 
 struct NetworkDeleter {
     void operator()(T_ASC_Network* network) const { ASC_dropNetwork(&network); }
@@ -98,11 +97,9 @@ OFCondition ReceiveAssociation(int socket, const std::shared_ptr<DicomSocketCont
     // The toolkit takes this socket instead of listening by itself.
     dcmExternalSocketHandle.set(socket);
     const NetworkPointer network = CreateNetwork(NET_ACCEPTOR, control);
-    control->deadline = DicomSocketControl::Clock::now() + requestTime;
     T_ASC_Association* received = nullptr;
     const OFCondition condition = ASC_receiveAssociation(network.get(), &received, maximalPduLength);
     dcmExternalSocketHandle.set(-1);
-    control->deadline.reset();
     association.reset(received);
     if (received != nullptr)
         SetIdentity(*received->params);

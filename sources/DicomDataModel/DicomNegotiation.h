@@ -25,6 +25,6 @@ struct AssociationRequest {
 OFCondition RequestAssociation(const AssociationRequest& request, const std::shared_ptr<DicomSocketControl>& control,
                                AssociationPointer& association);
 
-// Waits until a peer has connected to this socket and says what it wants. Takes the socket over in any case.
+// For a peer that has asked for an association on this socket. Takes the socket over in any case.
 OFCondition ReceiveAssociation(int socket, const std::shared_ptr<DicomSocketControl>& control,
                                AssociationPointer& association);

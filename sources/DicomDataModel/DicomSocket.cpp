@@ -26,9 +26,7 @@ void AcknowledgeAtOnce(int socket) {
 } // namespace
 
 bool DicomSocketControl::WaitFor(short events, Clock::duration limit) const {
-    auto end = Clock::now() + limit;
-    if (deadline)
-        end = std::min(end, *deadline);
+    const auto end = Clock::now() + limit;
     while (!interrupted) {
         const auto rest = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
         pollfd state{socket, events, 0};

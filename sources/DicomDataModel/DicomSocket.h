@@ -6,7 +6,6 @@
 #include <atomic>
 #include <chrono>
 #include <memory>
-#include <optional>
 
 // How an association stays in charge of its socket, which belongs to the toolkit.
 struct DicomSocketControl {
@@ -14,10 +13,9 @@ struct DicomSocketControl {
 
     // Nobody waits for the peer any more, neither to read nor to write. May be set by any thread.
     std::atomic<bool> interrupted = false;
-    std::optional<Clock::time_point> deadline; // for all that is read; only for the thread that uses the association
-    int socket = -1;                           // likewise
+    int socket = -1; // only for the thread that uses the association
 
-    // Waits until the socket is ready, at most that long and not beyond the deadline.
+    // Waits until the socket is ready, at most that long.
     bool WaitFor(short events, Clock::duration limit) const;
     bool HasUnreadData() const; // also when the peer has gone
 };

@@ -180,7 +180,7 @@ TEST_F(DMDicomAssociationTest, IsReusedForTheSamePurposeOnly) {
     association.SetIdle();
     archive.Stop(); // and with it the association
     EXPECT_FALSE(reuse(archive.Address()));
-    EXPECT_EQ(association.GetState(), State::Closed);
+    EXPECT_TRUE(association.IsExpired());
 }
 
 TEST_F(DMDicomAssociationTest, ImagesOfAllClassesShareAnAssociationUnlessTheirTransferSyntaxDiffers) {

@@ -12,6 +12,7 @@
 
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <malloc.h>
 #include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
@@ -86,17 +87,27 @@ protected:
                test::Element(0x00001000, "1.23");
     }
 
-    // Says something to the port that is no proper beginning of an association, and hangs up when it is told to.
-    static void SayOnPort(const std::string& bytes, bool hangUp) {
+    // Says something to the port that is no proper beginning of an association. Answers the socket.
+    static int SayOnPort(const std::string& bytes) {
         sockaddr_in address{};
         address.sin_family = AF_INET;
         address.sin_port = htons(static_cast<std::uint16_t>(GetListenPort()));
         inet_pton(AF_INET, "127.0.0.1", &address.sin_addr);
         const int connection = socket(AF_INET, SOCK_STREAM, 0);
-        ASSERT_EQ(connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
-        ASSERT_EQ(send(connection, bytes.data(), bytes.size(), MSG_NOSIGNAL), std::ssize(bytes));
-        if (hangUp)
-            close(connection);
+        EXPECT_EQ(connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+        EXPECT_EQ(send(connection, bytes.data(), bytes.size(), MSG_NOSIGNAL), std::ssize(bytes));
+        return connection;
+    }
+
+    // A part of a request for an association.
+    static std::string Item(char type, const std::string& content, int length = -1) {
+        const auto size = static_cast<std::uint32_t>(length < 0 ? std::ssize(content) : length);
+        return std::string{type, 0, static_cast<char>(size >> 8), static_cast<char>(size)} + content;
+    }
+    static std::string Request(const std::string& items) {
+        const std::string content =
+            std::string("\0\x01\0\0WS              CALLER          ", 36) + std::string(32, '\0') + items;
+        return std::string("\x01\0", 2) + Item(0, content).substr(0, 2) + Item(0, content).substr(2);
     }
 };
 
@@ -148,18 +159,44 @@ TEST_F(DMDicomTaskSCPTest, FiftyAssociationsAreServedAtOnce) {
 }
 
 TEST_F(DMDicomTaskSCPTest, SurvivesWhateverComesToItsPort) {
-    const std::string header("\x01\0\0\0\0\x48", 6); // of a request for an association with 72 bytes
-    const std::string request = header + std::string("\0\x01\0\0", 4) + std::string(32, 'X') + std::string(32, '\0');
+    std::vector<int> connections;
     for (const std::string& bytes :
-         {std::string("GET / HTTP/1.1\r\n\r\n"), std::string(), std::string("\x01"), header, request, request + "\x10",
+         {std::string(), std::string("GET / HTTP/1.1\r\n\r\n"), std::string("\x01"), Request("").substr(0, 50),
+          Request(""), Request(Item(0x20, "\x01")), Request(Item(0x50, Item(0x58, "\x01"), 2000)),
           std::string("\x01\0\xFF\xFF\xFF\xFF", 6), std::string("\x04\0\0\0\0\x04????", 10),
           std::string("\x07\0\0\0\0\x04\0\0\0\0", 10), std::string(100'000, '\xFF')}) {
-        SayOnPort(bytes, true);
-        ExpectItServes();
+        connections.push_back(SayOnPort(bytes));
+        ExpectItServes(); // while the other one is still there
     }
-    for (int i = 0; i < 20; ++i)
-        SayOnPort("", false);
+    std::ranges::for_each(connections, close);
     ExpectItServes();
+}
+
+TEST_F(DMDicomTaskSCPTest, RefusedCallersCostNoMemory) {
+    std::string transferSyntaxes;
+    for (int i = 0; i < 40; ++i)
+        transferSyntaxes += Item(0x40, UID_LittleEndianImplicitTransferSyntax);
+    const auto context = [&](int excess) {
+        const std::string content = std::string("\x01\0\0\0", 4) + Item(0x30, UID_CTImageStorage) + transferSyntaxes;
+        return Item(0x20, content + Item(0x40, "1.2", 3 + excess));
+    };
+    const auto refuse = [](const std::string& request) {
+        const int connection = SayOnPort(request);
+        char answer[100];
+        while (recv(connection, answer, sizeof answer, 0) > 0) {
+        }
+        close(connection);
+    };
+    const auto refuseMany = [&] {
+        for (int i = 0; i < 200; ++i) {
+            refuse(Request(context(1)));                       // malformed
+            refuse(Request(Item(0x10, "1.2.3") + context(0))); // another protocol
+            refuse(Request(Item(0x10, UID_StandardApplicationContext) + context(0)).replace(10, 2, "XX")); // not for us
+        }
+        return mallinfo2().uordblks;
+    };
+    const auto before = refuseMany();
+    EXPECT_LT(refuseMany(), before + 200 * 1000);
 }
 
 TEST_F(DMDicomTaskSCPTest, NestingWithoutEndIsRefused) {

@@ -1,0 +1,61 @@
+#include "DicomDataModel/DMDicomNetwork.h"
+
+#include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Support/ServerProcess.h"
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+// As another program would do it; -1 when the port is taken.
+int Listen(int port) {
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<std::uint16_t>(port));
+    const int listening = socket(AF_INET, SOCK_STREAM, 0);
+    if (bind(listening, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 && listen(listening, 1) == 0)
+        return listening;
+    close(listening);
+    return -1;
+}
+
+} // namespace
+
+TEST(DMDicomNetwork, SaysThatAPortIsTakenAndTriesAgain) {
+    const int port = test::FreePort();
+    const int other = Listen(port);
+    try {
+        InitDicomNetwork(port, "WS");
+        FAIL();
+    } catch (const DMException& exception) {
+        EXPECT_EQ(exception.GetErrorCode(), DMDicomErrorCode::PORT_IN_USE);
+        EXPECT_EQ(exception.GetDescription(), "The (" + std::to_string(port) +
+                                                  ") TCP/IP Port number is in used by other application.\n"
+                                                  "Please change the configuration (DICOM Connectivity).");
+    }
+    EXPECT_EQ(WaitForCaller(1ms), -1);
+    close(other);
+    EXPECT_EQ(WaitForCaller(1ms), -1);
+    EXPECT_EQ(Listen(port), -1);
+    EXPECT_EQ(GetLocalAddress(), "127.0.0.1:" + std::to_string(port));
+}
+
+TEST(DMDicomNetwork, TheConfiguredPortIsEnough) {
+    const int defaultPort = Listen(3000);
+    const int port = test::FreePort();
+    DMDicomConnectionPool::Instance().ReinitNetwork(port, "WS");
+    EXPECT_EQ(GetListenPort(), port);
+    close(defaultPort);
+}
+
+TEST(DMDicomNetwork, KeepsNineteenLettersOfATitle) {
+    InitDicomNetwork(0, "ATITLEOFTWENTYLETTER");
+    EXPECT_EQ(GetLocalAeTitle(), "ATITLEOFTWENTYLETTE");
+}
