@@ -19,11 +19,6 @@ DMDicomAssociation& ToAssociation(DMDicomConnection& connection) {
     throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The connection is not a Dicom Association");
 }
 
-bool IsLost(const DMException& exception) {
-    return exception.GetErrorCode() == DMDicomErrorCode::ARCHIVE_NOT_FOUND ||
-           exception.GetErrorCode() == DMDicomErrorCode::ARCHIVE_TIMEOUT;
-}
-
 } // namespace
 
 DMDicomAssociationCommand::DMDicomAssociationCommand(DMDicomConnection& connection, DicomCommandKind kind)
@@ -39,7 +34,7 @@ void DMDicomAssociationCommand::Perform(Effect effect, const std::function<void(
         } catch (const DMException& exception) {
             if (association.IsCancelled())
                 throw DMException(DMDicomErrorCode::USER_CANCELLED, "Pacs Access Cancel");
-            if (!IsLost(exception) || (effect == Effect::ChangesArchive && mayHaveArrived))
+            if (!IsWorthRepeating(effect, exception.GetErrorCode()))
                 throw;
             LogException(LogLevel::Warn, exception);
         } catch (const std::exception& exception) {
@@ -48,6 +43,12 @@ void DMDicomAssociationCommand::Perform(Effect effect, const std::function<void(
         }
         association.Reconnect();
     }
+}
+
+bool DMDicomAssociationCommand::IsWorthRepeating(Effect effect, const DMErrorCode& failure) const {
+    if (failure == DMDicomErrorCode::ARCHIVE_TIMEOUT)
+        return kind == DicomCommandKind::GetImage; // which goes on until it is cancelled; for others somebody waits
+    return failure == DMDicomErrorCode::ARCHIVE_NOT_FOUND && (effect == Effect::None || !mayHaveArrived);
 }
 
 void DMDicomAssociationCommand::Send(T_DIMSE_Message& request, DMDataset* dataset) {

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDicomAssociation.h"
 #include "DicomDataModel/DMDicomCommand.h"
 #include "DicomDataModel/DicomMessage.h"
+#include "LumedraInfrastructure/DMErrorCode.h"
 
 #include <dcmtk/dcmnet/dimse.h>
 
@@ -23,7 +24,7 @@ protected:
     };
 
     // Runs an exchange, and again on a new association each time the archive was lost. That ends when it is lost too
-    // often in a row, cannot be found again, or the connection is cancelled.
+    // often in a row, cannot be found again, or the connection is cancelled. Throws USER_CANCELLED then.
     void Perform(Effect effect, const std::function<void()>& exchange,
                  const char* unexpectedFailure = "Unexpected Error");
 
@@ -46,6 +47,7 @@ protected:
     std::chrono::milliseconds waitGrowth = waitTimeout;               // after each wait without one
 
 private:
+    bool IsWorthRepeating(Effect effect, const DMErrorCode& failure) const;
     std::optional<DicomMessage> TryToReceive(std::chrono::milliseconds limit);
 
     std::uint16_t awaitedCommand = 0;

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Done, on its way, or done in part; the others are failures.
-constexpr std::uint16_t successStatuses[] = {0x0000, 0x020B, 0x020C, 0x020D, 0x020E, 0x0212, 0x0213};
+// Of a change that the archive has made or still works on. All others are failures.
+constexpr std::uint16_t successStatuses[] = {0, 523, 524, 525, 526, 530, 531};
 
 bool IsSuccess(std::uint16_t status) {
     return std::ranges::find(successStatuses, status) != std::end(successStatuses);
@@ -32,6 +32,7 @@ std::uint16_t DMDicomModify::Modify(std::uint16_t actionType, DMDataset* request
 
 std::uint16_t DMDicomModify::ModifyProgress(std::uint16_t actionType, const std::string& transactionUid,
                                             std::unique_ptr<DMDataset>& response) {
+    response.reset();
     DicomMessage answer;
     Perform(
         Effect::None, [&] { answer = Exchange(actionType, transactionUid, nullptr, response); }, "Unknown exception");

@@ -45,6 +45,10 @@ CommandTest::CommandTest() : images(ReadUids()), archive({.objects = {StudyFolde
 }
 
 CommandTest::~CommandTest() {
+    CloseAssociations();
+}
+
+void CommandTest::CloseAssociations() {
     auto& pool = DMDicomConnectionPool::Instance();
     EXPECT_TRUE(WaitUntil([&] {
         pool.CleanupConnections(true);

@@ -28,6 +28,8 @@ protected:
     CommandTest();
     ~CommandTest() override;
 
+    void CloseAssociations(); // and waits until the archive has noticed
+
     using Kind = DicomCommandKind;
     void Connect(DMDicomCommandFacade& facade, Kind kind, int imageQuality = 0, const std::string& sopClassUid = {});
 

@@ -1,6 +1,7 @@
 #include "DicomDataModel/DMDicomNAction.h"
 
 #include "DicomDataModel/CommandTest.h"
+#include "DicomDataModel/DMDicomModify.h"
 #include "DicomDataModel/DicomTags.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -38,12 +39,13 @@ protected:
 };
 
 // Does not wait as long as people do.
-class HastyNAction : public DMDicomNAction {
+template <class Command>
+class Hasty : public Command {
 public:
-    HastyNAction(DMDicomConnection& connection, DicomCommandKind kind) : DMDicomNAction(connection, kind) {
-        waitTimeout = waitGrowth = 5ms;
+    Hasty(DMDicomConnection& connection, DicomCommandKind kind) : Command(connection, kind) {
+        this->waitTimeout = this->waitGrowth = 5ms;
     }
-    std::chrono::milliseconds GetWaitTimeout() const { return waitTimeout; }
+    std::chrono::milliseconds GetWaitTimeout() const { return this->waitTimeout; }
 };
 
 } // namespace
@@ -53,7 +55,11 @@ TEST_F(DMDicomNActionTest, ImagesComeWithNativePixelsHoweverTheyAreSent) {
     StoreImage("1.2.2", 12, true);
     for (const std::string uid : {"1.2.1", "1.2.2"}) {
         const auto plain = GetImage(uid, 0);
-        const auto compressed = GetImage(uid, 1);
+        DMDicomCommandFacade facade;
+        Connect(facade, Kind::GetImage, 2, UID_CTImageStorage);
+        DMDataset request;
+        request.SetValue(tag::LossyImageCompressionRatio, "1.0");
+        const auto compressed = facade.NAction(uid, &request);
         ASSERT_TRUE(plain && compressed);
         EXPECT_EQ(plain->GetPixelData().size(), 64u * 64);
         EXPECT_TRUE(std::ranges::equal(plain->GetPixelData(), compressed->GetPixelData())) << uid;
@@ -75,21 +81,30 @@ TEST_F(DMDicomNActionTest, AnotherImageIsNotTakenForTheOneAskedFor) {
 }
 
 TEST_F(DMDicomNActionTest, WaitsLongerEachTimeAndThenAsksAgainForImagesOnly) {
-    archive.Order("fault any silence times 1");
-    DMDicomAssociation imageAssociation(archive.Address(), DicomService::GetImage, "ARCHIVE",
-                                        DicomConnectionType::Archive, 0);
-    imageAssociation.Connect();
-    HastyNAction get(imageAssociation, Kind::GetImage);
+    const auto connect = [&](DicomService service) {
+        auto association = std::make_unique<DMDicomAssociation>(archive.Address(), service, archive.AeTitle(),
+                                                                DicomConnectionType::Archive, 0);
+        association->Connect();
+        archive.Order("fault any silence times 1");
+        archive.Order("forget");
+        return association;
+    };
+    const auto imageGetter = connect(DicomService::GetImage);
+    Hasty<DMDicomNAction> get(*imageGetter, Kind::GetImage);
     EXPECT_NE(get.NAction(images[0], nullptr), nullptr);
     EXPECT_EQ(get.GetWaitTimeout(), 25ms);
     EXPECT_EQ(archive.Seen("request").size(), 2u);
 
-    archive.Order("fault any silence times 1");
-    DMDicomAssociation action(archive.Address(), DicomService::Action, "ARCHIVE", DicomConnectionType::Archive, 0);
-    action.Connect();
-    EXPECT_EQ(ErrorOf([&] { HastyNAction(action, Kind::Delete).NAction(images[0], nullptr); }),
+    const auto action = connect(DicomService::Action);
+    EXPECT_EQ(ErrorOf([&] { Hasty<DMDicomNAction>(*action, Kind::Delete).NAction(images[0], nullptr); }),
               DMDicomErrorCode::ARCHIVE_TIMEOUT);
-    EXPECT_EQ(archive.Seen("request").size(), 3u);
+    EXPECT_EQ(archive.Seen("request").size(), 1u);
+
+    const auto modify = connect(DicomService::Modify);
+    std::unique_ptr<DMDataset> response;
+    EXPECT_EQ(ErrorOf([&] { Hasty<DMDicomModify>(*modify, Kind::Modify).ModifyProgress(3, "1.2.3", response); }),
+              DMDicomErrorCode::ARCHIVE_TIMEOUT);
+    EXPECT_EQ(archive.Seen("request").size(), 1u);
 }
 
 TEST_F(DMDicomNActionTest, RefusesOtherKinds) {
