@@ -48,8 +48,16 @@ std::unique_ptr<DMDataset> LoadImage(const std::filesystem::path& file, const st
 
 std::unique_ptr<DMDataset> DMDicomDirGet::NAction(const std::string& sopInstanceUid, DMDataset*) {
     DMDicomDirFile& medium = DMDicomDirFile::From(connection);
-    const std::filesystem::path file = FindImageFile(medium, sopInstanceUid);
-    std::unique_ptr<DMDataset> image = file.empty() ? nullptr : LoadImage(file, sopInstanceUid);
+    std::unique_ptr<DMDataset> image;
+    try {
+        const std::filesystem::path file = FindImageFile(medium, sopInstanceUid);
+        if (!file.empty())
+            image = LoadImage(file, sopInstanceUid);
+    } catch (const DMException&) {
+        throw;
+    } catch (const std::exception&) {
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Unknown exception");
+    }
     if (!image && !medium.ValidateMedia(true)) {
         medium.Fail();
         throw DMException(DMDicomErrorCode::DICOMDIR_MOVED, "DicomDir media has changed, refresh worklist");

@@ -13,7 +13,7 @@ void DMJpeg2000Message::Attach(opj_codec_t* codec) {
 
 void DMJpeg2000Message::Check(bool succeeded, std::source_location where) const {
     if (!succeeded)
-        throw Jpeg2000Exception(errors, where);
+        throw Jpeg2000Exception("The JPEG 2000 codec has failed. " + lastError, where);
 }
 
 void DMJpeg2000Message::OnWarning(const char* text, void* message) {
@@ -23,7 +23,7 @@ void DMJpeg2000Message::OnWarning(const char* text, void* message) {
 void DMJpeg2000Message::OnError(const char* text, void* message) {
     auto& self = *static_cast<DMJpeg2000Message*>(message);
     self.Log(text);
-    self.errors = text;
+    self.lastError = text;
 }
 
 void DMJpeg2000Message::Log(const char* text) {

@@ -17,7 +17,7 @@ public:
 
     void Attach(opj_codec_t* codec);
 
-    // Turns the answer of a library function into an exception with the errors that led to it.
+    // Turns the answer of a library function into an exception with the error that led to it.
     void Check(bool succeeded, std::source_location where = std::source_location::current()) const;
 
 private:
@@ -25,6 +25,6 @@ private:
     static void OnError(const char* text, void* message);
     void Log(const char* text);
 
-    std::string errors;
+    std::string lastError;
     int logged = 0;
 };

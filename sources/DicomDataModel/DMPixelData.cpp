@@ -68,20 +68,27 @@ DMPixelData::DMPixelData(const DcmPixelData& replaced, DcmDataset& parent, DMCod
     if (!syntax.isEncapsulated() || getEncapsulatedRepresentation(syntax.getXfer(), nullptr, pixelSequence).bad() ||
         !pixelSequence)
         return;
-    nextItem = HasOffsetTable(*pixelSequence, pixels.numberOfFrames) ? 1 : 0;
+    if (HasOffsetTable(*pixelSequence, pixels.numberOfFrames))
+        TakeItem();
     hasFragmentPerFrame = GetRemainingFragments() == pixels.numberOfFrames;
 }
 
 unsigned long DMPixelData::GetRemainingFragments() const {
-    return pixelSequence ? pixelSequence->card() - nextItem : 0;
+    return pixelSequence ? pixelSequence->card() - itemsTaken : 0;
+}
+
+DcmPixelItem& DMPixelData::TakeItem() {
+    ++itemsTaken;
+    lastItem = pixelSequence->nextInContainer(lastItem);
+    return dynamic_cast<DcmPixelItem&>(*lastItem);
 }
 
 DMPixelData::Fragment DMPixelData::NextFragment() {
     while (GetRemainingFragments() > 0) {
-        DcmPixelItem* item = nullptr;
+        DcmPixelItem& item = TakeItem();
         Uint8* bytes = nullptr;
-        if (pixelSequence->getItem(item, nextItem++).good() && item->getUint8Array(bytes).good() && bytes)
-            return {bytes, item->getLength()};
+        if (item.getUint8Array(bytes).good() && bytes)
+            return {bytes, item.getLength()};
     }
     return {};
 }
@@ -109,7 +116,8 @@ DMPixelData::Fragment DMPixelData::GetNativeBytes() {
 
 std::size_t DMPixelData::ReadNative(std::span<std::uint8_t> buffer) {
     const Fragment bytes = GetNativeBytes();
-    const std::size_t count = std::min(buffer.size(), bytes.size() - std::min(nativePosition, bytes.size()));
+    const std::size_t wholeFrames = pixels.FrameSize() ? bytes.size() - bytes.size() % pixels.FrameSize() : 0;
+    const std::size_t count = std::min(buffer.size(), wholeFrames - std::min(nativePosition, wholeFrames));
     for (std::size_t index = 0; index < count; ++index)
         buffer[index] = bytes[pixels.StoredOffset(nativePosition + index)];
     nativePosition += count;
@@ -244,9 +252,10 @@ void DescribeNativePixels(DcmDataset& dataset, const DMPixelModule& pixels) {
 } // namespace
 
 void DecodePixelData(DcmDataset& dataset) {
-    DcmPixelData* element = FindPixelData(dataset);
-    auto* compressed = dynamic_cast<DMPixelData*>(element);
-    if (element && !compressed)
+    if (!DcmXfer(dataset.getOriginalXfer()).isEncapsulated())
+        return;
+    auto* compressed = dynamic_cast<DMPixelData*>(FindPixelData(dataset));
+    if (!compressed)
         compressed = ReplacePixelData(dataset);
     if (!compressed || !compressed->IsEncapsulated())
         return;

@@ -9,6 +9,7 @@
 #include <vector>
 
 class DcmDataset;
+class DcmPixelItem;
 class DcmPixelSequence;
 
 // The pixel data of a data set, together with what it takes to part it into frames.
@@ -30,15 +31,18 @@ public:
     unsigned long GetRemainingFragments() const;
 
     Fragment GetNativeBytes(); // all there are, as they stand
-    // Copies the next native bytes, the samples of a pixel together, and answers with their number.
+    // Copies the next bytes of whole native frames, the samples of a pixel together, and answers with their number.
     std::size_t ReadNative(std::span<std::uint8_t> buffer);
 
 private:
+    DcmPixelItem& TakeItem();
+
     DMPixelModule pixels;
     DMCodecId sourceCodec;
     DMCodecId targetCodec;
     DcmPixelSequence* pixelSequence = nullptr;
-    unsigned long nextItem = 0;
+    DcmObject* lastItem = nullptr; // of the sequence
+    unsigned long itemsTaken = 0;
     bool hasFragmentPerFrame = false;
     std::size_t nativePosition = 0;
 };

@@ -117,6 +117,19 @@ std::vector<Record> KeepFileOrder(const std::vector<LinkedRecord>& records) {
     return ordered;
 }
 
+void CopyValue(const DMDataset& record, std::uint32_t tag, DMDataset& target) {
+    std::string text;
+    std::uint16_t number = 0;
+    try {
+        if (record.FindString(tag, text) == DMBasicErrorCode::SUCCESS)
+            target.SetValue(tag, text);
+        else if (record.FindUint16(tag, number) == DMBasicErrorCode::SUCCESS)
+            target.SetUint16(tag, number);
+    } catch (const DMException&) {
+        // A value that the attribute cannot have is as good as none, and no reason to hide the rest of the disc.
+    }
+}
+
 } // namespace
 
 DicomDirectory::DicomDirectory(const std::filesystem::path& path) {
@@ -148,14 +161,7 @@ const std::string* DicomDirectory::FindImage(const std::string& sopInstanceUid) 
 void DicomDirectory::CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const {
     const std::lock_guard guard(lock);
     dataset->GetSequenceItem(tag::DirectoryRecordSequence, record.item, lastRead);
-    for (const std::uint32_t tag : tags) {
-        std::string text;
-        std::uint16_t number = 0;
-        if (target.ContainsTag(tag) == DMBasicErrorCode::SUCCESS)
-            continue;
-        if (lastRead.FindString(tag, text) == DMBasicErrorCode::SUCCESS)
-            target.SetValue(tag, text);
-        else if (lastRead.FindUint16(tag, number) == DMBasicErrorCode::SUCCESS)
-            target.SetUint16(tag, number);
-    }
+    for (const std::uint32_t tag : tags)
+        if (target.ContainsTag(tag) != DMBasicErrorCode::SUCCESS)
+            CopyValue(lastRead, tag, target);
 }

@@ -65,8 +65,9 @@ private:
         if (right < left || bottom < top || right - left != pixels.columns || bottom - top != pixels.rows)
             Refuse("The compressed image has another size than its header says.\n");
 
+        constexpr std::uint32_t mostComponents = 16; // more than any image has
         components = Number(size, 36, 2);
-        if (components > 16 || SamplesOfFrame() > MostSamplesIn(codeStream.size()))
+        if (components == 0 || components > mostComponents || SamplesOfFrame() > MostSamplesIn(codeStream.size()))
             Refuse("The compressed image claims to be larger than its data can be.\n");
 
         const std::uint32_t columnStep = Number(size, 20, 4), rowStep = Number(size, 24, 4);

@@ -155,13 +155,14 @@ TEST(DMPixelDataTest, DecodesWhatOthersHaveCompressedAndCanPassItOn) {
 
 TEST(DMPixelDataTest, DescribesColourAsItIsAfterDecoding) {
     const auto folder = test::SandboxFolder();
-    Bytes planes(3 * 64 * 50);
+    constexpr std::size_t planeSize = 63 * 49; // three planes have an odd length
+    Bytes planes(3 * planeSize);
     for (std::size_t index = 0; index < planes.size(); ++index)
-        planes[index] = static_cast<std::uint8_t>(index * (1 + index / 3200) / 50);
+        planes[index] = static_cast<std::uint8_t>(index * (1 + index / planeSize) / 50);
     auto native = MakeHeader(1);
     native->putAndInsertString(DCM_PhotometricInterpretation, "RGB");
     const std::pair<DcmTagKey, int> layout[] = {
-        {DCM_Columns, 64},   {DCM_Rows, 50},   {DCM_SamplesPerPixel, 3},     {DCM_BitsAllocated, 8},
+        {DCM_Columns, 63},   {DCM_Rows, 49},   {DCM_SamplesPerPixel, 3},     {DCM_BitsAllocated, 8},
         {DCM_BitsStored, 8}, {DCM_HighBit, 7}, {DCM_PlanarConfiguration, 1},
     };
     for (const auto& [tag, value] : layout)
@@ -182,9 +183,9 @@ TEST(DMPixelDataTest, DescribesColourAsItIsAfterDecoding) {
     EXPECT_EQ(colours, "RGB");
     EXPECT_EQ(image.GetUint16(tag::PlanarConfiguration), 0);
     const Bytes pixels = GetPixels(image);
-    ASSERT_EQ(pixels.size(), planes.size());
-    for (std::size_t index = 0; index < pixels.size(); ++index)
-        ASSERT_EQ(pixels[index], planes[index % 3 * 3200 + index / 3]) << index;
+    ASSERT_EQ(pixels.size(), planes.size() + 1);
+    for (std::size_t index = 0; index < planes.size(); ++index)
+        ASSERT_EQ(pixels[index], planes[index % 3 * planeSize + index / 3]) << index;
 }
 
 TEST(DMPixelDataTest, LeavesNativePixelsAndDataWithoutPixelsAlone) {

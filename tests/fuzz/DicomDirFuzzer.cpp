@@ -48,6 +48,9 @@ void Search(DMDicomDirFile& medium, std::size_t depth, const std::string& above)
 extern "C" const char* __lsan_default_suppressions() {
     return "leak:libdcmdata";
 }
+extern "C" const char* __lsan_default_options() {
+    return "print_suppressions=0";
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     SetLogThreshold(LogLevel::Audit);
