@@ -4,9 +4,11 @@
 
 #include <cstddef>
 #include <memory>
+#include <set>
+#include <utility>
 #include <vector>
 
-// Frames in order, owned by the list.
+// Frames in order, owned by the list. A frame in a list must remain the frame of its image that it is.
 class DMFrameList {
 public:
     DMFrameList() = default;
@@ -17,11 +19,13 @@ public:
     bool operator==(const DMFrameList& other) const; // the same frames, in any order
 
     // Null throws. False when an equal frame is there already; the new one is then destroyed.
-    virtual bool AddFrame(std::unique_ptr<DMFrame> frame);
-    virtual bool AddFrameCopy(const DMFrame& frame);                    // equal frames may repeat
-    virtual std::unique_ptr<DMFrame> RemoveFrame(const DMFrame& frame); // the first equal one; null when there is none
-    virtual void Clear() { frames.clear(); }
-    bool AddFrames(const DMFrameList& other); // copies, through AddFrameCopy
+    bool AddFrame(std::unique_ptr<DMFrame> frame);
+    bool AddFrameCopy(const DMFrame& frame);                    // equal frames may repeat
+    bool AddFrames(const DMFrameList& other);                   // copies, also of equal ones
+    std::unique_ptr<DMFrame> RemoveFrame(const DMFrame& frame); // the first equal one; null when there is none
+    void Clear();
+    // To be called before elements of the tree below the ancestor are deleted: frames of such images go.
+    void ReleaseElementsBelow(const DMDicomTreeElement& ancestor);
 
     std::size_t GetFrameCount() const { return frames.size(); }
     bool IsEmpty() const { return frames.empty(); }
@@ -33,12 +37,23 @@ public:
 
     int IndexOf(const DMFrame& frame) const;        // of the first equal frame; -1 when there is none
     DMFrame* FindFrame(const DMFrame& frame) const; // the list's own one
-    bool ContainsFrame(const DMFrame& frame) const { return IndexOf(frame) >= 0; }
+    bool ContainsFrame(const DMFrame& frame) const { return identities.contains(IdentityOf(frame)); }
     bool ContainsImage(const DMImage& image) const;
 
     auto begin() const { return frames.begin(); }
     auto end() const { return frames.end(); }
 
 protected:
-    std::vector<std::unique_ptr<DMFrame>> frames; // no null ones
+    using Frames = std::vector<std::unique_ptr<DMFrame>>; // no null ones
+
+    virtual void Insert(Frames& list, std::unique_ptr<DMFrame> frame); // at the end, unless the subclass knows better
+    virtual void OnFramesRemoved() {}
+
+private:
+    using Identity = std::pair<const DMImage*, int>; // what makes frames equal: image and number
+
+    static Identity IdentityOf(const DMFrame& frame) { return {frame.GetImage(), frame.GetFrameNumber()}; }
+
+    Frames frames;
+    std::multiset<Identity> identities; // of all frames, so that none has to be searched for
 };

@@ -1,0 +1,92 @@
+#include "StudyDataModel/DMCriterium.h"
+
+#include "DicomDataModel/DMDicomDictionary.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/TextCase.h"
+
+namespace {
+
+std::string Fold(std::string_view text, bool exact) {
+    return exact ? std::string(text) : platform::ToLower(text);
+}
+
+} // namespace
+
+DMCriterium::DMCriterium(std::uint32_t tag, const std::string& value) : mTag(tag) {
+    if (!value.empty())
+        AddValue(value);
+}
+
+DMCriterium::DMCriterium(std::uint32_t tag, CriteriumOperator criteriumOperator, std::vector<std::string> values)
+    : mTag(tag), mOperator(criteriumOperator), mValueVector(std::move(values)) {}
+
+const std::string& DMCriterium::GetValue(std::size_t index) const {
+    if (index >= mValueVector.size())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Value of criterium does not exist.\n");
+    return mValueVector[index];
+}
+
+void DMCriterium::SetValue(std::size_t index, std::string value) {
+    GetValue(index); // throws when there is none
+    mValueVector[index] = std::move(value);
+}
+
+bool DMCriterium::HasRecencyValue() const {
+    return std::ranges::any_of(mValueVector, GetRecencyCode);
+}
+
+bool DMCriterium::TextContainsValue(std::string_view text, bool exact) const {
+    const std::string folded = Fold(text, exact);
+    return !text.empty() && std::ranges::any_of(mValueVector, [&](const auto& value) {
+        return folded.find(Fold(value, exact)) != folded.npos;
+    });
+}
+
+bool DMCriterium::Matches(const DMDicomAttribute& attribute, bool exact) const {
+    if (mValueVector.empty())
+        return true;
+    const std::string value = attribute.GetDisplayValue();
+    switch (mOperator) {
+    case CriteriumOperator::IsEqual:
+        return EqualsValue(value, exact);
+    case CriteriumOperator::NotEqual:
+        return !EqualsValue(value, exact);
+    case CriteriumOperator::Contains:
+        return TextContainsValue(value, exact);
+    case CriteriumOperator::ContainsNot:
+        return !TextContainsValue(value, exact);
+    case CriteriumOperator::GreaterThan:
+    case CriteriumOperator::LessThan:
+    case CriteriumOperator::GreaterOrEqual:
+    case CriteriumOperator::LessOrEqual:
+        return MatchesOrder(value);
+    case CriteriumOperator::None:
+        break;
+    }
+    return false;
+}
+
+bool DMCriterium::EqualsValue(std::string_view text, bool exact) const {
+    const std::string folded = Fold(text, exact);
+    const bool isNumeric = IsNumericRepresentation(DMDicomDictionary::GetValueRepresentation(mTag));
+    return std::ranges::any_of(mValueVector, [&](const auto& value) {
+        return folded == Fold(value, exact) || (isNumeric && DMDicomAttribute(mTag, folded).HasSameValue(value));
+    });
+}
+
+bool DMCriterium::MatchesOrder(const std::string& text) const {
+    if (text.empty())
+        return true;
+    // Some absent values come as "NULL".
+    const DMDicomAttribute attribute(mTag, platform::ToLower(text) == "null" ? "0" : text);
+    const bool isGreater =
+        mOperator == CriteriumOperator::GreaterThan || mOperator == CriteriumOperator::GreaterOrEqual;
+    const bool allowsEqual =
+        mOperator == CriteriumOperator::GreaterOrEqual || mOperator == CriteriumOperator::LessOrEqual;
+    return std::ranges::all_of(mValueVector,
+                               [&](const auto& value) {
+                                   const int comparison = attribute.Compare(value);
+                                   return isGreater ? comparison > 0 : comparison < 0;
+                               }) ||
+           (allowsEqual && mValueVector.size() == 1 && EqualsValue(attribute.GetValue(), false));
+}

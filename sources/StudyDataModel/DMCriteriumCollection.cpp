@@ -1,0 +1,33 @@
+#include "StudyDataModel/DMCriteriumCollection.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/StringTable.h"
+
+DMCriteriumCollection::DMCriteriumCollection(std::string name, std::vector<DMCriterium> criteria)
+    : DMNamedObject(name.empty() ? platform::LoadString(3255) : std::move(name)),
+      mCriteriumVector(std::move(criteria)) {}
+
+int DMCriteriumCollection::IndexOfTag(std::uint32_t tag) const {
+    const auto found = std::ranges::find(mCriteriumVector, tag, &DMCriterium::mTag);
+    return found == mCriteriumVector.end() ? -1 : static_cast<int>(found - mCriteriumVector.begin());
+}
+
+const DMCriterium* DMCriteriumCollection::GetCriterium(std::uint32_t tag) const {
+    const auto found = std::ranges::find(mCriteriumVector, tag, &DMCriterium::mTag);
+    return found == mCriteriumVector.end() ? nullptr : &*found;
+}
+
+const DMCriterium& DMCriteriumCollection::GetCriteriumAt(int index) const {
+    if (index < 0 || static_cast<std::size_t>(index) >= mCriteriumVector.size())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Criterium does not exist.\n");
+    return mCriteriumVector[static_cast<std::size_t>(index)];
+}
+
+DMCriterium& DMCriteriumCollection::GetCriteriumAt(int index) {
+    return const_cast<DMCriterium&>(std::as_const(*this).GetCriteriumAt(index));
+}
+
+void DMCriteriumCollection::RemoveCriteriumAt(int index) {
+    if (index >= 0 && static_cast<std::size_t>(index) < mCriteriumVector.size())
+        mCriteriumVector.erase(mCriteriumVector.begin() + index);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "StudyDataModel/DMNavigatableFrameList.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+// What a view remembers of a display set that it has shown, to show it again in the same way.
+class DMDisplaySetPresentation {
+public:
+    DMDisplaySetPresentation() = default;
+    DMDisplaySetPresentation(const DMViewPortPresentationState& state, const DMNavigatableFrameList& frames)
+        : state(state), frames(frames), captured(true) {}
+
+    const DMViewPortPresentationState& GetPresentationState() const { return state; }
+    DMViewPortPresentationState& GetPresentationState() { return state; }
+    const DMNavigatableFrameList& GetFrameList() const { return frames; }
+    DMNavigatableFrameList& GetFrameList() { return frames; }
+    bool IsCaptured() const { return captured; } // from a view; else there is nothing to remember yet
+
+private:
+    DMViewPortPresentationState state;
+    DMNavigatableFrameList frames;
+    bool captured = false;
+};

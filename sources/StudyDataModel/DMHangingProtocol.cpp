@@ -1,0 +1,38 @@
+#include "StudyDataModel/DMHangingProtocol.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/StringTable.h"
+
+DMHangingProtocol::DMHangingProtocol(Monitors monitors, std::string name)
+    : DMNamedObject(name.empty() ? platform::LoadString(3253) : std::move(name)), mMonitorVector(std::move(monitors)) {}
+
+std::size_t DMHangingProtocol::GetNumberOfEnabledMonitors() const {
+    return static_cast<std::size_t>(std::ranges::count(mMonitorVector, true, &DMHangingProtocolMonitor::mbEnabled));
+}
+
+const DMHangingProtocolMonitor& DMHangingProtocol::GetMonitor(std::size_t index) const {
+    if (index >= mMonitorVector.size())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "HP Monitor index too large.\n");
+    return mMonitorVector[index];
+}
+
+DMHangingProtocolMonitor& DMHangingProtocol::GetMonitor(std::size_t index) {
+    return const_cast<DMHangingProtocolMonitor&>(std::as_const(*this).GetMonitor(index));
+}
+
+void DMHangingProtocol::RemoveMonitor(std::size_t index) {
+    GetMonitor(index); // throws when there is none
+    mMonitorVector.erase(mMonitorVector.begin() + static_cast<std::ptrdiff_t>(index));
+}
+
+bool DMHangingProtocol::HasDisplayCriteria() const {
+    return std::ranges::any_of(mMonitorVector, &DMHangingProtocolMonitor::HasDisplayCriteria);
+}
+
+bool DMHangingProtocol::HasViewPortWithoutDisplayCriteria() const {
+    return std::ranges::any_of(mMonitorVector, &DMHangingProtocolMonitor::HasViewPortWithoutDisplayCriteria);
+}
+
+bool DMHangingProtocol::UsesPriorStudy() const {
+    return std::ranges::any_of(mMonitorVector, &DMHangingProtocolMonitor::UsesPriorStudy);
+}

@@ -1,0 +1,28 @@
+#include "StudyDataModel/DMHangingProtocolMonitorViewPort.h"
+
+#include "StudyDataModel/DMDisplaySet.h"
+
+namespace {
+
+const std::string& MostRecent() {
+    static const std::string name = GetRecencyNames().front();
+    return name;
+}
+
+} // namespace
+
+DMHangingProtocolMonitorViewPort::DMHangingProtocolMonitorViewPort(DMCriteriumCollection displayCriteria,
+                                                                   const DMViewPortPresentationState& state)
+    : mDisplayCriteria(std::move(displayCriteria)), mViewPortPresentationState(state) {
+    if (!HasDisplayCriteria())
+        mDisplayCriteria.AddCriterium(DMCriterium(tag::StudyDate, CriteriumOperator::IsEqual, {MostRecent()}));
+}
+
+bool DMHangingProtocolMonitorViewPort::UsesPriorStudy() const {
+    const auto* studyDate = mDisplayCriteria.GetCriterium(tag::StudyDate);
+    return studyDate && !studyDate->TextContainsValue(MostRecent(), false);
+}
+
+void DMHangingProtocolMonitorViewPort::SetDisplaySet(DMDisplaySet* set) {
+    displaySet = set ? set->weak_from_this() : std::weak_ptr<DMDisplaySet>();
+}

@@ -1,0 +1,152 @@
+#include "StudyDataModel/DMSeriesDisplaySetContainer.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+
+namespace {
+
+// Each value of a contains one of b's.
+bool CriteriaEqual(const DMCriterium& a, const DMCriterium& b) {
+    return a.mOperator == b.mOperator && a.GetValueCount() == b.GetValueCount() &&
+           std::ranges::all_of(a.GetValues(), [&](const auto& value) { return b.TextContainsValue(value, false); });
+}
+
+// Each criterium of a has its equal in b.
+bool CriteriaCollectionsEqual(const DMCriteriumCollection& a, const DMCriteriumCollection& b) {
+    return std::ranges::all_of(a.GetCriteria(), [&](const auto& criterium) {
+        const auto* other = b.GetCriterium(criterium.mTag);
+        return other && CriteriaEqual(criterium, *other);
+    });
+}
+
+// A series date that names none of the studies chooses nothing.
+bool IsWithoutMeaning(const DMCriterium& criterium) {
+    return (criterium.mTag == tag::SeriesDate || criterium.mTag == tag::SeriesTime) &&
+           criterium.TextContainsValue(invalidCriteriumValue, false);
+}
+
+bool DisplaySetMatchesCriteria(DMCriteriumCollection criteria, const DMDisplaySet& displaySet) {
+    std::erase_if(criteria.GetCriteria(), IsWithoutMeaning);
+    return displaySet.GetCriteria().GetNumberOfCriteria() == criteria.GetNumberOfCriteria() &&
+           CriteriaCollectionsEqual(displaySet.GetCriteria(), criteria);
+}
+
+template <class Condition>
+std::vector<DMDisplaySet*> Select(const std::vector<std::shared_ptr<DMDisplaySet>>& displaySets, Condition condition) {
+    std::vector<DMDisplaySet*> selected;
+    for (const auto& displaySet : displaySets)
+        if (condition(*displaySet))
+            selected.push_back(displaySet.get());
+    return selected;
+}
+
+template <class Condition>
+DMDisplaySet* FindFirst(const std::vector<std::shared_ptr<DMDisplaySet>>& displaySets, Condition condition) {
+    const auto found =
+        std::ranges::find_if(displaySets, [&](const auto& displaySet) { return condition(*displaySet); });
+    return found == displaySets.end() ? nullptr : found->get();
+}
+
+} // namespace
+
+DMSeriesDisplaySetContainer::DMSeriesDisplaySetContainer(DMDicomTreeElement* series) {
+    displaySets.push_back(std::make_shared<DMDisplaySet>(series));
+    GetLeftOverDisplaySet()->SetLeftOver(true);
+    SetSeries(series);
+}
+
+DMSeriesDisplaySetContainer::DMSeriesDisplaySetContainer(const DMSeriesDisplaySetContainer& other)
+    : series(other.series) {
+    for (const auto& displaySet : other.displaySets)
+        displaySets.push_back(std::make_shared<DMDisplaySet>(*displaySet));
+}
+
+DMSeriesDisplaySetContainer& DMSeriesDisplaySetContainer::operator=(const DMSeriesDisplaySetContainer& other) {
+    if (this != &other)
+        *this = DMSeriesDisplaySetContainer(other);
+    return *this;
+}
+
+void DMSeriesDisplaySetContainer::ReleaseElementsBelow(const DMDicomTreeElement& ancestor,
+                                                       std::vector<DMSeriesDisplaySetContainer>& containers) {
+    std::erase_if(containers, [&](const auto& container) { return container.series->IsDescendantOf(ancestor); });
+    for (const auto& container : containers)
+        for (const auto& displaySet : container.displaySets)
+            displaySet->GetFrameList().ReleaseElementsBelow(ancestor);
+}
+
+void DMSeriesDisplaySetContainer::SetSeries(DMDicomTreeElement* element) {
+    if (!element)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed Dicom tree-element is not valid.\n");
+    if (element->GetLevel() != level::Series)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Dicom tree-element is not a series.\n");
+    series = element;
+    for (const auto& displaySet : displaySets)
+        displaySet->SetSeries(series);
+}
+
+std::vector<DMDisplaySet*> DMSeriesDisplaySetContainer::GetAllDisplaySets() const {
+    return Select(displaySets, [](const auto&) { return true; });
+}
+
+std::vector<DMDisplaySet*> DMSeriesDisplaySetContainer::GetAllFilledDisplaySets() const {
+    return Select(displaySets, [](const auto& displaySet) { return displaySet.GetFrameCount() > 0; });
+}
+
+std::vector<DMDisplaySet*>
+DMSeriesDisplaySetContainer::GetMatchingDisplaySets(const DMCriteriumCollection& resolvedCriteria) const {
+    return Select(displaySets,
+                  [&](const auto& displaySet) { return DisplaySetMatchesCriteria(resolvedCriteria, displaySet); });
+}
+
+bool DMSeriesDisplaySetContainer::Contains(const DMDisplaySet* displaySet) const {
+    return displaySet &&
+           std::ranges::find(displaySets, displaySet, &std::shared_ptr<DMDisplaySet>::get) != displaySets.end();
+}
+
+DMDisplaySet* DMSeriesDisplaySetContainer::FindDisplaySet(const DMCriteriumCollection& resolvedCriteria) const {
+    return FindFirst(displaySets,
+                     [&](const auto& displaySet) { return DisplaySetMatchesCriteria(resolvedCriteria, displaySet); });
+}
+
+DMDisplaySet* DMSeriesDisplaySetContainer::FindDisplaySetByFrames(const DMCriteriumCollection& resolvedCriteria,
+                                                                  const DMFrameList& frames) const {
+    return FindFirst(displaySets, [&](const auto& displaySet) {
+        return displaySet.GetFrameList() == frames &&
+               std::ranges::any_of(displaySet.GetCriteriaVector(), [&](const auto& criteria) {
+                   return CriteriaCollectionsEqual(criteria, resolvedCriteria);
+               });
+    });
+}
+
+DMDisplaySet* DMSeriesDisplaySetContainer::CreateDisplaySet(const DMCriteriumCollection& resolvedCriteria,
+                                                            const DMCriteriumCollection& displayCriteria) {
+    displaySets.push_back(std::make_shared<DMDisplaySet>(resolvedCriteria, series, DMFrameList(), displayCriteria));
+    return displaySets.back().get();
+}
+
+bool DMSeriesDisplaySetContainer::AddImageToLeftOverDisplaySet(DMImage* image) {
+    return image && GetLeftOverDisplaySet()->AddImage(image);
+}
+
+void DMSeriesDisplaySetContainer::RemoveDisplaySet(const DMDisplaySet* displaySet) {
+    if (!displaySet)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID,
+                          "Invalid pointer in DMSeriesDisplaySetContainer::RemoveDisplaySet.\n");
+    std::erase_if(displaySets, [=](const auto& own) { return own.get() == displaySet; });
+}
+
+bool DMSeriesDisplaySetContainer::MergeDisplaySets() {
+    const std::size_t count = displaySets.size();
+    for (std::size_t i = 0; i < displaySets.size(); ++i) {
+        auto& kept = *displaySets[i];
+        const auto merge = [&](const auto& other) {
+            const bool hasSameFrames = other.get() != &kept && kept.GetFrameCount() > 0 && other->FramesEqual(kept);
+            if (hasSameFrames)
+                kept.AddCriteria(other->GetCriteria());
+            return hasSameFrames;
+        };
+        std::erase_if(displaySets, merge);
+    }
+    return displaySets.size() != count;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomTag.h"
+#include "StudyDataModel/DMFrame.h"
+
+#include <array>
+#include <memory>
+#include <string>
+#include <variant>
+#include <vector>
+
+// Puts frames in order by one attribute of their images. Frames without a value come first in both directions.
+class DMSortMethod {
+public:
+    using Frames = std::vector<std::unique_ptr<DMFrame>>;
+
+    DMSortMethod(DMDicomTag attribute, bool ascending) : attribute(std::move(attribute)), ascending(ascending) {}
+    virtual ~DMSortMethod() = default;
+
+    // -1, 0 or 1 as the value of a is less than, equal to or greater than that of b. 0 also when one has no value.
+    int Compare(const DMFrame& a, const DMFrame& b) const;
+
+    // Before frames of the same value. The frames that are there must be in order.
+    void Insert(Frames& frames, std::unique_ptr<DMFrame> frame) const;
+
+protected:
+    using DateTime = std::array<int, 7>; // from the year down to the fraction of a second
+    using Value = std::variant<std::monostate, std::string, DateTime, double>;
+
+    virtual Value ReadValue(const DMFrame& frame) const = 0; // always of the same kind, or none
+    std::string ReadText(const DMFrame& frame) const;
+
+    const DMDicomTag attribute;
+
+private:
+    bool Precedes(const Value& a, const Value& b) const;
+
+    const bool ascending;
+};

@@ -1,0 +1,24 @@
+#include "StudyDataModel/DMWindowLevelManager.h"
+
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMWindowLevel.h"
+
+std::string DMWindowLevelManager::GetTypeName() const {
+    return platform::LoadString(3267);
+}
+
+std::string DMWindowLevelManager::GetItemTypeName() const {
+    return platform::LoadString(3266);
+}
+
+std::unique_ptr<DMNamedObject> DMWindowLevelManager::CreateItem() const {
+    return std::make_unique<DMWindowLevel>(16, 16);
+}
+
+bool DMWindowLevelManager::CopyItem(const DMNamedObject& source, DMNamedObject& target) const {
+    const auto* from = dynamic_cast<const DMWindowLevel*>(&source);
+    auto* to = dynamic_cast<DMWindowLevel*>(&target);
+    if (from && to)
+        *to = *from;
+    return from && to;
+}
