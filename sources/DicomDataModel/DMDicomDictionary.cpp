@@ -22,6 +22,7 @@ struct Representation {
     bool isNumeric;
 };
 
+// In the order of their codes.
 constexpr Representation representations[] = {
     {VR::CS, EVR_CS, true, false}, {VR::DA, EVR_DA, true, false}, {VR::DT, EVR_DT, true, false},
     {VR::DS, EVR_DS, true, true},  {VR::IS, EVR_IS, true, true},  {VR::LO, EVR_LO, true, false},
@@ -67,7 +68,7 @@ constexpr PrivateTag privateTags[] = {
     {tag::ObservationDateTime, VR::DT, 18010}, // of the standard, but newer than some dictionaries
 };
 
-// Runs before main, so that no data set is ever read without these.
+// Runs before main, so that no data set is ever read without these. The toolkit, a shared library, is ready by then.
 const bool toolkitIsPrepared = [] {
     // Values stay as they were sent: the toolkit would take blanks out of UIDs, which then match nothing any more.
     dcmEnableAutomaticInputDataCorrection.set(OFFalse);
