@@ -9,6 +9,9 @@
 #include <dcmtk/dcmdata/dctk.h>
 
 #include <fstream>
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
 #include <gtest/gtest.h>
 
 namespace {
@@ -75,6 +78,9 @@ TEST(DicomInput, LengthsBeyondTheDataAreRefused) {
 }
 
 TEST(DicomInput, TypesOfDirectoryRecordsMayBeTooLong) {
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler theToolkitLosesTheRecordItWasReading;
+#endif
     for (const std::size_t length : {18, 34, 66, 1000}) {
         const std::string type = test::Element(tag::DirectoryRecordType, std::string(length, 'X'));
         const std::string item = test::Header(0xFFFEE000, static_cast<std::uint32_t>(type.size())) + type;

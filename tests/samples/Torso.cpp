@@ -56,7 +56,7 @@ const Outline Skin([](float z) -> Ellipse {
     }};
     const auto upper = std::ranges::find_if(table, [&](const auto& line) { return line.first >= z; });
     const auto& [highHeight, high] = *upper;
-    const auto& [lowHeight, low] = upper[-1];
+    const auto& [lowHeight, low] = *std::prev(upper);
     const float share = (z - lowHeight) / (highHeight - lowHeight);
     return {Mix(low.halfWidth, high.halfWidth, share), Mix(low.halfDepth, high.halfDepth, share),
             Mix(low.middle, high.middle, share)};
