@@ -50,7 +50,9 @@ public:
     DMViewPortPresentationState* GetOwnPresentationState() const { return mpPresentationState.get(); }
     DMPresentationState* GetImagePresentationState() const;
     void SetPresentationState(const DMViewPortPresentationState& state);
-    std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay() const;
+    std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay() const {
+        return mpImage ? mpImage->GetAnnotationsOverlay() : nullptr;
+    }
 
     // Frames of a stack (CT, MR, US, XA, NM) share orientation and presentation with the whole list.
     bool IsStackModality() const { return mIsStackModality; }

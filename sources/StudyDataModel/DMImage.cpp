@@ -5,7 +5,6 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
-#include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMCalibrationInfo.h"
@@ -52,20 +51,23 @@ DMCalibrationInfo ParseCalibration(const std::string& text) {
 DMImage::DMImage(DMDicomTreeElement* parent, Children children, bool selected)
     : DMDicomTreeElement(level::Image, parent, std::move(children), selected) {}
 
-DMImage::~DMImage() = default;
+DMImage::~DMImage() {
+    delete GetDataset();
+}
 
 std::span<const std::uint16_t> DMImage::GetPixelData() const {
     std::span<const std::uint16_t> pixels;
     if (dataset)
-        dataset->FindPixelData(pixels);
+        GetDataset()->FindPixelData(pixels);
     return pixels;
 }
 
 std::unique_ptr<DMDataset> DMImage::SetDataset(std::unique_ptr<DMDataset> received) {
     if (!received)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed data-set file is invalid.\n");
-    if (!dataset)
-        dataset = std::move(received);
+    DMDataset* none = nullptr;
+    if (dataset.compare_exchange_strong(none, received.get()))
+        static_cast<void>(received.release()); // the image has it now
     return received;
 }
 
@@ -92,7 +94,7 @@ void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {
 }
 
 void DMImage::DiscardDataset(const std::string& reason) {
-    dataset.reset();
+    delete dataset.exchange(nullptr);
     valid = false;
     LogTrace(LogLevel::Error, platform::LoadString(3295) + reason);
 }
@@ -136,7 +138,7 @@ std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag) const {
     std::string text;
     try {
         if (dataset)
-            dataset->GetValueString(tag, text);
+            GetDataset()->GetValueString(tag, text);
     } catch (const DMException& exception) {
         LogException(LogLevel::Debug, exception); // a value that has no text, such as pixels
     }
@@ -152,27 +154,27 @@ bool DMImage::HasAttributeValue(std::uint32_t tag, Relatives relatives) const {
 }
 
 bool DMImage::PutAttribute(const DMDicomAttribute& attribute) {
-    return Validate() && dataset->PutAttribute(attribute) == SUCCESS;
+    return Validate() && GetDataset()->PutAttribute(attribute) == SUCCESS;
 }
 
 DMErrorCode DMImage::FindProperty(std::uint32_t tag, double& value) const {
-    return FindNumber(dataset.get(), &DMDataset::FindFloat64, tag, value);
+    return FindNumber(GetDataset(), &DMDataset::FindFloat64, tag, value);
 }
 
 DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::int16_t& value) const {
-    return FindNumber(dataset.get(), &DMDataset::FindSint16, tag, value);
+    return FindNumber(GetDataset(), &DMDataset::FindSint16, tag, value);
 }
 
 DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::uint16_t& value) const {
-    return FindNumber(dataset.get(), &DMDataset::FindUint16, tag, value);
+    return FindNumber(GetDataset(), &DMDataset::FindUint16, tag, value);
 }
 
 DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::int32_t& value) const {
-    return FindNumber(dataset.get(), &DMDataset::FindSint32, tag, value);
+    return FindNumber(GetDataset(), &DMDataset::FindSint32, tag, value);
 }
 
 DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::uint32_t& value) const {
-    return FindNumber(dataset.get(), &DMDataset::FindUint32, tag, value);
+    return FindNumber(GetDataset(), &DMDataset::FindUint32, tag, value);
 }
 
 DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::string& value) const {
@@ -212,9 +214,9 @@ void DMImage::CreatePresentationState() {
 DMWindowLevel DMImage::ReadWindowLevel() const {
     double centre = DMWindowLevel::NoStoredWindow, width = DMWindowLevel::NoStoredWindow;
     DMDataset voiLut;
-    if (dataset && dataset->GetSequenceItem(tag::VOILUTSequence, 0, voiLut) != SUCCESS) {
-        dataset->FindFloat64(tag::WindowCenter, centre);
-        dataset->FindFloat64(tag::WindowWidth, width);
+    if (dataset && GetDataset()->GetSequenceItem(tag::VOILUTSequence, 0, voiLut) != SUCCESS) {
+        GetDataset()->FindFloat64(tag::WindowCenter, centre);
+        GetDataset()->FindFloat64(tag::WindowWidth, width);
     }
     return {centre, width};
 }
@@ -224,11 +226,11 @@ DMFrameList* DMImage::GetFrameList() {
         return frameList.get();
     std::int32_t count = 1;
     GetInstanceProperty(tag::NumberOfFrames, count, 1);
-    // A frame has a byte of pixels at least: a header that speaks of more frames lies.
-    const auto most = std::max<std::size_t>(GetPixelData().size_bytes(), 1);
+    // Frames are counted in 16 bits and have a byte of pixels at least: a header that speaks of more lies.
+    const auto most = static_cast<int>(std::clamp<std::size_t>(GetPixelData().size_bytes(), 1, 0xFFFF));
     frameList = std::make_unique<DMFrameList>();
-    for (int number = 1; number <= count && static_cast<std::size_t>(number) <= most; ++number)
-        frameList->AddFrame(std::make_unique<DMFrame>(this, number));
+    for (int number = 1; number <= std::min(count, most); ++number)
+        frameList->AddFrameCopy(DMFrame(this, number));
     return frameList.get();
 }
 

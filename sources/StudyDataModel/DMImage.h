@@ -5,6 +5,7 @@
 #include "Platform/Types.h"
 #include "StudyDataModel/DMTransformation.h"
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -24,13 +25,13 @@ enum class ImagePlane { Unknown = 0, Axial = 1, Coronal = 2, Sagittal = 3 };
 
 // An image of the work list. It starts with the attributes of the archive's answer and is loaded when it gets its data
 // set; values of the answer win over those of the data set. It owns its frames, presentation state and annotations.
-// SetDataset may come from a pool thread, before the user-interface thread hears of it; all else is for the latter.
+// Any thread may call SetDataset, also while the user-interface thread reads the image; all else is for the latter.
 class DMImage : public DMDicomTreeElement {
 public:
     explicit DMImage(DMDicomTreeElement* parent = nullptr, Children children = {}, bool selected = false);
     ~DMImage() override;
 
-    DMDataset* GetDataset() const { return dataset.get(); }
+    DMDataset* GetDataset() const { return dataset; }
     std::span<const std::uint16_t> GetPixelData() const; // empty when there is none
     // An image keeps the first data set it is given; a further one is handed back.
     std::unique_ptr<DMDataset> SetDataset(std::unique_ptr<DMDataset> received);
@@ -115,7 +116,7 @@ private:
     std::shared_ptr<DMAnnotationsOverlay> CreateAnnotationsOverlay() const;
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
 
-    std::unique_ptr<DMDataset> dataset;
+    std::atomic<DMDataset*> dataset = nullptr; // owned
     std::unique_ptr<DMPresentationState> presentationState;
     std::shared_ptr<DMAnnotationsOverlay> annotationsOverlay; // shared with presentation states
     std::unique_ptr<DMFrameList> frameList;

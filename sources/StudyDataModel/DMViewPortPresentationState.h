@@ -31,9 +31,6 @@ public:
     // The viewport's own members start from their defaults. Throws when the options are invalid.
     explicit DMViewPortPresentationState(const DMPresentationState& state);
     DMViewPortPresentationState(const DMPresentationState& state, const ViewPortOptions& options);
-    DMViewPortPresentationState(const DMViewPortPresentationState& other);
-    DMViewPortPresentationState& operator=(const DMViewPortPresentationState& other);
-    ~DMViewPortPresentationState() override;
 
     bool IsEqual(const DMPresentationState& other) const override; // not for viewports: throws
 

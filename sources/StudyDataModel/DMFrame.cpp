@@ -1,0 +1,91 @@
+#include "StudyDataModel/DMFrame.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/TextCase.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+namespace {
+
+bool IsStack(const DMImage& image) {
+    constexpr std::string_view stackModalities[] = {"US", "CT", "MR", "XA", "NM"};
+    std::string modality;
+    image.GetInstanceProperty(tag::Modality, modality, "");
+    return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
+}
+
+bool Contains(const DMDataset& dataset, std::uint32_t tag) {
+    return dataset.ContainsTag(tag) == DMBasicErrorCode::SUCCESS;
+}
+
+// There may be 16 planes, in the even groups from 6000 on.
+bool HasOverlayPlane(const DMDataset& dataset) {
+    constexpr std::uint32_t firstBitPosition = 0x60000102, lastBitPosition = 0x601E0102, step = 0x00020000;
+    for (std::uint32_t tag = firstBitPosition; tag <= lastBitPosition; tag += step)
+        if (Contains(dataset, tag))
+            return true;
+    return false;
+}
+
+} // namespace
+
+DMFrame::DMFrame() = default;
+
+DMFrame::DMFrame(DMImage* image, int number)
+    : mpImage(image), mFrameNumber(number), mImageTransformation(image), mIsStackModality(image && IsStack(*image)) {
+    if (!IsValid())
+        return;
+    mHasModalityOverlay = HasOverlayPlane(*GetDataset());
+    mHasShutters = Contains(*GetDataset(), tag::ShutterShape);
+}
+
+DMFrame::DMFrame(const DMFrame& other) {
+    *this = other;
+}
+
+DMFrame& DMFrame::operator=(const DMFrame& other) {
+    if (this == &other)
+        return *this;
+    mpImage = other.mpImage;
+    mFrameNumber = other.mFrameNumber;
+    mImageTransformation = other.mImageTransformation;
+    mIsStackModality = other.mIsStackModality;
+    mHasModalityOverlay = other.mHasModalityOverlay;
+    mHasShutters = other.mHasShutters;
+    mpPresentationState.reset();
+    if (other.mpPresentationState)
+        SetPresentationState(*other.mpPresentationState);
+    return *this;
+}
+
+DMFrame::~DMFrame() = default;
+
+SIZE DMFrame::GetImageSize() const {
+    std::uint16_t columns = 0, rows = 0;
+    GetInstanceProperty(tag::Columns, columns, 1);
+    GetInstanceProperty(tag::Rows, rows, 1);
+    return {columns, rows};
+}
+
+std::optional<std::string> DMFrame::GetAttributeValue(std::uint32_t tag, Relatives relatives) const {
+    return mpImage ? mpImage->GetAttributeValue(tag, relatives) : std::nullopt;
+}
+
+DMPresentationState* DMFrame::GetPresentationState() const {
+    return mpPresentationState ? mpPresentationState.get() : GetImagePresentationState();
+}
+
+DMPresentationState* DMFrame::GetImagePresentationState() const {
+    return mpImage ? mpImage->GetPresentationState() : nullptr;
+}
+
+void DMFrame::SetPresentationState(const DMViewPortPresentationState& state) {
+    mpPresentationState = std::make_unique<DMViewPortPresentationState>(state);
+}
+
+DMImage& DMFrame::CheckParentImage() const {
+    if (!mpImage)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image-frame does not have a parent image.\n");
+    return *mpImage;
+}

@@ -1,0 +1,129 @@
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Numbers.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMDicomOverlayConfiguration.h"
+
+DMViewPortPresentationState::DMViewPortPresentationState(const DMPresentationState& state)
+    : DMPresentationState(state) {
+    // The base takes over the references of a viewport's state too, whose targets this state does not point to.
+    if (const auto* viewPort = dynamic_cast<const DMViewPortPresentationState*>(&state)) {
+        RemoveReference(viewPort->mpDicomOverlayConfiguration);
+        RemoveReference(viewPort->mWindowLevelPreset);
+    }
+}
+
+DMViewPortPresentationState::DMViewPortPresentationState(const DMPresentationState& state,
+                                                         const ViewPortOptions& options)
+    : DMViewPortPresentationState(state) {
+    mImageSortSettings = options.imageSorting;
+    mExtraValue = options.extraValue;
+    mShowDicomOverlay = options.showDicomOverlay;
+    mImageAlignment = options.imageAlignment;
+    mOutputFlag = options.outputFlag;
+    mShowNavigator = options.showNavigator;
+    ValidateViewPort();
+    SetDicomOverlayConfiguration(options.dicomOverlayConfiguration);
+}
+
+bool DMViewPortPresentationState::IsEqual(const DMPresentationState&) const {
+    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Do not use this method.\n");
+}
+
+bool DMViewPortPresentationState::IsOverlayShown(OverlayType type) const {
+    return type == OverlayType::Dicom ? mShowDicomOverlay : DMPresentationState::IsOverlayShown(type);
+}
+
+void DMViewPortPresentationState::ShowOverlay(OverlayType type, bool shown) {
+    if (type == OverlayType::Dicom)
+        mShowDicomOverlay = shown;
+    else
+        DMPresentationState::ShowOverlay(type, shown);
+}
+
+bool DMViewPortPresentationState::HasOverlayObject(OverlayType type) const {
+    return type == OverlayType::Dicom || DMPresentationState::HasOverlayObject(type);
+}
+
+void DMViewPortPresentationState::DeleteOverlay(OverlayType type) {
+    if (GetOverlay(type))
+        SetOverlay(type, nullptr);
+}
+
+void DMViewPortPresentationState::HideAllOverlays() {
+    for (const auto type : {OverlayType::Modality, OverlayType::Shutters, OverlayType::Annotations,
+                            OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom})
+        ShowOverlay(type, false);
+}
+
+void DMViewPortPresentationState::ValidateViewPort() {
+    const bool isZoomValid = IsZoomFactorValid(), isAlignmentValid = IsImageAlignmentValid();
+    if (!isZoomValid || !isAlignmentValid)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The ViewPort has a corrupt Presentation State.");
+    Validate();
+}
+
+void DMViewPortPresentationState::CheckZoomFactor(float zoom) {
+    if (!(zoom >= 0.01F && zoom <= 32))
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Invalid zoomfactor: " + FormatNumber(zoom, 4) + ".\n");
+}
+
+bool DMViewPortPresentationState::IsZoomFactorValid() const {
+    try {
+        CheckZoomFactor(GetZoomFactor());
+        return true;
+    } catch (const DMException& exception) {
+        LogTrace(LogLevel::Error, exception.GetDescription());
+        return false;
+    }
+}
+
+void DMViewPortPresentationState::SetZoomFactor(float zoom) {
+    try {
+        CheckZoomFactor(zoom);
+        GetTransformation().SetZoomFactor(zoom);
+    } catch (const DMException& exception) {
+        LogTrace(LogLevel::Error, exception.GetDescription());
+    }
+}
+
+bool DMViewPortPresentationState::IsImageAlignmentValid() {
+    if (mImageAlignment >= ImageAlignment::Centered && mImageAlignment <= ImageAlignment::Right)
+        return true;
+    mImageAlignment = ImageAlignment::Centered;
+    return false;
+}
+
+std::string DMViewPortPresentationState::GetImageAlignmentName(ImageAlignment alignment) {
+    switch (alignment) {
+    case ImageAlignment::Centered:
+        return platform::LoadString(3022);
+    case ImageAlignment::Top:
+        return platform::LoadString(3025);
+    case ImageAlignment::Bottom:
+        return platform::LoadString(3021);
+    case ImageAlignment::Left:
+        return platform::LoadString(3023);
+    case ImageAlignment::Right:
+        return platform::LoadString(3024);
+    }
+    return {};
+}
+
+// A target that is loaded from the settings has been counted already: this leaves one reference to it, no more.
+template <class Object>
+void DMViewPortPresentationState::PointTo(Object*& member, Object* target) {
+    RemoveReference(member);
+    RemoveReference(target);
+    AddReference(target);
+    member = target;
+}
+
+void DMViewPortPresentationState::SetDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration) {
+    PointTo(mpDicomOverlayConfiguration, configuration);
+}
+
+void DMViewPortPresentationState::SetWindowLevelPreset(DMWindowLevel* preset) {
+    PointTo(mWindowLevelPreset, preset);
+}

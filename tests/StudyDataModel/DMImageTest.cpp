@@ -1,0 +1,356 @@
+#include "StudyDataModel/DMImage.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMCalibrationInfo.h"
+#include "StudyDataModel/DMFrameList.h"
+#include "StudyDataModel/DMPresentationState.h"
+#include "StudyDataModel/LoggedText.h"
+#include "Support/Sandbox.h"
+#include "Support/ScriptedMessageBoxes.h"
+
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <gmock/gmock.h>
+#include <thread>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+using Values = std::vector<std::pair<std::uint32_t, const char*>>;
+
+const Values ctSlice = {
+    {tag::SOPInstanceUID, "1.2.3"}, {tag::Modality, "CT"}, {tag::Rows, "50"}, {tag::Columns, "100"}};
+
+std::unique_ptr<DMDataset> MakeDataset(const Values& values, bool withPixels = true) {
+    auto dataset = std::make_unique<DMDataset>();
+    for (const auto& [tag, value] : values)
+        dataset->SetValue(tag, value);
+    const std::vector<Uint16> pixels(withPixels ? 5000 : 0);
+    dataset->GetDcmDataset()->putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
+    return dataset;
+}
+
+Values operator+(Values values, const Values& more) {
+    values.insert(values.end(), more.begin(), more.end());
+    return values;
+}
+
+void Load(DMImage& image, const Values& values, bool withPixels = true) {
+    image.SetDataset(MakeDataset(values, withPixels));
+    image.ValidateDataset();
+}
+
+} // namespace
+
+TEST(DMImage, ValuesOfTheAnswerWinOverTheDataset) {
+    DMDicomTreeElement series(level::Series);
+    series.SetAttributeValue(tag::SeriesDescription, "of the series");
+    DMImage image(&series);
+    image.SetAttributeValue(tag::PatientID, "A");
+    image.SetAttributeValue(tag::PatientName, "");
+    Load(image, ctSlice + Values{{tag::PatientID, "B"}, {tag::PatientName, "N"}, {tag::SeriesDescription, "D"}});
+
+    EXPECT_EQ(image.GetAttributeValue(tag::PatientID), "A");
+    EXPECT_EQ(image.GetAttributeValue(tag::PatientName), "N");
+    EXPECT_EQ(image.GetAttributeValue(tag::SeriesDescription), "D");
+    EXPECT_EQ(image.GetAttributeValue(tag::SeriesDescription, Relatives::Ancestors), "of the series");
+    EXPECT_EQ(image.GetAttributeValue(tag::AccessionNumber), std::nullopt);
+    EXPECT_TRUE(image.HasAttributeValue(tag::SeriesDescription, Relatives::Ancestors));
+    EXPECT_FALSE(image.HasAttributeValue(tag::PatientName, Relatives::Ancestors));
+
+    std::string name = "old";
+    image.GetInstanceProperty(tag::PatientName, name);
+    EXPECT_EQ(name, "") << "what the archive has cleared stays cleared";
+}
+
+TEST(DMImage, MissingPropertiesThrowOrGiveTheDefault) {
+    DMImage image;
+    std::uint16_t rows = 7;
+    std::string text = "old";
+    EXPECT_NO_THROW(image.GetInstanceProperty(tag::Rows, rows));
+    image.GetInstanceProperty(tag::Rows, rows, 1);
+    EXPECT_EQ(rows, 7) << "numbers come from the data set alone";
+    EXPECT_THAT(
+        [&] { image.GetInstanceProperty(tag::Modality, text); },
+        testing::Throws<DMException>(testing::Property(&DMException::GetErrorCode, DMDicomErrorCode::TAG_NOT_FOUND)));
+
+    Load(image, {{tag::WindowCenter, "40.5\\400"}});
+    double centre = 0;
+    image.GetInstanceProperty(tag::WindowCenter, centre);
+    EXPECT_EQ(centre, 40.5);
+    image.GetInstanceProperty(tag::Rows, rows, 1);
+    EXPECT_EQ(rows, 1);
+    image.GetInstanceProperty(tag::Modality, text, "none");
+    EXPECT_EQ(text, "none");
+    EXPECT_THAT([&] { image.GetInstanceProperty(tag::Rows, rows); },
+                testing::ThrowsMessage<DMException>(HasSubstr("DMImage::GetInstanceProperty (00280010) ")));
+}
+
+TEST(DMImage, DatasetOfAnotherImageIsDropped) {
+    DMImage image;
+    image.SetAttributeValue(tag::SOPInstanceUID, "1.2.4");
+    const std::string log = LoggedBy([&] { Load(image, ctSlice); });
+    EXPECT_EQ(image.GetDataset(), nullptr);
+    EXPECT_FALSE(image.IsLoaded());
+    EXPECT_THAT(log, HasSubstr("<ERROR>"));
+    EXPECT_THAT(log, HasSubstr("tag (8,24) is:\nArchive's database: 1.2.4,\nData-set file: 1.2.3.\n"));
+
+    image.SetAttributeValue(tag::SOPInstanceUID, "1.2.3");
+    Load(image, ctSlice);
+    EXPECT_TRUE(image.IsLoaded());
+    const auto* first = image.GetDataset();
+    EXPECT_NE(image.SetDataset(MakeDataset(ctSlice)), nullptr) << "a second data set is handed back";
+    EXPECT_EQ(image.GetDataset(), first);
+}
+
+TEST(DMImage, KeepsOneOfTwoDatasetsThatArriveAtOnce) {
+    for (int attempt = 0; attempt < 20; ++attempt) {
+        DMImage image;
+        std::array<std::unique_ptr<DMDataset>, 2> handedBack;
+        {
+            const auto load = [&](std::unique_ptr<DMDataset>& refused) {
+                refused = image.SetDataset(std::make_unique<DMDataset>());
+            };
+            const std::jthread first(load, std::ref(handedBack[0])), second(load, std::ref(handedBack[1]));
+            image.GetAttributeValue(tag::PatientID); // as the work list does meanwhile
+        }
+        EXPECT_NE(image.GetDataset(), nullptr);
+        EXPECT_NE(handedBack[0] == nullptr, handedBack[1] == nullptr);
+    }
+}
+
+TEST(DMImage, IsValidWithPixelsThatMayBeProcessed) {
+    const Values forProcessing = {{tag::PresentationIntentType, "FOR PROCESSING"}, {tag::BodyPartExamined, "BREAST"}};
+    const std::string refusal = "Lumedra Suite does not support the processing of this image.\n";
+    struct Case {
+        const char* what;
+        Values values;
+        bool withPixels, isValid;
+        std::string reason;
+    };
+    const Case cases[] = {
+        {"pixels", {{tag::Modality, "CT"}}, true, true, ""},
+        {"no pixels", {{tag::Modality, "CT"}}, false, false, ""},
+        {"structured report", {{tag::Modality, "SR"}}, false, true, ""},
+        {"key object", {{tag::Modality, "KO"}}, false, true, ""},
+        {"LORAD", forProcessing + Values{{tag::Modality, "MG"}, {tag::Manufacturer, "LORAD"}}, true, true, ""},
+        {"Lorad", forProcessing + Values{{tag::Modality, "MG"}, {tag::Manufacturer, "Lorad"}}, true, false, refusal},
+        {"CR", forProcessing + Values{{tag::Modality, "CR"}, {tag::Manufacturer, "LORAD"}}, true, false, refusal},
+    };
+    for (const auto& [what, values, withPixels, isValid, reason] : cases) {
+        DMImage image;
+        std::string told;
+        const std::string log = LoggedBy([&] {
+            Load(image, values, withPixels);
+            told = image.GetInvalidReason();
+        });
+        EXPECT_EQ(image.IsLoaded(), isValid) << what;
+        EXPECT_EQ(told, reason) << what;
+        EXPECT_EQ(log.find("The following image is invalid:\n") == log.npos, isValid) << what;
+        EXPECT_NE(image.GetDataset(), nullptr) << what;
+    }
+}
+
+TEST(DMImage, PresentationStateFollowsTheDataset) {
+    const Values windows = {{tag::WindowCenter, "40\\400"}, {tag::WindowWidth, "80\\1500"}};
+    DMImage image;
+    Load(image, ctSlice + windows);
+    auto* state = image.GetPresentationState();
+    EXPECT_EQ(state->GetWindowLevel(), DMWindowLevel(40, 80));
+    EXPECT_EQ(state->GetDisplayedImageArea(), (RECT{0, 0, 99, 49}));
+
+    DMDataset table;
+    table.SetValue(tag::LUTExplanation, "lungs");
+    image.GetDataset()->AddSequenceItem(tag::VOILUTSequence, table);
+    state->SetAngle(90);
+    image.CreatePresentationState();
+    EXPECT_EQ(image.GetPresentationState(), state) << "views may hold it";
+    EXPECT_TRUE(state->GetTransformation() == DMTransformation());
+    EXPECT_EQ(state->GetWindowLevel(), DMWindowLevel(-2, -2));
+
+    DMImage notLoaded;
+    EXPECT_EQ(notLoaded.GetPresentationState()->GetDisplayedImageArea(), RECT{});
+}
+
+TEST(DMImage, HasTheFramesOfItsDataset) {
+    struct Case {
+        Values values;
+        std::size_t frames;
+    };
+    const Case cases[] = {{{}, 1},
+                          {{{tag::NumberOfFrames, "3"}}, 3},
+                          {{{tag::NumberOfFrames, "0"}}, 0},
+                          // no header makes more frames than there are pixels
+                          {{{tag::NumberOfFrames, "2147483647"}}, 10000}};
+    for (const auto& [values, frames] : cases) {
+        DMImage image;
+        EXPECT_EQ(image.GetFrameList(), nullptr);
+        EXPECT_THROW(image.GetFirstFrame(), DMException);
+        Load(image, values);
+        ASSERT_EQ(image.GetFrameList()->GetFrameCount(), frames);
+        for (std::size_t index = 0; index < frames; ++index)
+            ASSERT_EQ(image.GetFrameList()->GetFrame(index)->GetFrameNumber(), index + 1);
+    }
+}
+
+TEST(DMImage, PrivateAttributesSurviveAFile) {
+    const std::string records = "N\r\nT 3 4 'Größe'\r\nP 1 2";
+    const auto path = test::SandboxFolder() / "private.dcm";
+    {
+        auto dataset = MakeDataset(ctSlice);
+        dataset->SetValue(tag::GraphAttribute, records);
+        dataset->SetValue(tag::Transforms, "5");
+        dataset->SetValue(tag::PixPm, "0.300000\\0.300000");
+        dataset->PutPrivateCreators();
+        dataset->SaveToFile(path);
+    }
+    DMImage image;
+    image.SetDataset(std::make_unique<DMDataset>(path));
+    image.ValidateDataset();
+    std::string read;
+    image.GetInstanceProperty(tag::GraphAttribute, read);
+    EXPECT_EQ(read, records);
+    EXPECT_EQ(DMImageTransformation(&image), DMImageTransformation(90, true));
+    DMCalibrationInfo calibration;
+    EXPECT_TRUE(image.GetCalibration(calibration));
+    EXPECT_EQ(calibration, DMCalibrationInfo(0.3, 0.3));
+}
+
+TEST(DMImage, OrientationReachesStateAndFrames) {
+    DMImage image;
+    const DMImageTransformation turned(270, true);
+    EXPECT_THROW(image.SetOrientation(turned), DMException);
+    EXPECT_FALSE(image.HasAttribute(tag::Transforms));
+    Load(image, {{tag::NumberOfFrames, "2"}});
+    image.SetOrientation(turned);
+    EXPECT_EQ(image.GetAttributeValue(tag::Transforms), "7");
+    EXPECT_EQ(DMImageTransformation(image.GetPresentationState()), turned);
+    for (const auto& frame : *image.GetFrameList())
+        EXPECT_EQ(frame->GetImageTransformation(), turned);
+    EXPECT_EQ(DMFrame(&image, 1).GetImageTransformation(), turned);
+}
+
+TEST(DMImageTransformation, OrientationHasACode) {
+    for (int code = 0; code < 8; ++code) {
+        DMImageTransformation orientation;
+        orientation.SetFromOrientationCode(code);
+        EXPECT_EQ(orientation.GetAngle(), code % 4 * 90);
+        EXPECT_EQ(orientation.IsFlipped(), code >= 4);
+        EXPECT_EQ(orientation.GetOrientationCode(), code);
+    }
+    for (const int unknown : {-1, 8, 9}) {
+        DMImageTransformation orientation(90, true);
+        orientation.SetFromOrientationCode(unknown);
+        EXPECT_EQ(orientation, DMImageTransformation());
+    }
+}
+
+TEST(DMImage, PlaneLiesAcrossTheAxisThatItDoesNotFollow) {
+    struct Case {
+        const char* cosines;
+        ImagePlane plane;
+    };
+    const Case cases[] = {
+        {"1\\0\\0\\0\\1\\0", ImagePlane::Axial},
+        {"0\\1\\0\\0\\0\\-1", ImagePlane::Sagittal},
+        {"1\\0\\0\\0\\0\\-1", ImagePlane::Coronal},
+        {"0.7071\\0.7071\\0\\0\\0.7071\\0.7071", ImagePlane::Unknown}, // x and z tie
+    };
+    for (const auto& [cosines, plane] : cases) {
+        DMImage image;
+        image.SetAttributeValue(tag::ImageOrientationPatient, cosines);
+        image.ComputeImagePlane();
+        EXPECT_EQ(image.GetImagePlane(), plane) << cosines;
+    }
+}
+
+TEST(DMImage, ColorIsToldByInterpretationAndSamples) {
+    struct Case {
+        const char *interpretation, *samples;
+        bool isColor;
+    };
+    for (const auto& [interpretation, samples, isColor] :
+         {Case{"RGB ", "3", true}, {"RGB", "1", false}, {"PALETTE COLOR", "1", true}, {"MONOCHROME2", "1", false}}) {
+        DMImage image;
+        Load(image, {{tag::PhotometricInterpretation, interpretation}, {tag::SamplesPerPixel, samples}});
+        EXPECT_EQ(image.IsColor(), isColor) << interpretation;
+    }
+}
+
+TEST(DMImage, PixelAspectRatioIsHeightByWidth) {
+    struct Case {
+        const char* text;
+        double ratio;
+        bool isReadable;
+    };
+    const Case cases[] = {{"", 1, true},     {"2\\1", 2, true},  {"1\\2", 0.5, true}, {"3\\3", 1, true},
+                          {"0\\0", 1, true}, {"5\\0", 1, false}, {"2", 1, false}};
+    for (const auto& [text, ratio, isReadable] : cases) {
+        DMImage image;
+        EXPECT_THROW(image.GetPixelAspectRatio(), DMException) << "not loaded";
+        Load(image, {{tag::PixelAspectRatio, text}});
+        if (!isReadable) {
+            EXPECT_THAT([&] { image.GetPixelAspectRatio(); },
+                        testing::ThrowsMessage<DMException>(HasSubstr("[" + std::string(text) + "].\n")));
+        }
+        EXPECT_EQ(image.GetPixelAspectRatio(), ratio) << text;
+    }
+    DMImage image;
+    Load(image, {{tag::PixelAspectRatio, "2\\1"}});
+    EXPECT_EQ(image.ImageRectToDisplay({1, 2, 3, 4}), (RECT{1, 4, 3, 8}));
+}
+
+TEST(DMImage, CalibrationIsThatOfTheStretchedImage) {
+    struct Case {
+        const char *aspectRatio, *pixelSpacing, *stored;
+        bool isFound;
+        DMCalibrationInfo expected;
+    };
+    const Case cases[] = {
+        {"", "", "", false, {}},
+        {"", "0.2\\0.1", "", true, {0.1, 0.2}},
+        {"", "0.2", "", true, {0.2, 0.2}},
+        {"", "0.2\\", "", false, {}},
+        {"", "0\\0.1", "", true, {}},
+        // A pixel of 0.2 mm by 0.1 mm is stretched over two squares.
+        {"2\\1", "0.2\\0.1", "", true, {0.1, 0.1}},
+        {"1\\2", "0.1\\0.2", "", true, {0.1, 0.1}},
+        {"", "0.2\\0.2", "5000", true, {0.2, 0.2}}, // only repeats the pixel spacing, in pixels by metre
+        {"", "0.2\\0.2", "5001", true, {100 / 5001.0, 100 / 5001.0, true}},
+        {"", "", "50", true, {2, 2, true}},
+        {"", "", "10", true, {10, 10}},
+        {"", "0.2\\0.2", "0.300000\\0.300000", true, {0.3, 0.3}},
+        {"", "", "50\\50", true, {50, 50}},
+        {"2\\1", "", "0.3", true, {0.3, 0.3}},
+        {"1\\2", "", "0.6", true, {0.3, 0.3}},
+    };
+    for (const auto& [aspectRatio, pixelSpacing, stored, isFound, expected] : cases) {
+        DMImage image;
+        Load(image, {{tag::PixelAspectRatio, aspectRatio}, {tag::PixelSpacing, pixelSpacing}, {tag::PixPm, stored}});
+        DMCalibrationInfo calibration(7, 7, true);
+        EXPECT_EQ(image.GetCalibration(calibration), isFound) << pixelSpacing << " " << stored;
+        EXPECT_DOUBLE_EQ(calibration.spacingX, expected.spacingX) << pixelSpacing << " " << stored;
+        EXPECT_DOUBLE_EQ(calibration.spacingY, expected.spacingY) << pixelSpacing << " " << stored;
+        EXPECT_EQ(calibration.noLengthUnit, expected.noLengthUnit) << pixelSpacing << " " << stored;
+    }
+}
+
+TEST(DMImage, CalibrationReadsBackAsItWasWritten) {
+    for (const auto& [aspectRatio, stored] :
+         {std::pair{"1\\1", "0.300000\\0.300000"}, {"1\\2", "0.600000\\0.600000"}, {"2\\1", "0.300000\\0.300000"}}) {
+        DMImage image;
+        Load(image, {{tag::PixelAspectRatio, aspectRatio}, {tag::PixelSpacing, "0.1\\0.1"}});
+        EXPECT_FALSE(image.SetCalibration({0.3, 0.3}));
+        EXPECT_EQ(image.GetAttributeValue(tag::PixPm), stored);
+        DMCalibrationInfo calibration;
+        EXPECT_TRUE(image.GetCalibration(calibration));
+        EXPECT_EQ(calibration, DMCalibrationInfo(0.3, 0.3)) << aspectRatio;
+        EXPECT_TRUE(image.SetCalibration({0.4, 0.4}));
+    }
+}

@@ -1,0 +1,68 @@
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMPositionOverlay.h"
+#include "StudyDataModel/DMDicomOverlayConfiguration.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/LoggedText.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+TEST(DMViewPortPresentationState, ZoomStaysInItsRange) {
+    DMViewPortPresentationState state;
+    for (const float zoom : {0.01F, 32.0F}) {
+        state.SetZoomFactor(zoom);
+        EXPECT_EQ(state.GetZoomFactor(), zoom);
+    }
+    for (const float zoom : {32.5F, 0.005F}) {
+        const std::string log = LoggedBy([&] { state.SetZoomFactor(zoom); });
+        EXPECT_THAT(log, HasSubstr("Invalid zoomfactor: " + std::string(zoom > 1 ? "32.5000" : "0.0050") + ".\n"));
+        EXPECT_EQ(state.GetZoomFactor(), 32);
+    }
+}
+
+TEST(DMViewPortPresentationState, CorruptOptionsAreRefused) {
+    const auto corrupt = ThrowsMessage<DMException>(HasSubstr("The ViewPort has a corrupt Presentation State."));
+    const auto alignment = ImageAlignment(5);
+    EXPECT_THAT([&] { DMViewPortPresentationState({}, {.imageAlignment = alignment}); }, corrupt);
+
+    DMViewPortPresentationState state;
+    state.SetImageAlignment(alignment);
+    state.GetTransformation().SetZoomFactor(0);
+    EXPECT_THAT([&] { state.ValidateViewPort(); }, corrupt);
+    EXPECT_EQ(state.GetImageAlignment(), ImageAlignment::Centered);
+    EXPECT_EQ(DMViewPortPresentationState::GetImageAlignmentName(ImageAlignment::Bottom), "Bottom");
+    EXPECT_EQ(DMViewPortPresentationState::GetImageAlignmentName(alignment), "");
+}
+
+TEST(DMViewPortPresentationState, EachStateCountsOnceAsUserOfWhatItPointsTo) {
+    DMDicomOverlayConfiguration configuration("texts");
+    DMWindowLevel preset(40, 400);
+    const auto expectUsers = [&](int users, const char* when) {
+        EXPECT_EQ(configuration.GetUseCount(), users) << when;
+        EXPECT_EQ(preset.GetUseCount(), users) << when;
+    };
+    {
+        DMViewPortPresentationState state({}, {.dicomOverlayConfiguration = &configuration});
+        state.SetWindowLevelPreset(&preset);
+        state.SetWindowLevelPreset(&preset);
+        expectUsers(1, "set");
+        DMViewPortPresentationState copy(state), assigned;
+        assigned = state;
+        assigned = copy;
+        expectUsers(3, "copied and assigned");
+        const DMPresentationState& imageState = state;
+        const DMViewPortPresentationState newViewPort(imageState);
+        EXPECT_EQ(newViewPort.GetWindowLevelPreset(), nullptr);
+        expectUsers(3, "made from the image's part of the state");
+        copy.SetDicomOverlayConfiguration(nullptr);
+        copy.SetWindowLevelPreset(nullptr);
+        expectUsers(2, "given up");
+    }
+    expectUsers(0, "gone");
+}
