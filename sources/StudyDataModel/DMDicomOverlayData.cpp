@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int mostDigits = 16; // of a decimal string
+
 bool IsGreyImage(const DMDicomTreeElement& element) {
     const auto* image = dynamic_cast<const DMImage*>(&element);
     return image && !image->IsColor();
@@ -47,5 +49,5 @@ std::string DMDicomOverlayData::FormatValue(const std::string& value) const {
     if (DMDicomOverlayMetaModel::GetInstance().GetTagValueRepresentation(dicomTag) == DMValueRepresentation::DA)
         return FormatDicomDate(value);
     const auto number = roundedOff && IsDecimalOverlayTag(dicomTag) ? ParseNumber(value) : std::nullopt;
-    return number ? FormatNumber(*number, roundOffDigits) : value;
+    return number ? FormatNumber(*number, std::clamp(roundOffDigits, 0, mostDigits)) : value;
 }

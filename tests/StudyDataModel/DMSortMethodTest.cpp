@@ -1,0 +1,70 @@
+#include "StudyDataModel/DMSortMethod.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/DMImageSortingData.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/LoadedImage.h"
+
+#include <gtest/gtest.h>
+
+// Frames are called by their place in the order of arrival.
+TEST(DMSortMethod, FramesFindTheirPlaceByTheValueOfTheirImage) {
+    struct Case {
+        const char* what;
+        DMImageSortingData sorting;
+        std::vector<std::string> values;
+        std::vector<int> order;
+    };
+    const Case cases[] = {
+        {"numbers, not texts", DMImageSortingData(), {"10", "9", "100"}, {1, 0, 2}},
+        {"any direction but 1 is descending", DMImageSortingData(2), {"10", "9", "100"}, {2, 0, 1}},
+        {"equal ones turn round", DMImageSortingData(), {"5", "5", "5"}, {2, 1, 0}},
+        {"slices half a millimetre apart",
+         DMImageSortingData(1, tag::SliceLocation),
+         {"-12.5", "-12.7", "-13.5", "-12.6", "nan", "+3"},
+         {2, 1, 3, 0, 4, 5}},
+        {"without a value first", DMImageSortingData(1, tag::ViewPosition), {"PA", "", "LATERAL", "AP"}, {1, 3, 2, 0}},
+        {"also descending", DMImageSortingData(0, tag::ViewPosition), {"PA", "", "LATERAL", "AP"}, {1, 0, 2, 3}},
+        {"times with and without colons",
+         DMImageSortingData(1, tag::AcquisitionTime),
+         {"143015.10", "14:30:15.5", "143015", "14", "143014.9", "14:30:15"},
+         {3, 4, 5, 2, 1, 0}},
+    };
+    for (const auto& [what, sorting, values, order] : cases) {
+        std::vector<std::unique_ptr<DMImage>> images;
+        DMSortMethod::Frames frames;
+        const auto method = sorting.CreateSortMethod();
+        for (const auto& value : values) {
+            images.push_back(LoadedImage({{sorting.mSortAttribute, value}}));
+            method->Insert(frames, std::make_unique<DMFrame>(images.back().get(), 1));
+        }
+        std::vector<int> found;
+        for (const auto& frame : frames)
+            found.push_back(static_cast<int>(
+                std::ranges::find(images, frame->GetImage(), &std::unique_ptr<DMImage>::get) - images.begin()));
+        EXPECT_EQ(found, order) << what;
+    }
+}
+
+TEST(DMSortMethod, ComparesValuesThatAreThere) {
+    const auto lateral = LoadedImage({{tag::ViewPosition, "LATERAL"}}), pa = LoadedImage({{tag::ViewPosition, "PA"}}),
+               none = LoadedImage();
+    const auto method = DMImageSortingData(0, tag::ViewPosition).CreateSortMethod();
+    const auto compare = [&](const auto& a, const auto& b) {
+        return method->Compare(DMFrame(a.get(), 1), DMFrame(b.get(), 1));
+    };
+    EXPECT_EQ(compare(lateral, pa), -1);
+    EXPECT_EQ(compare(pa, lateral), 1);
+    EXPECT_EQ(compare(pa, pa), 0);
+    EXPECT_EQ(compare(none, pa), 0);
+}
+
+TEST(DMSortMethod, RefusesWhatCannotBeSorted) {
+    DMSortMethod::Frames frames;
+    DMImage unloaded;
+    const auto method = DMImageSortingData().CreateSortMethod();
+    EXPECT_THROW(method->Insert(frames, nullptr), DMException);
+    EXPECT_THROW(method->Insert(frames, std::make_unique<DMFrame>(&unloaded, 1)), DMException);
+    EXPECT_TRUE(frames.empty());
+    EXPECT_EQ(DMImageSortingData(1, tag::PatientName).CreateSortMethod(), nullptr);
+}
