@@ -47,7 +47,9 @@ std::string DMDisplaySet::GetDescription() const {
     };
     std::string description;
     const auto addLine = [&](unsigned labelId, const std::string& text) {
-        description += (description.empty() ? "" : "\n") + platform::LoadString(labelId) + text;
+        if (!description.empty())
+            description += '\n';
+        description += platform::LoadString(labelId) + text;
     };
     if (const auto date = getValue(tag::StudyDate); !date.empty())
         addLine(3293, FormatDicomDate(date));

@@ -43,5 +43,6 @@ DMFrameViewSetting DMFrameViewSetting::Read() {
 
 bool DMFrameViewSetting::Write() const {
     DMFrameViewSetting values = *this;
-    return ExchangeAll(&DMRegistry::Write, values);
+    platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::CurrentUser));
+    return ExchangeAll(&DMRegistry::Write, values) && transaction.Commit() == platform::ERROR_SUCCESS;
 }

@@ -11,12 +11,12 @@ bool CriteriaEqual(const DMCriterium& a, const DMCriterium& b) {
            std::ranges::all_of(a.GetValues(), [&](const auto& value) { return b.TextContainsValue(value, false); });
 }
 
-// Each criterium of a has its equal in b.
 bool CriteriaCollectionsEqual(const DMCriteriumCollection& a, const DMCriteriumCollection& b) {
-    return std::ranges::all_of(a.GetCriteria(), [&](const auto& criterium) {
-        const auto* other = b.GetCriterium(criterium.mTag);
-        return other && CriteriaEqual(criterium, *other);
-    });
+    return a.GetNumberOfCriteria() == b.GetNumberOfCriteria() &&
+           std::ranges::all_of(a.GetCriteria(), [&](const auto& criterium) {
+               const auto* other = b.GetCriterium(criterium.mTag);
+               return other && CriteriaEqual(criterium, *other);
+           });
 }
 
 // A series date that names none of the studies chooses nothing.
@@ -27,8 +27,7 @@ bool IsWithoutMeaning(const DMCriterium& criterium) {
 
 bool DisplaySetMatchesCriteria(DMCriteriumCollection criteria, const DMDisplaySet& displaySet) {
     std::erase_if(criteria.GetCriteria(), IsWithoutMeaning);
-    return displaySet.GetCriteria().GetNumberOfCriteria() == criteria.GetNumberOfCriteria() &&
-           CriteriaCollectionsEqual(displaySet.GetCriteria(), criteria);
+    return CriteriaCollectionsEqual(displaySet.GetCriteria(), criteria);
 }
 
 template <class Condition>

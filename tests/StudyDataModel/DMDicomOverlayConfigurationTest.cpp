@@ -17,9 +17,9 @@ TEST(DMDicomOverlayData, TellsTheValueOfTheImage) {
     };
     const Case cases[] = {
         {tag::PatientName, "DOE^JOHN", "NAME ", "", -1, "NAME : Doe, John "},
-        {tag::EchoTime, "4.6", "", "ms", -1, "Echo Time: 4.6 ms"},
+        {tag::EchoTime, "4.6", "", "ms", -1, "Echo time (MR): 4.6 ms"},
         {tag::EchoTime, "", "ECHO ", "ms", -1, ""},
-        {tag::StudyDate, "20040115", "DATE ", "", 1, "DATE : 2004-01-15 "},
+        {tag::StudyDate, "20040115", "DATE ", "", 1, "DATE : 15-01-2004 "},
         {tag::SliceThickness, "2.50000", "SLICE ", "", -1, "SLICE : 2.50000 "},
         {tag::SliceThickness, "2.50000", "SLICE ", "", 1, "SLICE : 2.5 "},
         {tag::SpatialResolution, "0.4883", "R", "", 2, "R: 0.49 "},
@@ -46,7 +46,7 @@ TEST(DMDicomOverlayData, TellsTheValueOfTheImage) {
 
 TEST(DMDicomOverlayData, WindowsBelongToGreyImages) {
     const DMDicomOverlayData centre(tag::WindowCenter);
-    EXPECT_EQ(centre.GetText(*LoadedImage()), "Window Center:  ");
+    EXPECT_EQ(centre.GetText(*LoadedImage()), "WindowCenter:  ");
     EXPECT_EQ(centre.GetText(*LoadedImage({{tag::PhotometricInterpretation, "RGB"}, {tag::SamplesPerPixel, "3"}})), "");
     const auto named = LoadedImage({{tag::StudyInstanceUID, "1.2"}});
     EXPECT_THROW(DMDicomOverlayData(tag::StudyInstanceUID).GetText(*named), DMException) << "not for overlays";

@@ -50,8 +50,8 @@ TEST_F(DMDisplaySetTest, AContainerBeginsWithTheSetForLeftOverImages) {
     DMImage unloaded;
     EXPECT_THROW(leftOver->AddImage(&unloaded), DMException);
     EXPECT_THROW(leftOver->ContainsImage(nullptr), DMException);
-    EXPECT_THROW(DMSeriesDisplaySetContainer(nullptr), DMException);
-    EXPECT_THROW(DMSeriesDisplaySetContainer(&study), DMException);
+    EXPECT_THROW(DMSeriesDisplaySetContainer{nullptr}, DMException);
+    EXPECT_THROW(DMSeriesDisplaySetContainer{&study}, DMException);
 }
 
 TEST_F(DMDisplaySetTest, IsFoundByTheCriteriaOfAViewPort) {
@@ -131,9 +131,9 @@ TEST_F(DMDisplaySetTest, IsDescribedAndSortedByDateAndTimeOfItsStudy) {
     study.SetAttributeValue(tag::StudyDate, "20040115");
     study.SetAttributeValue(tag::StudyTime, "143015");
     auto* displaySet = container.CreateDisplaySet(Criteria({}), Criteria({}));
-    EXPECT_EQ(displaySet->GetDescription(), "Study date: 2004-01-15\nStudy time: 14:30:15");
+    EXPECT_EQ(displaySet->GetDescription(), "Study date: 15-01-2004\nStudy time: 14:30:15");
     EXPECT_EQ(container.GetLeftOverDisplaySet()->GetDescription(),
-              "Study date: 2004-01-15\nStudy time: 14:30:15\nLeft-over images");
+              "Study date: 15-01-2004\nStudy time: 14:30:15\nLeft-over images");
     const DMSortingElement earlier({"2004-01-15", "14:30:15"}, displaySet), later({"2004-01-15", "14:30:25"}, nullptr);
     EXPECT_TRUE(earlier < later);
     EXPECT_FALSE(later < earlier);

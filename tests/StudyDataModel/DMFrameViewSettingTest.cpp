@@ -8,7 +8,7 @@
 
 TEST(DMFrameViewSetting, DefaultsTakeThePlaceOfMissingValues) {
     const char* key = "FrameView Settings";
-    const std::string fontKey = std::string(key) + "\\Default Annotation Font";
+    const char* fontKey = "FrameView Settings\\Default Annotation Font";
     DMRegistry(key, {}, true).DeleteKey();
     EXPECT_STREQ(DMFrameViewSetting::Read().font.lfFaceName, "Verdana");
     const auto getNumber = [](const std::string& subKey, const char* name) {

@@ -84,11 +84,11 @@ protected:
         expectThere(view.GetFrameList());
         for (const auto* image : selection.GetSelectedImages())
             ASSERT_TRUE(there.contains(image));
-        if (const auto* current = view.GetFrameList().GetCurrentFrame())
-            ASSERT_TRUE(view.GetFrameList().ContainsFrame(*current));
-        if (const auto* shown = viewPort.GetDisplaySet())
-            ASSERT_TRUE(
-                std::ranges::any_of(containers, [=](const auto& container) { return container.Contains(shown); }));
+        const auto* current = view.GetFrameList().GetCurrentFrame();
+        ASSERT_TRUE(!current || view.GetFrameList().ContainsFrame(*current));
+        const auto* shown = viewPort.GetDisplaySet();
+        const auto contains = [=](const auto& container) { return container.Contains(shown); };
+        ASSERT_TRUE(!shown || std::ranges::any_of(containers, contains));
     }
 
     std::mt19937 generator{20040115};
