@@ -116,21 +116,23 @@ void DMDicomAssociation::Connect(const std::string& sopClassUid) {
 
 void DMDicomAssociation::Open() {
     const std::string peer = "AET[" + GetAeTitle() + "] at (" + GetAddress() + ")";
+    const DMException refusal(DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT,
+                              peer + " does not accept this operation.");
     AssociationPointer association;
     const OFCondition condition = RequestAssociation(
         {GetAddress(), GetAeTitle(), GetLocalAeTitle(), proposal.abstractSyntax, proposal.transferSyntax}, control,
         association);
-    if (condition.bad() && condition != DUL_ASSOCIATIONREJECTED)
+    if (condition == DUL_ASSOCIATIONREJECTED)
+        throw refusal;
+    if (condition.bad())
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "Unable to find " + peer);
 
-    T_ASC_PresentationContextID id = 0;
-    if (condition.good())
-        id = ASC_findAcceptedPresentationContextID(association.get(), proposal.abstractSyntax.c_str());
+    const auto id = ASC_findAcceptedPresentationContextID(association.get(), proposal.abstractSyntax.c_str());
     implementation = std::make_unique<DMDicomAssociationImplementation>(
         DMDicomAssociationImplementation{std::move(association), proposal.abstractSyntax, id});
     if (id == 0) {
         Close();
-        throw DMException(DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT, peer + " does not accept this operation.");
+        throw refusal;
     }
     Touch();
 }

@@ -105,6 +105,6 @@ OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::millise
             dataset = std::move(received);
     }
     if (data.capacity() > keptBufferLength)
-        data = {};
+        data = Bytes();
     return condition;
 }

@@ -31,7 +31,7 @@ NetworkPointer CreateNetwork(T_ASC_NetworkRole role, const std::shared_ptr<Dicom
 
     T_ASC_Network* network = nullptr;
     if (ASC_initializeNetwork(role, 0, answerTime, &network).bad())
-        return nullptr;
+        throw std::bad_alloc(); // it does not listen by itself, so nothing else can fail
     ASC_setTransportLayer(network, new DicomSocketLayer(control), 1);
     return NetworkPointer(network);
 }
@@ -64,8 +64,6 @@ struct Outcome {
 
 Outcome Negotiate(const AssociationRequest& request, const std::shared_ptr<DicomSocketControl>& control) {
     const NetworkPointer network = CreateNetwork(NET_REQUESTOR, control);
-    if (network == nullptr)
-        return {EC_IllegalCall, nullptr};
     T_ASC_Association* association = nullptr;
     const OFCondition condition = ASC_requestAssociation(network.get(), CreateParameters(request), &association,
                                                          nullptr, nullptr, DUL_NOBLOCK, answerTime);
@@ -78,11 +76,9 @@ OFCondition RequestAssociation(const AssociationRequest& request, const std::sha
                                AssociationPointer& association) {
     // The toolkit can't be stopped while it looks up a host and connects. So that has a thread of its own, which is
     // left behind when we are interrupted; it ends by itself, and its association with it.
-    std::promise<Outcome> promise;
-    std::future<Outcome> future = promise.get_future();
-    std::thread([request, control, promise = std::move(promise)]() mutable {
-        promise.set_value(Negotiate(request, control));
-    }).detach();
+    std::packaged_task<Outcome()> negotiation([request, control] { return Negotiate(request, control); });
+    std::future<Outcome> future = negotiation.get_future();
+    std::thread(std::move(negotiation)).detach();
     while (future.wait_for(20ms) != std::future_status::ready)
         if (control->interrupted)
             return DUL_NETWORKCLOSED;
@@ -96,12 +92,18 @@ OFCondition ReceiveAssociation(int socket, const std::shared_ptr<DicomSocketCont
                                AssociationPointer& association) {
     // The toolkit takes this socket instead of listening by itself.
     dcmExternalSocketHandle.set(socket);
+    control->socket = socket;
     const NetworkPointer network = CreateNetwork(NET_ACCEPTOR, control);
     T_ASC_Association* received = nullptr;
     const OFCondition condition = ASC_receiveAssociation(network.get(), &received, maximalPduLength);
     dcmExternalSocketHandle.set(-1);
     association.reset(received);
-    if (received != nullptr)
+    if (condition.good()) {
         SetIdentity(*received->params);
+        return condition;
+    }
+    association.reset();
+    if (control->socket >= 0) // it did not even take it: the peer has gone already
+        close(control->socket);
     return condition;
 }

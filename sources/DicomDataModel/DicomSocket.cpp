@@ -1,5 +1,6 @@
 #include "DicomDataModel/DicomSocket.h"
 
+#include <fcntl.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
@@ -48,6 +49,7 @@ bool DicomSocketControl::HasUnreadData() const {
 DicomSocket::DicomSocket(DcmNativeSocketType socket, std::shared_ptr<DicomSocketControl> newControl)
     : DcmTCPConnection(socket), control(std::move(newControl)) {
     control->socket = socket;
+    fcntl(socket, F_SETFD, FD_CLOEXEC); // not for the programs that we start
     SetOption(socket, IPPROTO_TCP, TCP_NODELAY, 1);
     // A peer whose machine has gone is noticed after two minutes.
     SetOption(socket, SOL_SOCKET, SO_KEEPALIVE, 1);

@@ -9,12 +9,12 @@
 #include "DicomDataModel/RawDicom.h"
 #include "DicomDataModel/TestObserver.h"
 #include "Support/PracticeArchive.h"
+#include "Support/Waiting.h"
 
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <malloc.h>
 #include <sys/socket.h>
-#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -222,12 +222,17 @@ TEST_F(DMDicomTaskSCPTest, IgnoresCancelsAndEndsAssociationsWithOtherCommands) {
 }
 
 TEST_F(DMDicomTaskSCPTest, LeavesNothingOfEndedAssociations) {
-    auto& pool = DMDicomConnectionPool::Instance();
-    Connect();
-    const auto aborted = Connect();
-    aborted->Fail();
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-    while (pool.GetSize() > 0 && std::chrono::steady_clock::now() < limit)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    EXPECT_EQ(pool.GetSize(), 0u);
+    const auto openFiles = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd")); };
+    ExpectItServes();
+    const auto filesBefore = openFiles();
+    for (int i = 0; i < 20; ++i) {
+        Connect(); // and release
+        Connect()->Fail();
+        const int connection = SayOnPort(Request(Item(0x10, UID_StandardApplicationContext)));
+        const linger atOnce{1, 0}; // takes back what was said
+        setsockopt(connection, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
+        close(connection);
+    }
+    const auto isClean = [&] { return DMDicomConnectionPool::Instance().GetSize() == 0 && openFiles() <= filesBefore; };
+    EXPECT_TRUE(test::ProcessEventsUntil(isClean));
 }

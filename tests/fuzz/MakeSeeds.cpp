@@ -87,6 +87,43 @@ void WriteDicomDir(const std::filesystem::path& file) {
     WriteDicomFile(*directory.GetDcmDataset(), file, EXS_LittleEndianExplicit);
 }
 
+std::string BigEndian(std::size_t number, int bytes) {
+    std::string text;
+    while (bytes-- > 0)
+        text += static_cast<char>(number >> 8 * bytes);
+    return text;
+}
+
+// A request for an association, and on it an image.
+void WriteAssociation(const std::filesystem::path& file, DcmDataset& image) {
+    const auto item = [](char type, const std::string& content) {
+        return std::string{type, 0} + BigEndian(content.size(), 2) + content;
+    };
+    const auto message = [](char type, const std::string& content) {
+        return std::string{type, 0} + BigEndian(content.size(), 4) + content;
+    };
+    const auto fragment = [&](char kind, const std::string& bytes) {
+        return message(4, BigEndian(bytes.size() + 2, 4) + std::string{1, kind} + bytes);
+    };
+    DcmDataset command;
+    command.putAndInsertString(DCM_AffectedSOPClassUID, UID_CTImageStorage);
+    command.putAndInsertUint16(DCM_CommandField, 1);
+    command.putAndInsertUint16(DCM_MessageID, 1);
+    command.putAndInsertUint16(DCM_CommandDataSetType, 1);
+    command.putAndInsertString(DCM_AffectedSOPInstanceUID, "1.2.3");
+    std::ofstream(file, std::ios::binary)
+        << message(1,
+                   BigEndian(0x10000, 4) + "XQZAE           ARCHIVE         " + std::string(32, '\0') +
+                       item(0x10, UID_StandardApplicationContext) +
+                       item(0x20, BigEndian(0x01000000, 4) + item(0x30, UID_CTImageStorage) +
+                                      item(0x40, UID_LittleEndianImplicitTransferSyntax)) +
+                       item(0x50, item(0x51, BigEndian(16384, 4)) + item(0x52, "1.2") +
+                                      item(0x54, BigEndian(3, 2) + "1.2\1\1") + item(0x56, BigEndian(3, 2) + "1.2\1") +
+                                      item(0x58, BigEndian(0x0100, 2) + BigEndian(2, 2) + "me" + BigEndian(0, 2))))
+        << fragment(3, Encode(command, EXS_LittleEndianImplicit, EET_ExplicitLength))
+        << fragment(2, Encode(image, EXS_LittleEndianImplicit, EET_ExplicitLength));
+}
+
 } // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -95,7 +132,7 @@ int main(int argumentCount, char** arguments) {
         return 1;
     }
     const std::filesystem::path folder = arguments[1];
-    for (const char* name : {"Dataset", "File", "Text", "Jpeg2000", "DicomDir"})
+    for (const char* name : {"Dataset", "File", "Text", "Jpeg2000", "DicomDir", "Association"})
         std::filesystem::create_directories(folder / name);
 
     DMDataset dataset;
@@ -114,6 +151,7 @@ int main(int argumentCount, char** arguments) {
     WriteCodeStream(folder / "Jpeg2000" / "gray", 0x10, {.samplesPerPixel = 1, .bitsAllocated = 16, .bitsStored = 16});
     WriteCodeStream(folder / "Jpeg2000" / "colour", 0x03, {.samplesPerPixel = 3, .bitsAllocated = 8, .bitsStored = 8});
     WriteDicomDir(folder / "DicomDir" / "disc");
+    WriteAssociation(folder / "Association" / "image", *dataset.GetDcmDataset());
 
     const char* texts[] = {"ISO_IR 100\nM\xfcller", "\\ISO 2022 IR 87\nYamada=\x1b$B;3ED\x1b(B^",
                            "\\ISO 2022 IR 149\n\x1b$)C\xfb\xf3^", "GB18030\n\xcd\xf5",

@@ -1,0 +1,46 @@
+// Everything that a peer says to the storage service, from its request for an association on.
+#include "DicomDataModel/AssociationRequestPdu.h"
+#include "DicomDataModel/DMDicomAssociation.h"
+#include "DicomDataModel/DicomMessage.h"
+#include "LumedraInfrastructure/DMException.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+void Serve(DMDicomAssociation& association, int socket) {
+    association.Accept(socket);
+    for (;;) {
+        DicomMessage message;
+        std::unique_ptr<DcmDataset> dataset;
+        if (ReceiveMessage(association, std::chrono::milliseconds(0), message).bad() ||
+            (message.hasDataset && ReceiveDataset(association, std::chrono::milliseconds(0), dataset).bad()))
+            return;
+    }
+}
+
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    const auto bytes = std::as_bytes(std::span(data, size));
+    const std::size_t requestLength = size < pduHeadLength ? 0 : GetPduLength(bytes);
+    if (requestLength > size || !IsAssociationRequest(bytes.first(requestLength)))
+        return -1; // never gets further than the listener
+
+    int ends[2];
+    socketpair(AF_UNIX, SOCK_STREAM, 0, ends);
+    const bool isSent = send(ends[0], data, size, MSG_DONTWAIT) == static_cast<ssize_t>(size);
+    shutdown(ends[0], SHUT_WR);
+    if (isSent) {
+        DMDicomAssociation association("", DicomService::Incoming, "", DicomConnectionType::Archive, 0);
+        try {
+            Serve(association, ends[1]);
+        } catch (const DMException&) {
+        }
+    }
+    close(ends[0]);
+    return 0;
+}
