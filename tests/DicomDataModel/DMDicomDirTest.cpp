@@ -1,4 +1,5 @@
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomCommandFacade.h"
 #include "DicomDataModel/DMDicomDirFile.h"
 #include "DicomDataModel/DMDicomDirFind.h"
 #include "DicomDataModel/DMDicomDirGet.h"
@@ -82,6 +83,18 @@ TEST_F(DMDicomDirTest, ReadsImagesWholeSoThatTheMediumMayGo) {
     fs::remove_all(folder / "DICOM");
     EXPECT_EQ(PixelOf(*image), "2");
     EXPECT_FALSE(Get(*medium, test::UidOf("C13"))) << "not on this medium";
+}
+
+TEST_F(DMDicomDirTest, AnswersTheWorkflowsLikeAnArchive) {
+    test::WriteMedium(folder, twoPatients);
+    const std::string address = folder.string() + "\\";
+    DMDicomCommandFacade search, load;
+    search.Connect(address, DicomConnectionType::DicomDir, DicomCommandKind::Query, "", 0);
+    load.Connect(address, DicomConnectionType::DicomDir, DicomCommandKind::GetImage, "", 0);
+    DMDataset request;
+    request.SetValue(tag::QueryRetrieveLevel, "STUDY");
+    EXPECT_EQ(search.Query(request).size(), 3u);
+    EXPECT_TRUE(load.NAction(test::UidOf("A11")));
 }
 
 TEST_F(DMDicomDirTest, FindsFilesOnADriveAndInAnyCase) {
