@@ -3,12 +3,12 @@
 #include "DicomDataModel/CommandTest.h"
 #include "DicomDataModel/DicomTags.h"
 
-#include <thread>
+#include <dcmtk/dcmdata/dctk.h>
 
 namespace {
 
 constexpr int editImages = 9, askForProgress = 3, editStudy = 0; // action types of the archive
-constexpr int pending = 525, studyNotFound = 513;
+constexpr int pending = 525, studyNotFound = 513, modificationFailed = 515;
 
 class DMDicomModifyTest : public CommandTest {
 protected:
@@ -30,14 +30,12 @@ TEST_F(DMDicomModifyTest, FollowsATransactionToItsEnd) {
     EXPECT_NE(transaction, "");
 
     int status = pending;
-    for (int asked = 0; status == pending; ++asked) {
-        ASSERT_LT(asked, 1000);
+    EXPECT_TRUE(WaitUntil([&] {
         status = facade.ModifyProgress(askForProgress, transaction, response);
-        ASSERT_NE(response, nullptr);
-        DMDataset item;
-        EXPECT_EQ(response->GetSequenceItem(tag::FeedbackSequence, 0, item), DMBasicErrorCode::SUCCESS);
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
+        DMDataset step;
+        EXPECT_TRUE(response && response->GetSequenceItem(tag::FeedbackSequence, 0, step) == DMBasicErrorCode::SUCCESS);
+        return status != pending;
+    }));
     EXPECT_EQ(status, 0);
     std::string description;
     GetImage(images[0])->FindString(tag::SeriesDescription, description);
@@ -53,4 +51,22 @@ TEST_F(DMDicomModifyTest, FailuresAreAnswersWithNothingElse) {
     EXPECT_NE(facade.ModifyProgress(askForProgress, "1.2.3", response), 0);
     EXPECT_EQ(response, nullptr);
     EXPECT_EQ(archive.Seen("association").size(), 1u);
+}
+
+TEST_F(DMDicomModifyTest, WhatComesWithAFailureDoesNotSpoilTheNextAnswer) {
+    const auto image = GetImage(images[0]);
+    image->GetDcmDataset()->putAndInsertString(DCM_SpecificCharacterSet, "UNKNOWN"); // so the name cannot be changed
+    Store(*image);
+    DMDataset request;
+    request.SetValue(tag::SOPInstanceUID, images[0]);
+    request.SetValue(tag::PatientName, "M\xC3\xBCller");
+    EXPECT_EQ(facade.Modify(editImages, &request, transaction, response), pending);
+    int status = pending;
+    EXPECT_TRUE(WaitUntil([&] {
+        status = facade.ModifyProgress(askForProgress, transaction, response);
+        return status != pending;
+    }));
+    EXPECT_EQ(status, modificationFailed); // and the steps it has taken
+    EXPECT_EQ(response, nullptr);
+    EXPECT_EQ(facade.ModifyProgress(askForProgress, transaction, response), modificationFailed);
 }
