@@ -10,14 +10,13 @@
 
 #include <future>
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace {
 
 using namespace std::chrono_literals;
 using testing::HasSubstr;
 using State = DMDicomConnection::State;
-
-constexpr auto atOnce = 1s; // as far as can be told on a busy machine
 
 class DMDicomAssociationTest : public testing::Test {
 protected:
@@ -27,15 +26,15 @@ protected:
         return {archive.Address(), service, archive.AeTitle(), DicomConnectionType::Archive, imageQuality};
     }
 
-    // Runs the operation on a thread of its own, cancels the association and answers how the operation ended.
-    template <class Operation>
-    static DMException FailureAfterCancel(DMDicomAssociation& association, Operation operation) {
+    // Cancels the association once it waits for its peer. Answers how the operation ended, which nothing else does so
+    // soon.
+    template <class Operation, class Condition>
+    static DMException FailureAfterCancel(DMDicomAssociation& association, Operation operation, Condition waits) {
         auto failure = std::async(std::launch::async, [&] { return Failure(operation); });
-        EXPECT_EQ(failure.wait_for(100ms), std::future_status::timeout); // it waits for the peer
-        const auto start = std::chrono::steady_clock::now();
+        while (!waits())
+            std::this_thread::yield();
         association.Cancel();
-        EXPECT_LT(std::chrono::steady_clock::now() - start, 10ms);
-        EXPECT_EQ(failure.wait_for(atOnce), std::future_status::ready);
+        EXPECT_EQ(failure.wait_for(10s), std::future_status::ready);
         return failure.get();
     }
 
@@ -121,8 +120,10 @@ TEST_F(DMDicomAssociationTest, CancelEndsTheWaitForAnAnswer) {
     archive.Order("fault find silence times 1");
     auto association = Make(DicomService::Query);
     association.Connect();
-    const auto failure = FailureAfterCancel(association, [&] { test::Find(association); });
+    const auto failure = FailureAfterCancel(
+        association, [&] { test::Find(association); }, [&] { return archive.Seen("request").size() == 1; });
     EXPECT_EQ(failure.GetErrorCode(), DMDicomErrorCode::USER_CANCELLED);
+    EXPECT_EQ(archive.WaitForSeen("cancel").front()["message"], archive.Seen("request").front()["message"]);
     EXPECT_EQ(archive.WaitForSeen("end").back()["how"], "aborted");
 
     EXPECT_EQ(Failure([&] { association.Connect(); }).GetErrorCode(), DMDicomErrorCode::USER_CANCELLED);
@@ -135,7 +136,8 @@ TEST_F(DMDicomAssociationTest, CancelEndsTheNegotiation) {
     for (const auto kind : {test::SilentPeer::Connects, test::SilentPeer::Unreachable}) {
         const test::SilentPeer peer(kind);
         DMDicomAssociation association(peer.Address(), DicomService::Echo, "X", DicomConnectionType::Archive, 0);
-        const auto failure = FailureAfterCancel(association, [&] { association.Connect(); });
+        const auto failure = FailureAfterCancel(
+            association, [&] { association.Connect(); }, [&] { return association.GetState() == State::InUse; });
         EXPECT_EQ(failure.GetErrorCode(), DMDicomErrorCode::USER_CANCELLED) << kind;
     }
 }

@@ -182,8 +182,11 @@ void Association::ServeRequest() {
             ASC_abortAssociation(association);
         throw Ended{received == DUL_PEERABORTEDASSOCIATION ? "aborted" : "failed"};
     }
-    if (message.CommandField == DIMSE_C_CANCEL_RQ)
-        return; // the request it means has been answered already
+    if (message.CommandField == DIMSE_C_CANCEL_RQ) { // comes too late: the request has been served already
+        const auto cancelled = message.msg.CCancelRQ.MessageIDBeingRespondedTo;
+        archive.journal.Add("cancel", {{"association", number}, {"message", std::to_string(cancelled)}});
+        return;
+    }
 
     const auto request = ReadRequest(message);
     if (request.command == DIMSE_NOTHING) {

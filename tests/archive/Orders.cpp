@@ -43,6 +43,7 @@ Events, one a line: the kind, then "name=value" parted by tabs; \t, \n, \r and \
   request      association service command message class instance action destination, and the attributes of the data
                set by tag: 00080052, in sequences 00400100.0.00080060
   answer       association service message status count: the last answer to a request, and how many there were
+  cancel       association message: of the request that is cancelled after it was served
   end          association how: released, aborted, refused, dropped, failed
   sent         title instance status: an object that the archive sent
 )";
