@@ -13,7 +13,6 @@ struct DicomMessage;
 class DMDicomScpCommand : public DMSubjectTask {
 public:
     DMDicomScpCommand(DMDicomTaskSCP& service, std::shared_ptr<DMDicomAssociation> association);
-
     ~DMDicomScpCommand() override;
 
     void Execute(DMDicomMessenger& messenger) override;

@@ -21,16 +21,15 @@ public:
 
     void Start(); // once the whole object is built, since the threads call virtual operations
 
-    virtual bool Enqueue(std::unique_ptr<DMMethodRequest> request); // false when it was not queued, which destroys it
-    virtual void Flush();                                           // destroys the requests that still wait
-    virtual void Stop(); // takes no more requests; each thread ends after the one that it has
-    bool WaitForEnd(std::chrono::milliseconds limit); // false when some thread still runs
-
+    bool Enqueue(std::unique_ptr<DMMethodRequest> request); // false when it was not queued, which destroys it
     bool HasWaitingRequests() const { return !queue.is_empty(); }
+    void Flush(); // destroys the requests that still wait
+
+    void Stop(); // takes no more requests; each thread ends after the one that it has
+    bool WaitForEnd(std::chrono::milliseconds limit); // false when some thread still runs
 
 protected:
     virtual void ServeOne(); // takes one request and carries it out
-    bool IsStopped() const { return stopRequested; }
 
 private:
     int svc() override;
