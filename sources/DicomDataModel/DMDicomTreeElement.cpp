@@ -137,7 +137,7 @@ void DMDicomTreeElement::SetSelected(bool select, bool updateAncestors, bool app
             child->SetSelected(select, false, true);
     if (updateAncestors)
         for (auto* ancestor = parent; ancestor; ancestor = ancestor->parent)
-            ancestor->selected = ancestor->HasSelectedChild();
+            ancestor->selected = select || ancestor->HasSelectedChild();
 }
 
 std::vector<DMDicomTreeElement*> DMDicomTreeElement::GetSelectedChildren() const {
@@ -148,9 +148,9 @@ std::vector<DMDicomTreeElement*> DMDicomTreeElement::GetSelectedChildren() const
     return elements;
 }
 
+// Long lists are deselected from their beginning, so those still selected are found soonest from the end.
 bool DMDicomTreeElement::HasSelectedChild() const {
-    return std::ranges::any_of(children, &DMDicomTreeElement::IsSelected,
-                               &std::unique_ptr<DMDicomTreeElement>::operator*);
+    return std::any_of(children.rbegin(), children.rend(), [](const auto& child) { return child->selected; });
 }
 
 std::vector<DMDicomTreeElement*> DMDicomTreeElement::GetSelectedDescendants(int descendantLevel) const {

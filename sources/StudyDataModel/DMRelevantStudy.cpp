@@ -5,6 +5,7 @@
 #include "LumedraInfrastructure/DMRegistry.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/UserInterfaceThread.h"
 
 #include <algorithm>
 
@@ -14,7 +15,8 @@ DMRelevantStudy::DMRelevantStudy() {
         DMRelevantStudyCriteria set;
         if (!set.Load(getKey())) {
             criteria.clear();
-            platform::ShowMessageBox(platform::LoadString(3285), platform::MessageBoxIcon::Warning);
+            // Queries come here from pool threads, while the user-interface thread may be waiting for them.
+            platform::PostToUserInterfaceThread([] { platform::ShowMessageBox(platform::LoadString(3285)); });
             return;
         }
         criteria.push_back(std::move(set));

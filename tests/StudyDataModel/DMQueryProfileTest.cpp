@@ -1,0 +1,71 @@
+#include "StudyDataModel/DMQueryProfile.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "Platform/UserLanguage.h"
+
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+namespace {
+
+using Keys = std::vector<DMDicomAttribute>;
+
+// The keys as they go to the server, as "tag=value" in the order of the query.
+std::string SentKeys(Keys keys, ArchiveLocationType type, bool useWildcards = true) {
+    const DMArchiveLocation location("MAIN", "10.0.0.5", "PACS", 104, type, "", false, 0);
+    const DMSearchFilter filter("Filter", std::move(keys), useWildcards);
+    const DMQueryProfile profile(&location, &filter, DMSelectionFilter(), false, false, 4, false);
+    std::string text;
+    for (const auto& key : profile.GetSearchAttributes(true)) {
+        std::array<char, 16> tag;
+        std::snprintf(tag.data(), tag.size(), " %08X=", key.GetTag());
+        text += tag.data() + key.GetValue();
+    }
+    return text;
+}
+
+} // namespace
+
+TEST(DMQueryProfile, NamesAndNumbersAreFoundByTheirBeginning) {
+    const Keys keys{DMDicomAttribute(tag::PatientName, "AB CD"), DMDicomAttribute(tag::PatientID, "123*"),
+                    DMDicomAttribute(tag::AccessionNumber), DMDicomAttribute(tag::Modality, "CT")};
+    EXPECT_EQ(SentKeys(keys, ArchiveLocationType::Archive), " 00100010=AB CD* 00100020=123* 00080050=* 00080060=CT");
+    EXPECT_EQ(SentKeys(keys, ArchiveLocationType::Archive, false),
+              " 00100010=AB CD 00100020=123* 00080050= 00080060=CT");
+}
+
+TEST(DMQueryProfile, SpanishNamesHaveWildcardsBetweenTheirParts) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // another process, which starts with the other language
+    setenv("LC_ALL", "es_ES.UTF-8", true);
+    EXPECT_EXIT(
+        {
+            const auto sent =
+                SentKeys({DMDicomAttribute(tag::PatientName, "AB CD EF "), DMDicomAttribute(tag::PatientID, "1 2")},
+                         ArchiveLocationType::Archive);
+            std::fputs(sent.c_str(), stderr);
+            std::exit(0);
+        },
+        testing::ExitedWithCode(0), "00100010=AB\\*CD\\*EF \\* 00100020=1 2\\*");
+    unsetenv("LC_ALL");
+}
+
+TEST(DMQueryProfile, WorklistServersGetTheirOwnKeys) {
+    const DMDicomAttribute name(tag::PatientName, "DOE"), physician(tag::ReferringPhysicianName, "ROE");
+    const DMDicomAttribute date(tag::StudyDate, "20040115");
+    constexpr auto server = ArchiveLocationType::WorklistServer;
+    EXPECT_EQ(SentKeys({name, physician}, server, false), " 00100010=DOE* 00080090=ROE");
+    EXPECT_EQ(SentKeys({name, date}, server), " 00100010=DOE 00400002=20040115");
+}
+
+TEST(DMQueryProfile, KeysBelowTheWorkListAreForQueryResultsOnly) {
+    const DMSearchFilter filter("Filter", {DMDicomAttribute(tag::Modality, "CT")});
+    const auto countKeys = [&](bool showQueryResultsOnly, bool force) {
+        const DMQueryProfile profile(nullptr, &filter, DMSelectionFilter(), false, showQueryResultsOnly, 4, false);
+        return profile.GetSearchAttributes(force).size();
+    };
+    EXPECT_EQ(countKeys(false, false), 0U);
+    EXPECT_EQ(countKeys(true, false), 1U);
+    EXPECT_EQ(countKeys(false, true), 1U);
+    const DMQueryProfile withoutFilter(nullptr, nullptr, DMSelectionFilter(), false, true, 4, false);
+    EXPECT_TRUE(withoutFilter.GetSearchAttributes(true).empty());
+}
