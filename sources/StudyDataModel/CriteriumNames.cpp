@@ -2,6 +2,7 @@
 
 #include "Platform/StringTable.h"
 #include "Platform/TextCase.h"
+#include "StudyDataModel/DMImage.h"
 
 #include <array>
 #include <span>

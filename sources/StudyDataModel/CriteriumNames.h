@@ -1,10 +1,10 @@
 #pragma once
 
-#include "StudyDataModel/DMImage.h"
-
 #include <string>
 #include <string_view>
 #include <vector>
+
+enum class ImagePlane;
 
 // How a criterium compares the value of an image with its own ones. Settings hold the numbers, editors list the names
 // in this order.

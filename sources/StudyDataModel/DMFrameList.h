@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-// Frames in order, owned by the list. A frame in a list must remain the frame of its image that it is.
+// Frames in order, owned by the list. While a frame is in a list its image and number must stay as they are.
 class DMFrameList {
 public:
     DMFrameList() = default;

@@ -1,6 +1,10 @@
 #include "StudyDataModel/DMManager.h"
 
+#include "LumedraInfrastructure/DMException.h"
+
 void DMManager::AddManagedObject(std::unique_ptr<DMNamedObject> object) {
+    if (!object)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Input parameter is 0.\n");
     m_vManagedObjects.push_back(std::move(object));
 }
 

@@ -2,30 +2,30 @@
 
 #include "LumedraInfrastructure/DMException.h"
 
-namespace {
-
-constexpr std::monostate none;
-
-} // namespace
-
 int DMSortMethod::Compare(const DMFrame& a, const DMFrame& b) const {
     const Value valueA = ReadValue(a), valueB = ReadValue(b);
-    if (valueA == Value(none) || valueB == Value(none))
+    if (!HasValue(valueA) || !HasValue(valueB) || valueA == valueB)
         return 0;
-    return valueA < valueB ? -1 : valueB < valueA ? 1 : 0;
+    return valueA < valueB ? -1 : 1;
 }
 
 void DMSortMethod::Insert(Frames& frames, std::unique_ptr<DMFrame> frame) const {
     if (!frame || !frame->IsValid())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
     const Value value = ReadValue(*frame);
-    const auto place =
-        std::ranges::partition_point(frames, [&](const auto& other) { return Precedes(ReadValue(*other), value); });
+    auto place = std::partition_point(frames.begin(), frames.end(),
+                                      [&](const auto& other) { return Precedes(ReadValue(*other), value); });
+    const auto isEarlierOfImage = [&](const auto& other) {
+        return other->GetImage() == frame->GetImage() && other->GetFrameNumber() < frame->GetFrameNumber();
+    };
+    if (frame->GetFrameNumber() > 1)
+        if (const auto first = std::find_if(place, frames.end(), isEarlierOfImage); first != frames.end())
+            place = std::partition_point(first, frames.end(), isEarlierOfImage);
     frames.insert(place, std::move(frame));
 }
 
 bool DMSortMethod::Precedes(const Value& a, const Value& b) const {
-    return ascending || a == Value(none) || b == Value(none) ? a < b : b < a;
+    return ascending || !HasValue(a) || !HasValue(b) ? a < b : b < a;
 }
 
 std::string DMSortMethod::ReadText(const DMFrame& frame) const {

@@ -20,7 +20,8 @@ public:
     // -1, 0 or 1 as the value of a is less than, equal to or greater than that of b. 0 also when one has no value.
     int Compare(const DMFrame& a, const DMFrame& b) const;
 
-    // Before frames of the same value. The frames that are there must be in order.
+    // Before images of the same value; but the frames of one image follow each other, so that its movie runs forwards.
+    // The frames that are there must be in order.
     void Insert(Frames& frames, std::unique_ptr<DMFrame> frame) const;
 
 protected:
@@ -33,6 +34,7 @@ protected:
     const DMDicomTag attribute;
 
 private:
+    static bool HasValue(const Value& value) { return !std::holds_alternative<std::monostate>(value); }
     bool Precedes(const Value& a, const Value& b) const;
 
     const bool ascending;

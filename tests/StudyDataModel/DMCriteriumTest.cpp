@@ -3,6 +3,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/DMCriteriumCollection.h"
+#include "StudyDataModel/DMImage.h"
 
 #include <gtest/gtest.h>
 

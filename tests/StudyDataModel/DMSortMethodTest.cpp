@@ -46,6 +46,27 @@ TEST(DMSortMethod, FramesFindTheirPlaceByTheValueOfTheirImage) {
     }
 }
 
+TEST(DMSortMethod, MoviesRunForwards) {
+    const auto movie = LoadedImage({{tag::InstanceNumber, "2"}}),
+               sameNumber = LoadedImage({{tag::InstanceNumber, "2"}}),
+               lower = LoadedImage({{tag::InstanceNumber, "1"}});
+    for (const int direction : {0, 1}) {
+        DMSortMethod::Frames frames;
+        const auto method = DMImageSortingData(direction).CreateSortMethod();
+        for (const auto& [image, count] : {std::pair(movie.get(), 3), {lower.get(), 1}, {sameNumber.get(), 2}})
+            for (int number = 1; number <= count; ++number)
+                method->Insert(frames, std::make_unique<DMFrame>(image, number));
+        method->Insert(frames, std::make_unique<DMFrame>(movie.get(), 4));
+        std::string order;
+        for (const auto& frame : frames)
+            order += (frame->GetImage() == movie.get()        ? "m"
+                      : frame->GetImage() == sameNumber.get() ? "s"
+                                                              : "l") +
+                     std::to_string(frame->GetFrameNumber()) + " ";
+        EXPECT_EQ(order, direction == 1 ? "l1 s1 s2 m1 m2 m3 m4 " : "s1 s2 m1 m2 m3 m4 l1 ");
+    }
+}
+
 TEST(DMSortMethod, ComparesValuesThatAreThere) {
     const auto lateral = LoadedImage({{tag::ViewPosition, "LATERAL"}}), pa = LoadedImage({{tag::ViewPosition, "PA"}}),
                none = LoadedImage();
