@@ -64,6 +64,7 @@ DMArchiveLocation::DMArchiveLocation(const DMArchiveLocation& other)
 DMArchiveLocation& DMArchiveLocation::operator=(const DMArchiveLocation& other) {
     if (this == &other)
         return *this;
+    dicomDirDirectory = other.GetDicomDirDirectory(); // first, since it may fail
     DMNamedObject::operator=(other);
     master = other.master;
     port = other.port;
@@ -71,7 +72,6 @@ DMArchiveLocation& DMArchiveLocation::operator=(const DMArchiveLocation& other) 
     aeTitle = other.aeTitle;
     host = other.host;
     ipAddress = other.ipAddress;
-    dicomDirDirectory = other.GetDicomDirDirectory();
     useWorkingDirectory = other.useWorkingDirectory;
     type = other.type;
     imageQuality = other.imageQuality;
