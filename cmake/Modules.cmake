@@ -18,7 +18,9 @@ if(LUMEDRA_WARNINGS_AS_ERRORS)
   add_compile_options(-Werror)
 endif()
 if(LUMEDRA_SANITIZERS)
-  add_compile_options(-fsanitize=${LUMEDRA_SANITIZERS} -fno-omit-frame-pointer -fno-sanitize-recover=undefined)
+  # With sanitizers the compiler takes whole standard classes for uninitialized.
+  add_compile_options(-fsanitize=${LUMEDRA_SANITIZERS} -fno-omit-frame-pointer -fno-sanitize-recover=undefined
+    -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${LUMEDRA_SANITIZERS})
 endif()
 

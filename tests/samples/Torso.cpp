@@ -14,8 +14,7 @@ namespace {
 // An outline for every height, smoothed over a few centimetres and looked up quickly
 class Outline {
 public:
-    template <typename AtHeight>
-    explicit Outline(AtHeight atHeight) {
+    explicit Outline(Ellipse (*atHeight)(float z)) {
         for (int index = 0; index < count; ++index) {
             Ellipse sum{};
             for (int near = -reach; near <= reach; ++near) {
@@ -42,7 +41,7 @@ private:
     std::array<Ellipse, count> ellipses;
 };
 
-const Outline Skin([](float z) -> Ellipse {
+Ellipse SkinAt(float z) {
     static constexpr std::array<std::pair<float, Ellipse>, 9> table{{
         {-300, {164, 116, 6}},
         {-60, {170, 122, 2}},
@@ -54,20 +53,26 @@ const Outline Skin([](float z) -> Ellipse {
         {180, {62, 64, 10}},
         {300, {60, 64, 10}},
     }};
-    const auto upper = std::ranges::find_if(table, [&](const auto& line) { return line.first >= z; });
-    const auto& [highHeight, high] = *upper;
-    const auto& [lowHeight, low] = *std::prev(upper);
+    std::size_t upper = 1;
+    while (table[upper].first < z)
+        ++upper;
+    const auto& [lowHeight, low] = table[upper - 1];
+    const auto& [highHeight, high] = table[upper];
     const float share = (z - lowHeight) / (highHeight - lowHeight);
     return {Mix(low.halfWidth, high.halfWidth, share), Mix(low.halfDepth, high.halfDepth, share),
             Mix(low.middle, high.middle, share)};
-});
+}
 
-// The inside of the ribs
-const Outline Cage([](float z) -> Ellipse {
+Ellipse RibCageAt(float z) {
     const float above = std::max(0.0f, (z + 40) / 196);
     const float narrowing = 1 - std::min(0.98f, std::pow(above, 3.6f));
     return {140 * narrowing, 90 * std::sqrt(narrowing) - 6, 4 + 14 * above * above};
-});
+}
+
+Ellipse Skin(float z) {
+    static const Outline outline(SkinAt);
+    return outline(z);
+}
 
 // How far inside, along the line to the middle; a little fuller than an ellipse
 float Inside(const Ellipse& ellipse, Point point) {
@@ -122,11 +127,12 @@ float OutsideMediastinum(Point point) {
 } // namespace
 
 Ellipse RibCage(float z) {
-    return Cage(z);
+    static const Outline outline(RibCageAt);
+    return outline(z);
 }
 
 float InsideLung(Point point) {
-    const float cage = Inside(Cage(point.z), point) - 1.5f;
+    const float cage = Inside(RibCage(point.z), point) - 1.5f;
     if (cage <= 0 || point.z > 150)
         return -5;
     return std::min({cage, AboveDiaphragm(point), OutsideMediastinum(point)});
@@ -206,7 +212,7 @@ float SoftTissue(Point point, Posture posture, float belowSkin, float insideCage
 }
 
 float InsideBreastbone(Point point) {
-    const Ellipse cage = Cage(point.z);
+    const Ellipse cage = RibCage(point.z);
     const float front = point.y - cage.middle + cage.halfDepth + 7;
     const float halfWidth = 15 + 12 * Step(50, 80, point.z);
     return std::min({5.5f - std::fabs(front), halfWidth - std::fabs(point.x), 88 - point.z, point.z + 62});
@@ -225,7 +231,7 @@ float TorsoDensity(Point point, Posture posture, bool fine) {
     const float belowSkin = Inside(Skin(point.z), point);
     if (belowSkin < -1)
         return air;
-    const float insideCage = Inside(Cage(point.z), point);
+    const float insideCage = Inside(RibCage(point.z), point);
     const float texture = fine ? Noise(point.x / 9, point.y / 9, point.z / 9) : 0;
     float density = 0;
     const float lung = insideCage > 0 ? InsideLung(point) : -5;
