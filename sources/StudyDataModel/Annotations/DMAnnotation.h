@@ -63,14 +63,7 @@ private:
 // Coordinates are pixels of the image as its stored rotation and mirroring turn it. User-interface thread only.
 class DMAnnotation {
 public:
-    // What a new annotation looks like unless told otherwise, from the user's settings.
-    struct Look {
-        COLORREF color = RGB(0, 0xff, 0);
-        COLORREF selectedColor = RGB(0xff, 0xff, 0xff);
-        double lineThickness = 1;
-        bool outlined = true;
-    };
-
+    // A new annotation looks as the user's settings say.
     DMAnnotation(AnnotationType type, bool selectable);
     virtual ~DMAnnotation() = default;
     DMAnnotation(const DMAnnotation&) = delete;

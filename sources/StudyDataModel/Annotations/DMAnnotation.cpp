@@ -1,0 +1,180 @@
+#include "StudyDataModel/Annotations/DMAnnotation.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/DMFrameViewSetting.h"
+
+#include <cmath>
+#include <cstdlib>
+
+namespace {
+
+// The area around an adjustment point that answers to the mouse.
+SIZE adjustmentPointSize{40, 40};
+
+const DMFrameViewSetting& GetDefaults() {
+    static const DMFrameViewSetting defaults = DMFrameViewSetting::Read();
+    return defaults;
+}
+
+void CheckIndex(int index, std::size_t count) {
+    if (index < 0 || index >= static_cast<int>(count))
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Invalid index.\n");
+}
+
+} // namespace
+
+bool AnnotationKind::Contains(AnnotationType type) const {
+    const bool plain = type < AnnotationType::PlainEnd;
+    if (value == Plain().value)
+        return plain;
+    if (value == Measurements().value)
+        return !plain;
+    return value == static_cast<int>(type);
+}
+
+DMAnnotation::DMAnnotation(AnnotationType annotationType, bool isSelectable)
+    : type(annotationType),
+      color(GetDefaults().annotationColor),
+      selectedColor(GetDefaults().selectedColor),
+      lineThickness(GetDefaults().lineThickness),
+      selectable(isSelectable),
+      outlined(GetDefaults().overlayOutlining) {}
+
+DMAnnotation* DMAnnotation::HitTestAnnotation(POINT point, int tolerance) {
+    return HitTest(point, tolerance) ? this : nullptr;
+}
+
+COLORREF DMAnnotation::SetColor(COLORREF value) {
+    const COLORREF previous = std::exchange(color, value);
+    Recalculate();
+    return previous;
+}
+
+void DMAnnotation::SetSelectedColor(COLORREF value) {
+    selectedColor = value;
+    Recalculate();
+}
+
+void DMAnnotation::SetLineThickness(double value) {
+    lineThickness = value;
+    Recalculate();
+}
+
+void DMAnnotation::SetSelected(bool value) {
+    selected = value;
+    Recalculate();
+}
+
+void DMAnnotation::SetSelectable(bool value) {
+    selectable = value;
+    Recalculate();
+}
+
+void DMAnnotation::SetOutlined(bool value) {
+    outlined = value;
+    Recalculate();
+}
+
+void DMAnnotation::SetTextOffset(POINT offset) {
+    textOffset = offset;
+    Recalculate();
+}
+
+void DMAnnotation::ResetTextOffset() {
+    textOffset = {};
+    Recalculate();
+}
+
+COLORREF DMAnnotation::GetOutlineColor() const {
+    constexpr COLORREF black = 0;
+    constexpr COLORREF lightGrey = 0xC8C8C8;
+    const auto red = static_cast<float>(color & 0xff);
+    const auto green = static_cast<float>(color >> 8 & 0xff);
+    const auto blue = static_cast<float>(color >> 16 & 0xff);
+    const float brightness = 1.1F * blue + 1.9F * green + 1.5F * red;
+    return brightness > 350 ? black : lightGrey;
+}
+
+void DMAnnotation::CopyAttributesTo(DMAnnotation& other) const {
+    other.SetColor(GetShownColor());
+    other.SetSelectedColor(selectedColor);
+    other.SetLineThickness(lineThickness);
+    other.SetOutlined(outlined);
+    other.SetSelected(selected);
+    other.SetTextOffset(textOffset);
+    other.SetSelectable(selectable);
+}
+
+POINT DMAnnotation::GetAdjustmentPoint(int index) const {
+    CheckIndex(index, adjustmentPoints.size());
+    return adjustmentPoints[static_cast<std::size_t>(index)];
+}
+
+void DMAnnotation::SetAdjustmentPoint(int index, POINT point) {
+    CheckIndex(index, adjustmentPoints.size());
+    adjustmentPoints[static_cast<std::size_t>(index)] = point;
+}
+
+void DMAnnotation::RemoveAdjustmentPoint(int index) {
+    CheckIndex(index, adjustmentPoints.size());
+    adjustmentPoints.erase(adjustmentPoints.begin() + index);
+}
+
+void DMAnnotation::SetAdjustmentPointSize(SIZE image) {
+    adjustmentPointSize = {image.cx / 50, image.cy / 50};
+}
+
+std::optional<int> DMAnnotation::FindAdjustmentPointAt(POINT point) const {
+    const SIZE size = adjustmentPointSize;
+    for (std::size_t index = 0; index < adjustmentPoints.size(); ++index) {
+        const LONG left = adjustmentPoints[index].x - size.cx / 2;
+        const LONG top = adjustmentPoints[index].y - size.cy / 2;
+        if (RECT{left, top, left + size.cx, top + size.cy}.Contains(point))
+            return static_cast<int>(index);
+    }
+    return std::nullopt;
+}
+
+bool DMAnnotation::GrabAdjustmentPoint(POINT point) {
+    if (!adjustable)
+        return false;
+    currentAdjustmentPoint = FindAdjustmentPointAt(point).value_or(-1);
+    return currentAdjustmentPoint >= 0;
+}
+
+bool DMAnnotation::IsOnAdjustmentPoint(POINT point) const {
+    return adjustable && FindAdjustmentPointAt(point);
+}
+
+bool DMAnnotation::UpdateCurrentAdjustmentPoint(POINT point) {
+    const int previous = std::exchange(currentAdjustmentPoint, FindAdjustmentPointAt(point).value_or(-1));
+    return currentAdjustmentPoint >= 0 && currentAdjustmentPoint != previous;
+}
+
+double DMAnnotation::Distance(PointF a, PointF b) {
+    return std::hypot(static_cast<double>(a.x) - b.x, static_cast<double>(a.y) - b.y);
+}
+
+double DMAnnotation::Distance(POINT a, POINT b) {
+    return std::hypot(static_cast<double>(a.x) - b.x, static_cast<double>(a.y) - b.y);
+}
+
+POINT DMAnnotation::Midpoint(POINT a, POINT b) {
+    return {(a.x + b.x) / 2, (a.y + b.y) / 2};
+}
+
+bool DMAnnotation::IsNearPoint(POINT a, POINT b, int tolerance) {
+    return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance;
+}
+
+bool DMAnnotation::IsNearSegment(POINT start, POINT end, POINT point, int tolerance) {
+    const double length = Distance(start, end);
+    const double dx = end.x - start.x;
+    const double dy = end.y - start.y;
+    const double ex = point.x - start.x;
+    const double ey = point.y - start.y;
+    // A point on the line's extension is near only while it is near an end.
+    const double detour = Distance(start, point) + Distance(point, end) - length;
+    const double fromLine = length == 0 ? std::abs(ex) : std::abs(dx * ey - dy * ex) / length;
+    return fromLine < tolerance && detour < tolerance;
+}

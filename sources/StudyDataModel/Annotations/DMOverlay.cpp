@@ -1,0 +1,41 @@
+#include "StudyDataModel/Annotations/DMOverlay.h"
+
+#include <algorithm>
+
+bool DMOverlay::AddAnnotation(std::unique_ptr<DMAnnotation> annotation) {
+    if (!annotation)
+        return false;
+    annotations.push_back(std::move(annotation));
+    return true;
+}
+
+bool DMOverlay::RemoveAnnotation(DMAnnotation* annotation) {
+    return std::erase_if(annotations, [&](const auto& own) { return own.get() == annotation; }) > 0;
+}
+
+DMAnnotation* DMOverlay::AnnotationAt(POINT point, int tolerance, bool filter) const {
+    for (const auto& annotation : annotations) {
+        if (!IsSelectable(*annotation, filter))
+            continue;
+        if (DMAnnotation* hit = annotation->HitTestAnnotation(point, tolerance))
+            return hit;
+    }
+    return nullptr;
+}
+
+bool DMOverlay::IsSelectable(const DMAnnotation& annotation, bool filter) const {
+    return !filter || annotation.IsSelectable();
+}
+
+bool DMOverlay::TrackAdjustmentPoints(POINT point) {
+    bool changed = false;
+    for (const auto& annotation : annotations)
+        changed |= annotation->UpdateCurrentAdjustmentPoint(point);
+    return changed;
+}
+
+DMAnnotation* DMOverlay::AnnotationWithAdjustmentPointAt(POINT point) {
+    const auto found = std::ranges::find_if(
+        annotations, [&](const auto& annotation) { return annotation->GrabAdjustmentPoint(point); });
+    return found == annotations.end() ? nullptr : found->get();
+}
