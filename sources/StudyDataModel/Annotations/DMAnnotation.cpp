@@ -95,14 +95,19 @@ COLORREF DMAnnotation::GetOutlineColor() const {
     return brightness > 350 ? black : lightGrey;
 }
 
+void DMAnnotation::CopyLooksTo(DMAnnotation& other) const {
+    other.color = GetShownColor();
+    other.selectedColor = selectedColor;
+    other.lineThickness = lineThickness;
+    other.outlined = outlined;
+    other.selected = selected;
+    other.selectable = selectable;
+    other.Recalculate();
+}
+
 void DMAnnotation::CopyAttributesTo(DMAnnotation& other) const {
-    other.SetColor(GetShownColor());
-    other.SetSelectedColor(selectedColor);
-    other.SetLineThickness(lineThickness);
-    other.SetOutlined(outlined);
-    other.SetSelected(selected);
-    other.SetTextOffset(textOffset);
-    other.SetSelectable(selectable);
+    other.textOffset = textOffset;
+    CopyLooksTo(other);
 }
 
 POINT DMAnnotation::GetAdjustmentPoint(int index) const {
@@ -177,4 +182,19 @@ bool DMAnnotation::IsNearSegment(POINT start, POINT end, POINT point, int tolera
     const double detour = Distance(start, point) + Distance(point, end) - length;
     const double fromLine = length == 0 ? std::abs(ex) : std::abs(dx * ey - dy * ex) / length;
     return fromLine < tolerance && detour < tolerance;
+}
+
+RECT DMAnnotation::Normalize(const RECT& rect) {
+    const auto [left, right] = std::minmax(rect.left, rect.right);
+    const auto [top, bottom] = std::minmax(rect.top, rect.bottom);
+    return {left, top, right, bottom};
+}
+
+RECT DMAnnotation::Unite(const RECT& one, const RECT& other) {
+    if (one == RECT{})
+        return other;
+    if (other == RECT{})
+        return one;
+    return {std::min(one.left, other.left), std::min(one.top, other.top), std::max(one.right, other.right),
+            std::max(one.bottom, other.bottom)};
 }

@@ -82,19 +82,19 @@ public:
     virtual DMAnnotation* HitTestAnnotation(POINT point, int tolerance);
 
     COLORREF GetColor() const { return color; }
-    virtual COLORREF SetColor(COLORREF value); // returns the previous colour
+    COLORREF SetColor(COLORREF value); // returns the previous colour
     COLORREF GetSelectedColor() const { return selectedColor; }
-    virtual void SetSelectedColor(COLORREF value);
+    void SetSelectedColor(COLORREF value);
     COLORREF GetShownColor() const { return selected ? selectedColor : color; }
     COLORREF GetOutlineColor() const; // black around bright colours, light grey around dark ones
     double GetLineThickness() const { return lineThickness; }
-    virtual void SetLineThickness(double value);
+    void SetLineThickness(double value);
     bool IsSelected() const { return selected; }
-    virtual void SetSelected(bool value);
+    void SetSelected(bool value);
     bool IsSelectable() const { return selectable; }
-    virtual void SetSelectable(bool value);
+    void SetSelectable(bool value);
     bool IsOutlined() const { return outlined; }
-    virtual void SetOutlined(bool value);
+    void SetOutlined(bool value);
     bool IsHot() const { return hot; } // the mouse is over it
     void SetHot(bool value) { hot = value; }
     bool IsAdjustable() const { return adjustable; }
@@ -105,7 +105,8 @@ public:
     virtual void SetTextOffset(POINT offset);
     virtual void ResetTextOffset();
 
-    void CopyAttributesTo(DMAnnotation& other) const;
+    void CopyAttributesTo(DMAnnotation& other) const; // its looks and the displacement
+    void CopyLooksTo(DMAnnotation& other) const;
 
     // The points that the user drags to reshape the annotation.
     const std::vector<POINT>& GetAdjustmentPoints() const { return adjustmentPoints; }
@@ -116,7 +117,10 @@ public:
     bool GrabAdjustmentPoint(POINT point);
     bool IsOnAdjustmentPoint(POINT point) const;
     bool UpdateCurrentAdjustmentPoint(POINT point); // true when another point became current
-    virtual void MoveAdjustmentPoint(POINT) {}
+    void MoveAdjustmentPoint(POINT position) { PlaceAdjustmentPoint(currentAdjustmentPoint, position); }
+    // Reshapes the annotation so that this point of it comes to the position, or as near as the shape allows. Throws
+    // when there is no such point.
+    virtual void PlaceAdjustmentPoint(int /*index*/, POINT /*position*/) {}
     virtual bool IsOnRotationHandle(POINT, int /*tolerance*/) const { return false; }
     virtual void RotateWithHandle(POINT) {}
     static void SetAdjustmentPointSize(SIZE image); // a fiftieth of the image in each direction
@@ -129,13 +133,16 @@ public:
     static POINT Midpoint(POINT a, POINT b);
     static bool IsNearPoint(POINT a, POINT b, int tolerance);
     static bool IsNearSegment(POINT start, POINT end, POINT point, int tolerance);
+    static RECT Normalize(const RECT& rect);               // left <= right, top <= bottom
+    static RECT Unite(const RECT& one, const RECT& other); // around both; a rectangle of zeros does not count
 
 protected:
-    virtual void Recalculate() {} // composites pass their looks on to their parts here
+    virtual void Recalculate() {} // runs after each change of looks; composites pass theirs on to their parts here
     void AddAdjustmentPoint(POINT point) { adjustmentPoints.push_back(point); }
     void SetAdjustmentPoint(int index, POINT point);
     void RemoveAdjustmentPoint(int index);
     void ClearAdjustmentPoints() { adjustmentPoints.clear(); }
+    void SetAdjustmentPoints(std::vector<POINT> points) { adjustmentPoints = std::move(points); }
 
 private:
     AnnotationType type;

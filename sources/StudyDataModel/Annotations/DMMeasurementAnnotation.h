@@ -4,7 +4,7 @@
 #include "StudyDataModel/Annotations/DMCalibrationInfo.h"
 
 // Base of annotations that show a measured value. A measurement consists of parts (lines, circles, its label) that the
-// concrete class owns; what changes its look changes theirs.
+// concrete class owns and that always look like it.
 class DMMeasurementAnnotation : public DMAnnotation {
 public:
     using DMAnnotation::DMAnnotation;
@@ -14,16 +14,10 @@ public:
     virtual void ApplyCalibration() {}                                           // works the value and label out anew
     std::string GetUnitText() const;                                             // "pix", "mm" or nothing
 
-    COLORREF SetColor(COLORREF value) override;
-    void SetSelectedColor(COLORREF value) override;
-    void SetSelected(bool value) override;
-    void SetLineThickness(double value) override;
-    void SetTextOffset(POINT offset) override;
-    void ResetTextOffset() override;
-
 protected:
     void AddChild(DMAnnotation* part) { parts.push_back(part); }
     void RemoveChild(const DMAnnotation* part);
+    void Recalculate() override;
 
 private:
     std::vector<DMAnnotation*> parts;

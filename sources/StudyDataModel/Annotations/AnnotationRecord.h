@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Platform/Types.h"
+
+#include <array>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+class DMAnnotation;
+class DMTransformation;
+
+// A stored annotation: a letter that names the kind, then numbers and perhaps a quoted text, parted by blanks, as in
+// "L 10 20 30 40" or "T 3 4 'Nodule'". Every class that is stored has a static ReadRecord of the form RecordReader.
+class AnnotationRecord {
+public:
+    explicit AnnotationRecord(std::string_view text);
+
+    char GetLetter() const { return record.empty() ? '\0' : record.front(); }
+    std::string_view GetFields() const { return fields; } // all that follows the letter
+
+    // The first numbers of the record. Where it holds too few, they begin again with its first one. A number that no
+    // image has room for throws DMException.
+    template <std::size_t count>
+    std::array<int, count> ReadIntegers() const {
+        return Read<int, count>();
+    }
+    template <std::size_t count>
+    std::array<double, count> ReadReals() const {
+        return Read<double, count>();
+    }
+    template <std::size_t count>
+    std::array<POINT, count> ReadPoints() const {
+        return Read<POINT, count>();
+    }
+    std::string ReadText(int numbersBefore) const; // without its quotes
+
+    // Appends CR LF, the letter and the coordinates.
+    static void Append(std::string& text, char letter, std::span<const POINT> points);
+
+private:
+    template <class Value, std::size_t count>
+    std::array<Value, count> Read() const {
+        std::array<Value, count> values;
+        Fill(values);
+        return values;
+    }
+    void Fill(std::span<double> numbers) const;
+    void Fill(std::span<int> numbers) const;
+    void Fill(std::span<POINT> points) const;
+
+    std::string_view record;
+    std::string_view fields;
+};
+
+// Makes the annotation of a record. The transformation leads from image pixels, in which some kinds are stored, to the
+// annotation's coordinates. Null, or a DMException, means that the record cannot be read.
+using RecordReader = std::unique_ptr<DMAnnotation> (*)(const AnnotationRecord&, const DMTransformation&);
