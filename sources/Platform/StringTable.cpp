@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <string_view>
 
 namespace platform {
 
@@ -31,6 +30,20 @@ std::optional<std::string> FindString(unsigned id) {
 
 std::string LoadString(unsigned id) {
     return FindString(id).value_or("");
+}
+
+std::string FormatString(unsigned id, std::initializer_list<std::string_view> values) {
+    const std::string text = LoadString(id);
+    std::string filled;
+    std::size_t position = 0;
+    for (const std::string_view value : values) {
+        const auto mark = text.find('%', position);
+        if (mark == text.npos)
+            break;
+        filled.append(text, position, mark - position).append(value);
+        position = text.find_first_of("sd1", mark) + 1;
+    }
+    return filled.append(text, position);
 }
 
 } // namespace platform

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <initializer_list>
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -10,5 +12,8 @@ std::optional<std::string> FindString(unsigned id);
 
 // The text with this number; empty when there is none.
 std::string LoadString(unsigned id);
+
+// The text with the values in place of its marks (%s, %d, %1 and the like), in turn.
+std::string FormatString(unsigned id, std::initializer_list<std::string_view> values);
 
 } // namespace platform

@@ -20,6 +20,13 @@ TEST(StringTable, KeepsLineEndsQuotesAndBlanks) {
               "Show or hide the query patient ID toolbar\nToggle Query Patient ID Toolbar");
 }
 
+TEST(StringTable, PutsValuesInPlaceOfMarks) {
+    EXPECT_EQ(platform::FormatString(4027, {"C:\\%s.ini"}), "Unable to open template list file:\r\nC:\\%s.ini");
+    EXPECT_EQ(platform::FormatString(4052, {"CT", "2"}),
+              "Unable to remove the DICOM Overlay Configuration 'CT', because 2 reference(s) to it exist.");
+    EXPECT_EQ(platform::FormatString(5137, {"3"}), "Failed to copy any of the 3 images to the specified archive.");
+}
+
 TEST(StringTable, TellsMissingNumbers) {
     EXPECT_EQ(platform::FindString(16012), std::nullopt);
     EXPECT_EQ(platform::FindString(0), std::nullopt);

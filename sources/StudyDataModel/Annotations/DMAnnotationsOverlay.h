@@ -6,18 +6,18 @@
 // The user's annotations and measurements of an image.
 class DMAnnotationsOverlay : public DMOverlay {
 public:
-    explicit DMAnnotationsOverlay(const DMTransformation& imageTransformation);
+    explicit DMAnnotationsOverlay(const DMTransformation& imageTransformation)
+        : DMOverlay(OverlayType::Annotations), transformation(imageTransformation) {}
 
     const DMTransformation& GetTransformation() const { return transformation; }
 
-    void WriteAnnotations(std::string& text) const;
+    void WriteAnnotations(std::string& text) const; // appends the record of each annotation
     // Appends the records of the stored text that belong to other programs; true when there were any.
-    static bool CarryOverForeignRecords(const std::string& storedText, std::string& text);
+    static bool CarryOverForeignRecords(std::string_view storedText, std::string& text);
 
-    bool RemoveAnnotation(DMAnnotation* annotation) override; // a component leaves its prosthesis
-    bool DeleteAllPureAnnotations(AnnotationKind kind);       // true when there were any
-    void DeleteAllPlainAnnotations() { DeleteAllPureAnnotations(AnnotationKind::Plain()); }
-    void DeleteAllMeasurements() { DeleteAllPureAnnotations(AnnotationKind::Measurements()); }
+    bool DeleteAllPureAnnotations(AnnotationKind kind); // true when there were any
+    bool DeleteAllPlainAnnotations() { return DeleteAllPureAnnotations(AnnotationKind::Plain()); }
+    bool DeleteAllMeasurements() { return DeleteAllPureAnnotations(AnnotationKind::Measurements()); }
 
 private:
     DMTransformation transformation;

@@ -1,15 +1,41 @@
 #pragma once
 
+#include "Platform/Types.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateDataId.h"
 
-// The outline of one component of a prosthesis, to be laid over an image.
+#include <vector>
+
+enum class OrthoArthroplastyType : int { None = 0, Hip = 1, Knee = 2 };
+
+using DMOrthoPolygonData = std::vector<POINT>; // in hundredths of a millimetre, y downwards
+
+// What the file of a template holds.
+struct DMOrthoTemplateOutline {
+    std::string templateName;
+    POINT rotationPoint;
+    std::vector<DMOrthoPolygonData> polygons; // the leftmost point lies at x = 0, the topmost at y = 0
+};
+
+// One component of a prosthesis, for one side and one direction of view. Installed templates are known without their
+// outline; it is loaded into the copy that is laid over an image.
 class DMOrthoTemplateData {
 public:
-    explicit DMOrthoTemplateData(DMOrthoTemplateDataId id) : id(std::move(id)) {}
-    virtual ~DMOrthoTemplateData() = default;
+    explicit DMOrthoTemplateData(DMOrthoTemplateDataId templateId, std::string name = {})
+        : id(std::move(templateId)), displayName(std::move(name)) {}
 
     const DMOrthoTemplateDataId& GetId() const { return id; }
+    const std::string& GetDisplayName() const { return displayName; } // tells it from the others of its device: a size
+    OrthoArthroplastyType GetArthroplastyType() const;
+    int GetComponent() const; // 1 for a cup or femur, 2 for a stem or tibia: both together make a prosthesis
+    bool IsSameKindAndSide(const DMOrthoTemplateData& other) const {
+        return id.componentType == other.id.componentType && id.side == other.id.side;
+    }
+
+    void Load(); // throws DMException and changes nothing when the file cannot be used
+    const DMOrthoTemplateOutline& GetOutline() const { return outline; }
 
 private:
     DMOrthoTemplateDataId id;
+    std::string displayName;
+    DMOrthoTemplateOutline outline;
 };

@@ -8,13 +8,11 @@ class DMImage;
 // The letters at the edges of an image that tell which way the patient lies.
 class DMPositionOverlay : public DMOverlay {
 public:
+    // The area is the shown part of the image, in the coordinates of its annotations. An image that is not loaded
+    // throws DMException.
     DMPositionOverlay(const DMImage* image, const RECT& imageArea, const DMImageTransformation& transformation);
 
     void Update(const RECT& imageArea, const DMImageTransformation& transformation);
-
-    // Up to three letters for the direction, the main one first: "L", "PH", "" when none leads.
-    static std::string OrientationLetters(double x, double y, double z);
-    static char OppositeLetter(char letter);
 
 private:
     void ReadLabels(const DMImage& image);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Platform/Types.h"
+#include "StudyDataModel/DMVector3d.h"
+
+#include <array>
+
+class DMFrame;
+
+// Tells where slices lie on a localizer: each is projected perpendicularly onto the localizer's plane.
+class DMScoutLineCalculator {
+public:
+    // Frames that are missing or not loaded throw DMException.
+    explicit DMScoutLineCalculator(const DMFrame* localizerFrame) : localizer(ReadFrameGeometry(localizerFrame)) {}
+
+    bool HasPixelSpacing() const { return localizer.rowSpacing != 0 && localizer.columnSpacing != 0; }
+
+    // The corners of the slice in pixels of the localizer, which must have a pixel spacing: its first pixel, the end of
+    // its first row, the far corner, the end of its first column.
+    std::array<PointF, 4> ComputeScoutLine(const DMFrame* sliceFrame) const;
+
+private:
+    struct FrameGeometry {
+        DMVector3d position; // of the centre of the first pixel
+        DMVector3d rowDirection;
+        DMVector3d columnDirection;
+        int rows = 0;
+        int columns = 0;
+        double rowSpacing = 0; // from one row to the next, in millimetres
+        double columnSpacing = 0;
+    };
+    static FrameGeometry ReadFrameGeometry(const DMFrame* frame);
+    PointF Project(const DMVector3d& point) const;
+
+    FrameGeometry localizer;
+};

@@ -1,0 +1,59 @@
+#include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/DMFrame.h"
+#include "StudyDataModel/LoadedImage.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Plane {
+    std::string position, orientation, spacing, rows = "100", columns = "200";
+};
+
+class TestFrame {
+public:
+    explicit TestFrame(const Plane& plane)
+        : image(LoadedImage({{tag::ImagePositionPatient, plane.position},
+                             {tag::ImageOrientationPatient, plane.orientation},
+                             {tag::PixelSpacing, plane.spacing},
+                             {tag::Rows, plane.rows},
+                             {tag::Columns, plane.columns}})),
+          frame(image.get(), 1) {}
+    operator const DMFrame*() const { return &frame; }
+
+private:
+    std::unique_ptr<DMImage> image;
+    DMFrame frame;
+};
+
+using Corners = std::array<PointF, 4>;
+
+const Plane coronal{"-100\\0\\100", "1\\0\\0\\0\\0\\-1", "0.5\\0.5"};
+
+} // namespace
+
+TEST(DMScoutLineCalculator, SliceAcrossTheLocalizerIsALine) {
+    const DMScoutLineCalculator calculator(TestFrame{coronal});
+    const TestFrame axial({"-50\\-30\\10", "1\\0\\0\\0\\1\\0", "0.5\\0.25"});
+    EXPECT_EQ(calculator.ComputeScoutLine(axial), (Corners{{{100, 180}, {200, 180}, {200, 180}, {100, 180}}}));
+}
+
+TEST(DMScoutLineCalculator, ParallelSliceKeepsItsShapeAtAnyDistance) {
+    const DMScoutLineCalculator calculator(TestFrame({"0\\0\\0", "1\\0\\0\\0\\1\\0", "0.8\\0.4"}));
+    for (const char* position : {"8\\8\\0", "8\\8\\50"}) {
+        const TestFrame slice({position, "1\\0\\0\\0\\1\\0", "0.8\\0.4", "10", "20"});
+        EXPECT_EQ(calculator.ComputeScoutLine(slice), (Corners{{{20, 10}, {40, 10}, {40, 20}, {20, 20}}}));
+    }
+}
+
+TEST(DMScoutLineCalculator, NeedsLoadedFramesAndKnowsItsSpacing) {
+    EXPECT_THROW(DMScoutLineCalculator(nullptr), DMException);
+    const DMScoutLineCalculator calculator(TestFrame{coronal});
+    EXPECT_TRUE(calculator.HasPixelSpacing());
+    EXPECT_THROW(calculator.ComputeScoutLine(nullptr), DMException);
+    const DMFrame empty;
+    EXPECT_THROW(calculator.ComputeScoutLine(&empty), DMException);
+    EXPECT_FALSE(DMScoutLineCalculator(TestFrame({"0\\0\\0", "1\\0\\0\\0\\1\\0", ""})).HasPixelSpacing());
+}
