@@ -5,8 +5,10 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
+#include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMCalibrationInfo.h"
 #include "StudyDataModel/DMFrameList.h"
 #include "StudyDataModel/DMPresentationState.h"
@@ -238,6 +240,34 @@ DMFrame* DMImage::GetFirstFrame() const {
     if (!frameList)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid frame list.\n");
     return frameList->GetFirstFrame();
+}
+
+std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {
+    if (!annotationsOverlay)
+        ReadAnnotations();
+    GetPresentationState()->SetOverlay(OverlayType::Annotations, annotationsOverlay);
+    return annotationsOverlay;
+}
+
+void DMImage::ReadAnnotations() {
+    std::string records;
+    GetInstanceProperty(tag::GraphAttribute, records, "");
+    // Set before any message, since other views may ask for it while that is shown.
+    annotationsOverlay = std::make_shared<DMAnnotationsOverlay>(GetTransformation());
+    try {
+        DMAnnotationsOverlayParser parser(*annotationsOverlay);
+        parser.Parse(records);
+        DMCalibrationInfo calibration;
+        GetCalibration(calibration);
+        annotationsOverlay->ApplyCalibration(calibration);
+        if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
+            platform::ShowMessageBox(platform::LoadString(3075));
+        else if (parser.IsProsthesisRead() && calibration.noLengthUnit)
+            platform::ShowMessageBox(platform::LoadString(3074));
+    } catch (...) {
+        annotationsOverlay.reset(); // half of the records must never be saved as all of them
+        throw;
+    }
 }
 
 void DMImage::SetOrientation(const DMImageTransformation& orientation) {

@@ -113,7 +113,7 @@ private:
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel() const;
-    std::shared_ptr<DMAnnotationsOverlay> CreateAnnotationsOverlay() const;
+    void ReadAnnotations();
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
 
     std::atomic<DMDataset*> dataset = nullptr; // owned

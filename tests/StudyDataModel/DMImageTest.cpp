@@ -222,6 +222,25 @@ TEST(DMImage, PrivateAttributesSurviveAFile) {
     EXPECT_EQ(calibration, DMCalibrationInfo(0.3, 0.3));
 }
 
+TEST(DMImage, AnnotationsAreReadOnceAndOutliveTheImageWhereTheyAreShown) {
+    const std::string records = "\r\nZ 1 2 3";
+    DMPresentationState shown;
+    {
+        DMImage image;
+        EXPECT_THROW(image.GetAnnotationsOverlay(), DMException) << "not loaded";
+        Load(image, ctSlice + Values{{tag::PixelAspectRatio, "2\\1"}});
+        image.SetAttributeValue(tag::GraphAttribute, "N" + records);
+        const auto overlay = image.GetAnnotationsOverlay();
+        EXPECT_EQ(overlay->GetTransformation().GetAspectRatio(), 2);
+        EXPECT_EQ(DMFrame(&image, 1).GetAnnotationsOverlay(), overlay);
+        image.CreatePresentationState();
+        shown = *image.GetPresentationState();
+    }
+    std::string written;
+    static_cast<DMAnnotationsOverlay*>(shown.GetOverlay(OverlayType::Annotations))->WriteAnnotations(written);
+    EXPECT_EQ(written, records);
+}
+
 TEST(DMImage, OrientationReachesStateAndFrames) {
     DMImage image;
     const DMImageTransformation turned(270, true);

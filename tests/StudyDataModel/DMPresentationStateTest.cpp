@@ -1,6 +1,7 @@
 #include "StudyDataModel/DMPresentationState.h"
 
 #include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/LoggedText.h"
 
 #include <gmock/gmock.h>
@@ -69,6 +70,25 @@ TEST(DMPresentationState, VerticalMirrorIsAMirrorAndAHalfTurn) {
     EXPECT_EQ(state.GetTransformation().GetRotationAngle(), 270);
     EXPECT_TRUE(state.IsMirrored());
     EXPECT_FALSE(state.MirrorHorizontally());
+}
+
+TEST(DMPresentationState, CopiesShareOverlaysAndAreEqual) {
+    auto lines = std::make_shared<DMOverlay>(OverlayType::ScoutLines);
+    const std::weak_ptr<DMOverlay> watched = lines;
+    DMPresentationState state;
+    state.SetOverlay(OverlayType::ScoutLines, std::move(lines));
+    DMPresentationState copy(state);
+    copy.SetName("copy");
+    copy.GetWindowLevel().SetName("preset");
+    EXPECT_TRUE(state.IsEqual(copy));
+
+    state.DetachOverlays();
+    EXPECT_EQ(state.GetOverlay(OverlayType::ScoutLines), nullptr);
+    EXPECT_EQ(copy.GetOverlay(OverlayType::ScoutLines), watched.lock().get());
+    EXPECT_FALSE(state.IsEqual(copy));
+    copy.SetOverlay(OverlayType::ScoutLines, nullptr);
+    EXPECT_TRUE(watched.expired());
+    EXPECT_TRUE(state.IsEqual(copy));
 }
 
 TEST(DMPresentationState, KnowsTheOverlaysOfImagesOnly) {

@@ -1,6 +1,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+#include "StudyDataModel/Annotations/DMMeasurementAnnotation.h"
 
 void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {
     for (const auto& annotation : annotations)
@@ -13,6 +14,14 @@ bool DMAnnotationsOverlay::CarryOverForeignRecords(std::string_view storedText, 
         if (DMAnnotationsOverlayParser::IsForeignRecord(record))
             text.append("\r\n").append(record);
     return text.size() > lengthBefore;
+}
+
+void DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration) {
+    for (const auto& annotation : annotations)
+        if (auto* measurement = dynamic_cast<DMMeasurementAnnotation*>(annotation.get())) {
+            measurement->SetCalibration(calibration);
+            measurement->ApplyCalibration();
+        }
 }
 
 bool DMAnnotationsOverlay::DeleteAllPureAnnotations(AnnotationKind kind) {

@@ -3,6 +3,8 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/DMTransformation.h"
 
+class DMCalibrationInfo;
+
 // The user's annotations and measurements of an image.
 class DMAnnotationsOverlay : public DMOverlay {
 public:
@@ -14,6 +16,8 @@ public:
     void WriteAnnotations(std::string& text) const; // appends the record of each annotation
     // Appends the records of the stored text that belong to other programs; true when there were any.
     static bool CarryOverForeignRecords(std::string_view storedText, std::string& text);
+
+    void ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements
 
     bool DeleteAllPureAnnotations(AnnotationKind kind); // true when there were any
     bool DeleteAllPlainAnnotations() { return DeleteAllPureAnnotations(AnnotationKind::Plain()); }
