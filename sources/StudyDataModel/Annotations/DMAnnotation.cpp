@@ -125,6 +125,19 @@ void DMAnnotation::RemoveAdjustmentPoint(int index) {
     adjustmentPoints.erase(adjustmentPoints.begin() + index);
 }
 
+void DMAnnotation::Move(int dx, int dy) {
+    for (POINT& point : adjustmentPoints)
+        point = {point.x + dx, point.y + dy};
+    Reshape();
+}
+
+void DMAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
+    if (adjustmentPoints.empty())
+        return;
+    SetAdjustmentPoint(index, position);
+    Reshape();
+}
+
 void DMAnnotation::SetAdjustmentPointSize(SIZE image) {
     adjustmentPointSize = {image.cx / 50, image.cy / 50};
 }
@@ -188,6 +201,10 @@ RECT DMAnnotation::Normalize(const RECT& rect) {
     const auto [left, right] = std::minmax(rect.left, rect.right);
     const auto [top, bottom] = std::minmax(rect.top, rect.bottom);
     return {left, top, right, bottom};
+}
+
+RECT DMAnnotation::Inflate(const RECT& rect, int width) {
+    return {rect.left - width, rect.top - width, rect.right + width, rect.bottom + width};
 }
 
 RECT DMAnnotation::Unite(const RECT& one, const RECT& other) {

@@ -76,7 +76,7 @@ public:
     // Appends CR LF and the stored record. The transformation leads from image pixels to this annotation's coordinates.
     virtual void WriteRecord(std::string& text, const DMTransformation& transformation) const = 0;
     virtual bool HitTest(POINT point, int tolerance) const = 0;
-    virtual void Move(int dx, int dy) = 0;
+    virtual void Move(int dx, int dy);
     virtual RECT GetBoundingRect() const = 0;
     // What was hit: this annotation or, in a composite, one of its parts; null when nothing was.
     virtual DMAnnotation* HitTestAnnotation(POINT point, int tolerance);
@@ -119,8 +119,8 @@ public:
     bool UpdateCurrentAdjustmentPoint(POINT point); // true when another point became current
     void MoveAdjustmentPoint(POINT position) { PlaceAdjustmentPoint(currentAdjustmentPoint, position); }
     // Reshapes the annotation so that this point of it comes to the position, or as near as the shape allows. Throws
-    // when there is no such point.
-    virtual void PlaceAdjustmentPoint(int /*index*/, POINT /*position*/) {}
+    // when it has points but not this one.
+    virtual void PlaceAdjustmentPoint(int index, POINT position);
     virtual bool IsOnRotationHandle(POINT, int /*tolerance*/) const { return false; }
     virtual void RotateWithHandle(POINT) {}
     static void SetAdjustmentPointSize(SIZE image); // a fiftieth of the image in each direction
@@ -134,9 +134,11 @@ public:
     static bool IsNearPoint(POINT a, POINT b, int tolerance);
     static bool IsNearSegment(POINT start, POINT end, POINT point, int tolerance);
     static RECT Normalize(const RECT& rect);               // left <= right, top <= bottom
+    static RECT Inflate(const RECT& rect, int width);      // on every side
     static RECT Unite(const RECT& one, const RECT& other); // around both; a rectangle of zeros does not count
 
 protected:
+    virtual void Reshape() {}     // runs after the adjustment points have moved; most shapes are defined by them alone
     virtual void Recalculate() {} // runs after each change of looks; composites pass theirs on to their parts here
     void AddAdjustmentPoint(POINT point) { adjustmentPoints.push_back(point); }
     void SetAdjustmentPoint(int index, POINT point);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "Platform/Types.h"
+#include "StudyDataModel/Annotations/DMVector2d.h"
+
 // The size of a pixel of an image: in millimetres, or in a length without a unit. An axis of 0 means not calibrated.
 class DMCalibrationInfo {
 public:
@@ -7,7 +10,10 @@ public:
     DMCalibrationInfo(double x, double y, bool withoutUnit = false)
         : spacingX(x), spacingY(y), noLengthUnit(withoutUnit) {}
 
-    bool IsCalibrated() const { return spacingX != 0 && spacingY != 0; }
+    bool IsCalibrated() const { return spacingX > 0 && spacingY > 0; }
+    // What is measured on an image without calibration is measured in pixels.
+    DMVector2d GetPixelSize() const { return IsCalibrated() ? DMVector2d(spacingX, spacingY) : DMVector2d(1, 1); }
+    DMVector2d Measure(POINT from, POINT to) const;
     bool operator==(const DMCalibrationInfo&) const = default;
 
     double spacingX = 0;

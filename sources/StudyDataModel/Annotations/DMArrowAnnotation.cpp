@@ -1,0 +1,27 @@
+#include "StudyDataModel/Annotations/DMArrowAnnotation.h"
+
+#include "StudyDataModel/DMTransformation.h"
+
+DMArrowAnnotation::DMArrowAnnotation(POINT tail, POINT tip, bool selectable)
+    : DMLineAnnotation(tail, tip, selectable, AnnotationType::Arrow), head(tail, tip, 0.2, selectable) {}
+
+std::unique_ptr<DMAnnotation> DMArrowAnnotation::ReadRecord(const AnnotationRecord& record,
+                                                            const DMTransformation& transformation) {
+    const auto [tip, tail] = record.ReadPoints<2>();
+    return std::make_unique<DMArrowAnnotation>(transformation.ImageToDisplayPoint(tail),
+                                               transformation.ImageToDisplayPoint(tip), true);
+}
+
+void DMArrowAnnotation::WriteRecord(std::string& records, const DMTransformation& transformation) const {
+    AnnotationRecord::Append(
+        records, 'A', std::array{transformation.DisplayToImagePoint(end), transformation.DisplayToImagePoint(start)});
+}
+
+bool DMArrowAnnotation::HitTest(POINT point, int tolerance) const {
+    return DMLineAnnotation::HitTest(point, tolerance) || head.HitTest(point, tolerance);
+}
+
+void DMArrowAnnotation::Reshape() {
+    DMLineAnnotation::Reshape();
+    head.SetPoints(start, end);
+}

@@ -1,0 +1,116 @@
+#include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Numbers.h"
+#include "StudyDataModel/Annotations/DMVector2d.h"
+#include "StudyDataModel/Annotations/EllipseFit.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr int rotationHandle = 4;
+
+DMVector2d Displacement(POINT from, POINT to) {
+    return DMVector2d(to.x - from.x, to.y - from.y);
+}
+
+} // namespace
+
+DMEllipseAnnotation::DMEllipseAnnotation(const std::array<POINT, 6>& points, bool selectable)
+    : DMAnnotation(AnnotationType::Ellipse, selectable), centre(points[0]) {
+    std::array<DMVector2d, 6> vectors;
+    std::ranges::transform(points, vectors.begin(), [](POINT point) { return DMVector2d(point.x, point.y); });
+    if (const auto ellipse = FitEllipse(vectors)) {
+        centre = {static_cast<LONG>(std::lround(ellipse->centre.x)), static_cast<LONG>(std::lround(ellipse->centre.y))};
+        semiAxisA = ellipse->semiAxisA;
+        semiAxisB = ellipse->semiAxisB;
+        angle = ellipse->angle;
+    }
+    PlaceHandles();
+}
+
+DMEllipseAnnotation::DMEllipseAnnotation(POINT centrePoint, double a, double b, double radians, bool selectable)
+    : DMAnnotation(AnnotationType::Ellipse, selectable),
+      centre(centrePoint),
+      semiAxisA(a),
+      semiAxisB(b),
+      angle(radians) {
+    PlaceHandles();
+}
+
+std::unique_ptr<DMAnnotation> DMEllipseAnnotation::ReadRecord(const AnnotationRecord& record, const DMTransformation&) {
+    const auto [x, y, a, b, radians] = record.ReadReals<5>();
+    const POINT centre{static_cast<LONG>(x), static_cast<LONG>(y)};
+    return std::make_unique<DMEllipseAnnotation>(centre, a, b, radians, true);
+}
+
+void DMEllipseAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
+    AnnotationRecord::Append(records, '@', std::array{centre});
+    records.append(" ").append(std::to_string(static_cast<int>(semiAxisA)));
+    records.append(" ").append(std::to_string(static_cast<int>(semiAxisB)));
+    records.append(" ").append(FormatNumber(angle, 4));
+}
+
+POINT DMEllipseAnnotation::PointAt(double alongA, double alongB) const {
+    DMVector2d offset(alongA, alongB);
+    offset.Rotate(angle);
+    return {static_cast<LONG>(centre.x + offset.x), static_cast<LONG>(centre.y + offset.y)};
+}
+
+void DMEllipseAnnotation::PlaceHandles() {
+    constexpr double diagonal = std::numbers::sqrt2 / 2;
+    SetAdjustmentPoints({PointAt(-semiAxisA, 0), PointAt(semiAxisA, 0), PointAt(0, -semiAxisB), PointAt(0, semiAxisB),
+                         PointAt(semiAxisA * diagonal, semiAxisB * diagonal)});
+}
+
+bool DMEllipseAnnotation::IsInside(POINT point, int margin) const {
+    const double a = semiAxisA + margin;
+    const double b = semiAxisB + margin;
+    DMVector2d offset = Displacement(centre, point);
+    offset.Rotate(-angle);
+    return a > 0 && b > 0 && std::hypot(offset.x / a, offset.y / b) <= 1;
+}
+
+bool DMEllipseAnnotation::HitTest(POINT point, int tolerance) const {
+    return IsNearPoint(point, centre, tolerance) || (IsInside(point, tolerance) && !IsInside(point, -tolerance)) ||
+           IsOnAdjustmentPoint(point);
+}
+
+void DMEllipseAnnotation::Move(int dx, int dy) {
+    centre = {centre.x + dx, centre.y + dy};
+    PlaceHandles();
+}
+
+void DMEllipseAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
+    if (index > rotationHandle)
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Invalid adjustment point index\n");
+    SetAdjustmentPoint(index, position);
+    DMVector2d offset = Displacement(centre, position);
+    offset.Rotate(-angle);
+    if (index < 2)
+        semiAxisA = std::abs(offset.x);
+    else if (index < rotationHandle)
+        semiAxisB = std::abs(offset.y);
+    PlaceHandles();
+}
+
+bool DMEllipseAnnotation::IsOnRotationHandle(POINT point, int tolerance) const {
+    return IsNearPoint(GetRotationHandle(), point, tolerance);
+}
+
+void DMEllipseAnnotation::RotateWithHandle(POINT position) {
+    constexpr double fullTurn = 2 * std::numbers::pi;
+    angle += Displacement(centre, GetRotationHandle()).SignedAngle(Displacement(centre, position));
+    angle -= fullTurn * std::floor(angle / fullTurn);
+    PlaceHandles();
+}
+
+RECT DMEllipseAnnotation::GetBoundingRect() const {
+    const double sine = std::sin(angle);
+    const double cosine = std::cos(angle);
+    const auto width = static_cast<LONG>(std::ceil(std::hypot(semiAxisA * cosine, semiAxisB * sine)));
+    const auto height = static_cast<LONG>(std::ceil(std::hypot(semiAxisA * sine, semiAxisB * cosine)));
+    return {centre.x - width, centre.y - height, centre.x + width, centre.y + height};
+}

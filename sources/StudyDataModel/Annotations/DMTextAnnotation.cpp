@@ -1,0 +1,41 @@
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
+
+#include "StudyDataModel/DMFrameViewSetting.h"
+#include "StudyDataModel/DMTransformation.h"
+
+#include <cstdlib>
+
+DMTextAnnotation::DMTextAnnotation(std::string shownText, POINT place, bool selectable, AnnotationType type)
+    : DMAnnotation(type, selectable), text(std::move(shownText)), position(place) {
+    const DMFrameViewSetting settings = DMFrameViewSetting::Read();
+    fontScale = settings.fontFactor;
+    SetLogFont(settings.font);
+}
+
+std::unique_ptr<DMAnnotation> DMTextAnnotation::ReadRecord(const AnnotationRecord& record,
+                                                           const DMTransformation& transformation) {
+    const auto [position] = record.ReadPoints<1>();
+    return std::make_unique<DMTextAnnotation>(record.ReadText(2), transformation.ImageToDisplayPoint(position), true);
+}
+
+void DMTextAnnotation::SetLogFont(const LOGFONT& value) {
+    font = value;
+    font.lfHeight = static_cast<LONG>(static_cast<float>(font.lfHeight) * fontScale + 0.5F);
+}
+
+void DMTextAnnotation::WriteRecord(std::string& records, const DMTransformation& transformation) const {
+    // A line end would end the record.
+    std::string line = text;
+    std::ranges::replace_if(
+        line, [](char character) { return character == '\r' || character == '\n'; }, ' ');
+    AnnotationRecord::Append(records, 'T', std::array{transformation.DisplayToImagePoint(position)});
+    records.append(" '").append(line).append("'");
+}
+
+bool DMTextAnnotation::HitTest(POINT point, int tolerance) const {
+    return !textRect.IsEmpty() && Inflate(textRect, std::abs(tolerance)).Contains(point);
+}
+
+void DMTextAnnotation::Move(int dx, int dy) {
+    position = {position.x + dx, position.y + dy};
+}
