@@ -132,7 +132,8 @@ int main(int argumentCount, char** arguments) {
         return 1;
     }
     const std::filesystem::path folder = arguments[1];
-    for (const char* name : {"Dataset", "File", "Text", "Jpeg2000", "DicomDir", "Association"})
+    for (const char* name : {"Dataset", "File", "Text", "Jpeg2000", "DicomDir", "Association", "Annotations",
+                             "TemplateList", "TemplateFile"})
         std::filesystem::create_directories(folder / name);
 
     DMDataset dataset;
@@ -152,6 +153,20 @@ int main(int argumentCount, char** arguments) {
     WriteCodeStream(folder / "Jpeg2000" / "colour", 0x03, {.samplesPerPixel = 3, .bitsAllocated = 8, .bitsStored = 8});
     WriteDicomDir(folder / "DicomDir" / "disc");
     WriteAssociation(folder / "Association" / "image", *dataset.GetDcmDataset());
+
+    std::ofstream(folder / "Annotations" / "all")
+        << "N\r\n@ 100 120 40 20 0.7854\r\nA 10 20 30 40\r\nB 10 20 30 40\r\nC 50 60 7\r\nD 50 60 7\r\nF 50 60 7\r\n"
+           "G 10 10 90 12 10 60 90 66 50 140\r\nH 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25 26 "
+           "27 "
+           "28 29 30 31 32 33 34 35 36\r\nI 50 60 7\r\nJ 10 20 30 40\r\nK 10 20 30 40 50 60\r\nL 10 21 30 43\r\n"
+           "M 10 20 30 40\r\nO 10 20 30 40 50 60 70 80\r\nR 10 21 31 45\r\nS 10 20 30 40\r\nT 3 5 'Text'\r\n"
+           "U 10 20 30 40 50 60\r\nV 10 20 30 40 50 60 70 80\r\nW 10 20 30 40 50 60 70 80\r\nX 10 20 30 40\r\n"
+           "Y 1 2 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0\r\nP 1\r\nZ 1 2 3";
+    std::ofstream(folder / "TemplateList" / "hip")
+        << "Version=1.0\n*\n1 - Hip/x/cemented/X200/left/ap/cup:x:52:cup52\n2 - "
+           "Knee//cementless/K/right/lateral/stem:::t\n";
+    std::ofstream(folder / "TemplateFile" / "cup") << "Cup\r\npolygons=2\r\nrot.x=1\r\nrot.y=2\r\n0.x=3\r\n0.y=4\r\n1."
+                                                      "x=5\r\n1.y=6\r\n[point1]\r\n0.x=7\r\n0.y=8\r\n";
 
     const char* texts[] = {"ISO_IR 100\nM\xfcller", "\\ISO 2022 IR 87\nYamada=\x1b$B;3ED\x1b(B^",
                            "\\ISO 2022 IR 149\n\x1b$)C\xfb\xf3^", "GB18030\n\xcd\xf5",

@@ -55,5 +55,6 @@ private:
 };
 
 // Makes the annotation of a record. The transformation leads from image pixels, in which some kinds are stored, to the
-// annotation's coordinates. Null, or a DMException, means that the record cannot be read.
+// annotation's coordinates. Null means that there is nothing to show and the record may go; a record that cannot be
+// read throws DMException and is kept.
 using RecordReader = std::unique_ptr<DMAnnotation> (*)(const AnnotationRecord&, const DMTransformation&);

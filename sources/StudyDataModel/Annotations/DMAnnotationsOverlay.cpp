@@ -1,7 +1,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
-#include "StudyDataModel/Annotations/DMMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 
 void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {
     for (const auto& annotation : annotations)
@@ -22,6 +22,15 @@ void DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration
             measurement->SetCalibration(calibration);
             measurement->ApplyCalibration();
         }
+}
+
+bool DMAnnotationsOverlay::RemoveAnnotation(DMAnnotation* annotation) {
+    const auto* component = dynamic_cast<DMOrthoTemplateAnnotation*>(annotation);
+    if (!component)
+        return DMOverlay::RemoveAnnotation(annotation);
+    DMOrthoProsthesisAnnotation& prosthesis = component->GetProsthesis();
+    return prosthesis.RemoveComponent(component) &&
+           (prosthesis.HasComponents() || DMOverlay::RemoveAnnotation(&prosthesis));
 }
 
 bool DMAnnotationsOverlay::DeleteAllPureAnnotations(AnnotationKind kind) {

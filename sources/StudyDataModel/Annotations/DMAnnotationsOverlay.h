@@ -19,7 +19,8 @@ public:
 
     void ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements
 
-    bool DeleteAllPureAnnotations(AnnotationKind kind); // true when there were any
+    bool RemoveAnnotation(DMAnnotation* annotation) override; // a prosthesis goes with its last component
+    bool DeleteAllPureAnnotations(AnnotationKind kind);       // true when there were any
     bool DeleteAllPlainAnnotations() { return DeleteAllPureAnnotations(AnnotationKind::Plain()); }
     bool DeleteAllMeasurements() { return DeleteAllPureAnnotations(AnnotationKind::Measurements()); }
 

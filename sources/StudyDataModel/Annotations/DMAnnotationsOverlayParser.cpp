@@ -1,9 +1,61 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
+#include "DicomDataModel/DicomStrings.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/MessageBox.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMArrowAnnotation.h"
+#include "StudyDataModel/Annotations/DMCircleAnnotation.h"
+#include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
+#include "StudyDataModel/Annotations/DMExtendedLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMMediaReferenceLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateErrorCode.h"
+#include "StudyDataModel/Annotations/DMParallelAnnotation.h"
+#include "StudyDataModel/Annotations/DMPerpendicularAnnotation.h"
+#include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMUnsupportedAnnotation.h"
 
+#include <algorithm>
+#include <cctype>
+
+namespace {
+
+struct Kind {
+    char letter;
+    RecordReader read;
+};
+
+constexpr Kind kinds[] = {
+    {'@', &DMEllipseAnnotation::ReadRecord},
+    {'A', &DMArrowAnnotation::ReadRecord},
+    {'C', &DMCircleAnnotation::ReadRecord},
+    {'K', &DMParallelAnnotation::ReadRecord},
+    {'L', &DMLineAnnotation::ReadRecord},
+    {'M', &DMMediaReferenceLineAnnotation::ReadRecord},
+    {'R', &DMRectangleAnnotation::ReadRecord},
+    {'T', &DMTextAnnotation::ReadRecord},
+    {'U', &DMPerpendicularAnnotation::ReadRecord},
+    {'X', &DMExtendedLineAnnotation::ReadRecord},
+    {'Y', &DMOrthoProsthesisAnnotation::ReadRecord},
+};
+
+// Null when the text is no record of a known kind. Old versions stored texts with their line ends, which parted them
+// into records: such a line may begin with one of the letters, but then comes no number.
+RecordReader FindReader(std::string_view record) {
+    if (record.size() < 3 || record[1] != ' ' ||
+        !(std::isdigit(static_cast<unsigned char>(record[2])) || record[2] == '-'))
+        return nullptr;
+    const auto kind = std::ranges::find(kinds, record.front(), &Kind::letter);
+    return kind == std::end(kinds) ? nullptr : kind->read;
+}
+
+} // namespace
+
 std::vector<std::string_view> DMAnnotationsOverlayParser::SplitRecords(std::string_view text) {
+    text = WithoutTrailingSpaces(text);
     std::vector<std::string_view> records;
     while (!text.empty()) {
         const auto lineFeed = text.find('\n');
@@ -28,10 +80,33 @@ void DMAnnotationsOverlayParser::Parse(std::string_view text) {
         prosthesisRead |= annotation && annotation->GetType() == AnnotationType::OrthoProsthesis;
         overlay.AddAnnotation(std::move(annotation));
     }
+    // Only now: while a message is shown, the overlay may be saved.
+    for (const std::string& message : std::exchange(messages, {}))
+        platform::ShowMessageBox(message);
 }
 
-std::unique_ptr<DMAnnotation> DMAnnotationsOverlayParser::ParseRecord(std::string_view record) const {
+// Null for a record that stands for no annotation.
+std::unique_ptr<DMAnnotation> DMAnnotationsOverlayParser::ParseRecord(std::string_view record) {
     if (record == "N" || IsForeignRecord(record))
         return nullptr;
-    return std::make_unique<DMUnsupportedAnnotation>(record);
+    const RecordReader read = FindReader(record);
+    if (!read) {
+        LogTrace(LogLevel::Warn, "Unknown annotation type: " + std::string(record));
+        return std::make_unique<DMUnsupportedAnnotation>(record);
+    }
+    try {
+        return read(AnnotationRecord(record), overlay.GetTransformation());
+    } catch (const DMException& exception) {
+        ReportUnreadable(exception);
+        return std::make_unique<DMUnsupportedAnnotation>(record);
+    }
+}
+
+// The user shall know why a planned prosthesis is not to be seen.
+void DMAnnotationsOverlayParser::ReportUnreadable(const DMException& exception) {
+    const DMErrorCode& code = exception.GetErrorCode();
+    if (code.GetModule() == DMOrthoTemplateErrorCode::module)
+        messages.push_back(code.GetText() + "\n" + exception.GetDescription());
+    else
+        LogException(LogLevel::Error, exception);
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 class DMAnnotationsOverlay;
+class DMException;
 
 // Turns the text in which an image keeps its annotations back into annotations. The text holds a record for each,
 // parted by line ends; its first letter names the kind. What cannot be read is kept as it is, so that saving loses
@@ -15,8 +16,7 @@ class DMAnnotationsOverlayParser {
 public:
     explicit DMAnnotationsOverlayParser(DMAnnotationsOverlay& target) : overlay(target) {}
 
-    void Parse(std::string_view text);                                        // adds the annotations to the overlay
-    std::unique_ptr<DMAnnotation> ParseRecord(std::string_view record) const; // null when it stands for none
+    void Parse(std::string_view text); // adds the annotations to the overlay
     // Of the last text. The templates of a prosthesis are shown on calibrated images only.
     bool IsProsthesisRead() const { return prosthesisRead; }
 
@@ -24,6 +24,10 @@ public:
     static bool IsForeignRecord(std::string_view record); // of a program that keeps its own records in the same text
 
 private:
+    std::unique_ptr<DMAnnotation> ParseRecord(std::string_view record);
+    void ReportUnreadable(const DMException& exception);
+
     DMAnnotationsOverlay& overlay;
     bool prosthesisRead = false;
+    std::vector<std::string> messages;
 };

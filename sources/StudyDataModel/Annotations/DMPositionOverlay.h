@@ -16,6 +16,7 @@ public:
 
 private:
     void ReadLabels(const DMImage& image);
+    RECT GetLabelArea() const;
     void BuildLabels();
 
     RECT area;

@@ -1,0 +1,140 @@
+#include "StudyDataModel/Annotations/DMOrthoTemplateAnnotation.h"
+
+#include "LumedraInfrastructure/Conversions.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/DMFrameViewSetting.h"
+
+#include <algorithm>
+#include <numbers>
+#include <numeric>
+
+DMOrthoTemplateAnnotation::DMOrthoTemplateAnnotation(DMOrthoProsthesisAnnotation& owner,
+                                                     DMOrthoTemplateData templateData, bool mirrored)
+    : DMMeasurementAnnotation(AnnotationType::OrthoTemplate, true), prosthesis(owner), data(std::move(templateData)) {
+    SetAdjustable(false);
+    turn.SetMirrorFlag(mirrored);
+    BuildPolygons();
+}
+
+void DMOrthoTemplateAnnotation::SetTemplateData(DMOrthoTemplateData templateData) {
+    data = std::move(templateData);
+    BuildPolygons();
+}
+
+void DMOrthoTemplateAnnotation::BuildPolygons() {
+    for (const auto& polygon : polygons)
+        RemoveChild(polygon.get());
+    polygons.clear();
+    for (const DMOrthoPolygonData& outline : data.GetOutline().polygons) {
+        polygons.push_back(std::make_unique<DMPolygonAnnotation>(TemplateToImage(outline), true));
+        AddChild(polygons.back().get());
+    }
+    Recalculate();
+    UpdateCentre();
+}
+
+void DMOrthoTemplateAnnotation::RebuildPolygonPoints() {
+    for (std::size_t index = 0; index < polygons.size(); ++index)
+        polygons[index]->SetPoints(TemplateToImage(data.GetOutline().polygons[index]));
+}
+
+void DMOrthoTemplateAnnotation::UpdateCentre() {
+    const RECT rect = GetBoundingRect();
+    centre = polygons.empty() ? GetPosition()
+                              : POINT{std::midpoint(rect.left, rect.right), std::midpoint(rect.top, rect.bottom)};
+}
+
+std::vector<POINT> DMOrthoTemplateAnnotation::TemplateToImage(const DMOrthoPolygonData& polygon) const {
+    const DMVector2d pixel = GetCalibration().GetPixelSize();
+    std::vector<POINT> points;
+    for (const POINT& point : polygon) {
+        const PointF millimetres =
+            turn.ImageToDisplay({static_cast<float>(point.x) / 100, static_cast<float>(point.y) / 100});
+        points.push_back(PointFToPoint({static_cast<float>(position.x + millimetres.x / pixel.x),
+                                        static_cast<float>(position.y + millimetres.y / pixel.y)}));
+    }
+    return points;
+}
+
+POINT DMOrthoTemplateAnnotation::GetPosition() const {
+    return PointFToPoint(position);
+}
+
+void DMOrthoTemplateAnnotation::SetPlacement(POINT place, float angle) {
+    turn.SetAngle(angle);
+    position = PointToPointF(place);
+    ApplyCalibration();
+}
+
+void DMOrthoTemplateAnnotation::CentreAt(POINT point) {
+    Move(point.x - centre.x, point.y - centre.y);
+}
+
+bool DMOrthoTemplateAnnotation::IsCalibratedInLength() const {
+    return GetCalibration().IsCalibrated() && !GetCalibration().noLengthUnit;
+}
+
+void DMOrthoTemplateAnnotation::BeginRotation() {
+    startAngle = GetAngle();
+    startPosition = position;
+    SetOutlined(false);
+}
+
+void DMOrthoTemplateAnnotation::Rotate(POINT anchor, POINT current) {
+    const DMCalibrationInfo& calibration = GetCalibration();
+    const double radians = calibration.Measure(centre, anchor).SignedAngle(calibration.Measure(centre, current));
+    const auto degrees = static_cast<float>(radians * 180 / std::numbers::pi);
+    // Behind the mirror it turns the other way.
+    float angle = startAngle + (turn.IsMirrored() ? -degrees : degrees);
+    if (angle < 0)
+        angle += 360;
+    turn.SetAngle(angle < 360 ? angle : angle - 360);
+
+    const DMVector2d pixel = calibration.GetPixelSize();
+    DMVector2d offset((startPosition.x - centre.x) * pixel.x, (startPosition.y - centre.y) * pixel.y);
+    offset.Rotate(radians);
+    position = {static_cast<float>(centre.x + offset.x / pixel.x), static_cast<float>(centre.y + offset.y / pixel.y)};
+    RebuildPolygonPoints();
+}
+
+void DMOrthoTemplateAnnotation::EndRotation() {
+    SetOutlined(DMFrameViewSetting::Read().overlayOutlining);
+}
+
+void DMOrthoTemplateAnnotation::WriteRecord(std::string&, const DMTransformation&) const {
+    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Save is not implemented\n"); // the prosthesis is stored
+}
+
+bool DMOrthoTemplateAnnotation::HitTest(POINT point, int tolerance) const {
+    return IsCalibratedInLength() &&
+           std::ranges::any_of(polygons, [&](const auto& polygon) { return polygon->HitTest(point, tolerance); });
+}
+
+void DMOrthoTemplateAnnotation::Move(int dx, int dy) {
+    position = {position.x + static_cast<float>(dx), position.y + static_cast<float>(dy)};
+    centre = {centre.x + dx, centre.y + dy};
+    RebuildPolygonPoints();
+}
+
+RECT DMOrthoTemplateAnnotation::GetBoundingRect() const {
+    RECT rect;
+    for (const auto& polygon : polygons)
+        rect = Unite(rect, polygon->GetBoundingRect());
+    return rect;
+}
+
+// It has no outline while it is dragged.
+void DMOrthoTemplateAnnotation::SetTextOffset(POINT offset) {
+    SetOutlined(false);
+    DMMeasurementAnnotation::SetTextOffset(offset);
+}
+
+void DMOrthoTemplateAnnotation::ResetTextOffset() {
+    SetOutlined(DMFrameViewSetting::Read().overlayOutlining);
+    DMMeasurementAnnotation::ResetTextOffset();
+}
+
+void DMOrthoTemplateAnnotation::ApplyCalibration() {
+    RebuildPolygonPoints();
+    UpdateCentre();
+}

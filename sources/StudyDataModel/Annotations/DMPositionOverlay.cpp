@@ -1,0 +1,111 @@
+#include "StudyDataModel/Annotations/DMPositionOverlay.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMVector3d.h"
+
+#include <cmath>
+
+namespace {
+
+// Where a direction leads in the patient, by up to three letters: the main one first. Of equal parts none leads.
+std::string OrientationLetters(DMVector3d direction) {
+    std::string letters;
+    for (;;) {
+        const double x = std::abs(direction.x), y = std::abs(direction.y), z = std::abs(direction.z);
+        constexpr double least = 0.0001;
+        if (x > least && x > y && x > z)
+            letters += std::exchange(direction.x, 0) < 0 ? 'R' : 'L';
+        else if (y > least && y > x && y > z)
+            letters += std::exchange(direction.y, 0) < 0 ? 'A' : 'P';
+        else if (z > least && z > x && z > y)
+            letters += std::exchange(direction.z, 0) < 0 ? 'F' : 'H';
+        else
+            return letters;
+    }
+}
+
+std::string OppositeLetters(std::string letters) {
+    constexpr std::string_view known = "APLRHF", opposite = "PARLFH";
+    for (char& letter : letters) {
+        const auto index = known.find(letter);
+        letter = index == known.npos ? ' ' : opposite[index];
+    }
+    return letters;
+}
+
+// As "L\P" or "AF\HL": where the rows and the columns of the image lead.
+std::string GetOrientation(const DMImage& image) {
+    std::string orientation, cosines;
+    image.GetInstanceProperty(tag::PatientOrientation, orientation, "");
+    image.GetInstanceProperty(tag::ImageOrientationPatient, cosines, "");
+    if (!orientation.empty() || cosines.empty())
+        return orientation;
+    // There is room for two letters of an oblique direction.
+    return OrientationLetters(DMVector3d(cosines)).substr(0, 2) + "\\" + OrientationLetters(DMVector3d(cosines, 3));
+}
+
+} // namespace
+
+DMPositionOverlay::DMPositionOverlay(const DMImage* image, const RECT& imageArea,
+                                     const DMImageTransformation& transformation)
+    : DMOverlay(OverlayType::Position), area(imageArea), imageTransformation(transformation) {
+    if (!image || !image->GetDataset())
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image.\n");
+    ReadLabels(*image);
+    BuildLabels();
+}
+
+void DMPositionOverlay::Update(const RECT& imageArea, const DMImageTransformation& transformation) {
+    if (imageArea == area && transformation == imageTransformation)
+        return;
+    area = imageArea;
+    imageTransformation = transformation;
+    BuildLabels();
+}
+
+void DMPositionOverlay::ReadLabels(const DMImage& image) {
+    const std::string orientation = GetOrientation(image);
+    const auto backslash = orientation.find('\\');
+    if (backslash != 1 && backslash != 2)
+        return;
+    right = orientation.substr(0, backslash);
+    bottom = orientation.substr(backslash + 1, 2);
+    left = OppositeLetters(right);
+    top = OppositeLetters(bottom);
+}
+
+// Texts lie to the right of their position and below it. So the labels stay away from those edges of the area that the
+// view shows on its right and at its bottom.
+RECT DMPositionOverlay::GetLabelArea() const {
+    using Edge = LONG RECT::*;
+    struct Edges {
+        Edge bottomOfView, rightOfView, rightOfMirroredView;
+    };
+    constexpr Edges edgesByAngle[] = {{&RECT::bottom, &RECT::right, &RECT::left},
+                                      {&RECT::right, &RECT::top, &RECT::bottom},
+                                      {&RECT::top, &RECT::left, &RECT::right},
+                                      {&RECT::left, &RECT::bottom, &RECT::top}};
+    const Edges& edges = edgesByAngle[imageTransformation.GetOrientationCode() % 4];
+    const LONG dx = area.Width() / 20, dy = area.Height() / 20;
+    const RECT inwards{dx, dy, -dx, -dy};
+    RECT labelArea = area;
+    for (const Edge edge :
+         {edges.bottomOfView, imageTransformation.IsFlipped() ? edges.rightOfMirroredView : edges.rightOfView})
+        labelArea.*edge += inwards.*edge;
+    return labelArea;
+}
+
+void DMPositionOverlay::BuildLabels() {
+    const RECT labelArea = GetLabelArea();
+    const LONG middleX = labelArea.left + area.Width() / 2, middleY = labelArea.top + area.Height() / 2;
+    DeleteAll();
+    const std::pair<const std::string&, POINT> labels[] = {{left, {labelArea.left, middleY}},
+                                                           {right, {labelArea.right, middleY}},
+                                                           {top, {middleX, labelArea.top}},
+                                                           {bottom, {middleX, labelArea.bottom}}};
+    for (const auto& [text, position] : labels)
+        AddAnnotation(std::make_unique<DMTextAnnotation>(text, position, true));
+}

@@ -1,0 +1,73 @@
+#include "StudyDataModel/Annotations/DMScoutLineAnnotation.h"
+
+#include "LumedraInfrastructure/Log.h"
+
+#include <algorithm>
+
+DMScoutLineAnnotation::DMScoutLineAnnotation(const std::array<POINT, 4>& corners, DMImage* slice, bool selectable)
+    : DMLineAnnotation(corners[0], corners[1], selectable, AnnotationType::ScoutLine),
+      image(slice),
+      side14(corners[0], corners[3], true),
+      side23(corners[1], corners[2], true),
+      side43(corners[3], corners[2], true) {
+    for (DMLineAnnotation* side : {static_cast<DMLineAnnotation*>(this), &side14, &side23, &side43})
+        side->SetAdjustable(false);
+    CollapseToLine(corners);
+    longestSide = std::ranges::max(GetSides(), {}, &DMLineAnnotation::GetLength);
+}
+
+// Corners that lie on each other, but for rounding, make a line of the outline. This side then runs along it.
+void DMScoutLineAnnotation::CollapseToLine(const std::array<POINT, 4>& corners) {
+    const auto areNear = [&](int one, int other) { return IsNearPoint(corners[one - 1], corners[other - 1], 1); };
+    bool isRegular = !areNear(2, 3);
+    if (areNear(1, 4)) {
+        isRegular = areNear(2, 3);
+    } else if (areNear(1, 2)) {
+        isRegular = areNear(4, 3);
+        if (isRegular)
+            SetPoints(corners[0], corners[3]);
+    }
+    if (!isRegular || GetStart() == GetEnd())
+        LogTrace(LogLevel::Warn, "The projection of one of the slices upon this scout image, does not result in a line "
+                                 "or a square.\n");
+}
+
+void DMScoutLineAnnotation::ApplyStyle(const Style& style, const Style& styleOfLongestSide) {
+    for (DMLineAnnotation* side : {static_cast<DMLineAnnotation*>(this), &side14, &side23, &side43}) {
+        const Style& own = side == longestSide ? styleOfLongestSide : style;
+        side->SetSelectable(own.selectable);
+        side->SetLineThickness(own.lineThickness);
+        side->SetColor(own.color);
+    }
+}
+
+namespace {
+
+constexpr COLORREF lightBlue = RGB(0x80, 0x80, 0xFF), green = RGB(0, 0xFF, 0), white = RGB(0xFF, 0xFF, 0xFF);
+
+}
+
+void DMScoutLineAnnotation::StyleAsNormal() {
+    constexpr Style normal{false, 2, lightBlue};
+    ApplyStyle(normal, normal);
+}
+
+void DMScoutLineAnnotation::StyleAsEnd() {
+    constexpr Style end{true, 2, green};
+    ApplyStyle(end, end);
+}
+
+void DMScoutLineAnnotation::StyleAsCurrent() {
+    ApplyStyle({true, 2, lightBlue}, {true, 3, white});
+}
+
+bool DMScoutLineAnnotation::HitTest(POINT point, int tolerance) const {
+    return longestSide->DMLineAnnotation::HitTest(point, tolerance);
+}
+
+RECT DMScoutLineAnnotation::GetBoundingRect() const {
+    RECT rect;
+    for (const DMLineAnnotation* side : GetSides())
+        rect = Unite(rect, side->DMLineAnnotation::GetBoundingRect());
+    return rect;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "StudyDataModel/Annotations/DMLineAnnotation.h"
+
+#include <array>
+
+class DMImage;
+
+// The outline of a slice on a localizer: four sides, of which this line is the first. Most slices are seen edge-on and
+// look like one line. The longest side stands for the slice: it is the one to hit, and lies on top.
+class DMScoutLineAnnotation : public DMLineAnnotation {
+public:
+    using Sides = std::array<const DMLineAnnotation*, 4>;
+
+    DMScoutLineAnnotation(const std::array<POINT, 4>& corners, DMImage* slice, bool selectable);
+
+    DMImage* GetImage() const { return image; }
+    Sides GetSides() const { return {this, &side14, &side23, &side43}; }
+    const DMLineAnnotation* GetLongestSide() const { return longestSide; }
+
+    void StyleAsNormal();
+    void StyleAsEnd(); // the first or last slice
+    void StyleAsCurrent();
+
+    bool HitTest(POINT point, int tolerance) const override;
+    RECT GetBoundingRect() const override;
+
+private:
+    struct Style {
+        bool selectable;
+        double lineThickness;
+        COLORREF color;
+    };
+    void ApplyStyle(const Style& style, const Style& styleOfLongestSide);
+    void CollapseToLine(const std::array<POINT, 4>& corners);
+
+    DMImage* image;
+    DMLineAnnotation side14, side23, side43; // between the corners with these numbers
+    const DMLineAnnotation* longestSide;
+};

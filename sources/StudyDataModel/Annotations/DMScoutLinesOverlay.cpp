@@ -1,0 +1,96 @@
+#include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
+
+#include "LumedraInfrastructure/Conversions.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/DMFrameList.h"
+
+DMScoutLinesOverlay::DMScoutLinesOverlay(const DMFrame* localizerFrame, const DMFrameList* frames)
+    : DMOverlay(OverlayType::ScoutLines),
+      calculator(localizerFrame),
+      localizerTransformation(localizerFrame->GetTransformation()),
+      frameList(frames) {
+    if (!calculator.HasPixelSpacing())
+        LogTrace(LogLevel::Warn, "The scout image has no pixel spacing: it shows no scout lines.\n");
+    Rebuild();
+}
+
+void DMScoutLinesOverlay::Rebuild() {
+    current = first = last = nullptr;
+    linesByImage.clear();
+    DeleteAll();
+    if (!frameList)
+        return;
+    for (const auto& frame : *frameList)
+        if (frame->IsValid()) // the others are added when their image is loaded
+            AddScoutLine(frame.get());
+}
+
+void DMScoutLinesOverlay::AddScoutLine(const DMFrame* frame) {
+    if (!frame || !frame->IsValid())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
+    if (!calculator.HasPixelSpacing() || FindScoutLine(frame->GetImage()))
+        return;
+    std::array<POINT, 4> corners;
+    std::ranges::transform(calculator.ComputeScoutLine(frame), corners.begin(), [&](PointF corner) {
+        return PointFToPoint(localizerTransformation.ImageToDisplay(corner));
+    });
+    auto line = std::make_unique<DMScoutLineAnnotation>(corners, frame->GetImage(), false);
+    line->StyleAsNormal();
+    linesByImage[frame->GetImage()] = line.get();
+    AddAnnotation(std::move(line));
+}
+
+DMScoutLineAnnotation* DMScoutLinesOverlay::FindScoutLine(const DMImage* image) const {
+    const auto found = linesByImage.find(image);
+    return found == linesByImage.end() ? nullptr : found->second;
+}
+
+DMImage* DMScoutLinesOverlay::GetImageOfScoutLine(const DMScoutLineAnnotation* line) const {
+    return line && FindScoutLine(line->GetImage()) ? line->GetImage() : nullptr;
+}
+
+void DMScoutLinesOverlay::SelectScoutLineOfImage(const DMImage* image) {
+    if (DMScoutLineAnnotation* line = FindScoutLine(image))
+        SetCurrentScoutLine(line);
+}
+
+void DMScoutLinesOverlay::SetCurrentScoutLine(DMScoutLineAnnotation* line) {
+    if (line != current)
+        ClearCurrentScoutLine();
+    current = line;
+    MarkFirstAndLastScoutLines();
+}
+
+void DMScoutLinesOverlay::ClearCurrentScoutLine() {
+    ResetScoutLineStyle(std::exchange(current, nullptr));
+    MarkFirstAndLastScoutLines();
+}
+
+DMScoutLineAnnotation* DMScoutLinesOverlay::HighlightCurrentScoutLine() {
+    if (current)
+        current->StyleAsCurrent();
+    return current;
+}
+
+void DMScoutLinesOverlay::MarkFirstAndLastScoutLines() {
+    if (!frameList || !markEnds)
+        return;
+    ResetScoutLineStyle(first);
+    ResetScoutLineStyle(last);
+    const auto findLine = [&](const DMFrame* frame) { return frame ? FindScoutLine(frame->GetImage()) : nullptr; };
+    first = findLine(frameList->GetFirstFrame());
+    last = findLine(frameList->GetLastFrame());
+    for (DMScoutLineAnnotation* end : {first, last})
+        if (end)
+            end->StyleAsEnd();
+}
+
+void DMScoutLinesOverlay::ResetScoutLineStyle(DMScoutLineAnnotation* line) {
+    if (line)
+        line->StyleAsNormal();
+}
+
+bool DMScoutLinesOverlay::IsSelectable(const DMAnnotation& annotation, bool filter) const {
+    return !filter || &annotation == current;
+}

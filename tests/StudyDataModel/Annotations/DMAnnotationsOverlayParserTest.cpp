@@ -1,0 +1,129 @@
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/LoggedText.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class AnnotationsTest : public testing::Test {
+protected:
+    // What is written after the text has been read, and the type of each annotation.
+    std::string Rewrite(const std::string& text) {
+        overlay.DeleteAll();
+        parser.Parse(text);
+        types.clear();
+        for (const auto& annotation : overlay.GetAnnotationList())
+            types.push_back(annotation->GetType());
+        return Write();
+    }
+    std::string Write() const {
+        std::string written = "N";
+        overlay.WriteAnnotations(written);
+        return written;
+    }
+    template <class Annotation>
+    const Annotation& First() const {
+        return dynamic_cast<const Annotation&>(*overlay.GetAnnotationList().front());
+    }
+
+    // Pixels of the image are higher than wide by a half.
+    static DMTransformation Stretched() {
+        DMTransformation transformation;
+        transformation.SetAspectRatio(1.5);
+        return transformation;
+    }
+
+    DMAnnotationsOverlay overlay{Stretched()};
+    DMAnnotationsOverlayParser parser{overlay};
+    std::vector<AnnotationType> types;
+};
+
+} // namespace
+
+TEST_F(AnnotationsTest, EveryRecordIsWrittenAsItWasRead) {
+    using enum AnnotationType;
+    struct Case {
+        std::string record;
+        AnnotationType type;
+        std::string written = record;
+    };
+    const Case cases[] = {
+        {"@ 100 120 40 20 0.7854", Ellipse},
+        {"A 10 20 30 40", Arrow},
+        {"C 50 60 7", Circle},
+        {"K 10 20 30 40 50 60", Parallel},
+        {"L 10 21 30 43", Line},
+        {"M 10 20 30 40", MediaReferenceLine},
+        {"R 10 21 31 45", Rectangle},
+        {"T 3 5 'It's 5 mm, \"ca.\" '", Text},
+        {"U 10 20 30 40 50 60", Perpendicular},
+        {"X 10 20 30 40", ExtendedLine, "X 30 40 10 20"},
+        // Of other programs, or of newer versions of this one.
+        {"Z 1 2 3", Unsupported},
+        {"l 10 20 30 40", Unsupported},
+        {"E", Unsupported},
+        {" ", Unsupported},
+        // Lines of a text that was stored with its line ends.
+        {"Left lung: 3 nodules'", Unsupported},
+        {"A nodule'", Unsupported},
+        {"Nodule'", Unsupported},
+        // Numbers that no image has room for.
+        {"L 10 20 30 4000000000", Unsupported},
+        {"T 3 5", Unsupported},
+    };
+    for (const auto& [record, type, written] : cases) {
+        EXPECT_EQ(Rewrite("N\r\n" + record + "\r\nL 1 2 3 4"), "N\r\n" + written + "\r\nL 1 2 3 4") << record;
+        EXPECT_THAT(types, ElementsAre(type, Line)) << record;
+        EXPECT_TRUE(overlay.GetAnnotationList().front()->IsSelectable()) << record;
+    }
+}
+
+TEST_F(AnnotationsTest, SomeRecordsStandForNothing) {
+    for (const char* record : {"", "N", "N ", "P 1 2 3", "Q", "C 5 5 0"})
+        EXPECT_EQ(Rewrite(record), "N") << record;
+}
+
+TEST_F(AnnotationsTest, RecordsArePartedByLineEndsOfAnyKind) {
+    const std::string written = "N\r\nL 1 2 30 40\r\nJ 5 6 70 80";
+    for (const char* text : {"N\r\nL 1 2 30 40\r\nJ 5 6 70 80", "\r\nL 1 2 30 40\r\nJ 5 6 70 80\r\n",
+                             "N\nL 1 2 30 40\nJ 5 6 70 80", "L 1 2 30 40\n\n\r\nJ 5 6 70 80  "})
+        EXPECT_EQ(Rewrite(text), written) << text;
+}
+
+TEST_F(AnnotationsTest, MissingNumbersRepeatTheFirst) {
+    EXPECT_EQ(Rewrite("L 7"), "N\r\nL 7 7 7 7");
+    EXPECT_EQ(Rewrite("X 7 8 9"), "N\r\nX 9 7 7 8");
+}
+
+TEST_F(AnnotationsTest, PointsOfTheImageAreStretchedWithIt) {
+    Rewrite("L 10 20 30 40");
+    EXPECT_EQ(First<DMLineAnnotation>().GetStart(), (POINT{10, 30}));
+    EXPECT_EQ(First<DMLineAnnotation>().GetEnd(), (POINT{30, 60}));
+    Rewrite("T 3 4 'it''s'");
+    EXPECT_EQ(First<DMTextAnnotation>().GetText(), "it''s");
+    EXPECT_EQ(First<DMTextAnnotation>().GetPosition(), (POINT{3, 6}));
+}
+
+TEST_F(AnnotationsTest, UnknownRecordsAreNamedInTheLog) {
+    SetLogThreshold(LogLevel::Warn);
+    EXPECT_THAT(LoggedBy([&] { Rewrite("Z 1 2 3"); }), HasSubstr("Unknown annotation type: Z 1 2 3"));
+}
+
+TEST_F(AnnotationsTest, RecordsOfOtherProgramsAreCarriedOver) {
+    const std::string stored = "N\r\nP 1 2 3\r\nL 10 20 30 40\r\nZ 1 2 3\r\nQ";
+    Rewrite(stored);
+    EXPECT_TRUE(overlay.RemoveAnnotation(overlay.GetAnnotationList().front().get()));
+    std::string text = Write();
+    EXPECT_EQ(text, "N\r\nZ 1 2 3");
+    EXPECT_TRUE(DMAnnotationsOverlay::CarryOverForeignRecords(stored, text));
+    EXPECT_EQ(text, "N\r\nZ 1 2 3\r\nP 1 2 3\r\nQ");
+    EXPECT_FALSE(DMAnnotationsOverlay::CarryOverForeignRecords("N\r\nZ 1 2 3", text));
+}

@@ -1,0 +1,130 @@
+#include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/DMFrameList.h"
+#include "StudyDataModel/LoadedImage.h"
+#include "StudyDataModel/LoggedText.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr COLORREF lightBlue = 0xFF8080, green = 0x00FF00, white = 0xFFFFFF;
+
+std::unique_ptr<DMImage> MakeImage(const std::string& position, const std::string& orientation,
+                                   const std::string& spacing = "1\\1") {
+    return LoadedImage({{tag::ImagePositionPatient, position},
+                        {tag::ImageOrientationPatient, orientation},
+                        {tag::PixelSpacing, spacing},
+                        {tag::Rows, "100"},
+                        {tag::Columns, "100"}});
+}
+
+// Axial slices on a coronal localizer. The second one has two frames.
+class ScoutLinesTest : public testing::Test {
+protected:
+    ScoutLinesTest() {
+        for (const auto& [position, frameCount] : {std::pair("0\\0\\-10", 1), {"0\\0\\-20", 2}, {"0\\0\\-30", 1}}) {
+            images.push_back(MakeImage(position, "1\\0\\0\\0\\1\\0"));
+            for (int number = 1; number <= frameCount; ++number)
+                frames.AddFrameCopy({images.back().get(), number});
+        }
+        overlay.Rebuild();
+    }
+    DMScoutLineAnnotation* Line(std::size_t index) const { return overlay.FindScoutLine(images.at(index).get()); }
+    std::vector<COLORREF> Colors() const {
+        std::vector<COLORREF> colors;
+        for (const auto& line : overlay.GetAnnotationList())
+            colors.push_back(line->GetColor());
+        return colors;
+    }
+
+    std::unique_ptr<DMImage> localizer = MakeImage("0\\0\\0", "1\\0\\0\\0\\0\\-1");
+    DMFrame localizerFrame{localizer.get(), 1};
+    std::vector<std::unique_ptr<DMImage>> images;
+    DMFrameList frames;
+    DMScoutLinesOverlay overlay{&localizerFrame, &frames};
+};
+
+} // namespace
+
+TEST(DMScoutLineAnnotation, OutlineSeenEdgeOnIsALine) {
+    struct Case {
+        std::array<POINT, 4> corners;
+        POINT start, end; // of the longest side
+        bool isRegular;
+    };
+    const Case cases[] = {
+        {{{{10, 10}, {200, 10}, {201, 11}, {11, 11}}}, {10, 10}, {200, 10}, true},
+        {{{{10, 10}, {11, 10}, {11, 300}, {10, 300}}}, {10, 10}, {10, 300}, true},
+        {{{{10, 10}, {200, 10}, {200, 300}, {10, 300}}}, {10, 10}, {10, 300}, true},
+        {{{{10, 10}, {10, 10}, {10, 10}, {10, 10}}}, {10, 10}, {10, 10}, false},
+        {{{{10, 10}, {200, 10}, {100, 90}, {10, 10}}}, {10, 10}, {200, 10}, false},
+    };
+    SetLogThreshold(LogLevel::Warn);
+    for (const auto& [corners, start, end, isRegular] : cases) {
+        const std::string log = LoggedBy([&] {
+            const DMScoutLineAnnotation line(corners, nullptr, false);
+            EXPECT_EQ(line.GetLongestSide()->GetStart(), start);
+            EXPECT_EQ(line.GetLongestSide()->GetEnd(), end);
+            EXPECT_TRUE(line.HitTest(start, 2));
+        });
+        EXPECT_EQ(log.find("does not result in a line or a square") == log.npos, isRegular) << end.x << "," << end.y;
+    }
+}
+
+TEST_F(ScoutLinesTest, EachLoadedImageHasOneLine) {
+    EXPECT_EQ(overlay.GetAnnotationCount(), 3U);
+    ASSERT_TRUE(Line(1));
+    EXPECT_EQ(Line(1)->GetStart(), (POINT{0, 20}));
+    EXPECT_EQ(Line(1)->GetEnd(), (POINT{100, 20}));
+    EXPECT_EQ(overlay.GetImageOfScoutLine(Line(1)), images[1].get());
+
+    DMImage late;
+    frames.AddFrameCopy({&late, 1});
+    overlay.Rebuild();
+    EXPECT_EQ(overlay.GetAnnotationCount(), 3U);
+    EXPECT_THROW(overlay.AddScoutLine(frames.GetLastFrame()), DMException);
+    EXPECT_THROW(overlay.AddScoutLine(nullptr), DMException);
+}
+
+TEST_F(ScoutLinesTest, CurrentLineStandsOutAndIsTheOnlyOneToSelect) {
+    overlay.SelectScoutLineOfImage(images[1].get());
+    EXPECT_EQ(overlay.HighlightCurrentScoutLine(), Line(1));
+    EXPECT_EQ(Colors(), (std::vector<COLORREF>{lightBlue, white, lightBlue}));
+    EXPECT_EQ(Line(1)->GetLineThickness(), 3);
+    EXPECT_EQ(Line(1)->GetSides()[1]->GetColor(), lightBlue);
+    EXPECT_EQ(overlay.GetCurrentImage(), images[1].get());
+    EXPECT_EQ(overlay.AnnotationAt({50, 20}, 3, true), Line(1));
+    EXPECT_EQ(overlay.AnnotationAt({50, 30}, 3, true), nullptr);
+    EXPECT_EQ(overlay.AnnotationAt({50, 30}, 3, false), Line(2));
+
+    overlay.SetCurrentScoutLine(Line(0));
+    overlay.HighlightCurrentScoutLine();
+    EXPECT_EQ(Colors(), (std::vector<COLORREF>{white, lightBlue, lightBlue}));
+}
+
+TEST_F(ScoutLinesTest, EndsKeepTheirMarks) {
+    overlay.MarkFirstAndLastScoutLines();
+    EXPECT_EQ(Colors(), (std::vector<COLORREF>{lightBlue, lightBlue, lightBlue}));
+    overlay.SetMarkEnds(true);
+    overlay.MarkFirstAndLastScoutLines();
+    EXPECT_EQ(Colors(), (std::vector<COLORREF>{green, lightBlue, green}));
+    overlay.SetCurrentScoutLine(Line(2));
+    overlay.HighlightCurrentScoutLine();
+    EXPECT_EQ(Colors(), (std::vector<COLORREF>{green, lightBlue, white}));
+    overlay.SetCurrentScoutLine(nullptr);
+    EXPECT_EQ(Colors(), (std::vector<COLORREF>{green, lightBlue, green}));
+    EXPECT_EQ(overlay.GetCurrentImage(), nullptr);
+
+    frames.RemoveFrame(*frames.GetLastFrame());
+    overlay.MarkFirstAndLastScoutLines();
+    EXPECT_EQ(Colors(), (std::vector<COLORREF>{green, green, lightBlue}));
+}
+
+TEST_F(ScoutLinesTest, LocalizerWithoutPixelSpacingShowsNone) {
+    const auto image = MakeImage("0\\0\\0", "1\\0\\0\\0\\0\\-1", "");
+    const DMFrame frame(image.get(), 1);
+    EXPECT_EQ(DMScoutLinesOverlay(&frame, &frames).GetAnnotationCount(), 0U);
+}

@@ -1,0 +1,11 @@
+// The outline of an orthopaedic template, in plain text.
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    try {
+        DMOrthoTemplateFileReader("template").ReadTemplateFile({reinterpret_cast<const char*>(data), size});
+    } catch (const DMException&) {
+    }
+    return 0;
+}
