@@ -1,0 +1,49 @@
+#pragma once
+
+#include "PixelPipeline/DMPixelPipeline.h"
+#include "Platform/Types.h"
+#include "StudyDataModel/DMFrame.h"
+
+#include <memory>
+#include <optional>
+
+class DMGdiplusBitmap;
+class DMViewPortPresentationState;
+
+enum class BreastSide { Unknown = 0, Left = 1, Right = 2 }; // of the picture
+
+// Stands between a view and the pixel pipeline of the frame that it shows. Without a loaded image it is not valid and
+// has no answers.
+class DMPipelineMediator {
+public:
+    struct RoiStatistics {
+        int minimum;
+        int maximum;
+        int mean;
+    };
+
+    explicit DMPipelineMediator(const DMFrame& frame); // throws what the pipeline throws
+    ~DMPipelineMediator();
+
+    bool IsValid() const { return pipeline && frame.IsValid(); }
+
+    // Renders the displayed area of the state. Reduction and keepTable are those of the pipeline.
+    bool Render(const DMViewPortPresentationState& state, DMGdiplusBitmap& bitmap, int reduction, bool keepTable);
+    bool ApplyPresentationState(const DMViewPortPresentationState& state);
+
+    int GetPixelValue(POINT point) const; // after the modality's look-up table; 0 outside the image
+    // Of the pixels from left and top to right and bottom, these included, that lie in the image.
+    std::optional<RoiStatistics> ComputeRoiStatistics(const RECT& region, bool elliptical) const;
+    std::optional<DMWindowLevel> ComputeDefaultWindow(const DMFrame& other) const;
+    bool IsInherentlyInverted() const { return pipeline && pipeline->IsInherentlyInverted(); }
+    bool IsHologicProcessingImage() const { return pipeline && pipeline->IsHologicProcessingImage(); }
+    BreastSide FindBreastSide(); // the half with less background; throws when there is no data set
+
+private:
+    DMFrame frame;
+    std::unique_ptr<DMPixelPipeline> pipeline;
+};
+
+// Where the image lies in the view; empty when it lies outside.
+RECT ComputeDisplayedImageRect(const DMViewPortPresentationState& state, SIZE imageSize);
+RECT ClipRect(const RECT& limit, const RECT& target); // what they share; turned inside out when that is nothing
