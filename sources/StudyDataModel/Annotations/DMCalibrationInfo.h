@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Platform/Types.h"
 #include "StudyDataModel/Annotations/DMVector2d.h"
 
 // The size of a pixel of an image: in millimetres, or in a length without a unit. An axis of 0 means not calibrated.

@@ -1,19 +1,18 @@
 #pragma once
 
-#include "StudyDataModel/Annotations/AnnotationRecord.h"
+#include "StudyDataModel/Annotations/Circle.h"
 #include "StudyDataModel/Annotations/DMAnnotation.h"
 #include "StudyDataModel/Annotations/DMVector2d.h"
 
 class DMCircleAnnotation : public DMAnnotation {
 public:
-    // The circle through three points. Where they lie on a line there is none: the circle is not valid.
-    DMCircleAnnotation(POINT first, POINT second, POINT third, bool selectable);
-    DMCircleAnnotation(POINT centre, double radius, bool selectable);
+    DMCircleAnnotation(const Circle& shape, bool selectable);
     static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
 
-    bool IsValid() const { return radius > 0; }
-    POINT GetCentre() const { return centre; }
-    double GetRadius() const { return radius; }
+    const Circle& GetCircle() const { return circle; }
+    bool IsValid() const { return circle.radius > 0; }
+    POINT GetCentre() const { return circle.centre; }
+    double GetRadius() const { return circle.radius; }
     bool HasCentreMark() const { return centreMark; }
     void SetCentreMark(bool value) { centreMark = value; }
 
@@ -21,7 +20,6 @@ public:
     std::optional<std::pair<DMVector2d, DMVector2d>> IntersectLine(const DMVector2d& a, const DMVector2d& b) const;
 
     void WriteRecord(std::string& records, const DMTransformation& transformation) const override;
-    void AppendRecord(std::string& records, char letter, POINT storedCentre) const;
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
@@ -30,7 +28,6 @@ public:
 private:
     void PlaceHandles(); // at the left, top, right and bottom of the circle
 
-    POINT centre;
-    double radius = 0;
+    Circle circle;
     bool centreMark = false;
 };

@@ -12,16 +12,12 @@ namespace {
 
 constexpr int rotationHandle = 4;
 
-DMVector2d Displacement(POINT from, POINT to) {
-    return DMVector2d(to.x - from.x, to.y - from.y);
-}
-
 } // namespace
 
 DMEllipseAnnotation::DMEllipseAnnotation(const std::array<POINT, 6>& points, bool selectable)
     : DMAnnotation(AnnotationType::Ellipse, selectable), centre(points[0]) {
     std::array<DMVector2d, 6> vectors;
-    std::ranges::transform(points, vectors.begin(), [](POINT point) { return DMVector2d(point.x, point.y); });
+    std::ranges::transform(points, vectors.begin(), [](POINT point) { return DMVector2d(point); });
     if (const auto ellipse = FitEllipse(vectors)) {
         centre = {static_cast<LONG>(std::lround(ellipse->centre.x)), static_cast<LONG>(std::lround(ellipse->centre.y))};
         semiAxisA = ellipse->semiAxisA;
@@ -68,7 +64,7 @@ void DMEllipseAnnotation::PlaceHandles() {
 bool DMEllipseAnnotation::IsInside(POINT point, int margin) const {
     const double a = semiAxisA + margin;
     const double b = semiAxisB + margin;
-    DMVector2d offset = Displacement(centre, point);
+    DMVector2d offset = DMVector2d(point) - DMVector2d(centre);
     offset.Rotate(-angle);
     return a > 0 && b > 0 && std::hypot(offset.x / a, offset.y / b) <= 1;
 }
@@ -87,7 +83,7 @@ void DMEllipseAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
     if (index > rotationHandle)
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Invalid adjustment point index\n");
     SetAdjustmentPoint(index, position);
-    DMVector2d offset = Displacement(centre, position);
+    DMVector2d offset = DMVector2d(position) - DMVector2d(centre);
     offset.Rotate(-angle);
     if (index < 2)
         semiAxisA = std::abs(offset.x);
@@ -102,7 +98,8 @@ bool DMEllipseAnnotation::IsOnRotationHandle(POINT point, int tolerance) const {
 
 void DMEllipseAnnotation::RotateWithHandle(POINT position) {
     constexpr double fullTurn = 2 * std::numbers::pi;
-    angle += Displacement(centre, GetRotationHandle()).SignedAngle(Displacement(centre, position));
+    const DMVector2d handle = DMVector2d(GetRotationHandle()) - DMVector2d(centre);
+    angle += handle.SignedAngle(DMVector2d(position) - DMVector2d(centre));
     angle -= fullTurn * std::floor(angle / fullTurn);
     PlaceHandles();
 }

@@ -10,14 +10,21 @@ public:
     using DMAnnotation::DMAnnotation;
 
     const DMCalibrationInfo& GetCalibration() const { return calibration; }
-    void SetCalibration(const DMCalibrationInfo& value) { calibration = value; } // then call ApplyCalibration
-    virtual void ApplyCalibration() {}                                           // works the value and label out anew
-    std::string GetUnitText() const;                                             // "pix", "mm" or nothing
+    void SetCalibration(const DMCalibrationInfo& value);
+    virtual void ApplyCalibration() {} // works the value and label out anew
+    std::string GetUnitText() const;   // "pix", "mm" or nothing
+
+    bool HitTest(POINT point, int tolerance) const override; // of any part
+    RECT GetBoundingRect() const override;                   // around all parts
 
 protected:
     void AddChild(DMAnnotation* part) { parts.push_back(part); }
     void RemoveChild(const DMAnnotation* part);
+    const std::vector<DMAnnotation*>& GetChildren() const { return parts; }
     void Recalculate() override;
+
+    std::string FormatLength(double length) const; // "12.5 mm", "12.5 pix", "12.5"
+    std::string FormatArea(double area) const;     // "12.5 mm2", "12.5 pix2", "Area: 12.5"
 
 private:
     std::vector<DMAnnotation*> parts;

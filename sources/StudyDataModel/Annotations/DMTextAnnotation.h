@@ -16,7 +16,8 @@ public:
     // The height is that for an image of 400 pixels. The user's font factor is applied to the font that is set.
     const LOGFONT& GetLogFont() const { return font; }
     void SetLogFont(const LOGFONT& value);
-    void SetTextRect(const RECT& value) { textRect = value; } // the painter tells where it drew the text
+    // The painter tells where it drew the text: there the mouse finds it.
+    void SetTextRect(const RECT& value) const { textRect = value; }
 
     virtual bool IsValid() const { return position.x >= 0 && position.y >= 0; }
 
@@ -28,7 +29,7 @@ public:
 private:
     std::string text;
     POINT position;
-    RECT textRect;
+    mutable RECT textRect;
     LOGFONT font;
     float fontScale;
 };

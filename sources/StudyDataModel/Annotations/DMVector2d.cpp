@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 double DMVector2d::Length() const {
     return std::hypot(x, y);
@@ -24,4 +25,8 @@ double DMVector2d::SignedAngle(const DMVector2d& other) const {
         return 0;
     const double angle = std::acos(std::clamp(Dot(other) / lengths, -1.0, 1.0));
     return other.y * x - other.x * y < 0 ? -angle : angle;
+}
+
+double DMVector2d::AngleTo(const DMVector2d& other) const {
+    return std::abs(SignedAngle(other)) * 180 / std::numbers::pi;
 }

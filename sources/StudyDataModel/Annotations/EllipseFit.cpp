@@ -105,12 +105,11 @@ std::optional<Ellipse> ToEllipse(const Conic& conic) {
 std::optional<Ellipse> FitEllipse(std::span<const DMVector2d> points) {
     DMVector2d middle;
     for (const DMVector2d& point : points)
-        middle = {middle.x + point.x / static_cast<double>(points.size()),
-                  middle.y + point.y / static_cast<double>(points.size())};
+        middle = middle + point.Scaled(1.0 / static_cast<double>(points.size()));
     std::vector<DMVector2d> centred;
     double size = 0;
     for (const DMVector2d& point : points) {
-        centred.emplace_back(point.x - middle.x, point.y - middle.y);
+        centred.push_back(point - middle);
         size = std::max(size, centred.back().Length());
     }
     if (size == 0)
@@ -122,9 +121,7 @@ std::optional<Ellipse> FitEllipse(std::span<const DMVector2d> points) {
     const auto conic = FitConic(centred);
     auto ellipse = conic ? ToEllipse(*conic) : std::nullopt;
     if (ellipse)
-        ellipse = Ellipse{{middle.x + size * ellipse->centre.x, middle.y + size * ellipse->centre.y},
-                          size * ellipse->semiAxisA,
-                          size * ellipse->semiAxisB,
+        ellipse = Ellipse{middle + ellipse->centre.Scaled(size), size * ellipse->semiAxisA, size * ellipse->semiAxisB,
                           ellipse->angle};
     return ellipse;
 }

@@ -1,13 +1,18 @@
 #include "StudyDataModel/Annotations/AnnotationRecord.h"
 
 #include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMAngleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMArrowAnnotation.h"
-#include "StudyDataModel/Annotations/DMCircleAnnotation.h"
+#include "StudyDataModel/Annotations/DMCalibrateCircleMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMCircAreaMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
 #include "StudyDataModel/Annotations/DMExtendedLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMHipMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMLongitudinalAxisAnnotation.h"
 #include "StudyDataModel/Annotations/DMMediaReferenceLineAnnotation.h"
-#include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/Annotations/DMRatioMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMRectAreaMeasurementAnnotation.h"
 #include "StudyDataModel/DMTransformation.h"
 #include "Support/CommaLocale.h"
 
@@ -34,16 +39,27 @@ struct RecordCase {
 const RecordCase recordCases[] = {
     {DMEllipseAnnotation::ReadRecord, "@ 10 20 30.9 5 0.5", "@ 10 20 30 5 0.5000"},
     {DMArrowAnnotation::ReadRecord, "A 10 20 30 40"},
+    {DMCalibrateMeasurementAnnotation::ReadRecord, "B 1 2 3 4", "B 3 4 1 2"},
     {DMCircleAnnotation::ReadRecord, "C 10 21 7"},
+    {DMCurveMeasurementAnnotation::ReadRecord, "D 10 21 7"},
+    {DMCalibrateCircleMeasurementAnnotation::ReadRecord, "F 10 21 7"},
+    {DMLongitudinalAxisAnnotation::ReadRecord, "G 20 1 2 3 4 50 60 7 8 9"},
+    {DMCircAreaMeasurementAnnotation::ReadRecord, "I 10 21 7"},
+    {DMLengthMeasurementAnnotation::ReadRecord, "J 10 20 30 41"},
     {DMParallelAnnotation::ReadRecord, "K 1 2 30 4 5 60"},
     {DMLineAnnotation::ReadRecord, "L -10 20 30 41"},
     {DMLineAnnotation::ReadRecord, "L 7", "L 7 7 7 7"},
     {DMMediaReferenceLineAnnotation::ReadRecord, "M 10 20 30 41"},
     {DMMediaReferenceLineAnnotation::ReadRecord, "M 10100 0 -9900 0"},
+    {DMRatioMeasurementAnnotation::ReadRecord, "O 0 0 5 0 0 10 30 10"},
     {DMRectangleAnnotation::ReadRecord, "R 30 40 10 21"},
+    {DMRectAreaMeasurementAnnotation::ReadRecord, "S 30 40 10 21", "S 10 21 30 40"},
     {DMTextAnnotation::ReadRecord, "T 3 5 'it''s 3 mm\xC2\xB2'"},
     {DMTextAnnotation::ReadRecord, "T 3 5 ''"},
     {DMPerpendicularAnnotation::ReadRecord, "U 1 2 30 4 5 60"},
+    {DMAngleMeasurementAnnotation::ReadRecord, "V 10 0 0 0 0 0 0 10"},
+    {DMAngleMeasurementAnnotation::ReadRecord, "V 0 0 10 0 0 0 0 10"},
+    {DMHipMeasurementAnnotation::ReadRecord, "W 0 0 10 0 20 0 20 10"},
     {DMExtendedLineAnnotation::ReadRecord, "X 1 2 3 4", "X 3 4 1 2"},
 };
 

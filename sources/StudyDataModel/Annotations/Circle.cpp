@@ -1,0 +1,31 @@
+#include "StudyDataModel/Annotations/Circle.h"
+
+#include "StudyDataModel/Annotations/DMAnnotation.h"
+#include "StudyDataModel/Annotations/DMVector2d.h"
+
+Circle Circle::Through(POINT first, POINT second, POINT third) {
+    constexpr double greatestRadius = 10'000'000; // the arc of a greater circle is a straight line on any image
+    const DMVector2d a(first);
+    const DMVector2d b(second);
+    const DMVector2d c(third);
+    const double turn = (a.x - b.x) * (b.y - c.y) - (b.x - c.x) * (a.y - b.y);
+    if (turn == 0)
+        return {};
+    const double ab = (a.Dot(a) - b.Dot(b)) / 2;
+    const double bc = (b.Dot(b) - c.Dot(c)) / 2;
+    const DMVector2d exact(((b.y - c.y) * ab - (a.y - b.y) * bc) / turn, ((a.x - b.x) * bc - (b.x - c.x) * ab) / turn);
+    if ((exact - a).Length() > greatestRadius)
+        return {};
+    const POINT centre{static_cast<LONG>(exact.x + 0.5), static_cast<LONG>(exact.y + 0.5)};
+    return {centre, DMAnnotation::Distance(centre, first)};
+}
+
+Circle Circle::Read(const AnnotationRecord& record) {
+    const auto [x, y, radius] = record.ReadIntegers<3>();
+    return {{x, y}, static_cast<double>(radius)};
+}
+
+void Circle::AppendRecord(std::string& records, char letter) const {
+    AnnotationRecord::Append(records, letter, std::array{centre});
+    records.append(" ").append(std::to_string(static_cast<int>(radius)));
+}

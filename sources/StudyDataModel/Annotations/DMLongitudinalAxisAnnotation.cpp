@@ -1,0 +1,58 @@
+#include "StudyDataModel/Annotations/DMLongitudinalAxisAnnotation.h"
+
+DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, bool selectable)
+    : DMAnnotation(AnnotationType::LongitudinalAxis, selectable),
+      firstLine(points[0], points[1], selectable),
+      secondLine(points[2], points[3], selectable),
+      axis(points[0], points[2], points[0], true) {
+    const auto fromLeft = [](POINT a, POINT b) { return b.x < a.x ? std::pair(b, a) : std::pair(a, b); };
+    const auto [a, b] = fromLeft(points[0], points[1]);
+    const auto [c, d] = fromLeft(points[2], points[3]);
+    SetAdjustmentPoints({a, b, c, d, {}});
+    DMLongitudinalAxisAnnotation::Reshape();
+}
+
+std::unique_ptr<DMAnnotation> DMLongitudinalAxisAnnotation::ReadRecord(const AnnotationRecord& record,
+                                                                       const DMTransformation&) {
+    const auto [a, b, c, d, end] = record.ReadPoints<5>();
+    auto annotation = std::make_unique<DMLongitudinalAxisAnnotation>(std::array{a, b, c, d}, true);
+    annotation->SetAdjustmentPoints({a, b, c, d, end}); // the user may have dragged them past each other
+    annotation->SetAxisEndPoint(end);
+    return annotation;
+}
+
+void DMLongitudinalAxisAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
+    AnnotationRecord::Append(records, 'G', GetAdjustmentPoints());
+}
+
+bool DMLongitudinalAxisAnnotation::HitTest(POINT point, int tolerance) const {
+    return firstLine.HitTest(point, tolerance) || secondLine.HitTest(point, tolerance) ||
+           axis.HitTest(point, tolerance);
+}
+
+void DMLongitudinalAxisAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
+    endPointPlaced |= index == 4;
+    DMAnnotation::PlaceAdjustmentPoint(index, position);
+}
+
+RECT DMLongitudinalAxisAnnotation::GetBoundingRect() const {
+    const POINT end = GetAdjustmentPoint(4);
+    return Unite(Unite(firstLine.GetBoundingRect(), secondLine.GetBoundingRect()), {end.x, end.y, end.x, end.y});
+}
+
+void DMLongitudinalAxisAnnotation::Recalculate() {
+    CopyAttributesTo(firstLine);
+    CopyAttributesTo(secondLine);
+    CopyAttributesTo(axis);
+}
+
+void DMLongitudinalAxisAnnotation::Reshape() {
+    const auto& points = GetAdjustmentPoints();
+    firstLine.SetPoints(points[0], points[1]);
+    secondLine.SetPoints(points[2], points[3]);
+    const POINT first = Midpoint(points[0], points[1]);
+    const POINT second = Midpoint(points[2], points[3]);
+    if (!endPointPlaced)
+        SetAdjustmentPoint(4, Midpoint(first, second));
+    axis.SetPoints(first, second, GetAdjustmentPoint(4));
+}

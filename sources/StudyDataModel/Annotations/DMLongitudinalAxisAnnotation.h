@@ -1,0 +1,33 @@
+#pragma once
+
+#include "StudyDataModel/Annotations/DMLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMParallelAnnotation.h"
+
+// The long axis of a bone: it runs through the middles of two lines across the bone. A parallel to it runs through the
+// end point, which lies between the lines until it is placed elsewhere.
+class DMLongitudinalAxisAnnotation : public DMAnnotation {
+public:
+    // Points 0 and 1 are the ends of one line, points 2 and 3 of the other.
+    DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, bool selectable);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+
+    void SetAxisEndPoint(POINT point) { PlaceAdjustmentPoint(4, point); }
+    const DMLineAnnotation& GetFirstLine() const { return firstLine; }
+    const DMLineAnnotation& GetSecondLine() const { return secondLine; }
+    const DMParallelAnnotation& GetAxis() const { return axis; }
+
+    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    bool HitTest(POINT point, int tolerance) const override;
+    void PlaceAdjustmentPoint(int index, POINT position) override;
+    RECT GetBoundingRect() const override; // around both lines and the end point
+
+protected:
+    void Recalculate() override;
+    void Reshape() override;
+
+private:
+    DMLineAnnotation firstLine;
+    DMLineAnnotation secondLine;
+    DMParallelAnnotation axis;
+    bool endPointPlaced = false;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "StudyDataModel/Annotations/DMMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
+
+// The area of a rectangle. The label lies at the middle of its left side.
+class DMRectAreaMeasurementAnnotation : public DMMeasurementAnnotation {
+public:
+    DMRectAreaMeasurementAnnotation(const RECT& rect, bool selectable);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+
+    bool IsValid() const { return rectangle.IsValid() && label.IsValid(); }
+    double GetArea() const; // in the square of the calibration's unit
+    const DMRectangleAnnotation& GetRectangle() const { return rectangle; }
+    const DMTextAnnotation& GetLabel() const { return label; }
+
+    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void Move(int dx, int dy) override;
+    void PlaceAdjustmentPoint(int index, POINT position) override;
+    void ApplyCalibration() override { label.SetText(FormatArea(GetArea())); }
+
+private:
+    void FollowRectangle();
+
+    DMRectangleAnnotation rectangle;
+    DMTextAnnotation label;
+};
