@@ -3,17 +3,27 @@
 #include "DicomDataModel/DicomStrings.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/MessageBox.h"
+#include "StudyDataModel/Annotations/DMAngleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMArrowAnnotation.h"
+#include "StudyDataModel/Annotations/DMCalibrateCircleMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMCircAreaMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCircleAnnotation.h"
+#include "StudyDataModel/Annotations/DMCurveMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
 #include "StudyDataModel/Annotations/DMExtendedLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMHipMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMLongitudinalAxisAnnotation.h"
 #include "StudyDataModel/Annotations/DMMediaReferenceLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateErrorCode.h"
 #include "StudyDataModel/Annotations/DMParallelAnnotation.h"
 #include "StudyDataModel/Annotations/DMPerpendicularAnnotation.h"
+#include "StudyDataModel/Annotations/DMRatioMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMRectAreaMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMUnsupportedAnnotation.h"
@@ -31,13 +41,23 @@ struct Kind {
 constexpr Kind kinds[] = {
     {'@', &DMEllipseAnnotation::ReadRecord},
     {'A', &DMArrowAnnotation::ReadRecord},
+    {'B', &DMCalibrateMeasurementAnnotation::ReadRecord},
     {'C', &DMCircleAnnotation::ReadRecord},
+    {'D', &DMCurveMeasurementAnnotation::ReadRecord},
+    {'F', &DMCalibrateCircleMeasurementAnnotation::ReadRecord},
+    {'G', &DMLongitudinalAxisAnnotation::ReadRecord},
+    {'I', &DMCircAreaMeasurementAnnotation::ReadRecord},
+    {'J', &DMLengthMeasurementAnnotation::ReadRecord},
     {'K', &DMParallelAnnotation::ReadRecord},
     {'L', &DMLineAnnotation::ReadRecord},
     {'M', &DMMediaReferenceLineAnnotation::ReadRecord},
+    {'O', &DMRatioMeasurementAnnotation::ReadRecord},
     {'R', &DMRectangleAnnotation::ReadRecord},
+    {'S', &DMRectAreaMeasurementAnnotation::ReadRecord},
     {'T', &DMTextAnnotation::ReadRecord},
     {'U', &DMPerpendicularAnnotation::ReadRecord},
+    {'V', &DMAngleMeasurementAnnotation::ReadRecord},
+    {'W', &DMHipMeasurementAnnotation::ReadRecord},
     {'X', &DMExtendedLineAnnotation::ReadRecord},
     {'Y', &DMOrthoProsthesisAnnotation::ReadRecord},
 };
