@@ -1,0 +1,220 @@
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Points = DMTotalHipMeasurementAnnotation::Points;
+
+POINT Round(const DMVector2d& point) {
+    return {static_cast<LONG>(std::lround(point.x)), static_cast<LONG>(std::lround(point.y))};
+}
+
+// Shapes of a usual size round the landmarks, for the user to adjust.
+Points PlaceShapes(const DMTotalHipMeasurementAnnotation::Landmarks& landmarks) {
+    DMVector2d across = DMVector2d(landmarks.horizontalEnd) - DMVector2d(landmarks.horizontalStart);
+    across.Normalize();
+    if (across.Length() == 0)
+        across = {1, 0};
+    DMVector2d down(-across.y, across.x);
+    if (down.Dot(DMVector2d(landmarks.rightFemur) - DMVector2d(landmarks.rightCentre)) < 0)
+        down = down.Scaled(-1);
+
+    Points points{landmarks.horizontalStart, landmarks.horizontalEnd};
+    const auto placeSide = [&](POINT centre, POINT femur, int circle, int axis, int landmark, double outwards) {
+        const auto at = [&](double right, double below) {
+            return Round(DMVector2d(femur) + across.Scaled(right) + down.Scaled(below));
+        };
+        points[circle] = centre;
+        points[circle + 1] = {centre.x + 150, centre.y};
+        const POINT axisPoints[] = {at(-100, -50), at(100, -50), at(-80, 75), at(80, 75), at(outwards, -200)};
+        std::ranges::copy(axisPoints, points.begin() + axis);
+
+        // Below the middle between the centre and the line down through the femur.
+        const DMVector2d toCentre = DMVector2d(centre) - DMVector2d(femur);
+        const DMVector2d foot = DMVector2d(femur) + down.Scaled(toCentre.Dot(down));
+        const double distance = (foot - DMVector2d(centre)).Length();
+        points[landmark] = Round(foot.Midpoint(DMVector2d(centre)) + down.Scaled(2 * distance));
+    };
+    placeSide(landmarks.rightCentre, landmarks.rightFemur, 2, 6, 16, -200);
+    placeSide(landmarks.leftCentre, landmarks.leftFemur, 4, 11, 17, 200);
+    return points;
+}
+
+std::optional<double> Subtract(std::optional<double> from, std::optional<double> value) {
+    return from && value ? std::optional(*from - *value) : std::nullopt;
+}
+
+Circle CircleAround(std::span<const POINT, 2> points) {
+    return {points[0], DMAnnotation::Distance(points[0], points[1])};
+}
+
+} // namespace
+
+DMTotalHipMeasurementAnnotation::Side::Side(std::span<const POINT, 2> circle, std::span<const POINT, 5> axisPoints,
+                                            POINT landmark)
+    : centre(CircleAround(circle), true),
+      axis({axisPoints[0], axisPoints[1], axisPoints[2], axisPoints[3]}, true),
+      offset({}, {}, true),
+      medialDistance({}, {}, true),
+      d1({}, {}, true),
+      d2({}, {}, landmark, true) {
+    centre.SetCentreMark(true);
+    axis.SetAxisEndPoint(axisPoints[4]);
+    offset.SetLabelText("Offset");
+    medialDistance.SetLabelText("MD");
+    d1.SetLabelText("D1");
+    d2.SetLabelText("D2");
+}
+
+DMTotalHipMeasurementAnnotation::DMTotalHipMeasurementAnnotation(const Landmarks& landmarks,
+                                                                 const DMCalibrationInfo& calibration)
+    : DMTotalHipMeasurementAnnotation(PlaceShapes(landmarks), calibration) {}
+
+DMTotalHipMeasurementAnnotation::DMTotalHipMeasurementAnnotation(const Points& points,
+                                                                 const DMCalibrationInfo& calibration)
+    : DMCompositeMeasurementAnnotation(AnnotationType::TotalHipMeasurement, true),
+      referenceLine(points[0], points[1], true),
+      right(std::span(points).subspan<2, 2>(), std::span(points).subspan<6, 5>(), points[16]),
+      left(std::span(points).subspan<4, 2>(), std::span(points).subspan<11, 5>(), points[17]),
+      parts{{{&referenceLine, "Horizontal and Medial Reference Line", true},
+             {&left.centre, "Center of Rotation", true},
+             {&right.centre, "Center of Rotation", true},
+             {&left.axis, "Longitudinal Axis", true},
+             {&right.axis, "Longitudinal Axis", true},
+             {&left.d2, "Left Leg D2"},
+             {&right.d2, "Right Leg D2"},
+             {&left.offset, "Left Leg Offset"},
+             {&right.offset, "Right Leg Offset"},
+             {&left.d1, "Left Leg D1"},
+             {&right.d1, "Right Leg D1"},
+             {&right.medialDistance, "Right Leg Distance to Medial Line"},
+             {&left.medialDistance, "Left Leg Distance to Medial Line"}}} {
+    for (DMAnnotation* shape : std::initializer_list<DMAnnotation*>{&referenceLine, &right.centre, &left.centre,
+                                                                    &right.axis, &left.axis, &right.d2, &left.d2})
+        AddShape(shape);
+    for (Side* side : {&right, &left})
+        for (DMAnnotation* distance : {&side->offset, &side->medialDistance, &side->d1})
+            AddChild(distance);
+    SetCalibration(calibration);
+    FollowShapes();
+}
+
+std::unique_ptr<DMAnnotation> DMTotalHipMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
+                                                                          const DMTransformation&) {
+    return std::make_unique<DMTotalHipMeasurementAnnotation>(record.ReadPoints<18>(), DMCalibrationInfo());
+}
+
+void DMTotalHipMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
+    std::vector<POINT> points = referenceLine.GetAdjustmentPoints();
+    for (const Side* side : {&right, &left}) {
+        points.push_back(side->centre.GetCentre());
+        points.push_back(side->centre.GetAdjustmentPoint(0));
+    }
+    for (const Side* side : {&right, &left})
+        points.insert(points.end(), side->axis.GetAdjustmentPoints().begin(), side->axis.GetAdjustmentPoints().end());
+    for (const Side* side : {&right, &left})
+        points.push_back(side->d2.GetAdjustmentPoint(0));
+    AnnotationRecord::Append(records, 'H', points);
+}
+
+void DMTotalHipMeasurementAnnotation::ApplyCalibration() {
+    for (Side* side : {&right, &left}) {
+        for (DMMeasurementAnnotation* distance : std::initializer_list<DMMeasurementAnnotation*>{
+                 &side->offset, &side->medialDistance, &side->d1, &side->d2})
+            distance->SetCalibration(GetCalibration());
+    }
+}
+
+void DMTotalHipMeasurementAnnotation::MeasureShapes() {
+    MeasureSide(right);
+    MeasureSide(left);
+}
+
+void DMTotalHipMeasurementAnnotation::MeasureSide(Side& side) {
+    const DMCalibrationInfo& calibration = GetCalibration();
+    const POINT centre = side.centre.GetCentre();
+    const auto footOn = [&](POINT lineStart, POINT lineEnd) {
+        return DMPerpendicularLengthMeasurementAnnotation::FindFoot(lineStart, lineEnd, centre, calibration);
+    };
+    const DMParallelAnnotation& axis = side.axis.GetAxis();
+    const DMPerpendicularAnnotation& reference = referenceLine.GetLines();
+    side.offset.SetPoints(footOn(axis.GetSecondLineStart(), axis.GetSecondLineEnd()), centre);
+    side.medialDistance.SetPoints(footOn(reference.GetSecondLineStart(), reference.GetSecondLineEnd()), centre);
+    side.d1.SetPoints(footOn(reference.GetFirstLineStart(), reference.GetFirstLineEnd()), centre);
+
+    const DMVector2d pixel = calibration.GetPixelSize();
+    const DMVector2d along = calibration.Measure(axis.GetFirstLineStart(), axis.GetFirstLineEnd());
+    const DMVector2d across(-along.y / pixel.x, along.x / pixel.y);
+    side.d2.SetPoints(centre, Round(DMVector2d(centre) + across), side.d2.GetAdjustmentPoint(0));
+}
+
+DMAnnotation* DMTotalHipMeasurementAnnotation::FindPart(POINT point, int tolerance) const {
+    const auto isHit = [&](const Part& part) {
+        // Of these only the landmark can be grabbed.
+        const bool isLeg = part.annotation == &left.d2 || part.annotation == &right.d2;
+        return isLeg ? part.annotation->IsOnAdjustmentPoint(point) : part.annotation->HitTest(point, tolerance);
+    };
+    const auto found = std::ranges::find_if(parts, isHit);
+    return found == parts.end() ? nullptr : found->annotation;
+}
+
+const DMTotalHipMeasurementAnnotation::Part* DMTotalHipMeasurementAnnotation::GetNamedHitPart() const {
+    const auto found = std::ranges::find(parts, GetHitPart(), &Part::annotation);
+    return found == parts.end() ? nullptr : &*found;
+}
+
+bool DMTotalHipMeasurementAnnotation::IsMovable() const {
+    const Part* part = GetNamedHitPart();
+    return part && part->isMovable;
+}
+
+std::string DMTotalHipMeasurementAnnotation::GetToolTipText() const {
+    const Part* part = GetNamedHitPart();
+    return part ? part->name : "";
+}
+
+std::optional<DMVector2d> DMTotalHipMeasurementAnnotation::GetDownwards() const {
+    const DMVector2d horizontal =
+        GetCalibration().Measure(referenceLine.GetAdjustmentPoint(0), referenceLine.GetAdjustmentPoint(1));
+    if (horizontal.Length() == 0)
+        return std::nullopt;
+    DMVector2d down(-horizontal.y, horizontal.x);
+    down.Normalize();
+    const POINT femur = Midpoint(right.axis.GetAdjustmentPoint(0), right.axis.GetAdjustmentPoint(1));
+    const bool isUpwards = down.Dot(GetCalibration().Measure(right.centre.GetCentre(), femur)) < 0;
+    return isUpwards ? down.Scaled(-1) : down;
+}
+
+std::optional<double> DMTotalHipMeasurementAnnotation::GetCentreHeight(const Side& side) const {
+    const auto down = GetDownwards();
+    if (!down)
+        return std::nullopt;
+    return down->Dot(GetCalibration().Measure(referenceLine.GetAdjustmentPoint(0), side.centre.GetCentre()));
+}
+
+std::optional<double> DMTotalHipMeasurementAnnotation::GetLegLength(const Side& side) const {
+    const auto& points = side.axis.GetAdjustmentPoints();
+    DMVector2d along = GetCalibration().Measure(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]));
+    const auto down = GetDownwards();
+    if (!down || along.Dot(*down) == 0)
+        return std::nullopt;
+    along.Normalize();
+    const double length = along.Dot(GetCalibration().Measure(side.centre.GetCentre(), side.d2.GetAdjustmentPoint(0)));
+    return along.Dot(*down) < 0 ? -length : length;
+}
+
+std::optional<double> DMTotalHipMeasurementAnnotation::GetCentreHeightDifference() const {
+    return Subtract(GetLeftCentreHeight(), GetRightCentreHeight());
+}
+
+std::optional<double> DMTotalHipMeasurementAnnotation::GetLegLengthDifference() const {
+    return Subtract(GetLeftLegLength(), GetRightLegLength());
+}
+
+std::optional<double> DMTotalHipMeasurementAnnotation::GetTotalDifference() const {
+    const auto height = GetCentreHeightDifference();
+    const auto length = GetLegLengthDifference();
+    return height && length ? std::optional(*height + *length) : std::nullopt;
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "StudyDataModel/Annotations/DMCircleAnnotation.h"
+#include "StudyDataModel/Annotations/DMCompositeMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMLongitudinalAxisAnnotation.h"
+#include "StudyDataModel/Annotations/DMMediaReferenceLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMPerpendicularLengthMeasurementAnnotation.h"
+
+// Both hips of a pelvis, measured to plan a prosthesis: how far the centre of rotation of each lies from the axis of
+// the femur, from the medial line and above the horizontal line, and how long the femur is from there to a landmark.
+class DMTotalHipMeasurementAnnotation : public DMCompositeMeasurementAnnotation {
+public:
+    // What the user points at to begin with.
+    struct Landmarks {
+        POINT horizontalStart, horizontalEnd;
+        POINT rightCentre, leftCentre;
+        POINT rightFemur, leftFemur;
+    };
+    // Both points of the horizontal line; centre and a point of the circle for the right and the left side; five points
+    // of the axis of the right and the left femur; the right and the left landmark.
+    using Points = std::array<POINT, 18>;
+
+    struct Side {
+        Side(std::span<const POINT, 2> circle, std::span<const POINT, 5> axisPoints, POINT landmark);
+
+        DMCircleAnnotation centre;
+        DMLongitudinalAxisAnnotation axis;
+        DMLengthMeasurementAnnotation offset;          // from the axis of the femur to the centre
+        DMLengthMeasurementAnnotation medialDistance;  // from the medial line to the centre
+        DMLengthMeasurementAnnotation d1;              // from the horizontal line to the centre
+        DMPerpendicularLengthMeasurementAnnotation d2; // along the femur, from the centre to the landmark
+    };
+
+    DMTotalHipMeasurementAnnotation(const Landmarks& landmarks, const DMCalibrationInfo& calibration);
+    DMTotalHipMeasurementAnnotation(const Points& points, const DMCalibrationInfo& calibration);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+
+    const DMMediaReferenceLineAnnotation& GetReferenceLine() const { return referenceLine; }
+    const Side& GetRightSide() const { return right; }
+    const Side& GetLeftSide() const { return left; }
+
+    // In the unit of the calibration. Some have no value while lines have no length.
+    double GetRightOffset() const { return right.offset.GetLength(); }
+    double GetLeftOffset() const { return left.offset.GetLength(); }
+    double GetRightDistanceToMedialLine() const { return right.medialDistance.GetLength(); }
+    double GetLeftDistanceToMedialLine() const { return left.medialDistance.GetLength(); }
+    std::optional<double> GetRightCentreHeight() const { return GetCentreHeight(right); }
+    std::optional<double> GetLeftCentreHeight() const { return GetCentreHeight(left); }
+    std::optional<double> GetRightLegLength() const { return GetLegLength(right); }
+    std::optional<double> GetLeftLegLength() const { return GetLegLength(left); }
+    // Of the left leg, compared with the right one.
+    std::optional<double> GetCentreHeightDifference() const;
+    std::optional<double> GetLegLengthDifference() const;
+    std::optional<double> GetTotalDifference() const;
+
+    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    bool IsMovable() const override;
+    std::string GetToolTipText() const override; // the name of the part that was hit
+    void ApplyCalibration() override;
+
+protected:
+    void MeasureShapes() override;
+    DMAnnotation* FindPart(POINT point, int tolerance) const override;
+
+private:
+    struct Part {
+        DMAnnotation* annotation;
+        const char* name;
+        bool isMovable = false;
+    };
+    const Part* GetNamedHitPart() const;
+    void MeasureSide(Side& side);
+    std::optional<DMVector2d> GetDownwards() const; // at right angles to the horizontal line, towards the femurs
+    std::optional<double> GetCentreHeight(const Side& side) const;
+    std::optional<double> GetLegLength(const Side& side) const;
+
+    DMMediaReferenceLineAnnotation referenceLine; // the horizontal and the medial line
+    Side right;
+    Side left;
+    const std::array<Part, 13> parts; // in the order in which the mouse finds them
+};

@@ -1,0 +1,121 @@
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/DMTransformation.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+// A pelvis of 1000 by 800 pixels: the right hip is on the left of the image and 10 pixels higher than the other.
+const DMTotalHipMeasurementAnnotation::Landmarks landmarks{.horizontalStart = {300, 400},
+                                                           .horizontalEnd = {700, 400},
+                                                           .rightCentre = {200, 290},
+                                                           .leftCentre = {800, 300},
+                                                           .rightFemur = {150, 500},
+                                                           .leftFemur = {850, 500}};
+
+DMAnnotation* HitAndMove(DMTotalHipMeasurementAnnotation& hip, POINT at, int dx, int dy) {
+    DMAnnotation* hit = hip.HitTestAnnotation(at, 3);
+    hip.Move(dx, dy);
+    return hit;
+}
+
+} // namespace
+
+TEST(DMTotalHipMeasurementAnnotation, ReportsBothLegs) {
+    struct Case {
+        DMCalibrationInfo calibration;
+        double x, y; // what a pixel counts
+    };
+    for (const Case& c : {Case{{}, 1, 1}, Case{{0.5, 0.5}, 0.5, 0.5}, Case{{0.5, 0.25}, 0.5, 0.25}}) {
+        const DMTotalHipMeasurementAnnotation hip(landmarks, c.calibration);
+        // The axes are upright: through the femur points, and their parallels 200 pixels further out.
+        EXPECT_DOUBLE_EQ(hip.GetRightOffset(), 250 * c.x);
+        EXPECT_DOUBLE_EQ(hip.GetLeftOffset(), 250 * c.x);
+        EXPECT_DOUBLE_EQ(hip.GetRightDistanceToMedialLine(), 300 * c.x);
+        EXPECT_DOUBLE_EQ(hip.GetLeftDistanceToMedialLine(), 300 * c.x);
+        // Heights count downwards from the horizontal line.
+        EXPECT_DOUBLE_EQ(hip.GetRightCentreHeight().value(), -110 * c.y);
+        EXPECT_DOUBLE_EQ(hip.GetLeftCentreHeight().value(), -100 * c.y);
+        // The landmarks lie twice as far below the centres as these are away from the axes.
+        EXPECT_DOUBLE_EQ(hip.GetRightLegLength().value(), 100 * c.y);
+        EXPECT_DOUBLE_EQ(hip.GetCentreHeightDifference().value(), 10 * c.y);
+        EXPECT_DOUBLE_EQ(hip.GetLegLengthDifference().value(), 0);
+        EXPECT_DOUBLE_EQ(hip.GetTotalDifference().value(), 10 * c.y);
+        EXPECT_DOUBLE_EQ(hip.GetRightSide().d1.GetLength(), 110 * c.y);
+        EXPECT_DOUBLE_EQ(hip.GetRightSide().d2.GetLengthMeasurement().GetLength(), 100 * c.y);
+        EXPECT_EQ(hip.GetRightSide().d2.GetLengthMeasurement().GetLabel().GetText(), "D2");
+    }
+}
+
+TEST(DMTotalHipMeasurementAnnotation, IsTheSameAfterItWasStored) {
+    const DMTotalHipMeasurementAnnotation hip(landmarks, {});
+    std::string record;
+    hip.WriteRecord(record, DMTransformation());
+    EXPECT_EQ(record, "\r\nH 300 400 700 400 200 290 50 290 800 300 650 300 50 450 250 450 70 575 230 575 -50 300 "
+                      "750 450 950 450 770 575 930 575 1050 300 175 390 825 400");
+    const auto restored =
+        DMTotalHipMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)), DMTransformation());
+    EXPECT_EQ(restored->GetAdjustmentPoints(), hip.GetAdjustmentPoints());
+    std::string again;
+    restored->WriteRecord(again, DMTransformation());
+    EXPECT_EQ(again, record);
+}
+
+TEST(DMTotalHipMeasurementAnnotation, PartsAreMovedOneByOne) {
+    DMAnnotation::SetAdjustmentPointSize({500, 500});
+    DMTotalHipMeasurementAnnotation hip(landmarks, {});
+    EXPECT_FALSE(hip.IsMovable());
+    EXPECT_EQ(HitAndMove(hip, {200, 290}, 10, 20), &hip) << "the right centre of rotation";
+    EXPECT_EQ(hip.GetToolTipText(), "Center of Rotation");
+    EXPECT_EQ(hip.GetRightSide().centre.GetCentre(), (POINT{210, 310}));
+    EXPECT_DOUBLE_EQ(hip.GetRightOffset(), 260);
+    EXPECT_DOUBLE_EQ(hip.GetLeftOffset(), 250);
+
+    hip.SetTextOffset({7, 8});
+    EXPECT_EQ(hip.GetRightSide().centre.GetTextOffset(), (POINT{7, 8}));
+    EXPECT_EQ(hip.GetLeftSide().centre.GetTextOffset(), POINT{});
+    hip.ResetTextOffset();
+    EXPECT_EQ(hip.GetRightSide().centre.GetTextOffset(), POINT{});
+
+    const auto before = hip.GetAdjustmentPoints();
+    EXPECT_EQ(HitAndMove(hip, {210, 360}, 10, 20), &hip) << "a distance follows from the other parts";
+    EXPECT_EQ(hip.GetToolTipText(), "Right Leg D1");
+    EXPECT_FALSE(hip.IsMovable());
+    EXPECT_EQ(hip.GetAdjustmentPoints(), before);
+    EXPECT_EQ(HitAndMove(hip, {500, 790}, 10, 0), &hip) << "the medial line";
+    EXPECT_EQ(hip.GetToolTipText(), "Horizontal and Medial Reference Line");
+    EXPECT_EQ(hip.GetAdjustmentPoint(0), (POINT{310, 400}));
+}
+
+TEST(DMTotalHipMeasurementAnnotation, EachAdjustmentPointReshapesItsPart) {
+    DMTotalHipMeasurementAnnotation hip(landmarks, {});
+    ASSERT_EQ(hip.GetAdjustmentPointCount(), 22);
+    hip.PlaceAdjustmentPoint(1, {700, 401});
+    EXPECT_EQ(hip.GetReferenceLine().GetAdjustmentPoint(1), (POINT{700, 401}));
+    hip.PlaceAdjustmentPoint(3, {200, 190});
+    EXPECT_EQ(hip.GetRightSide().centre.GetRadius(), 100);
+    hip.PlaceAdjustmentPoint(9, {800, 320});
+    EXPECT_EQ(hip.GetLeftSide().centre.GetRadius(), 20);
+    hip.PlaceAdjustmentPoint(14, {0, 0});
+    EXPECT_EQ(hip.GetRightSide().axis.GetAdjustmentPoint(4), (POINT{0, 0}));
+    hip.PlaceAdjustmentPoint(15, {760, 450});
+    EXPECT_EQ(hip.GetLeftSide().axis.GetAdjustmentPoint(0), (POINT{760, 450}));
+    const double leftLeg = hip.GetLeftLegLength().value();
+    hip.PlaceAdjustmentPoint(20, {175, 490});
+    EXPECT_NEAR(hip.GetRightLegLength().value(), 200, 0.01);
+    EXPECT_EQ(hip.GetLeftLegLength(), leftLeg);
+    EXPECT_THROW(hip.PlaceAdjustmentPoint(22, {0, 0}), DMException);
+}
+
+TEST(DMTotalHipMeasurementAnnotation, NeedsALineForHeights) {
+    auto without = landmarks;
+    without.horizontalEnd = without.horizontalStart;
+    const DMTotalHipMeasurementAnnotation hip(without, {});
+    EXPECT_FALSE(hip.GetRightCentreHeight());
+    EXPECT_FALSE(hip.GetTotalDifference());
+    EXPECT_DOUBLE_EQ(hip.GetRightOffset(), 250);
+}
