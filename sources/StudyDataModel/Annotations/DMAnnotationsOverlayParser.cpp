@@ -26,6 +26,7 @@
 #include "StudyDataModel/Annotations/DMRectAreaMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMUnsupportedAnnotation.h"
 
 #include <algorithm>
@@ -46,6 +47,7 @@ constexpr Kind kinds[] = {
     {'D', &DMCurveMeasurementAnnotation::ReadRecord},
     {'F', &DMCalibrateCircleMeasurementAnnotation::ReadRecord},
     {'G', &DMLongitudinalAxisAnnotation::ReadRecord},
+    {'H', &DMTotalHipMeasurementAnnotation::ReadRecord},
     {'I', &DMCircAreaMeasurementAnnotation::ReadRecord},
     {'J', &DMLengthMeasurementAnnotation::ReadRecord},
     {'K', &DMParallelAnnotation::ReadRecord},

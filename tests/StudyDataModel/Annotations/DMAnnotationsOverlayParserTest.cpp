@@ -57,14 +57,30 @@ TEST_F(AnnotationsTest, EveryRecordIsWrittenAsItWasRead) {
     };
     const Case cases[] = {
         {"@ 100 120 40 20 0.7854", Ellipse},
+        {"@ 10 20 30.9 5 0.5", Ellipse, "@ 10 20 30 5 0.5000"},
         {"A 10 20 30 40", Arrow},
+        {"B 10 20 30 40", CalibrateMeasurement, "B 30 40 10 20"},
         {"C 50 60 7", Circle},
+        {"D 50 60 7", CurveMeasurement},
+        {"F 50 60 7", CalibrateCircleMeasurement},
+        {"G 20 1 2 3 4 50 60 7 8 9", LongitudinalAxis},
+        {"H 300 400 700 400 200 290 50 290 800 300 650 300 50 450 250 450 70 575 230 575 -50 300 "
+         "750 450 950 450 770 575 930 575 1050 300 175 390 825 400",
+         TotalHipMeasurement},
+        {"I 50 60 7", CircAreaMeasurement},
+        {"J 10 20 30 41", LengthMeasurement},
         {"K 10 20 30 40 50 60", Parallel},
-        {"L 10 21 30 43", Line},
+        {"L -10 21 30 43", Line},
         {"M 10 20 30 40", MediaReferenceLine},
+        {"M 10100 0 -9900 0", MediaReferenceLine}, // as older versions stored it
+        {"O 0 0 5 0 0 10 30 10", RatioMeasurement},
         {"R 10 21 31 45", Rectangle},
+        {"S 30 40 10 21", RectAreaMeasurement, "S 10 21 30 40"},
         {"T 3 5 'It's 5 mm, \"ca.\" '", Text},
         {"U 10 20 30 40 50 60", Perpendicular},
+        {"V 10 0 0 0 0 0 0 10", AngleMeasurement},
+        {"V 0 0 10 0 0 0 0 10", AngleMeasurement},
+        {"W 0 0 10 0 20 0 20 10", HipMeasurement},
         {"X 10 20 30 40", ExtendedLine, "X 30 40 10 20"},
         // Of other programs, or of newer versions of this one.
         {"Z 1 2 3", Unsupported},
