@@ -1,3 +1,4 @@
+#include "LumedraInfrastructure/Conversions.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMAngleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCalibrateCircleMeasurementAnnotation.h"
@@ -23,8 +24,10 @@ const DMCalibrationInfo none;
 // A part of the body on an image, as the user clicks on it.
 class MeasuredImage {
 public:
-    MeasuredImage(std::string pixelSpacing, std::string aspectRatio, float viewAngle, bool mirrored)
-        : image(LoadedImage({{tag::PixelSpacing, pixelSpacing}, {tag::PixelAspectRatio, aspectRatio}})),
+    // Both texts are height\width.
+    MeasuredImage(const std::string& pixelSpacing, const std::string& aspectRatio, float viewAngle, bool mirrored)
+        : description("pixels of " + pixelSpacing + " mm, aspect ratio " + aspectRatio),
+          image(LoadedImage({{tag::PixelSpacing, pixelSpacing}, {tag::PixelAspectRatio, aspectRatio}})),
           view(image->GetTransformation()) {
         EXPECT_TRUE(image->GetCalibration(calibration));
         image->GetPixelSpacing(rowSpacing, columnSpacing);
@@ -37,11 +40,9 @@ public:
     // The point of the body, in millimetres from the corner of the image, in the coordinates of annotations.
     POINT operator()(double x, double y) const {
         const PointF pixel{static_cast<float>(x / columnSpacing), static_cast<float>(y / rowSpacing)};
-        const PointF click = view.ImageToDisplay(pixel);
         DMTransformation withoutAspectRatio = view;
         withoutAspectRatio.SetAspectRatio(1);
-        return withoutAspectRatio.DisplayToImagePoint(
-            {static_cast<LONG>(std::lround(click.x)), static_cast<LONG>(std::lround(click.y))});
+        return withoutAspectRatio.DisplayToImagePoint(PointFToPoint(view.ImageToDisplay(pixel)));
     }
 
     template <class Measurement>
@@ -50,6 +51,7 @@ public:
         return measurement.GetLabel().GetText();
     }
 
+    std::string description;
     DMCalibrationInfo calibration;
 
 private:
@@ -58,45 +60,38 @@ private:
     double rowSpacing = 0, columnSpacing = 0;
 };
 
-struct ImageCase {
-    const char *pixelSpacing, *aspectRatio; // both are height\width
-    float viewAngle;
-    bool mirrored;
-};
-
-class MeasurementsTest : public testing::TestWithParam<ImageCase> {};
-
-INSTANTIATE_TEST_SUITE_P(Images, MeasurementsTest,
-                         testing::Values(ImageCase{"0.5\\0.5", "", 0, false}, ImageCase{"0.5\\0.5", "", 90, true},
-                                         ImageCase{"0.5\\0.25", "2\\1", 0, false},
-                                         ImageCase{"0.25\\0.5", "1\\2", 270, false},
-                                         ImageCase{"0.5\\0.25", "", 0, false}, ImageCase{"0.25\\0.5", "", 90, true}));
-
 } // namespace
 
-TEST_P(MeasurementsTest, TellWhatTheBodyMeasures) {
-    const auto& [pixelSpacing, aspectRatio, viewAngle, mirrored] = GetParam();
-    const MeasuredImage at(pixelSpacing, aspectRatio, viewAngle, mirrored);
+TEST(Measurements, TellWhatTheBodyMeasures) {
+    const MeasuredImage images[] = {
+        {"0.5\\0.5", "", 0, false},        {"0.5\\0.5", "", 90, true},  {"0.5\\0.25", "2\\1", 0, false},
+        {"0.25\\0.5", "1\\2", 270, false}, {"0.5\\0.25", "", 0, false}, {"0.25\\0.5", "", 90, true},
+    };
+    for (const MeasuredImage& at : images) {
+        SCOPED_TRACE(at.description);
+        EXPECT_EQ(at.Measure(DMLengthMeasurementAnnotation(at(10, 10), at(40, 50), true)), "50.0 mm");
+        EXPECT_EQ(at.Measure(DMCalibrateMeasurementAnnotation(at(10, 10), at(10, 30), true)), "20.0 mm");
+        EXPECT_EQ(at.Measure(DMRatioMeasurementAnnotation({at(0, 0), at(30, 0), at(0, 0), at(0, 10)}, true)),
+                  "3.00 : 1");
+        EXPECT_EQ(
+            at.Measure(DMRectAreaMeasurementAnnotation({at(10, 20).x, at(10, 20).y, at(40, 40).x, at(40, 40).y}, true)),
+            "600.0 mm2");
+        // 45 degrees at a common vertex, and lines that cross at 135.
+        EXPECT_EQ(at.Measure(DMAngleMeasurementAnnotation({at(30, 10), at(10, 10), at(10, 10), at(30, 30)}, true)),
+                  "45.0°");
+        EXPECT_EQ(at.Measure(DMAngleMeasurementAnnotation({at(10, 0), at(0, 0), at(20, 20), at(10, 30)}, true)),
+                  "45.0°");
 
-    EXPECT_EQ(at.Measure(DMLengthMeasurementAnnotation(at(10, 10), at(40, 50), true)), "50.0 mm");
-    EXPECT_EQ(at.Measure(DMCalibrateMeasurementAnnotation(at(10, 10), at(10, 30), true)), "20.0 mm");
-    EXPECT_EQ(at.Measure(DMRatioMeasurementAnnotation({at(0, 0), at(30, 0), at(0, 0), at(0, 10)}, true)), "3.00 : 1");
-    EXPECT_EQ(
-        at.Measure(DMRectAreaMeasurementAnnotation({at(10, 20).x, at(10, 20).y, at(40, 40).x, at(40, 40).y}, true)),
-        "600.0 mm2");
-    // 45 degrees at a common vertex, and lines that cross at 135.
-    EXPECT_EQ(at.Measure(DMAngleMeasurementAnnotation({at(30, 10), at(10, 10), at(10, 10), at(30, 30)}, true)),
-              "45.0°");
-    EXPECT_EQ(at.Measure(DMAngleMeasurementAnnotation({at(10, 0), at(0, 0), at(20, 20), at(10, 30)}, true)), "45.0°");
+        DMHipMeasurementAnnotation hip({at(0, 0), at(10, 0), at(20, 0), at(30, 10)});
+        hip.SetCalibration(at.calibration);
+        EXPECT_EQ(hip.GetFirstLabel().GetText(), "0.0°");
+        EXPECT_EQ(hip.GetSecondLabel().GetText(), "45.0°");
 
-    DMHipMeasurementAnnotation hip({at(0, 0), at(10, 0), at(20, 0), at(30, 10)});
-    hip.SetCalibration(at.calibration);
-    EXPECT_EQ(hip.GetFirstLabel().GetText(), "0.0°");
-    EXPECT_EQ(hip.GetSecondLabel().GetText(), "45.0°");
-
-    // From the corner of a square of 20 mm to its diagonal.
-    const DMPerpendicularLengthMeasurementAnnotation distance(at(0, 0), at(20, 20), at(20, 0), true, at.calibration);
-    EXPECT_EQ(distance.GetLengthMeasurement().GetLabel().GetText(), "14.1 mm");
+        // From the corner of a square of 20 mm to its diagonal.
+        const DMPerpendicularLengthMeasurementAnnotation distance(at(0, 0), at(20, 20), at(20, 0), true,
+                                                                  at.calibration);
+        EXPECT_EQ(distance.GetLengthMeasurement().GetLabel().GetText(), "14.1 mm");
+    }
 }
 
 TEST(Measurements, LabelsTellTheUnit) {

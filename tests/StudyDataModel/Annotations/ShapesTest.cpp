@@ -18,6 +18,7 @@ namespace {
 
 // As the mouse does it.
 void Drag(DMAnnotation& annotation, int adjustmentPoint, POINT to) {
+    DMAnnotation::SetAdjustmentPointSize({50, 50});
     ASSERT_TRUE(annotation.GrabAdjustmentPoint(annotation.GetAdjustmentPoint(adjustmentPoint)));
     annotation.MoveAdjustmentPoint(to);
 }
@@ -29,7 +30,6 @@ TEST(DMLineAnnotation, IsReshapedByItsEnds) {
     EXPECT_THROW(line.MoveAdjustmentPoint({5, 5}), DMException) << "no end was grabbed";
     line.SetLineThickness(2.9);
     EXPECT_EQ(line.GetBoundingRect(), (RECT{-2, -2, 12, 12}));
-    DMAnnotation::SetAdjustmentPointSize({400, 400});
     Drag(line, 1, {40, 50});
     line.Move(1, 2);
     EXPECT_EQ(line.GetStart(), (POINT{11, 12}));
