@@ -254,20 +254,16 @@ void DMImage::ReadAnnotations() {
     GetInstanceProperty(tag::GraphAttribute, records, "");
     // Set before any message, since other views may ask for it while that is shown.
     annotationsOverlay = std::make_shared<DMAnnotationsOverlay>(GetTransformation());
-    try {
-        DMAnnotationsOverlayParser parser(*annotationsOverlay);
-        parser.Parse(records);
-        DMCalibrationInfo calibration;
-        GetCalibration(calibration);
-        annotationsOverlay->ApplyCalibration(calibration);
-        if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
-            platform::ShowMessageBox(platform::LoadString(3075));
-        else if (parser.IsProsthesisRead() && calibration.noLengthUnit)
-            platform::ShowMessageBox(platform::LoadString(3074));
-    } catch (...) {
-        annotationsOverlay.reset(); // half of the records must never be saved as all of them
-        throw;
-    }
+    DMAnnotationsOverlayParser parser(*annotationsOverlay);
+    parser.Parse(records);
+
+    DMCalibrationInfo calibration;
+    GetCalibration(calibration);
+    annotationsOverlay->ApplyCalibration(calibration);
+    if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
+        platform::ShowMessageBox(platform::LoadString(3075));
+    else if (parser.IsProsthesisRead() && calibration.noLengthUnit)
+        platform::ShowMessageBox(platform::LoadString(3074));
 }
 
 void DMImage::SetOrientation(const DMImageTransformation& orientation) {

@@ -3,7 +3,19 @@
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
 #include "Platform/StringTable.h"
+#include "StudyDataModel/Annotations/DMPositionOverlay.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
+#include "StudyDataModel/DMImage.h"
+
+namespace {
+
+RECT MapToOverlay(const DMImage* image, const RECT& area) {
+    if (!image)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image pointer\n");
+    return image->ImageRectToDisplay(area);
+}
+
+} // namespace
 
 DMViewPortPresentationState::DMViewPortPresentationState(const DMPresentationState& state)
     : DMPresentationState(state) {
@@ -126,4 +138,24 @@ void DMViewPortPresentationState::SetDicomOverlayConfiguration(DMDicomOverlayCon
 
 void DMViewPortPresentationState::SetWindowLevelPreset(DMWindowLevel* preset) {
     PointTo(mWindowLevelPreset, preset);
+}
+
+DMPositionOverlay* DMViewPortPresentationState::UpdatePositionOverlay(const DMImage* image, const RECT& area) {
+    auto* overlay = GetOverlay(OverlayType::Position);
+    if (!overlay) {
+        SetOverlay(OverlayType::Position, CreatePositionOverlay(image, area));
+        return static_cast<DMPositionOverlay*>(GetOverlay(OverlayType::Position));
+    }
+    auto* positionOverlay = dynamic_cast<DMPositionOverlay*>(overlay);
+    if (!positionOverlay)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "Unable to dyncamically cast the position overlay pointer.\n");
+    const RECT overlayArea = MapToOverlay(image, area);
+    positionOverlay->Update(*image, overlayArea, DMImageTransformation(this));
+    return positionOverlay;
+}
+
+std::unique_ptr<DMPositionOverlay> DMViewPortPresentationState::CreatePositionOverlay(const DMImage* image,
+                                                                                      const RECT& area) const {
+    return std::make_unique<DMPositionOverlay>(image, MapToOverlay(image, area), DMImageTransformation(this));
 }

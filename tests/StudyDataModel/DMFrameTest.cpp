@@ -1,26 +1,11 @@
 #include "StudyDataModel/DMFrame.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/DMFrameList.h"
 #include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/LoadedImage.h"
 
 #include <gtest/gtest.h>
-
-namespace {
-
-// An image without pixels, which only reports may be.
-void Load(DMImage& image, const std::vector<std::pair<std::uint32_t, const char*>>& values) {
-    auto dataset = std::make_unique<DMDataset>();
-    dataset->SetValue(tag::Modality, "SR");
-    for (const auto& [tag, value] : values)
-        dataset->SetValue(tag, value);
-    image.SetDataset(std::move(dataset));
-    image.ValidateDataset();
-}
-
-} // namespace
 
 TEST(DMFrame, FlagsTellWhatTheImageHas) {
     struct Case {
@@ -36,11 +21,9 @@ TEST(DMFrame, FlagsTellWhatTheImageHas) {
         {"CR", 0x601E0102, "0", false, true, false},
     };
     for (const auto& [modality, tag, value, isStack, hasModalityOverlay, hasShutters] : cases) {
-        DMImage image;
-        Load(image, {{tag, value}});
-        ASSERT_TRUE(image.IsLoaded());
-        image.SetAttributeValue(tag::Modality, modality);
-        const DMFrame frame(&image, 1);
+        const auto image = LoadedImage({{tag, value}});
+        image->SetAttributeValue(tag::Modality, modality);
+        const DMFrame frame(image.get(), 1);
         EXPECT_EQ(frame.IsStackModality(), isStack) << modality;
         EXPECT_EQ(frame.HasModalityOverlay(), hasModalityOverlay) << modality;
         EXPECT_EQ(frame.HasShutters(), hasShutters) << modality;
@@ -53,6 +36,7 @@ TEST(DMFrame, WithoutAnImageThereIsNothing) {
     EXPECT_EQ(frame.GetImageSize(), SIZE{});
     EXPECT_EQ(frame.GetDataset(), nullptr);
     EXPECT_EQ(frame.GetPresentationState(), nullptr);
+    EXPECT_EQ(frame.GetAnnotationsOverlay(), nullptr);
     EXPECT_EQ(frame.GetAttributeValue(tag::Modality), std::nullopt);
     std::string text = "old";
     frame.GetInstanceProperty(tag::Modality, text);
@@ -62,11 +46,10 @@ TEST(DMFrame, WithoutAnImageThereIsNothing) {
 }
 
 TEST(DMFrame, CopiesHaveTheirOwnPresentationState) {
-    DMImage image;
-    Load(image, {{tag::Rows, "50"}, {tag::Columns, "100"}});
-    DMFrame frame(&image, 1);
+    const auto image = LoadedImage({{tag::Rows, "50"}, {tag::Columns, "100"}});
+    DMFrame frame(image.get(), 1);
     EXPECT_EQ(frame.GetImageSize(), (SIZE{100, 50}));
-    EXPECT_EQ(frame.GetPresentationState(), image.GetPresentationState());
+    EXPECT_EQ(frame.GetPresentationState(), image->GetPresentationState());
 
     DMViewPortPresentationState inverted;
     inverted.SetInverted(true);
@@ -75,7 +58,7 @@ TEST(DMFrame, CopiesHaveTheirOwnPresentationState) {
     EXPECT_EQ(copy, frame);
     frame.GetPresentationState()->SetInverted(false);
     EXPECT_TRUE(copy.GetPresentationState()->IsInverted());
-    copy = DMFrame(&image, 2);
+    copy = DMFrame(image.get(), 2);
     EXPECT_EQ(copy.GetOwnPresentationState(), nullptr);
     EXPECT_NE(copy, frame);
 }

@@ -18,7 +18,6 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::Not;
 
 namespace {
 
@@ -239,6 +238,18 @@ TEST(DMImage, AnnotationsAreReadOnceAndOutliveTheImageWhereTheyAreShown) {
     std::string written;
     static_cast<DMAnnotationsOverlay*>(shown.GetOverlay(OverlayType::Annotations))->WriteAnnotations(written);
     EXPECT_EQ(written, records);
+}
+
+TEST(DMImage, TellsOnceWhyTemplatesCannotBeSeen) {
+    test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+    for (const char* calibration : {"", "50", "0.3"}) {
+        DMImage image;
+        Load(image, {{tag::PixPm, calibration}, {tag::GraphAttribute, "N\r\nY 0 0 0.0 '' 0 0 0.0 '' 0"}});
+        image.GetAnnotationsOverlay();
+        image.GetAnnotationsOverlay();
+    }
+    EXPECT_THAT(boxes.Texts(),
+                ElementsAre(HasSubstr("no calibration information"), HasSubstr("does not specify a length unit")));
 }
 
 TEST(DMImage, OrientationReachesStateAndFrames) {

@@ -1,11 +1,9 @@
 #include "StudyDataModel/DMViewPortPresentationState.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
-#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/LoggedText.h"
 
 #include <gmock/gmock.h>
@@ -65,4 +63,31 @@ TEST(DMViewPortPresentationState, EachStateCountsOnceAsUserOfWhatItPointsTo) {
         expectUsers(2, "given up");
     }
     expectUsers(0, "gone");
+}
+
+TEST(DMViewPortPresentationState, DeletingAnOverlayLeavesItToOtherStates) {
+    DMViewPortPresentationState state;
+    state.SetOverlay(OverlayType::Dicom, std::make_shared<DMOverlay>(OverlayType::Dicom));
+    const DMViewPortPresentationState copy(state);
+    state.HideAllOverlays();
+    EXPECT_FALSE(state.IsOverlayShown(OverlayType::Dicom));
+    EXPECT_NE(state.GetOverlay(OverlayType::Dicom), nullptr);
+    state.DeleteOverlay(OverlayType::Dicom);
+    state.DeleteOverlay(OverlayType::Shutters);
+    EXPECT_EQ(state.GetOverlay(OverlayType::Dicom), nullptr);
+    ASSERT_NE(copy.GetOverlay(OverlayType::Dicom), nullptr);
+    EXPECT_EQ(copy.GetOverlay(OverlayType::Dicom)->GetType(), OverlayType::Dicom);
+    EXPECT_TRUE(copy.IsOverlayShown(OverlayType::Dicom));
+}
+
+TEST(DMViewPortPresentationState, PositionOverlayIsMadeOnceAndUpdated) {
+    const auto image = LoadedImage();
+    DMViewPortPresentationState state;
+    EXPECT_THAT([&] { state.UpdatePositionOverlay(nullptr, {}); },
+                ThrowsMessage<DMException>(HasSubstr("Invalid image pointer\n")));
+    auto* overlay = state.UpdatePositionOverlay(image.get(), {0, 0, 100, 50});
+    EXPECT_EQ(state.GetOverlay(OverlayType::Position), overlay);
+    EXPECT_EQ(state.UpdatePositionOverlay(image.get(), {0, 0, 50, 50}), overlay);
+    state.SetOverlay(OverlayType::Position, std::make_shared<DMOverlay>(OverlayType::Position));
+    EXPECT_THROW(state.UpdatePositionOverlay(image.get(), {}), DMException);
 }

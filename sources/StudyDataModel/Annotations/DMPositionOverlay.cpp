@@ -54,27 +54,28 @@ DMPositionOverlay::DMPositionOverlay(const DMImage* image, const RECT& imageArea
     : DMOverlay(OverlayType::Position), area(imageArea), imageTransformation(transformation) {
     if (!image || !image->GetDataset())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image.\n");
-    ReadLabels(*image);
+    letters = ReadLetters(*image);
     BuildLabels();
 }
 
-void DMPositionOverlay::Update(const RECT& imageArea, const DMImageTransformation& transformation) {
-    if (imageArea == area && transformation == imageTransformation)
+void DMPositionOverlay::Update(const DMImage& image, const RECT& imageArea,
+                               const DMImageTransformation& transformation) {
+    Letters current = ReadLetters(image);
+    if (current == letters && imageArea == area && transformation == imageTransformation)
         return;
+    letters = std::move(current);
     area = imageArea;
     imageTransformation = transformation;
     BuildLabels();
 }
 
-void DMPositionOverlay::ReadLabels(const DMImage& image) {
+DMPositionOverlay::Letters DMPositionOverlay::ReadLetters(const DMImage& image) {
     const std::string orientation = GetOrientation(image);
     const auto backslash = orientation.find('\\');
     if (backslash != 1 && backslash != 2)
-        return;
-    right = orientation.substr(0, backslash);
-    bottom = orientation.substr(backslash + 1, 2);
-    left = OppositeLetters(right);
-    top = OppositeLetters(bottom);
+        return {};
+    const std::string right = orientation.substr(0, backslash), bottom = orientation.substr(backslash + 1, 2);
+    return {OppositeLetters(right), right, OppositeLetters(bottom), bottom};
 }
 
 // Texts lie to the right of their position and below it. So the labels stay away from those edges of the area that the
@@ -102,10 +103,10 @@ void DMPositionOverlay::BuildLabels() {
     const RECT labelArea = GetLabelArea();
     const LONG middleX = labelArea.left + area.Width() / 2, middleY = labelArea.top + area.Height() / 2;
     DeleteAll();
-    const std::pair<const std::string&, POINT> labels[] = {{left, {labelArea.left, middleY}},
-                                                           {right, {labelArea.right, middleY}},
-                                                           {top, {middleX, labelArea.top}},
-                                                           {bottom, {middleX, labelArea.bottom}}};
+    const std::pair<const std::string&, POINT> labels[] = {{letters.left, {labelArea.left, middleY}},
+                                                           {letters.right, {labelArea.right, middleY}},
+                                                           {letters.top, {middleX, labelArea.top}},
+                                                           {letters.bottom, {middleX, labelArea.bottom}}};
     for (const auto& [text, position] : labels)
         AddAnnotation(std::make_unique<DMTextAnnotation>(text, position, true));
 }

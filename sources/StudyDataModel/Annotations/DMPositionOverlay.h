@@ -12,14 +12,21 @@ public:
     // throws DMException.
     DMPositionOverlay(const DMImage* image, const RECT& imageArea, const DMImageTransformation& transformation);
 
-    void Update(const RECT& imageArea, const DMImageTransformation& transformation);
+    // Reads the letters anew, since those of an earlier image would name the wrong sides.
+    void Update(const DMImage& image, const RECT& imageArea, const DMImageTransformation& transformation);
 
 private:
-    void ReadLabels(const DMImage& image);
+    struct Letters {
+        std::string left, right, top, bottom;
+
+        bool operator==(const Letters&) const = default;
+    };
+
+    static Letters ReadLetters(const DMImage& image);
     RECT GetLabelArea() const;
     void BuildLabels();
 
     RECT area;
     DMImageTransformation imageTransformation;
-    std::string left, right, top, bottom;
+    Letters letters;
 };

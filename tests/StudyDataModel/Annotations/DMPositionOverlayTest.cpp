@@ -58,10 +58,20 @@ TEST(DMPositionOverlay, LabelsFollowTheShownArea) {
     const auto image = LoadedImage({{tag::PatientOrientation, "A\\F"}});
     DMPositionOverlay overlay(image.get(), {0, 0, 400, 200}, {});
     EXPECT_THAT(GetPositions(overlay), ElementsAre(POINT{0, 100}, POINT{380, 100}, POINT{200, 0}, POINT{200, 190}));
-    overlay.Update({100, 100, 500, 300}, {90, false});
+    overlay.Update(*image, {100, 100, 500, 300}, {90, false});
     EXPECT_THAT(GetPositions(overlay), ElementsAre(POINT{100, 210}, POINT{480, 210}, POINT{300, 110}, POINT{300, 300}));
-    overlay.Update({0, 0, 400, 200}, {180, true});
+    overlay.Update(*image, {0, 0, 400, 200}, {180, true});
     EXPECT_THAT(GetPositions(overlay), ElementsAre(POINT{0, 110}, POINT{380, 110}, POINT{200, 10}, POINT{200, 200}));
-    overlay.Update({0, 0, 400, 200}, {270, true});
+    overlay.Update(*image, {0, 0, 400, 200}, {270, true});
     EXPECT_THAT(GetPositions(overlay), ElementsAre(POINT{20, 110}, POINT{400, 110}, POINT{220, 10}, POINT{220, 200}));
+}
+
+TEST(DMPositionOverlay, NeverKeepsTheLettersOfAnotherImage) {
+    const auto first = LoadedImage({{tag::PatientOrientation, "L\\F"}});
+    const auto mirrored = LoadedImage({{tag::PatientOrientation, "R\\F"}}), unknown = LoadedImage({});
+    DMPositionOverlay overlay(first.get(), {}, {});
+    overlay.Update(*mirrored, {}, {});
+    EXPECT_THAT(GetTexts(overlay), ElementsAre("L", "R", "H", "F"));
+    overlay.Update(*unknown, {}, {});
+    EXPECT_THAT(GetTexts(overlay), ElementsAre("", "", "", ""));
 }
