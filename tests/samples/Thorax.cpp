@@ -109,7 +109,7 @@ Picture Thorax::Slice(float z, float left, float front, float spacing, int matri
 Picture Thorax::SoftShadow(Direction direction, float left, float top, float spacing, int columns, int rows) const {
     const bool frontal = direction == Direction::FromBehind;
     const float reach = frontal ? 125 : armsRaised;
-    constexpr float stride = 2;
+    const float stride = std::max(2.0f, spacing);
     Picture shadow(columns, rows);
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column) {
