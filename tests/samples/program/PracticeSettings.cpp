@@ -20,6 +20,7 @@ int main(int argc, char** argv) {
                DMEasyPersist::WriteString(key, "Application Entity Title", title, true) &&
                DMEasyPersist::WriteString(key, "IP address", type == networkArchive ? "127.0.0.1" : "", true) &&
                DMEasyPersist::WriteDWORD(key, "Port Number", port, true) &&
+               DMEasyPersist::WriteString(key, "Spool Directory", "C:\\SPOOL\\", true) &&
                DMEasyPersist::WriteDWORD(key, "Master", type == networkArchive, true) &&
                DMEasyPersist::WriteString(key, "DICOMDIR Directory", disc, true);
     };
