@@ -1,15 +1,5 @@
 // What all fuzzers have in common.
-#include "Platform/MessageBox.h"
-
 #include <dcmtk/oflog/oflog.h>
-
-namespace {
-
-struct SilentUser : platform::MessageBoxPresenter {
-    int Show(const platform::MessageBoxRequest&) override { return platform::IDOK; }
-};
-
-} // namespace
 
 // Elements may claim more than there is memory: the toolkit copes with a refusal, as it has to elsewhere.
 extern "C" const char* __asan_default_options() {
@@ -18,7 +8,5 @@ extern "C" const char* __asan_default_options() {
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
     OFLog::configure(OFLogger::OFF_LOG_LEVEL);
-    static SilentUser user;
-    platform::SetMessageBoxPresenter(&user);
     return 0;
 }

@@ -6,6 +6,7 @@
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMVector3d.h"
 
+#include <array>
 #include <cmath>
 
 namespace {
@@ -47,29 +48,8 @@ std::string GetOrientation(const DMImage& image) {
     return OrientationLetters(DMVector3d(cosines)).substr(0, 2) + "\\" + OrientationLetters(DMVector3d(cosines, 3));
 }
 
-} // namespace
-
-DMPositionOverlay::DMPositionOverlay(const DMImage* image, const RECT& imageArea,
-                                     const DMImageTransformation& transformation)
-    : DMOverlay(OverlayType::Position), area(imageArea), imageTransformation(transformation) {
-    if (!image || !image->GetDataset())
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image.\n");
-    letters = ReadLetters(*image);
-    BuildLabels();
-}
-
-void DMPositionOverlay::Update(const DMImage& image, const RECT& imageArea,
-                               const DMImageTransformation& transformation) {
-    Letters current = ReadLetters(image);
-    if (current == letters && imageArea == area && transformation == imageTransformation)
-        return;
-    letters = std::move(current);
-    area = imageArea;
-    imageTransformation = transformation;
-    BuildLabels();
-}
-
-DMPositionOverlay::Letters DMPositionOverlay::ReadLetters(const DMImage& image) {
+// Of the left, right, top and bottom edge; empty when the image does not tell.
+std::array<std::string, 4> ReadLetters(const DMImage& image) {
     const std::string orientation = GetOrientation(image);
     const auto backslash = orientation.find('\\');
     if (backslash != 1 && backslash != 2)
@@ -80,7 +60,7 @@ DMPositionOverlay::Letters DMPositionOverlay::ReadLetters(const DMImage& image) 
 
 // Texts lie to the right of their position and below it. So the labels stay away from those edges of the area that the
 // view shows on its right and at its bottom.
-RECT DMPositionOverlay::GetLabelArea() const {
+RECT GetLabelArea(RECT area, const DMImageTransformation& transformation) {
     using Edge = LONG RECT::*;
     struct Edges {
         Edge bottomOfView, rightOfView, rightOfMirroredView;
@@ -89,24 +69,38 @@ RECT DMPositionOverlay::GetLabelArea() const {
                                       {&RECT::right, &RECT::top, &RECT::bottom},
                                       {&RECT::top, &RECT::left, &RECT::right},
                                       {&RECT::left, &RECT::bottom, &RECT::top}};
-    const Edges& edges = edgesByAngle[imageTransformation.GetOrientationCode() % 4];
+    const Edges& edges = edgesByAngle[transformation.GetOrientationCode() % 4];
     const LONG dx = area.Width() / 20, dy = area.Height() / 20;
     const RECT inwards{dx, dy, -dx, -dy};
-    RECT labelArea = area;
     for (const Edge edge :
-         {edges.bottomOfView, imageTransformation.IsFlipped() ? edges.rightOfMirroredView : edges.rightOfView})
-        labelArea.*edge += inwards.*edge;
-    return labelArea;
+         {edges.bottomOfView, transformation.IsFlipped() ? edges.rightOfMirroredView : edges.rightOfView})
+        area.*edge += inwards.*edge;
+    return area;
 }
 
-void DMPositionOverlay::BuildLabels() {
-    const RECT labelArea = GetLabelArea();
-    const LONG middleX = labelArea.left + area.Width() / 2, middleY = labelArea.top + area.Height() / 2;
-    DeleteAll();
-    const std::pair<const std::string&, POINT> labels[] = {{letters.left, {labelArea.left, middleY}},
-                                                           {letters.right, {labelArea.right, middleY}},
-                                                           {letters.top, {middleX, labelArea.top}},
-                                                           {letters.bottom, {middleX, labelArea.bottom}}};
-    for (const auto& [text, position] : labels)
-        AddAnnotation(std::make_unique<DMTextAnnotation>(text, position, true));
+} // namespace
+
+DMPositionOverlay::DMPositionOverlay(const DMImage* image, const RECT& imageArea,
+                                     const DMImageTransformation& transformation)
+    : DMOverlay(OverlayType::Position) {
+    if (!image || !image->GetDataset())
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image.\n");
+    for (int edge = 0; edge < 4; ++edge)
+        AddAnnotation(std::make_unique<DMTextAnnotation>("", POINT{}, true));
+    Update(*image, imageArea, transformation);
+}
+
+void DMPositionOverlay::Update(const DMImage& image, const RECT& imageArea,
+                               const DMImageTransformation& transformation) {
+    const RECT area = GetLabelArea(imageArea, transformation);
+    const LONG middleX = area.left + imageArea.Width() / 2, middleY = area.top + imageArea.Height() / 2;
+    const POINT positions[] = {
+        {area.left, middleY}, {area.right, middleY}, {middleX, area.top}, {middleX, area.bottom}};
+    const auto letters = ReadLetters(image);
+    std::size_t edge = 0;
+    for (const auto& annotation : annotations) {
+        auto& label = static_cast<DMTextAnnotation&>(*annotation);
+        label.SetText(letters[edge]);
+        label.SetPosition(positions[edge++]);
+    }
 }

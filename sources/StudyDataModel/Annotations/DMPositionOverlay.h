@@ -12,21 +12,6 @@ public:
     // throws DMException.
     DMPositionOverlay(const DMImage* image, const RECT& imageArea, const DMImageTransformation& transformation);
 
-    // Reads the letters anew, since those of an earlier image would name the wrong sides.
+    // The image may be another one: its own letters are shown.
     void Update(const DMImage& image, const RECT& imageArea, const DMImageTransformation& transformation);
-
-private:
-    struct Letters {
-        std::string left, right, top, bottom;
-
-        bool operator==(const Letters&) const = default;
-    };
-
-    static Letters ReadLetters(const DMImage& image);
-    RECT GetLabelArea() const;
-    void BuildLabels();
-
-    RECT area;
-    DMImageTransformation imageTransformation;
-    Letters letters;
 };

@@ -116,7 +116,7 @@ TEST_F(AnnotationsTest, RecordsArePartedByLineEndsOfAnyKind) {
 
 TEST_F(AnnotationsTest, MissingNumbersRepeatTheFirst) {
     EXPECT_EQ(Rewrite("L 7"), "N\r\nL 7 7 7 7");
-    EXPECT_EQ(Rewrite("X 7 8 9"), "N\r\nX 9 7 7 8");
+    EXPECT_EQ(Rewrite("J 7 8 9"), "N\r\nJ 7 8 9 7");
 }
 
 TEST_F(AnnotationsTest, PointsOfTheImageAreStretchedWithIt) {
@@ -142,4 +142,15 @@ TEST_F(AnnotationsTest, RecordsOfOtherProgramsAreCarriedOver) {
     EXPECT_TRUE(DMAnnotationsOverlay::CarryOverForeignRecords(stored, text));
     EXPECT_EQ(text, "N\r\nZ 1 2 3\r\nP 1 2 3\r\nQ");
     EXPECT_FALSE(DMAnnotationsOverlay::CarryOverForeignRecords("N\r\nZ 1 2 3", text));
+}
+
+TEST_F(AnnotationsTest, AnnotationsAndMeasurementsAreClearedApart) {
+    const std::string text = "N\r\nL 1 2 3 4\r\nZ 1\r\nJ 5 6 7 8\r\nT 1 2 'a'";
+    Rewrite(text);
+    EXPECT_TRUE(overlay.DeleteAllMeasurements());
+    EXPECT_FALSE(overlay.DeleteAllMeasurements());
+    EXPECT_EQ(Write(), "N\r\nL 1 2 3 4\r\nZ 1\r\nT 1 2 'a'");
+    Rewrite(text);
+    EXPECT_TRUE(overlay.DeleteAllPlainAnnotations());
+    EXPECT_EQ(Write(), "N\r\nJ 5 6 7 8");
 }
