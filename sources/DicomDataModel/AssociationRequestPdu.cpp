@@ -5,7 +5,10 @@ namespace {
 using Bytes = std::span<const std::byte>;
 
 constexpr std::size_t maximalUidLength = 64;
-constexpr std::size_t fixedLength = pduHeadLength + 68; // protocol version, AE titles and room for more
+constexpr std::size_t titleLength = 16;
+constexpr std::size_t calledTitle = pduHeadLength + 4; // after the protocol version
+constexpr std::size_t callingTitle = calledTitle + titleLength;
+constexpr std::size_t fixedLength = callingTitle + titleLength + 32; // with room for more
 
 std::size_t GetNumber(Bytes bytes, std::size_t position) {
     return std::to_integer<std::size_t>(bytes[position]) << 8 | std::to_integer<std::size_t>(bytes[position + 1]);
@@ -25,27 +28,39 @@ bool AreItems(Bytes bytes, Rule isValid) {
     return true;
 }
 
-bool IsText(int, Bytes content) {
+bool IsTitle(Bytes title) {
+    const auto first = std::ranges::find_if(title, [](std::byte letter) { return letter != std::byte(' '); });
+    return first != title.end() && *first != std::byte(0);
+}
+
+bool IsUid(Bytes content) {
     return content.size() <= maximalUidLength;
 }
 
 bool IsPresentationContext(Bytes content) {
-    return content.size() >= 4 && AreItems(content.subspan(4), IsText);
+    int transferSyntaxes = 0;
+    const auto isValid = [&](int type, Bytes item) {
+        transferSyntaxes += type == 0x40;
+        return (type != 0x30 && type != 0x40) || IsUid(item);
+    };
+    return content.size() >= 4 && AreItems(content.subspan(4), isValid) && transferSyntaxes > 0;
 }
 
 bool IsRole(Bytes content) {
-    return content.size() >= 4 && GetNumber(content, 0) + 4 == content.size();
+    return content.size() >= 4 && GetNumber(content, 0) + 4 <= content.size();
 }
 
 bool IsExtendedNegotiation(Bytes content) {
     return content.size() >= 2 && GetNumber(content, 0) + 2 <= content.size();
 }
 
+// A second text, the password, only belongs to the kind with a name and a password.
 bool IsUserIdentity(Bytes content) {
     if (content.size() < 6 || GetNumber(content, 2) + 6 > content.size())
         return false;
     const std::size_t first = GetNumber(content, 2);
-    return first + GetNumber(content, 4 + first) + 6 == content.size();
+    const std::size_t second = GetNumber(content, 4 + first);
+    return first + second + 6 == content.size() && (second == 0 || content[0] == std::byte(2));
 }
 
 bool IsUserInformation(Bytes content) {
@@ -54,6 +69,9 @@ bool IsUserInformation(Bytes content) {
         switch (type) {
         case 0x51: // longest message
             return item.size() == 4;
+        case 0x52: // implementation class
+        case 0x55: // and its version
+            return IsUid(item);
         case 0x54:
             return IsRole(item);
         case 0x56:
@@ -61,7 +79,7 @@ bool IsUserInformation(Bytes content) {
         case 0x58:
             return IsUserIdentity(item) && ++identities == 1;
         default:
-            return IsText(type, item);
+            return type != 0x59; // which is only for answers
         }
     });
 }
@@ -73,16 +91,20 @@ std::size_t GetPduLength(Bytes head) {
 }
 
 bool IsAssociationRequest(Bytes pdu) {
-    if (pdu.size() < fixedLength || pdu[0] != std::byte(1) || GetPduLength(pdu) != pdu.size())
+    if (pdu.size() < fixedLength || pdu[0] != std::byte(1) || GetPduLength(pdu) != pdu.size() ||
+        !IsTitle(pdu.subspan(calledTitle, titleLength)) || !IsTitle(pdu.subspan(callingTitle, titleLength)))
         return false;
-    return AreItems(pdu.subspan(fixedLength), [](int type, Bytes item) {
+    int userInformation = 0;
+    return AreItems(pdu.subspan(fixedLength), [&](int type, Bytes item) {
         switch (type) {
+        case 0x10: // application context
+            return IsUid(item);
         case 0x20:
             return IsPresentationContext(item);
         case 0x50:
-            return IsUserInformation(item);
+            return IsUserInformation(item) && ++userInformation == 1;
         default:
-            return IsText(type, item);
+            return type != 0x21; // which is only for answers
         }
     });
 }

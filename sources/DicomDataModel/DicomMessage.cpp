@@ -21,7 +21,9 @@ OFCondition NextFragment(DMDicomAssociation& association, std::chrono::milliseco
     if (!association.WaitForData(limit))
         return DIMSE_NODATAAVAILABLE;
     const OFCondition condition = DUL_ReadPDVs(&connection, nullptr, DUL_NOBLOCK, longestGap.count());
-    return condition == DUL_PDATAPDUARRIVED ? DUL_NextPDV(&connection, &fragment) : condition;
+    if (condition == DUL_PDATAPDUARRIVED)
+        return DUL_NextPDV(&connection, &fragment);
+    return condition.bad() ? condition : DIMSE_RECEIVEFAILED; // something else has come, and is dealt with
 }
 
 // A command or a data set comes in fragments, all of the same kind and presentation context.

@@ -212,6 +212,22 @@ TEST_F(DMDicomTaskSCPTest, NestingWithoutEndIsRefused) {
     ExpectItServes();
 }
 
+TEST_F(DMDicomTaskSCPTest, ASecondRequestEndsTheAssociation) {
+    const std::string request = Request(Item(0x10, UID_StandardApplicationContext) +
+                                        Item(0x20, std::string("\x01\0\0\0", 4) + Item(0x30, UID_VerificationSOPClass) +
+                                                       Item(0x40, UID_LittleEndianImplicitTransferSyntax)) +
+                                        Item(0x50, Item(0x51, std::string("\0\0\x40\0", 4)) + Item(0x52, "1.2")));
+    const int connection = SayOnPort(request);
+    std::string answer(1000, '\0');
+    EXPECT_GT(recv(connection, answer.data(), answer.size(), 0), 0);
+    EXPECT_EQ(answer.front(), '\x02'); // accepted
+    send(connection, request.data(), request.size(), MSG_NOSIGNAL);
+    EXPECT_GT(recv(connection, answer.data(), answer.size(), 0), 0);
+    EXPECT_EQ(answer.front(), '\x07'); // aborted
+    EXPECT_LE(recv(connection, answer.data(), answer.size(), 0), 0);
+    close(connection);
+}
+
 TEST_F(DMDicomTaskSCPTest, IgnoresCancelsAndEndsAssociationsWithOtherCommands) {
     const auto association = Connect(UID_VerificationSOPClass);
     SendRaw(*association, DUL_COMMANDPDV, Command(DIMSE_C_CANCEL_RQ, false));

@@ -18,7 +18,7 @@ void Serve(DMDicomAssociation& association, int socket) {
         std::unique_ptr<DcmDataset> dataset;
         if (ReceiveMessage(association, std::chrono::milliseconds(0), message).bad() ||
             (message.hasDataset && ReceiveDataset(association, std::chrono::milliseconds(0), dataset).bad()))
-            return;
+            return association.EndIncoming(false);
     }
 }
 
