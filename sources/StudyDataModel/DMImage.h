@@ -62,7 +62,7 @@ public:
         if (FindProperty(tag, value) != DMBasicErrorCode::SUCCESS)
             value = missing;
     }
-    std::string GetAndConvertToString(std::uint32_t tag) const; // any value, also an empty one; a missing one throws
+    std::string GetAndConvertToString(std::uint32_t tag) const; // throws for a missing value
 
     DMPresentationState* GetPresentationState(); // made on first use
     void CreatePresentationState();              // anew, as the data set wants it
