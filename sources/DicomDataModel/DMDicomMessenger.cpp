@@ -1,9 +1,12 @@
 #include "DicomDataModel/DMDicomMessenger.h"
 
+#include "DicomDataModel/DMDicomTreeElement.h"
 #include "LumedraInfrastructure/DMException.h"
 
-DMDicomMessenger::DMDicomMessenger(DMDicomTreeElement* sourceElement, DMDicomObserver* observer)
-    : sourceElement(sourceElement), observer(observer) {
-    if (observer == nullptr)
+DMDicomMessenger::DMDicomMessenger(DMDicomTreeElement* sourceElement, std::shared_ptr<DMDicomObserver> observer)
+    : observer(std::move(observer)) {
+    if (!this->observer)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "");
+    if (sourceElement)
+        this->sourceElement = sourceElement->GetReference();
 }

@@ -1,31 +1,34 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 class DMDicomObserver;
 class DMDicomTreeElement;
 
-// What a request to the task pools is about and who hears of it. Both outlive the request.
+// What a request to the task pools is about and who hears of it. The element may be deleted before the request ends.
 class DMDicomMessenger {
 public:
     // Throws when there is no observer. Requests that are not about an element have none.
-    DMDicomMessenger(DMDicomTreeElement* sourceElement, DMDicomObserver* observer);
+    DMDicomMessenger(DMDicomTreeElement* sourceElement, std::shared_ptr<DMDicomObserver> observer);
     virtual ~DMDicomMessenger() = default;
 
-    DMDicomTreeElement* GetSourceElement() const { return sourceElement; }
+    // For the user-interface thread, which owns the tree.
+    const std::weak_ptr<DMDicomTreeElement>& GetSourceElement() const { return sourceElement; }
     DMDicomObserver& GetObserver() const { return *observer; }
 
 private:
-    DMDicomTreeElement* sourceElement;
-    DMDicomObserver* observer;
+    std::weak_ptr<DMDicomTreeElement> sourceElement;
+    std::shared_ptr<DMDicomObserver> observer;
 };
 
 // Sets an attribute of the element.
 class DMMessengerSet : public DMDicomMessenger {
 public:
-    DMMessengerSet(DMDicomTreeElement* element, DMDicomObserver* observer, std::uint32_t tag, std::string value)
-        : DMDicomMessenger(element, observer), tag(tag), value(std::move(value)) {}
+    DMMessengerSet(DMDicomTreeElement* element, std::shared_ptr<DMDicomObserver> observer, std::uint32_t tag,
+                   std::string value)
+        : DMDicomMessenger(element, std::move(observer)), tag(tag), value(std::move(value)) {}
 
     const std::uint32_t tag;
     const std::string value;
@@ -34,8 +37,9 @@ public:
 // Copies the element to another archive.
 class DMMessengerCMove : public DMDicomMessenger {
 public:
-    DMMessengerCMove(DMDicomTreeElement* element, DMDicomObserver* observer, std::string destinationAeTitle)
-        : DMDicomMessenger(element, observer), destinationAeTitle(std::move(destinationAeTitle)) {}
+    DMMessengerCMove(DMDicomTreeElement* element, std::shared_ptr<DMDicomObserver> observer,
+                     std::string destinationAeTitle)
+        : DMDicomMessenger(element, std::move(observer)), destinationAeTitle(std::move(destinationAeTitle)) {}
 
     const std::string destinationAeTitle;
 };
@@ -43,8 +47,8 @@ public:
 // Sends the element's data set to an archive.
 class DMMessengerCStore : public DMDicomMessenger {
 public:
-    DMMessengerCStore(DMDicomTreeElement* element, DMDicomObserver* observer, bool releaseAfterwards)
-        : DMDicomMessenger(element, observer), releaseAfterwards(releaseAfterwards) {}
+    DMMessengerCStore(DMDicomTreeElement* element, std::shared_ptr<DMDicomObserver> observer, bool releaseAfterwards)
+        : DMDicomMessenger(element, std::move(observer)), releaseAfterwards(releaseAfterwards) {}
 
     const bool releaseAfterwards;
 };

@@ -1,6 +1,7 @@
 #include "DicomDataModel/DMDicomObserver.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "Platform/UserInterfaceThread.h"
 
 DMDicomObserver::DMDicomObserver() = default;
 DMDicomObserver::~DMDicomObserver() = default;
@@ -48,7 +49,10 @@ bool DMDicomObserver::IsCancelled() const {
 }
 
 void DMDicomObserver::WaitWhileRunning() {
-    state.wait(State::Running);
+    if (platform::IsUserInterfaceThread())
+        platform::WaitUntil([this] { return !IsRunning(); });
+    else
+        state.wait(State::Running);
 }
 
 bool DMDicomObserver::IsPending() const {

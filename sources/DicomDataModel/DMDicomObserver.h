@@ -30,7 +30,7 @@ public:
     virtual void Cancel();
     virtual bool IsRunning() const;
     virtual bool IsCancelled() const;
-    virtual void WaitWhileRunning(); // never on the user-interface thread
+    virtual void WaitWhileRunning(); // which may need the user-interface thread: it goes on serving others
 
     // Operations that are still outstanding for this observer.
     virtual bool IsPending() const;

@@ -29,7 +29,7 @@ void DMDicomTaskSCP::PostStorageCommand(std::shared_ptr<DMDicomAssociation> asso
     DMDicomTasking::Instance().PostRequest(
         DicomPostType::MultiSCP,
         std::make_unique<DMMethodRequest>(std::make_unique<DMDicomScpCommand>(*this, std::move(association)),
-                                          std::make_unique<DMDicomMessenger>(nullptr, &observer)));
+                                          std::make_unique<DMDicomMessenger>(nullptr, observer)));
 }
 
 bool DMDicomTaskSCP::IsServerWanted() const {

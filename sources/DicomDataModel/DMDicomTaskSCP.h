@@ -46,7 +46,7 @@ private:
 
     void ServeOne() override; // accepts at most one association
 
-    DMDicomScpObserver observer{*this};
+    const std::shared_ptr<DMDicomScpObserver> observer = std::make_shared<DMDicomScpObserver>(*this);
     std::mutex expectedImagesLock;
     std::vector<ExpectedImage> expectedImages;
     int lastRegistration = 0;

@@ -37,6 +37,10 @@ public:
     DMDicomTreeElement(const DMDicomTreeElement&) = delete;
     DMDicomTreeElement& operator=(const DMDicomTreeElement&) = delete;
 
+    // Finds the element again later, unless it has been deleted. Only for the thread that deletes elements: to lock the
+    // reference does not keep them.
+    std::weak_ptr<DMDicomTreeElement> GetReference();
+
     int GetLevel() const { return treeLevel; }
     DMDicomTreeElement* GetParent() const { return parent; }
     // An element gets its parent once; a different one is refused.
@@ -100,4 +104,5 @@ private:
     DMDicomTreeElement* parent = nullptr;
     Children children;
     bool selected;
+    std::shared_ptr<DMDicomTreeElement> self; // for references; owns nothing
 };

@@ -12,6 +12,7 @@ class DMMethodRequest : public ACE_Method_Request {
 public:
     DMMethodRequest(std::unique_ptr<DMSubjectTask> command, std::unique_ptr<DMDicomMessenger> messenger)
         : command(std::move(command)), messenger(std::move(messenger)) {}
+    ~DMMethodRequest() override;
 
     int call() override;
     virtual DMDicomMessenger& GetMessenger() const { return *messenger; }
@@ -19,4 +20,5 @@ public:
 private:
     std::unique_ptr<DMSubjectTask> command;
     std::unique_ptr<DMDicomMessenger> messenger;
+    bool called = false;
 };

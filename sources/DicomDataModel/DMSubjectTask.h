@@ -7,4 +7,6 @@ class DMSubjectTask {
 public:
     virtual ~DMSubjectTask() = default;
     virtual void Execute(DMDicomMessenger& messenger) = 0;
+    // In place of Execute, when the request is thrown away before its turn.
+    virtual void Discard(DMDicomMessenger& /*messenger*/) {}
 };

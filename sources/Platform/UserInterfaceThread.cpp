@@ -9,6 +9,7 @@
 #include <condition_variable>
 #include <deque>
 #include <exception>
+#include <future>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -206,6 +207,14 @@ void WaitUntil(const std::function<bool()>& condition) {
     }
     while (!condition())
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
+void RunInBackground(const std::function<void()>& work) {
+    if (!IsUserInterfaceThread())
+        return work();
+    auto end = std::async(std::launch::async, std::cref(work));
+    WaitUntil([&] { return end.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
+    end.get();
 }
 
 } // namespace platform

@@ -18,4 +18,8 @@ bool RunOnUserInterfaceThread(const std::function<void()>& work, const std::stop
 // threads run here and wait for, so that neither side waits for the other; posted work and messages stay queued.
 void WaitUntil(const std::function<bool()>& condition);
 
+// Has the work done on a thread of its own and waits for its end as above; what it throws comes back to the caller. For
+// work that waits in its turn, for the network say.
+void RunInBackground(const std::function<void()>& work);
+
 } // namespace platform

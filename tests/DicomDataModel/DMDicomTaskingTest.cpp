@@ -28,7 +28,7 @@ protected:
     bool Post(DicomPostType type, std::function<void()> function) {
         return DMDicomTasking::Instance().PostRequest(
             type, std::make_unique<DMMethodRequest>(std::make_unique<FunctionTask>(std::move(function)),
-                                                    std::make_unique<DMDicomMessenger>(nullptr, &observer)));
+                                                    std::make_unique<DMDicomMessenger>(nullptr, observer)));
     }
     void WaitForAll(DicomPostType type) {
         std::promise<void> last;
@@ -36,7 +36,7 @@ protected:
         last.get_future().wait();
     }
 
-    TestObserver observer;
+    const std::shared_ptr<TestObserver> observer = std::make_shared<TestObserver>();
 };
 
 } // namespace
