@@ -1,0 +1,9 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomCommandFacade.h"
+
+class DMArchiveLocation;
+
+// Opens the kind of connection that the location needs, or takes over an idle one.
+void ConnectToArchive(DMDicomCommandFacade& facade, const DMArchiveLocation& location, DicomCommandKind kind,
+                      const std::string& sopClassUid = {});

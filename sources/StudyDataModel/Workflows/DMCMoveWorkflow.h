@@ -1,0 +1,25 @@
+#pragma once
+
+#include "StudyDataModel/Workflows/DMPACSWorkflow.h"
+#include "StudyDataModel/Workflows/ImageIdentifiers.h"
+
+// Has the archive send an image to another one, or to the workstation itself. Takes a DMMessengerCMove.
+class DMCMoveWorkflow : public DMPACSWorkflow {
+public:
+    using DMPACSWorkflow::DMPACSWorkflow;
+
+    // For archives that do not hand out images on request: has the image sent to our storage service. The facade needs
+    // a connection to move images.
+    static std::unique_ptr<DMDataset> RetrieveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,
+                                                    const std::stop_token& stop);
+
+private:
+    void ReadElement(const DMDicomTreeElement& element) override;
+    void DoWork(DMDicomMessenger& messenger) override;
+
+    // False when the archive has sent nothing.
+    static bool MoveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,
+                          const std::string& destinationAeTitle);
+
+    ImageIdentifiers image;
+};

@@ -1,0 +1,26 @@
+#include "StudyDataModel/Workflows/DMDeleteWorkflow.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/DMImage.h"
+
+void DMDeleteWorkflow::ReadElement(const DMDicomTreeElement& element) {
+    if (element.GetLevel() != level::Image)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID,
+                          "Illegal operation,Data to set is an patient,study or series.\n");
+    image = ImageIdentifiers(ToImage(element, "LoadImageWorkflow"));
+}
+
+void DMDeleteWorkflow::DoWork(DMDicomMessenger&) {
+    Connect(DicomCommandKind::Delete);
+    DMDataset request;
+    image.PutInto(request);
+    try {
+        facade.NAction(image.sopInstanceUid, &request);
+    } catch (const DMException& exception) {
+        if (IsCancelled())
+            throw;
+        LogException(LogLevel::Error, exception);
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Delete Image");
+    }
+}

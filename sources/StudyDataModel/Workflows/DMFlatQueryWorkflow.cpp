@@ -1,0 +1,96 @@
+#include "StudyDataModel/Workflows/DMFlatQueryWorkflow.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DicomFormat.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/DMDicomModalityMetaModel.h"
+
+namespace {
+
+constexpr int resultLevel = 1; // results are outside the tree of patients and studies
+
+void PutStepValue(DMDataset& request, std::uint32_t tag, const std::string& value) {
+    request.SetSequenceItemString(tag::ScheduledProcedureStepSequence, tag, value);
+}
+
+} // namespace
+
+DMFlatQueryWorkflow::DMFlatQueryWorkflow(DMQueryProfile profile, std::vector<std::uint32_t> returnKeys)
+    : DMPACSWorkflow(std::move(profile)), returnKeys(std::move(returnKeys)) {}
+
+void DMFlatQueryWorkflow::DoWork(DMDicomMessenger& messenger) {
+    Connect(DicomCommandKind::Query);
+    DMDataset request;
+    PutReturnKeys(request);
+    for (const auto& criterion : GetCriteria())
+        PutCriterion(request, criterion);
+    try {
+        for (const auto& response : facade.Query(request))
+            results.push_back(CreateResult(*response));
+    } catch (const DMException& exception) {
+        if (IsCancelled())
+            throw;
+        LogException(LogLevel::Error, exception);
+        UseElement(messenger.GetSourceElement(), [](DMDicomTreeElement& element) { element.RemoveAllChildren(); });
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Query");
+    }
+}
+
+void DMFlatQueryWorkflow::UpdateElement(DMDicomTreeElement& element) {
+    element.SetChildren(std::move(results));
+}
+
+bool DMFlatQueryWorkflow::IsWorklistServer() const {
+    return profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::WorklistServer;
+}
+
+bool DMFlatQueryWorkflow::BelongsToStep(std::uint32_t tag) const {
+    return IsWorklistServer() && DMDicomModalityMetaModel::IsScheduledProcedureStepTag(tag);
+}
+
+void DMFlatQueryWorkflow::PutReturnKeys(DMDataset& request) const {
+    for (const auto key : returnKeys)
+        if (BelongsToStep(key))
+            PutStepValue(request, key, "");
+        else
+            request.SetValue(key, "");
+}
+
+void DMFlatQueryWorkflow::PutCriterion(DMDataset& request, const DMDicomAttribute& criterion) const {
+    std::string value = criterion.GetValue(), time;
+    if (!BelongsToStep(criterion.GetTag())) {
+        request.PutAttribute(criterion);
+        return;
+    }
+    if (criterion.HasTag(tag::ScheduledProcedureStepStartDate) && ExpandRelativeDate(value, time))
+        PutStepValue(request, tag::ScheduledProcedureStepStartTime, time);
+    PutStepValue(request, criterion.GetTag(), value);
+}
+
+QueryCriteria DMFlatQueryWorkflow::GetCriteria() const {
+    QueryCriteria criteria = profile.GetSearchAttributes(true);
+    if (profile.GetArchiveLocation()->GetLocationType() != ArchiveLocationType::Archive)
+        return criteria;
+    criteria.emplace_back(tag::MaximumNumberOfMatches, "500");
+    if (!HasCriterion(criteria, tag::QueryRetrieveLevel))
+        criteria.emplace_back(tag::QueryRetrieveLevel, "STUDY");
+    return criteria;
+}
+
+std::unique_ptr<DMDicomTreeElement> DMFlatQueryWorkflow::CreateResult(const DMDataset& response) const {
+    auto result = std::make_unique<DMDicomTreeElement>(resultLevel);
+    for (const auto key : returnKeys) {
+        const auto tag = IsWorklistServer() ? DMDicomModalityMetaModel::ToWorklistTag(key) : key;
+        std::string value;
+        const auto found = BelongsToStep(tag)
+                               ? response.GetSequenceItemString(tag::ScheduledProcedureStepSequence, tag, value)
+                               : response.GetValueString(tag, value);
+        if (found == DMBasicErrorCode::SUCCESS)
+            result->SetAttributeValue(tag, value);
+        else
+            LogTrace(LogLevel::Error, found.GetText());
+    }
+    return result;
+}

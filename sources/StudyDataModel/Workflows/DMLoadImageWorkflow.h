@@ -1,0 +1,26 @@
+#pragma once
+
+#include "StudyDataModel/Workflows/DMPACSWorkflow.h"
+#include "StudyDataModel/Workflows/ImageIdentifiers.h"
+
+// Fetches the data set of an image, unless the image has it already. Archives that do not hand it out on request send
+// it by C-MOVE.
+class DMLoadImageWorkflow : public DMPACSWorkflow {
+public:
+    using DMPACSWorkflow::DMPACSWorkflow;
+
+private:
+    void ReadElement(const DMDicomTreeElement& element) override;
+    void DoWork(DMDicomMessenger& messenger) override;
+    void UpdateElement(DMDicomTreeElement& element) override;
+
+    bool ConnectToGetImages();
+    std::unique_ptr<DMDataset> GetImage();
+    std::unique_ptr<DMDataset> MakeRequest() const; // null when the image's UID says it all
+
+    bool isLoaded = false;
+    ImageIdentifiers image;
+    std::string fileName;   // in the archive
+    std::string diskNumber; // of an image that is offline
+    std::unique_ptr<DMDataset> dataset;
+};

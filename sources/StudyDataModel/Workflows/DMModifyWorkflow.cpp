@@ -1,0 +1,52 @@
+#include "StudyDataModel/Workflows/DMModifyWorkflow.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/UserInterfaceThread.h"
+#include "StudyDataModel/Workflows/ArchiveConnection.h"
+
+namespace {
+
+void Run(const DMArchiveLocation& location, DicomCommandKind kind,
+         const std::function<void(DMDicomCommandFacade&)>& command) {
+    platform::RunInBackground([&] {
+        DMDicomCommandFacade facade;
+        ConnectToArchive(facade, location, kind);
+        command(facade);
+    });
+}
+
+std::uint16_t GetStatus(const DMArchiveLocation& location,
+                        const std::function<std::uint16_t(DMDicomCommandFacade&)>& command) {
+    std::uint16_t status = DMModifyWorkflow::failedStatus;
+    try {
+        Run(location, DicomCommandKind::Modify, [&](DMDicomCommandFacade& facade) { status = command(facade); });
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+    }
+    return status;
+}
+
+} // namespace
+
+std::uint16_t DMModifyWorkflow::Modify(std::uint16_t type, DMDataset* request, std::string& transactionUid,
+                                       std::unique_ptr<DMDataset>& response) const {
+    if (response)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer should be initialised to NULL\n");
+    transactionUid.clear();
+    return GetStatus(
+        location, [&](DMDicomCommandFacade& facade) { return facade.Modify(type, request, transactionUid, response); });
+}
+
+std::uint16_t DMModifyWorkflow::ModifyProgress(std::uint16_t type, const std::string& transactionUid,
+                                               std::unique_ptr<DMDataset>& response) const {
+    return GetStatus(
+        location, [&](DMDicomCommandFacade& facade) { return facade.ModifyProgress(type, transactionUid, response); });
+}
+
+std::unique_ptr<DMDataset> DMModifyWorkflow::NAction(DicomCommandKind kind, const std::string& sopInstanceUid,
+                                                     DMDataset& request) const {
+    std::unique_ptr<DMDataset> response;
+    Run(location, kind, [&](DMDicomCommandFacade& facade) { response = facade.NAction(sopInstanceUid, &request); });
+    return response;
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomCommandFacade.h"
+#include "DicomDataModel/DMDicomMessenger.h"
+#include "DicomDataModel/DMSubjectTask.h"
+#include "StudyDataModel/DMQueryProfile.h"
+
+#include <functional>
+#include <memory>
+#include <stop_token>
+
+class DMDicomTreeElement;
+class DMException;
+
+// An archive operation on one element of the tree. The archive is dealt with on a thread of the task pools; the tree
+// belongs to the user-interface thread, where the observer also gets the result or the error. In between anything may
+// happen to either side: when the operation is cancelled or the element deleted, it ends without a result.
+//
+// Made on the user-interface thread.
+class DMPACSWorkflow : public DMSubjectTask {
+public:
+    explicit DMPACSWorkflow(DMQueryProfile profile); // throws when that has no archive location
+
+    // The observer becomes idle in any case, also when the operation is thrown away before its turn.
+    void Execute(DMDicomMessenger& messenger) final;
+    void Discard(DMDicomMessenger& messenger) final;
+
+    // Cancels all workflows that exist. The answer expires when the last of them has gone.
+    static std::weak_ptr<const void> RequestStop();
+
+protected:
+    // The steps of an operation. The first and the last are taken on the user-interface thread; whatever throws ends
+    // the operation as failed.
+    virtual void ReadElement(const DMDicomTreeElement& /*element*/) {}
+    virtual void DoWork(DMDicomMessenger& messenger) = 0;
+    virtual void UpdateElement(DMDicomTreeElement& /*element*/) {}
+
+    // For work that needs the tree in between. Throws USER_CANCELLED when the operation has nothing to do there any
+    // more.
+    void UseElement(const std::weak_ptr<DMDicomTreeElement>& element,
+                    const std::function<void(DMDicomTreeElement&)>& use) const;
+
+    void Connect(DicomCommandKind kind, const std::string& sopClassUid = {});
+    DMDicomObserver& GetObserver() const { return messenger->GetObserver(); }
+    bool IsCancelled() const;
+    std::stop_token GetStopToken() const { return operations->get_token(); }
+
+    DMQueryProfile profile;
+    DMDicomCommandFacade facade;
+
+private:
+    void ReportError(const DMException& exception);
+
+    const std::shared_ptr<std::stop_source> operations; // shared by all that are cancelled together
+    DMDicomMessenger* messenger = nullptr;              // of the operation that runs
+};

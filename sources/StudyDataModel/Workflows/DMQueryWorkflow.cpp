@@ -1,0 +1,265 @@
+#include "StudyDataModel/Workflows/DMQueryWorkflow.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomObserver.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/DMWorkList.h"
+
+#include <unordered_set>
+
+namespace {
+
+using Elements = std::vector<std::unique_ptr<DMDicomTreeElement>>;
+
+// "Retrieving Studies..." for as long as it lives.
+class StudyProgress {
+public:
+    explicit StudyProgress(DMDicomObserver& observer) : observer(observer) {
+        observer.SetProgressRange(500); // which is also how many studies an archive may find
+        observer.SetText(platform::LoadString(3209));
+        observer.ProgressStart();
+    }
+    ~StudyProgress() { observer.ProgressEnd(); }
+    StudyProgress(const StudyProgress&) = delete;
+    StudyProgress& operator=(const StudyProgress&) = delete;
+
+    void Step() { observer.ProgressStep(); }
+
+private:
+    DMDicomObserver& observer;
+};
+
+std::vector<std::uint32_t> GetReturnKeys(int level) {
+    return DMPACSMetaModel::GetInstance().GetTagsByQueryUsage(level, 0);
+}
+
+// One odd value does not hide a study.
+std::string GetText(const DMDataset& answer, std::uint32_t tag) {
+    std::string text;
+    try {
+        answer.GetValueString(tag, text);
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+    }
+    return text;
+}
+
+std::unique_ptr<DMDicomTreeElement> CreateElement(int level, const DMDataset& answer) {
+    std::unique_ptr<DMDicomTreeElement> element;
+    if (level == level::Image)
+        element = std::make_unique<DMImage>();
+    else
+        element = std::make_unique<DMDicomTreeElement>(level);
+    for (const auto tag : GetReturnKeys(level))
+        element->SetAttributeValue(tag, GetText(answer, tag));
+    if (IsLogged(LogLevel::Debug)) {
+        std::string xml;
+        element->WriteXml(xml);
+        LogTrace(LogLevel::Debug, xml);
+    }
+    return element;
+}
+
+std::string GetKey(const DMDicomTreeElement& element, std::uint32_t tag) {
+    return element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
+}
+
+// What tells a patient from others: the ID or, without one, name and date of birth.
+QueryCriteria GetIdentity(const DMDicomTreeElement& patient) {
+    QueryCriteria identity;
+    AddQueryCriterion(identity, tag::PatientID, patient);
+    if (identity.front().GetValue().empty())
+        for (const auto tag : {tag::PatientName, tag::PatientBirthDate})
+            identity.emplace_back(tag, GetKey(patient, tag));
+    return identity;
+}
+
+// To an archive an empty key, or one with a "*" in it, means any value.
+bool HasIdentity(const DMDataset& answer, const QueryCriteria& identity) {
+    return std::ranges::all_of(identity, [&](const DMDicomAttribute& key) {
+        return answer.ContainsTag(key.GetTag()) != DMBasicErrorCode::SUCCESS ||
+               GetText(answer, key.GetTag()) == key.GetValue();
+    });
+}
+
+DMWorkList& ToWorkList(DMDicomTreeElement& element) {
+    if (auto* workList = dynamic_cast<DMWorkList*>(&element))
+        return *workList;
+    throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed worklist is invalid.\n");
+}
+
+// Each study comes with an element for its patient, of which the work list needs one only.
+using FoundStudy = std::pair<std::unique_ptr<DMDicomTreeElement>, std::unique_ptr<DMDicomTreeElement>>;
+
+void AddStudies(DMWorkList& workList, std::vector<FoundStudy> found) {
+    std::map<std::string, DMDicomTreeElement*> patients;
+    const auto nameOf = [](const DMDicomTreeElement& patient) {
+        std::string name;
+        for (const auto& key : GetIdentity(patient))
+            name += key.GetValue() + '\n';
+        return name;
+    };
+    for (const auto& patient : workList.GetChildren())
+        patients.emplace(nameOf(*patient), patient.get());
+    for (auto& [patient, study] : found) {
+        auto*& known = patients[nameOf(*patient)];
+        if (!known) {
+            known = patient.get();
+            workList.AddChild(std::move(patient));
+        }
+        workList.AddQueriedStudyUid(GetKey(*study, tag::StudyInstanceUID));
+        known->AddChild(std::move(study));
+    }
+}
+
+std::vector<std::weak_ptr<DMDicomTreeElement>> GetReferences(const std::vector<DMDicomTreeElement*>& elements) {
+    std::vector<std::weak_ptr<DMDicomTreeElement>> references;
+    std::ranges::transform(elements, std::back_inserter(references), &DMDicomTreeElement::GetReference);
+    return references;
+}
+
+} // namespace
+
+void DMQueryWorkflow::ReadElement(const DMDicomTreeElement& element) {
+    if (element.GetLevel() < level::Series || element.GetLevel() > level::WorkList)
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "DICOM level is out of range.\n");
+}
+
+void DMQueryWorkflow::DoWork(DMDicomMessenger& messenger) {
+    QueryTree(messenger.GetSourceElement());
+}
+
+void DMQueryWorkflow::QueryTree(const ElementReference& reference) {
+    int level = 0;
+    bool isKnown = false;
+    UseElement(reference, [&](const DMDicomTreeElement& element) {
+        level = element.GetLevel();
+        isKnown = level <= level::Study && !element.GetChildren().empty();
+    });
+    if (level == level::Series && isKnown)
+        return;
+    if (!isKnown)
+        QueryChildren(reference, GetStopLevel(level));
+
+    std::vector<ElementReference> selected;
+    UseElement(reference, [&](DMDicomTreeElement& element) {
+        profile.GetSelectionFilter().ApplySelection(element, true);
+        if (level > level::Series)
+            selected = GetReferences(element.GetSelectedChildren());
+    });
+    for (const auto& child : selected)
+        QueryTree(child);
+}
+
+// How far down the answers go before the selection filter chooses among them.
+int DMQueryWorkflow::GetStopLevel(int level) const {
+    const auto type = profile.GetSelectionFilter().GetType();
+    const bool selectsPriors =
+        type == SelectionType::MostRecentStudyWithPriors || type == SelectionType::MatchingStudiesWithPriors;
+    if (level == level::Patient && selectsPriors)
+        return level::Series;
+    return level == level::WorkList ? level::Study : DMPACSMetaModel::GetChildLevel(level);
+}
+
+void DMQueryWorkflow::QueryChildren(const ElementReference& reference, int stopLevel) {
+    Question question;
+    UseElement(reference, [&](const DMDicomTreeElement& element) { question = GetDefaultKeys(element); });
+    if (question.level == level::WorkList)
+        return QueryWorkList(reference, question.criteria);
+    BasicQuery(reference, question);
+    const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
+    if (childLevel == stopLevel)
+        return;
+    std::vector<ElementReference> children;
+    UseElement(reference,
+               [&](DMDicomTreeElement& element) { children = GetReferences(element.GetDescendants(childLevel)); });
+    for (const auto& child : children)
+        QueryChildren(child, stopLevel);
+}
+
+DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeElement& element) const {
+    const int level = element.GetLevel();
+    Question question{level, {}, {}};
+    QueryCriteria& criteria = question.criteria;
+    if (level != level::Series)
+        criteria = profile.GetSearchAttributes(level == level::WorkList);
+    switch (level) {
+    case level::WorkList:
+        if (!HasCriterion(criteria, tag::StudyDate))
+            criteria.emplace_back(tag::StudyDate, "18000101-21000101");
+        criteria.emplace_back(tag::MaximumNumberOfMatches, "500");
+        criteria.emplace_back(tag::QueryRetrieveLevel, "STUDY");
+        break;
+    case level::Patient:
+        criteria.emplace_back(tag::MaximumNumberOfMatches, "1000");
+        criteria.emplace_back(tag::QueryRetrieveLevel, "STUDY");
+        question.identity = GetIdentity(element);
+        std::ranges::copy(question.identity, std::back_inserter(criteria));
+        break;
+    case level::Study:
+        criteria.emplace_back(tag::MaximumNumberOfMatches, "1000");
+        criteria.emplace_back(tag::QueryRetrieveLevel, "SERIES");
+        AddQueryCriterion(criteria, tag::StudyInstanceUID, element);
+        break;
+    default:
+        AddQueryCriterion(criteria, tag::StudyInstanceUID, element, Relatives::Ancestors);
+        criteria.emplace_back(tag::QueryRetrieveLevel, "IMAGE");
+        AddQueryCriterion(criteria, tag::SeriesInstanceUID, element);
+    }
+    return question;
+}
+
+void DMQueryWorkflow::QueryWorkList(const ElementReference& reference, const QueryCriteria& criteria) {
+    UseElement(reference, [this](DMDicomTreeElement& element) {
+        if (!profile.KeepsResults())
+            element.RemoveAllChildren();
+        ToWorkList(element).ClearQueriedStudyUids();
+    });
+    StudyProgress progress(GetObserver());
+    std::vector<FoundStudy> found;
+    for (const auto& answer : Query(criteria, {level::Patient, level::Study})) {
+        found.emplace_back(CreateElement(level::Patient, *answer), CreateElement(level::Study, *answer));
+        progress.Step();
+    }
+    UseElement(reference, [&](DMDicomTreeElement& element) { AddStudies(ToWorkList(element), std::move(found)); });
+}
+
+void DMQueryWorkflow::BasicQuery(const ElementReference& reference, const Question& question) {
+    std::optional<StudyProgress> progress;
+    if (question.level == level::Patient)
+        progress.emplace(GetObserver());
+    const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
+    const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(childLevel);
+    Elements children;
+    std::unordered_set<std::string> keys;
+    for (const auto& answer : Query(question.criteria, {childLevel})) {
+        const bool isNew = keys.insert(GetText(*answer, keyTag)).second || childLevel == level::Image;
+        if (!isNew || !HasIdentity(*answer, question.identity))
+            continue;
+        children.push_back(CreateElement(childLevel, *answer));
+        if (progress)
+            progress->Step();
+    }
+    UseElement(reference, [&](DMDicomTreeElement& element) {
+        if (profile.KeepsResults())
+            element.AddChildren(std::move(children));
+        else
+            element.SetChildren(std::move(children));
+    });
+}
+
+DMDicomCommand::Datasets DMQueryWorkflow::Query(const QueryCriteria& criteria,
+                                                std::initializer_list<int> answerLevels) {
+    Connect(DicomCommandKind::Query);
+    DMDataset request;
+    for (const int level : answerLevels)
+        for (const auto tag : GetReturnKeys(level))
+            if (!HasCriterion(criteria, tag))
+                request.SetValue(tag, "");
+    AddCriteriaToDataset(criteria, request);
+    return facade.Query(request);
+}

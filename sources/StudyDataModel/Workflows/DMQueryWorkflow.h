@@ -1,0 +1,34 @@
+#pragma once
+
+#include "StudyDataModel/Workflows/DMPACSWorkflow.h"
+#include "StudyDataModel/Workflows/QueryCriteria.h"
+
+// Asks the archive for what lies below an element of the tree. The selection filter chooses among the answers, and what
+// it selects is followed further down: so one run on the work list also finds the images of, say, the last study of the
+// patient who is selected.
+class DMQueryWorkflow : public DMPACSWorkflow {
+public:
+    using DMPACSWorkflow::DMPACSWorkflow;
+
+private:
+    using ElementReference = std::weak_ptr<DMDicomTreeElement>;
+
+    // What is asked about an element.
+    struct Question {
+        int level = 0; // of the element
+        QueryCriteria criteria;
+        QueryCriteria identity; // of a patient; answers about others are left out
+    };
+
+    void ReadElement(const DMDicomTreeElement& element) override;
+    void DoWork(DMDicomMessenger& messenger) override;
+
+    void QueryTree(const ElementReference& element);
+    void QueryChildren(const ElementReference& element, int stopLevel);
+    void QueryWorkList(const ElementReference& workList, const QueryCriteria& criteria);
+    void BasicQuery(const ElementReference& element, const Question& question);
+    DMDicomCommand::Datasets Query(const QueryCriteria& criteria, std::initializer_list<int> answerLevels);
+
+    int GetStopLevel(int level) const;
+    Question GetDefaultKeys(const DMDicomTreeElement& element) const;
+};

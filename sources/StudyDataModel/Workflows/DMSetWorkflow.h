@@ -1,0 +1,19 @@
+#pragma once
+
+#include "StudyDataModel/Workflows/DMPACSWorkflow.h"
+#include "StudyDataModel/Workflows/QueryCriteria.h"
+
+// Writes an attribute of a patient, study, series or image to the archive and then sets it in the element. Takes a
+// DMMessengerSet.
+class DMSetWorkflow : public DMPACSWorkflow {
+public:
+    using DMPACSWorkflow::DMPACSWorkflow;
+
+private:
+    void ReadElement(const DMDicomTreeElement& element) override;
+    void DoWork(DMDicomMessenger& messenger) override;
+    void UpdateElement(DMDicomTreeElement& element) override;
+
+    QueryCriteria criteria; // the level, then the element's unique key
+    DMDicomAttribute attribute{0};
+};
