@@ -2,7 +2,7 @@
 set(CMAKE_AUTOMOC ON)
 set(CMAKE_AUTORCC ON)
 
-find_package(Qt6 REQUIRED COMPONENTS Core Gui Widgets DBus Network Svg PrintSupport Test)
+find_package(Qt6 REQUIRED COMPONENTS Core Gui Widgets Concurrent DBus Network Svg PrintSupport Test)
 find_package(DCMTK REQUIRED CONFIG)
 find_package(OpenSSL REQUIRED)
 find_package(SQLite3 REQUIRED)

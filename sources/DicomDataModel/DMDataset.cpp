@@ -230,11 +230,15 @@ DMErrorCode DMDataset::FindWordArray(std::uint32_t tag, std::span<const std::uin
     if (bytes == 0)
         return DMDicomErrorCode::NO_VALUE;
     Uint16* first = nullptr;
+    Sint16* firstSigned = nullptr;
+    Uint8* firstByte = nullptr;
     if (element->getUint16Array(first).bad()) {
-        Uint8* firstByte = nullptr;
-        if (element->getUint8Array(firstByte).bad())
+        if (element->getSint16Array(firstSigned).good())
+            first = reinterpret_cast<Uint16*>(firstSigned);
+        else if (element->getUint8Array(firstByte).good())
+            first = reinterpret_cast<Uint16*>(firstByte);
+        else
             return DMDicomErrorCode::ILLEGAL_CALL;
-        first = reinterpret_cast<Uint16*>(firstByte);
     }
     if (!first)
         return DMDicomErrorCode::ILLEGAL_CALL;

@@ -40,7 +40,8 @@ public:
     DMErrorCode FindSint32(std::uint32_t tag, std::int32_t& value) const;
     DMErrorCode FindFloat64(std::uint32_t tag, double& value) const; // the first one, also of a text value
     DMErrorCode FindString(std::uint32_t tag, std::string& value) const;
-    // The words stay owned by the data set. Bytes are given as words too, the first in the low half.
+    // The words stay owned by the data set. Signed ones and bytes are given as words too, the first byte in the low
+    // half.
     DMErrorCode FindWordArray(std::uint32_t tag, std::span<const std::uint16_t>& words) const;
     DMErrorCode FindPixelData(std::span<const std::uint16_t>& words) const;
 

@@ -26,9 +26,9 @@ public:
     void SetReduction(int reduction); // 0: all pixels, 1: every second row and column, 2: every fourth
     void SetDisplayedArea(int left, int top, int right, int bottom); // in image pixels; the last ones are included
 
-    // Creates the bitmap, unless it has the right size already. The table from stored to shown values may be kept as
-    // long as neither window nor inversion have changed.
-    bool Process(DMGdiplusBitmap& bitmap, bool keepTable);
+    // Creates the bitmap anew. The table from stored to shown values may be kept as long as neither window nor
+    // inversion have changed.
+    void Process(DMGdiplusBitmap& bitmap, bool keepTable);
 
     int GetModalityValue(int row, int column) const; // 0 outside the image
     DMWindowLevel ComputeDefaultWindow() const;

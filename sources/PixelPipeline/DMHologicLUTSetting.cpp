@@ -1,0 +1,49 @@
+#include "PixelPipeline/DMHologicLUTSetting.h"
+
+#include "LumedraInfrastructure/DMRegistryDWORD.h"
+#include "LumedraInfrastructure/DMRegistryFloat.h"
+
+namespace {
+
+constexpr const char* key = "Hologic LUT";
+
+// Reads or writes one value, which keeps what it has when it cannot be read.
+bool Exchange(bool (DMRegistry::*exchange)(), const char* name, double& value) {
+    DMFloatSetting setting(name, static_cast<float>(value));
+    DMRegistryFloat persister(key, setting, false);
+    const bool isDone = (persister.*exchange)();
+    value = setting.GetValue();
+    return isDone;
+}
+
+bool Exchange(bool (DMRegistry::*exchange)(), const char* name, DWORD& value) {
+    DMRegistryDWORD persister(key, name, value, false);
+    return (persister.*exchange)();
+}
+
+// False when one of them failed. All are tried.
+bool ExchangeAll(bool (DMRegistry::*exchange)(), DMHologicLUTSetting& values) {
+    const bool results[] = {
+        Exchange(exchange, "Level", values.level),
+        Exchange(exchange, "Contrast", values.contrast),
+        Exchange(exchange, "LevelRangeMin", values.levelRangeMin),
+        Exchange(exchange, "LevelRangeMax", values.levelRangeMax),
+        Exchange(exchange, "ContrastRangeMin", values.contrastRangeMin),
+        Exchange(exchange, "ContrastRangeMax", values.contrastRangeMax),
+    };
+    return std::ranges::find(results, false) == std::end(results);
+}
+
+} // namespace
+
+DMHologicLUTSetting DMHologicLUTSetting::Read() {
+    DMHologicLUTSetting values;
+    ExchangeAll(&DMRegistry::Read, values);
+    return values;
+}
+
+bool DMHologicLUTSetting::Write() const {
+    DMHologicLUTSetting values = *this;
+    platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
+    return ExchangeAll(&DMRegistry::Write, values) && transaction.Commit() == platform::ERROR_SUCCESS;
+}

@@ -1,0 +1,135 @@
+#include "PixelPipeline/DMPipelineMediator.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "PixelPipeline/DMGdiplusBitmap.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+// How many gray values of some columns lie beyond the threshold
+std::int64_t CountPixels(const DMGdiplusBitmap& bitmap, int firstColumn, int endColumn, int threshold,
+                         bool countAbove) {
+    std::int64_t count = 0;
+    for (int row = 0; row < bitmap.GetHeight(); ++row) {
+        const std::uint8_t* const pixels = bitmap.GetBits() + std::size_t{1} * row * bitmap.GetStride();
+        count += std::count_if(pixels + firstColumn, pixels + endColumn,
+                               [=](int shade) { return countAbove ? shade > threshold : shade < threshold; });
+    }
+    return count;
+}
+
+} // namespace
+
+DMPipelineMediator::DMPipelineMediator(const DMFrame& frame) : frame(frame) {
+    if (frame.IsValid())
+        pipeline = std::make_unique<DMPixelPipeline>(frame);
+}
+
+DMPipelineMediator::~DMPipelineMediator() = default;
+
+bool DMPipelineMediator::Render(const DMViewPortPresentationState& state, DMGdiplusBitmap& bitmap, int reduction,
+                                bool keepTable) {
+    if (!ApplyPresentationState(state))
+        return false;
+    pipeline->SetReduction(reduction);
+    pipeline->Process(bitmap, keepTable);
+    return bitmap.IsValid();
+}
+
+bool DMPipelineMediator::ApplyPresentationState(const DMViewPortPresentationState& state) {
+    if (!IsValid())
+        return false;
+    const RECT& area = state.GetDisplayedImageArea();
+    pipeline->SetDisplayedArea(area.left, area.top, area.right, area.bottom);
+    pipeline->SetWindowWidth(state.GetWindowLevel().GetWidth());
+    pipeline->SetWindowCenter(state.GetWindowLevel().GetCenter());
+    pipeline->SetInvert(state.IsInverted());
+    pipeline->SetMirror(state.IsMirrored());
+    pipeline->SetRotation(static_cast<int>(state.GetTransformation().GetAngle()) / 90 % 4);
+    pipeline->SetOverlayMask(state.IsOverlayShown(OverlayType::Modality) ? 0xFFFF : 0);
+    pipeline->SetShuttersShown(state.IsOverlayShown(OverlayType::Shutters));
+    return true;
+}
+
+int DMPipelineMediator::GetPixelValue(POINT point) const {
+    return IsValid() ? pipeline->GetModalityValue(point.y, point.x) : 0;
+}
+
+std::optional<DMPipelineMediator::RoiStatistics> DMPipelineMediator::ComputeRoiStatistics(const RECT& region,
+                                                                                          bool elliptical) const {
+    if (!IsValid() || region.right == region.left || region.bottom == region.top)
+        return std::nullopt;
+    const SIZE size = frame.GetImageSize();
+    const double halfWidth = region.Width() / 2, halfHeight = region.Height() / 2;
+    const double centreX = region.left + halfWidth, centreY = region.top + halfHeight;
+    const auto isOutside = [&](int x, int y) {
+        const double dx = (x - centreX) / halfWidth, dy = (y - centreY) / halfHeight;
+        return elliptical && dx * dx + dy * dy > 1; // of a region without breadth the middle line is not
+    };
+
+    RoiStatistics statistics{std::numeric_limits<int>::max(), std::numeric_limits<int>::min(), 0};
+    double sum = 0;
+    int count = 0;
+    for (int y = std::max(region.top, 0); y <= std::min(region.bottom, size.cy - 1); ++y)
+        for (int x = std::max(region.left, 0); x <= std::min(region.right, size.cx - 1); ++x) {
+            if (isOutside(x, y))
+                continue;
+            const int value = pipeline->GetModalityValue(y, x);
+            statistics.minimum = std::min(statistics.minimum, value);
+            statistics.maximum = std::max(statistics.maximum, value);
+            sum += value;
+            ++count;
+        }
+    if (count == 0)
+        return std::nullopt;
+    statistics.mean = static_cast<int>(sum / count);
+    return statistics;
+}
+
+std::optional<DMWindowLevel> DMPipelineMediator::ComputeDefaultWindow(const DMFrame& other) const {
+    if (!IsValid())
+        return std::nullopt;
+    return other == frame ? pipeline->ComputeDefaultWindow() : DMPixelPipeline(other).ComputeDefaultWindow();
+}
+
+BreastSide DMPipelineMediator::FindBreastSide() {
+    if (!frame.IsValid())
+        return BreastSide::Unknown;
+    if (!pipeline)
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Invalid data set.\n");
+    if (frame.IsColor())
+        return BreastSide::Unknown;
+    const DMPresentationState* state = frame.GetImagePresentationState();
+    if (!state)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID,
+                          "Frame's parent image's presentation state not present.\n");
+    DMGdiplusBitmap bitmap;
+    if (!Render(DMViewPortPresentationState(*state), bitmap, 0, false))
+        return BreastSide::Unknown;
+
+    const bool isBackgroundBright = frame.IsInverse();
+    const int threshold = isBackgroundBright ? 229 : 25;
+    const int middle = bitmap.GetWidth() / 2;
+    const auto left = CountPixels(bitmap, 0, middle, threshold, isBackgroundBright);
+    const auto right = CountPixels(bitmap, middle, bitmap.GetWidth(), threshold, isBackgroundBright);
+    if (left == right)
+        return BreastSide::Unknown;
+    return left < right ? BreastSide::Left : BreastSide::Right;
+}
+
+RECT ComputeDisplayedImageRect(const DMViewPortPresentationState& state, SIZE imageSize) {
+    const RectF image{0, 0, static_cast<float>(imageSize.cx), static_cast<float>(imageSize.cy)};
+    const auto [x, y, width, height] = state.GetTransformation().ImageToDisplayRect(image);
+    const auto round = [](float edge) { return static_cast<LONG>(std::clamp(edge + 0.5f, -1e9f, 1e9f)); };
+    const SIZE view = state.GetViewPortSize();
+    const RECT shown = ClipRect({0, 0, view.cx, view.cy}, {round(x), round(y), round(x + width), round(y + height)});
+    return shown.IsEmpty() ? RECT{} : shown;
+}
+
+RECT ClipRect(const RECT& limit, const RECT& target) {
+    return {std::max(limit.left, target.left), std::max(limit.top, target.top), std::min(limit.right, target.right),
+            std::min(limit.bottom, target.bottom)};
+}

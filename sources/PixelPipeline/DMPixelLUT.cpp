@@ -1,0 +1,99 @@
+#include "PixelPipeline/DMPixelLUT.h"
+
+#include "PixelPipeline/FramePixels.h"
+#include "PixelPipeline/GrayStages.h"
+#include "StudyDataModel/DMWindowLevel.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// Between the stages a gray value lies between 0 (black) and this.
+constexpr std::int64_t white = 65535;
+
+double RoundAwayFromZero(double value) {
+    return value < 0 ? std::floor(value) : std::ceil(value);
+}
+
+bool IsWhole(double value) {
+    return value == std::trunc(value);
+}
+
+// The line from black to white that a window draws through the values of the modality.
+class WindowStage {
+public:
+    WindowStage(const DMWindowLevel& window, bool hasWholeValues)
+        : lowest(RoundAwayFromZero(window.GetCenter() - window.GetWidth() / 2)),
+          highest(RoundAwayFromZero(window.GetCenter() + window.GetWidth() / 2)),
+          slope(white / window.GetWidth()),
+          offset(white - (window.GetCenter() + 0.5 + (window.GetWidth() + 0.5) / 2) * slope) {
+        if (!hasWholeValues || slope <= 1 || slope >= 320)
+            return;
+        // Whole values are shown as they always were: with a line of two decimals.
+        unit = 100;
+        slope = std::trunc(slope * unit);
+        offset = std::trunc(offset * unit);
+    }
+
+    double GetLowest() const { return lowest; }
+
+    std::int64_t Apply(double value) const {
+        if (value > highest)
+            return white;
+        return value < lowest ? 0 : static_cast<std::int64_t>((value * slope + offset) / unit);
+    }
+
+private:
+    double lowest;
+    double highest;
+    double slope;
+    double offset;
+    double unit = 1;
+};
+
+// The window stretches the table over other values than those that it was made for.
+std::int64_t ApplyVoiLut(const DMDicomLUT& lut, double value, double lowest, double width, bool inverted) {
+    constexpr int shortTable = 3000;
+    const double index = (std::max(value, lowest) - lowest) * lut.GetCount() / width;
+    if (index < lut.GetCount())
+        return lut.GetEntry(static_cast<int>(index));
+    // What lies above a short table is shown black, whatever the inversion.
+    if (lut.GetCount() < shortTable)
+        return inverted ? white : 0;
+    return lut.GetEntry(lut.GetCount() - 1);
+}
+
+std::int64_t ApplyPresentationLut(const DMDicomLUT& lut, std::int64_t gray, std::int64_t range) {
+    const auto index = std::clamp<std::int64_t>(gray * lut.GetCount() / range, 0, lut.GetCount() - 1);
+    return std::int64_t{lut.GetEntry(static_cast<int>(index))} << (16 - lut.GetBits());
+}
+
+} // namespace
+
+DMPixelLUT::DMPixelLUT(const FramePixels& pixels, const GrayStages& stages, const DMWindowLevel& window,
+                       bool inverted) {
+    const bool hasWholeValues =
+        !stages.modalityLut.IsEmpty() || (IsWhole(stages.rescaleSlope) && IsWhole(stages.rescaleIntercept));
+    const WindowStage windowStage(window, hasWholeValues);
+    const DMDicomLUT& voiLut = stages.voiLut;
+    const bool hasRange = voiLut.GetLargest() > voiLut.GetSmallest();
+    const std::int64_t range = hasRange ? voiLut.GetLargest() - voiLut.GetSmallest() : white + 1;
+
+    const int valueCount = pixels.GetValueMask() + 1;
+    for (int sample = 0; sample < valueCount; ++sample) {
+        const double value = stages.ToModality(pixels.ToValue(static_cast<std::uint16_t>(sample)), pixels.IsSigned());
+        std::int64_t gray = voiLut.IsEmpty()
+                                ? windowStage.Apply(value)
+                                : ApplyVoiLut(voiLut, value, windowStage.GetLowest(), window.GetWidth(), inverted);
+        if (!stages.presentationLut.IsEmpty())
+            gray = ApplyPresentationLut(stages.presentationLut, gray, range);
+        else if (hasRange)
+            gray = gray * (white + 1) / range;
+        gray = std::clamp<std::int64_t>(gray, 0, white);
+        shades[sample] = static_cast<std::uint8_t>((inverted ? white - gray : gray) >> 8);
+    }
+    // Bits above the value, such as those of overlays, do not change the shade.
+    for (int sample = valueCount; sample <= white; ++sample)
+        shades[sample] = shades[sample - valueCount];
+}

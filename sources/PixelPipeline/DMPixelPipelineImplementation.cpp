@@ -1,0 +1,183 @@
+#include "PixelPipeline/DMPixelPipelineImplementation.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "PixelPipeline/DMGdiplusBitmap.h"
+#include "PixelPipeline/DMHologicLUTSetting.h"
+#include "PixelPipeline/FrameRenderer.h"
+#include "Platform/Drawing.h"
+#include "Platform/TextCase.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iostream>
+
+namespace {
+
+std::string GetText(const DMDataset& dataset, std::uint32_t tag) {
+    std::string text;
+    dataset.FindString(tag, text);
+    return text;
+}
+
+bool IsHologicMammogram(const DMDataset& dataset) {
+    const auto startsWith = [&](std::uint32_t tag, std::string_view start) {
+        return platform::ToUpper(GetText(dataset, tag)).starts_with(start);
+    };
+    return startsWith(tag::Manufacturer, "LORAD") && startsWith(tag::BodyPartExamined, "BREAST") &&
+           platform::ToUpper(GetText(dataset, tag::Modality)) == "MG";
+}
+
+// Angiographic images are windowed over their stored values; the table in them is for other uses.
+bool HasUsableModalityLut(const DMDataset& dataset) {
+    constexpr std::string_view angiographicClasses[] = {"1.2.840.10008.5.1.4.1.1.12.1", "1.2.840.10008.5.1.4.1.1.12.2",
+                                                        "1.2.840.10008.5.1.4.1.1.12.3"};
+    return std::ranges::find(angiographicClasses, GetText(dataset, tag::SOPClassUID)) == std::end(angiographicClasses);
+}
+
+// The element is of one representation or the other, depending on who wrote it; the pixels tell how to take it.
+int FindPixelValue(const DMDataset& dataset, std::uint32_t tag, bool isSigned, int missing) {
+    std::uint16_t word = 0;
+    std::int16_t number = 0;
+    if (dataset.FindSint16(tag, number) == DMBasicErrorCode::SUCCESS)
+        word = static_cast<std::uint16_t>(number);
+    else if (dataset.FindUint16(tag, word) != DMBasicErrorCode::SUCCESS)
+        return missing;
+    return isSigned ? static_cast<std::int16_t>(word) : word;
+}
+
+} // namespace
+
+DMPixelPipelineImplementation::DMPixelPipelineImplementation(const DMDataset& dataset, int frameNumber)
+    : dataset(dataset),
+      pixels(dataset, frameNumber),
+      sopInstanceUid(GetText(dataset, tag::SOPInstanceUID)),
+      overlays(dataset, pixels) {
+    view.displayedArea = {0, 0, pixels.GetColumns() - 1, pixels.GetRows() - 1};
+    ReadLookUpTables();
+    ReadShutters();
+}
+
+void DMPixelPipelineImplementation::ReadLookUpTables() {
+    const std::string interpretation = GetText(dataset, tag::PhotometricInterpretation);
+    if (interpretation == "PALETTE COLOR")
+        palette = {{tag::RedPaletteColorLookupTableDescriptor, tag::RedPaletteColorLookupTableData},
+                   {tag::GreenPaletteColorLookupTableDescriptor, tag::GreenPaletteColorLookupTableData},
+                   {tag::BluePaletteColorLookupTableDescriptor, tag::BluePaletteColorLookupTableData}};
+    for (DMDicomLUT& colour : palette)
+        colour.Read(dataset);
+
+    dataset.FindFloat64(tag::RescaleSlope, stages.rescaleSlope);
+    dataset.FindFloat64(tag::RescaleIntercept, stages.rescaleIntercept);
+    stages.presentationLut.Read(dataset);
+    if (!IsHologicMammogram(dataset)) {
+        isInherentlyInverted =
+            interpretation == "MONOCHROME1" || GetText(dataset, tag::PresentationLUTShape) == "INVERSE";
+        if (HasUsableModalityLut(dataset))
+            stages.modalityLut.Read(dataset);
+        stages.voiLut.Read(dataset);
+    } else if (GetText(dataset, tag::PresentationIntentType) == "FOR PROCESSING") {
+        isHologicProcessingImage = true;
+        const auto settings = DMHologicLUTSetting::Read();
+        stages.modalityLut.BuildHologicDisplayLUT(pixels, settings.level, settings.contrast);
+    }
+}
+
+void DMPixelPipelineImplementation::ReadShutters() {
+    const std::string shape = GetText(dataset, tag::ShutterShape);
+    if (shape.find("BITMAP") != std::string::npos)
+        return;
+    std::uint16_t shade = 0;
+    dataset.FindUint16(tag::ShutterPresentationValue, shade);
+    shutterShade = static_cast<std::uint8_t>(shade);
+    circularShutter.Initialize(shape, dataset);
+    rectangularShutter.Initialize(shape, dataset);
+}
+
+int DMPixelPipelineImplementation::GetModalityValue(int row, int column) const {
+    const std::uint16_t sample = pixels.GetSample(row, column);
+    if (pixels.IsColor())
+        return static_cast<int>(
+            platform::ToGray(RGB(sample, pixels.GetSample(row, column, 1), pixels.GetSample(row, column, 2))) & 0xFF);
+    return static_cast<int>(stages.ToModality(pixels.ToValue(sample), pixels.IsSigned()));
+}
+
+DMWindowLevel DMPixelPipelineImplementation::ComputeDefaultWindow() const {
+    if (const double count = stages.voiLut.GetCount(); count > 0)
+        return {stages.voiLut.GetFirstMapped() + count / 2, count};
+
+    double width = 0, centre = 0;
+    dataset.FindFloat64(tag::WindowWidth, width);
+    dataset.FindFloat64(tag::WindowCenter, centre);
+    if (width > 0)
+        return {centre, width};
+
+    const bool isSigned = pixels.IsSigned();
+    const int valueCount = 1 << std::min(pixels.GetBitsStored(), 16);
+    double lowest = stages.modalityLut.GetSmallest(), highest = stages.modalityLut.GetLargest();
+    if (stages.modalityLut.IsEmpty()) {
+        const int smallest =
+            FindPixelValue(dataset, tag::SmallestImagePixelValue, isSigned, isSigned ? -valueCount / 2 : 0);
+        const int largest =
+            FindPixelValue(dataset, tag::LargestImagePixelValue, isSigned, isSigned ? valueCount - 1 : valueCount);
+        std::tie(lowest, highest) =
+            std::minmax({stages.ToModality(smallest, isSigned), stages.ToModality(largest, isSigned)});
+    }
+    if (highest > lowest)
+        return {(lowest + highest) / 2, highest - lowest};
+    return {isSigned ? 0 : valueCount / 2.0, double(valueCount)};
+}
+
+void DMPixelPipelineImplementation::BuildTable() {
+    const DMWindowLevel window = view.window.GetWidth() > 0 ? view.window : ComputeDefaultWindow();
+    table = std::make_unique<DMPixelLUT>(pixels, stages, window, view.invert != isInherentlyInverted);
+}
+
+std::vector<const DMShutter*> DMPixelPipelineImplementation::GetShownShutters() const {
+    std::vector<const DMShutter*> shown;
+    for (const DMShutter* shutter :
+         {static_cast<const DMShutter*>(&circularShutter), static_cast<const DMShutter*>(&rectangularShutter)})
+        if (view.showShutters && shutter->IsEnabled())
+            shown.push_back(shutter);
+    return shown;
+}
+
+RECT DMPixelPipelineImplementation::GetRenderedArea() const {
+    const int columns = pixels.GetColumns(), rows = pixels.GetRows();
+    const RECT& area = view.displayedArea;
+    const int left = std::clamp(area.left, 0, columns), top = std::clamp(area.top, 0, rows);
+    return {left, top, std::clamp(area.right, left, columns), std::clamp(area.bottom, top, rows)};
+}
+
+void DMPixelPipelineImplementation::Process(DMGdiplusBitmap& bitmap, bool keepTable) {
+    if (!keepTable || !table)
+        BuildTable();
+    const PictureContent content{.pixels = pixels,
+                                 .shades = *table,
+                                 .palette = palette,
+                                 .overlays = view.showOverlays ? &overlays : nullptr,
+                                 .shutters = GetShownShutters(),
+                                 .shutterShade = shutterShade};
+
+    const RECT area = GetRenderedArea();
+    const int width = (area.Width() >> view.reduction) + 1, height = (area.Height() >> view.reduction) + 1;
+    const bool isUpright = view.orientation.IsUpright();
+    bitmap.Create(isUpright ? height : width, isUpright ? width : height, content.GetSamplesPerPixel());
+
+    const int distance = 1 << view.reduction;
+    ShownLines columns{area.left, std::min(area.right, pixels.GetColumns() - 1), distance};
+    if (view.orientation.ReversesColumns()) // then the last one is always shown
+        columns.first += std::max(columns.last - columns.first, 0) % distance;
+    const ShownLines rows{(area.top + distance - 1) / distance * distance, std::min(area.bottom, pixels.GetRows() - 1),
+                          distance};
+    if (columns.GetCount() == 0 || rows.GetCount() == 0)
+        return;
+    FrameRenderer(content, columns).Draw(rows, TurnedBitmap(bitmap, view.orientation, columns.GetCount()));
+    if (pixels.CountPixels(rows.last) < pixels.GetColumns())
+        ReportMissingPixels();
+}
+
+void DMPixelPipelineImplementation::ReportMissingPixels() const {
+    std::cerr << "Win32 Exception in DMPixelPipelineImplementation::Process\nImage: " << sopInstanceUid
+              << "\nRow: " << pixels.CountWholeRows() << '\n';
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+class DMPixmap;
+
+// Interpolates between the pixels of the smaller bitmap, which needs two rows and columns at least. The outermost
+// pixels of both lie upon each other.
+void MagnifyBitmap(const DMPixmap& source, DMPixmap& destination);

@@ -1,0 +1,139 @@
+#include "PixelPipeline/ShrinkBitmap.h"
+
+#include "PixelPipeline/DMPixmap.h"
+#include "PixelPipeline/RowBands.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <cstdlib>
+#include <span>
+#include <vector>
+
+// Areas are whole numbers here: each pixel of the source is as wide and as high as the destination has columns and
+// rows, and each pixel of the destination as the source has.
+
+namespace {
+
+// Gets the mean of what a pixel covers from the sum of its samples, each times its area.
+class AreaMean {
+public:
+    AreaMean(const DMPixmap& source, const DMPixmap& destination) {
+        const std::int64_t area = std::int64_t{source.GetWidth()} * source.GetHeight();
+        if (IsRounded(source, destination)) {
+            share = 1.0 / static_cast<double>(area);
+            half = static_cast<double>(area) / 2 + 0.25; // the quarter makes up for the inexact share
+            return;
+        }
+        const std::uint64_t newArea = std::uint64_t(destination.GetWidth()) * destination.GetHeight();
+        constexpr int fractionBits = 24;
+        shift = std::min<int>(std::bit_width(newArea) - 1, 31 - fractionBits);
+        share = static_cast<double>((std::int64_t{1} << (fractionBits + shift)) / area) / (1 << fractionBits);
+    }
+
+    std::uint8_t Get(std::int64_t sum) const {
+        return static_cast<std::uint8_t>((static_cast<double>(sum >> shift) + half) * share);
+    }
+
+private:
+    // The means of large pictures are rounded. Those of small ones are cut off, which may make them a shade darker.
+    static bool IsRounded(const DMPixmap& source, const DMPixmap& destination) {
+        constexpr std::int64_t mostGrayPixels = 8'388'607, mostColourPixels = 16'843'009;
+        if (source.GetSamplesPerPixel() > 1)
+            return std::int64_t{source.GetWidth()} * source.GetHeight() > mostColourPixels;
+        const auto roundUp = [](int extent, int newExtent) {
+            return static_cast<std::int64_t>(static_cast<float>(extent) / static_cast<float>(newExtent) + 0.999f) *
+                   newExtent;
+        };
+        return roundUp(source.GetWidth(), destination.GetWidth()) *
+                   roundUp(source.GetHeight(), destination.GetHeight()) >
+               mostGrayPixels;
+    }
+
+    int shift = 0;
+    double half = 0;
+    double share = 0;
+};
+
+class Shrinker {
+public:
+    Shrinker(const DMPixmap& source, DMPixmap& destination);
+
+    void DrawRows(int firstRow, int endRow) const;
+
+private:
+    // The right edge of a pixel of the destination, which cuts a pixel of the source.
+    struct Edge {
+        int sample;         // the first one of the pixel that is cut
+        std::int64_t share; // of its width that lies to the left
+    };
+
+    void SumColumns(int row, std::span<std::uint32_t> sums) const;
+    void CutRow(std::span<const std::uint32_t> columnSums, std::uint8_t* target) const;
+
+    const DMPixmap& source;
+    DMPixmap& destination;
+    const AreaMean mean;
+    std::vector<Edge> edges;
+};
+
+Shrinker::Shrinker(const DMPixmap& source, DMPixmap& destination)
+    : source(source), destination(destination), mean(source, destination) {
+    const int pixelWidth = destination.GetWidth();
+    for (std::int64_t column = 1; column <= destination.GetWidth(); ++column) {
+        const auto [pixel, share] = std::lldiv(column * source.GetWidth(), pixelWidth);
+        edges.push_back({static_cast<int>(pixel) * source.GetSamplesPerPixel(), share});
+    }
+}
+
+// Adds up what the row of the destination covers of each column, times its height.
+void Shrinker::SumColumns(int row, std::span<std::uint32_t> sums) const {
+    const std::int64_t pixelHeight = destination.GetHeight();
+    const std::int64_t top = std::int64_t{row} * source.GetHeight(), bottom = top + source.GetHeight();
+    const int sampleCount = source.GetWidth() * source.GetSamplesPerPixel();
+    std::ranges::fill(sums, 0);
+    for (std::int64_t sourceRow = top / pixelHeight; sourceRow * pixelHeight < bottom; ++sourceRow) {
+        const auto height = static_cast<std::uint16_t>(std::min((sourceRow + 1) * pixelHeight, bottom) -
+                                                       std::max(sourceRow * pixelHeight, top));
+        const std::uint8_t* const samples = source.GetBits() + sourceRow * source.GetStride();
+        for (int i = 0; i < sampleCount; ++i)
+            sums[i] += static_cast<std::uint32_t>(samples[i] * height);
+    }
+}
+
+// Of one sample of each pixel; the span begins with that of the first one.
+void Shrinker::CutRow(std::span<const std::uint32_t> columnSums, std::uint8_t* target) const {
+    const int samplesPerPixel = source.GetSamplesPerPixel();
+    const std::int64_t pixelWidth = destination.GetWidth();
+    const AreaMean localMean = mean; // which the target cannot overwrite, as far as the compiler knows
+    std::int64_t sum = 0;
+    int i = 0;
+    for (const auto [cutSample, share] : edges) {
+        for (; i < cutSample; i += samplesPerPixel)
+            sum += columnSums[i] * pixelWidth;
+        *target = localMean.Get(sum + columnSums[i] * share);
+        sum = columnSums[i] * (pixelWidth - share);
+        i += samplesPerPixel;
+        target += samplesPerPixel;
+    }
+}
+
+void Shrinker::DrawRows(int firstRow, int endRow) const {
+    const int samplesPerPixel = source.GetSamplesPerPixel();
+    std::vector<std::uint32_t> columnSums((source.GetWidth() + 1) * samplesPerPixel); // the last edge cuts nothing
+    for (int row = firstRow; row < endRow; ++row) {
+        SumColumns(row, columnSums);
+        std::uint8_t* const target = destination.GetBits() + std::ptrdiff_t{row} * destination.GetStride();
+        for (int sample = 0; sample < samplesPerPixel; ++sample)
+            CutRow(std::span(columnSums).subspan(sample), target + sample);
+    }
+}
+
+} // namespace
+
+void ShrinkBitmap(const DMPixmap& source, DMPixmap& destination) {
+    const Shrinker shrinker(source, destination);
+    const int sourceRowsPerRow = source.GetHeight() / destination.GetHeight() + 1;
+    ForEachBand(destination.GetHeight(), source.GetWidth() * sourceRowsPerRow,
+                [&](int firstRow, int endRow) { shrinker.DrawRows(firstRow, endRow); });
+}

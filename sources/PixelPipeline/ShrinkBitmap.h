@@ -1,0 +1,6 @@
+#pragma once
+
+class DMPixmap;
+
+// Makes each pixel of the smaller bitmap the mean of what it covers, parts of pixels counting by their area.
+void ShrinkBitmap(const DMPixmap& source, DMPixmap& destination);
