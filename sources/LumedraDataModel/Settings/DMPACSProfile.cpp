@@ -1,0 +1,44 @@
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+
+#include "Platform/StringTable.h"
+
+namespace {
+
+constexpr unsigned unnamedProfile = 4148;
+
+} // namespace
+
+DMPACSProfile::DMPACSProfile(const std::string& name, DMArchiveLocation* location, DMSearchFilter* searchFilter,
+                             DMPACSProfileFolder* folder, DMSelectionFilter selectionFilter, bool adHocQuery,
+                             bool showWorkListViewer, bool showQueryResultsOnly)
+    : DMNamedObject(name.empty() ? platform::LoadString(unnamedProfile) : name),
+      location(location),
+      searchFilter(searchFilter),
+      folder(folder),
+      selectionFilter(std::move(selectionFilter)),
+      adHocQuery(adHocQuery),
+      showWorkListViewer(showWorkListViewer),
+      showQueryResultsOnly(showQueryResultsOnly) {}
+
+DMPACSProfile::DMPACSProfile(const DMPACSProfile& other) : DMNamedObject(other.GetName()) {
+    *this = other;
+}
+
+DMPACSProfile& DMPACSProfile::operator=(const DMPACSProfile& other) {
+    DMNamedObject::operator=(other);
+    location = other.location;
+    searchFilter = other.searchFilter;
+    folder = other.folder;
+    selectionFilter = other.selectionFilter;
+    adHocQuery = other.adHocQuery;
+    showWorkListViewer = other.showWorkListViewer;
+    showQueryResultsOnly = other.showQueryResultsOnly;
+    return *this;
+}
+
+void DMPACSProfile::Reset() {
+    SetName(platform::LoadString(unnamedProfile));
+    location = nullptr;
+    searchFilter = nullptr;
+    folder = nullptr;
+}
