@@ -60,7 +60,8 @@ private:
 };
 
 // Base of everything drawn over an image: looks, selection, the points by which the user reshapes it, and hit tests.
-// Coordinates are pixels of the image as its stored rotation and mirroring turn it. User-interface thread only.
+// Coordinates are pixels of the image, neither turned nor mirrored, but stretched to squares where the image tells
+// their aspect ratio. User-interface thread only.
 class DMAnnotation {
 public:
     // A new annotation looks as the user's settings say.

@@ -6,8 +6,7 @@
 
 DMCircleAnnotation::DMCircleAnnotation(const Circle& shape, bool selectable)
     : DMAnnotation(AnnotationType::Circle, selectable), circle(shape) {
-    if (IsValid())
-        PlaceHandles();
+    PlaceHandles();
 }
 
 std::unique_ptr<DMAnnotation> DMCircleAnnotation::ReadRecord(const AnnotationRecord& record,

@@ -19,7 +19,7 @@ DMEllipseAnnotation::DMEllipseAnnotation(const std::array<POINT, 6>& points, boo
     std::array<DMVector2d, 6> vectors;
     std::ranges::transform(points, vectors.begin(), [](POINT point) { return DMVector2d(point); });
     if (const auto ellipse = FitEllipse(vectors)) {
-        centre = {static_cast<LONG>(std::lround(ellipse->centre.x)), static_cast<LONG>(std::lround(ellipse->centre.y))};
+        centre = ellipse->centre.Round();
         semiAxisA = ellipse->semiAxisA;
         semiAxisB = ellipse->semiAxisB;
         angle = ellipse->angle;

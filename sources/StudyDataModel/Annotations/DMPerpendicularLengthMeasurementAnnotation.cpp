@@ -1,7 +1,5 @@
 #include "StudyDataModel/Annotations/DMPerpendicularLengthMeasurementAnnotation.h"
 
-#include <cmath>
-
 DMPerpendicularLengthMeasurementAnnotation::DMPerpendicularLengthMeasurementAnnotation(
     POINT lineStart, POINT lineEnd, POINT point, bool selectable, const DMCalibrationInfo& calibration)
     : DMMeasurementAnnotation(AnnotationType::PerpendicularLengthMeasurement, selectable),
@@ -19,8 +17,8 @@ POINT DMPerpendicularLengthMeasurementAnnotation::FindFoot(POINT lineStart, POIN
     if (along.Length() == 0)
         return lineStart;
     const double fraction = along.Dot(calibration.Measure(lineStart, point)) / along.Dot(along);
-    return {static_cast<LONG>(std::lround(lineStart.x + fraction * (lineEnd.x - lineStart.x))),
-            static_cast<LONG>(std::lround(lineStart.y + fraction * (lineEnd.y - lineStart.y)))};
+    const DMVector2d start(lineStart);
+    return (start + (DMVector2d(lineEnd) - start).Scaled(fraction)).Round();
 }
 
 void DMPerpendicularLengthMeasurementAnnotation::SetPoints(POINT lineStart, POINT lineEnd, POINT point) {

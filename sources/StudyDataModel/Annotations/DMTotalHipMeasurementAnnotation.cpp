@@ -1,46 +1,8 @@
 #include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
-
-using Points = DMTotalHipMeasurementAnnotation::Points;
-
-POINT Round(const DMVector2d& point) {
-    return {static_cast<LONG>(std::lround(point.x)), static_cast<LONG>(std::lround(point.y))};
-}
-
-// Shapes of a usual size round the landmarks, for the user to adjust.
-Points PlaceShapes(const DMTotalHipMeasurementAnnotation::Landmarks& landmarks) {
-    DMVector2d across = DMVector2d(landmarks.horizontalEnd) - DMVector2d(landmarks.horizontalStart);
-    across.Normalize();
-    if (across.Length() == 0)
-        across = {1, 0};
-    DMVector2d down(-across.y, across.x);
-    if (down.Dot(DMVector2d(landmarks.rightFemur) - DMVector2d(landmarks.rightCentre)) < 0)
-        down = down.Scaled(-1);
-
-    Points points{landmarks.horizontalStart, landmarks.horizontalEnd};
-    const auto placeSide = [&](POINT centre, POINT femur, int circle, int axis, int landmark, double outwards) {
-        const auto at = [&](double right, double below) {
-            return Round(DMVector2d(femur) + across.Scaled(right) + down.Scaled(below));
-        };
-        points[circle] = centre;
-        points[circle + 1] = {centre.x + 150, centre.y};
-        const POINT axisPoints[] = {at(-100, -50), at(100, -50), at(-80, 75), at(80, 75), at(outwards, -200)};
-        std::ranges::copy(axisPoints, points.begin() + axis);
-
-        // Below the middle between the centre and the line down through the femur.
-        const DMVector2d toCentre = DMVector2d(centre) - DMVector2d(femur);
-        const DMVector2d foot = DMVector2d(femur) + down.Scaled(toCentre.Dot(down));
-        const double distance = (foot - DMVector2d(centre)).Length();
-        points[landmark] = Round(foot.Midpoint(DMVector2d(centre)) + down.Scaled(2 * distance));
-    };
-    placeSide(landmarks.rightCentre, landmarks.rightFemur, 2, 6, 16, -200);
-    placeSide(landmarks.leftCentre, landmarks.leftFemur, 4, 11, 17, 200);
-    return points;
-}
 
 std::optional<double> Subtract(std::optional<double> from, std::optional<double> value) {
     return from && value ? std::optional(*from - *value) : std::nullopt;
@@ -68,11 +30,11 @@ DMTotalHipMeasurementAnnotation::Side::Side(std::span<const POINT, 2> circle, st
     d2.SetLabelText("D2");
 }
 
-DMTotalHipMeasurementAnnotation::DMTotalHipMeasurementAnnotation(const Landmarks& landmarks,
+DMTotalHipMeasurementAnnotation::DMTotalHipMeasurementAnnotation(const TotalHipLandmarks& landmarks,
                                                                  const DMCalibrationInfo& calibration)
-    : DMTotalHipMeasurementAnnotation(PlaceShapes(landmarks), calibration) {}
+    : DMTotalHipMeasurementAnnotation(landmarks.PlaceShapes(), calibration) {}
 
-DMTotalHipMeasurementAnnotation::DMTotalHipMeasurementAnnotation(const Points& points,
+DMTotalHipMeasurementAnnotation::DMTotalHipMeasurementAnnotation(const TotalHipPoints& points,
                                                                  const DMCalibrationInfo& calibration)
     : DMCompositeMeasurementAnnotation(AnnotationType::TotalHipMeasurement, true),
       referenceLine(points[0], points[1], true),
@@ -125,6 +87,7 @@ void DMTotalHipMeasurementAnnotation::ApplyCalibration() {
                  &side->offset, &side->medialDistance, &side->d1, &side->d2})
             distance->SetCalibration(GetCalibration());
     }
+    MeasureShapes(); // what lies at right angles depends on the shape of the pixels
 }
 
 void DMTotalHipMeasurementAnnotation::MeasureShapes() {
@@ -147,7 +110,7 @@ void DMTotalHipMeasurementAnnotation::MeasureSide(Side& side) {
     const DMVector2d pixel = calibration.GetPixelSize();
     const DMVector2d along = calibration.Measure(axis.GetFirstLineStart(), axis.GetFirstLineEnd());
     const DMVector2d across(-along.y / pixel.x, along.x / pixel.y);
-    side.d2.SetPoints(centre, Round(DMVector2d(centre) + across), side.d2.GetAdjustmentPoint(0));
+    side.d2.SetPoints(centre, (DMVector2d(centre) + across).Round(), side.d2.GetAdjustmentPoint(0));
 }
 
 DMAnnotation* DMTotalHipMeasurementAnnotation::FindPart(POINT point, int tolerance) const {

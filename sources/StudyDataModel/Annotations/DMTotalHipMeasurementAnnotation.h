@@ -5,21 +5,12 @@
 #include "StudyDataModel/Annotations/DMLongitudinalAxisAnnotation.h"
 #include "StudyDataModel/Annotations/DMMediaReferenceLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMPerpendicularLengthMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/TotalHipLandmarks.h"
 
 // Both hips of a pelvis, measured to plan a prosthesis: how far the centre of rotation of each lies from the axis of
 // the femur, from the medial line and above the horizontal line, and how long the femur is from there to a landmark.
 class DMTotalHipMeasurementAnnotation : public DMCompositeMeasurementAnnotation {
 public:
-    // What the user points at to begin with.
-    struct Landmarks {
-        POINT horizontalStart, horizontalEnd;
-        POINT rightCentre, leftCentre;
-        POINT rightFemur, leftFemur;
-    };
-    // Both points of the horizontal line; centre and a point of the circle for the right and the left side; five points
-    // of the axis of the right and the left femur; the right and the left landmark.
-    using Points = std::array<POINT, 18>;
-
     struct Side {
         Side(std::span<const POINT, 2> circle, std::span<const POINT, 5> axisPoints, POINT landmark);
 
@@ -31,8 +22,8 @@ public:
         DMPerpendicularLengthMeasurementAnnotation d2; // along the femur, from the centre to the landmark
     };
 
-    DMTotalHipMeasurementAnnotation(const Landmarks& landmarks, const DMCalibrationInfo& calibration);
-    DMTotalHipMeasurementAnnotation(const Points& points, const DMCalibrationInfo& calibration);
+    DMTotalHipMeasurementAnnotation(const TotalHipLandmarks& landmarks, const DMCalibrationInfo& calibration);
+    DMTotalHipMeasurementAnnotation(const TotalHipPoints& points, const DMCalibrationInfo& calibration);
     static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
 
     const DMMediaReferenceLineAnnotation& GetReferenceLine() const { return referenceLine; }

@@ -4,6 +4,10 @@
 #include <cmath>
 #include <numbers>
 
+POINT DMVector2d::Round() const {
+    return {static_cast<LONG>(std::lround(x)), static_cast<LONG>(std::lround(y))};
+}
+
 double DMVector2d::Length() const {
     return std::hypot(x, y);
 }

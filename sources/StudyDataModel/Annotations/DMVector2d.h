@@ -12,6 +12,7 @@ public:
     DMVector2d operator+(const DMVector2d& other) const { return {x + other.x, y + other.y}; }
     DMVector2d operator-(const DMVector2d& other) const { return {x - other.x, y - other.y}; }
 
+    POINT Round() const; // to the nearest pixel
     double Length() const;
     void Normalize(); // a vector without length stays as it is
     DMVector2d Scaled(double factor) const { return {factor * x, factor * y}; }

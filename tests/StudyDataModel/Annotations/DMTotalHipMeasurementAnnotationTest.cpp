@@ -10,12 +10,12 @@ using testing::ElementsAre;
 namespace {
 
 // A pelvis of 1000 by 800 pixels: the right hip is on the left of the image and 10 pixels higher than the other.
-const DMTotalHipMeasurementAnnotation::Landmarks landmarks{.horizontalStart = {300, 400},
-                                                           .horizontalEnd = {700, 400},
-                                                           .rightCentre = {200, 290},
-                                                           .leftCentre = {800, 300},
-                                                           .rightFemur = {150, 500},
-                                                           .leftFemur = {850, 500}};
+const TotalHipLandmarks landmarks{.horizontalStart = {300, 400},
+                                  .horizontalEnd = {700, 400},
+                                  .rightCentre = {200, 290},
+                                  .leftCentre = {800, 300},
+                                  .rightFemur = {150, 500},
+                                  .leftFemur = {850, 500}};
 
 DMAnnotation* HitAndMove(DMTotalHipMeasurementAnnotation& hip, POINT at, int dx, int dy) {
     DMAnnotation* hit = hip.HitTestAnnotation(at, 3);

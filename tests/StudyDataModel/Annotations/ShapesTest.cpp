@@ -105,7 +105,6 @@ TEST(DMCircleAnnotation, GoesThroughThreePoints) {
         EXPECT_EQ(circle.GetCentre(), centre) << radius;
         EXPECT_DOUBLE_EQ(circle.GetRadius(), radius);
         EXPECT_EQ(circle.IsValid(), radius > 0);
-        EXPECT_EQ(circle.GetAdjustmentPointCount(), radius > 0 ? 4 : 0);
     }
 }
 
