@@ -120,11 +120,6 @@ void DMAnnotation::SetAdjustmentPoint(int index, POINT point) {
     adjustmentPoints[static_cast<std::size_t>(index)] = point;
 }
 
-void DMAnnotation::RemoveAdjustmentPoint(int index) {
-    CheckIndex(index, adjustmentPoints.size());
-    adjustmentPoints.erase(adjustmentPoints.begin() + index);
-}
-
 void DMAnnotation::Move(int dx, int dy) {
     for (POINT& point : adjustmentPoints)
         point = {point.x + dx, point.y + dy};
@@ -167,10 +162,6 @@ bool DMAnnotation::IsOnAdjustmentPoint(POINT point) const {
 bool DMAnnotation::UpdateCurrentAdjustmentPoint(POINT point) {
     const int previous = std::exchange(currentAdjustmentPoint, FindAdjustmentPointAt(point).value_or(-1));
     return currentAdjustmentPoint >= 0 && currentAdjustmentPoint != previous;
-}
-
-double DMAnnotation::Distance(PointF a, PointF b) {
-    return std::hypot(static_cast<double>(a.x) - b.x, static_cast<double>(a.y) - b.y);
 }
 
 double DMAnnotation::Distance(POINT a, POINT b) {

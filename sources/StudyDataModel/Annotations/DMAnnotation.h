@@ -129,7 +129,6 @@ public:
     virtual bool IsMovable() const { return true; }
     virtual std::string GetToolTipText() const { return {}; }
 
-    static double Distance(PointF a, PointF b);
     static double Distance(POINT a, POINT b);
     static POINT Midpoint(POINT a, POINT b);
     static bool IsNearPoint(POINT a, POINT b, int tolerance);
@@ -141,10 +140,7 @@ public:
 protected:
     virtual void Reshape() {}     // runs after the adjustment points have moved; most shapes are defined by them alone
     virtual void Recalculate() {} // runs after each change of looks; composites pass theirs on to their parts here
-    void AddAdjustmentPoint(POINT point) { adjustmentPoints.push_back(point); }
-    void SetAdjustmentPoint(int index, POINT point);
-    void RemoveAdjustmentPoint(int index);
-    void ClearAdjustmentPoints() { adjustmentPoints.clear(); }
+    void SetAdjustmentPoint(int index, POINT point); // throws when there is no such point
     void SetAdjustmentPoints(std::vector<POINT> points) { adjustmentPoints = std::move(points); }
 
 private:

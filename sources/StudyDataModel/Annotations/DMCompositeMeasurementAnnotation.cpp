@@ -1,7 +1,5 @@
 #include "StudyDataModel/Annotations/DMCompositeMeasurementAnnotation.h"
 
-#include "LumedraInfrastructure/DMException.h"
-
 #include <algorithm>
 
 void DMCompositeMeasurementAnnotation::AddShape(DMAnnotation* shape) {
@@ -11,10 +9,10 @@ void DMCompositeMeasurementAnnotation::AddShape(DMAnnotation* shape) {
 
 void DMCompositeMeasurementAnnotation::FollowShapes() {
     MeasureShapes();
-    ClearAdjustmentPoints();
+    std::vector<POINT> points;
     for (const DMAnnotation* shape : shapes)
-        for (const POINT& point : shape->GetAdjustmentPoints())
-            AddAdjustmentPoint(point);
+        points.insert(points.end(), shape->GetAdjustmentPoints().begin(), shape->GetAdjustmentPoints().end());
+    SetAdjustmentPoints(std::move(points));
 }
 
 DMAnnotation* DMCompositeMeasurementAnnotation::FindPart(POINT point, int tolerance) const {

@@ -1,24 +1,37 @@
 #include "StudyDataModel/Annotations/DMLongitudinalAxisAnnotation.h"
 
-DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, bool selectable)
-    : DMAnnotation(AnnotationType::LongitudinalAxis, selectable),
-      firstLine(points[0], points[1], selectable),
-      secondLine(points[2], points[3], selectable),
-      axis(points[0], points[2], points[0], true) {
+namespace {
+
+// Each line begins at its left end.
+std::array<POINT, 4> OrderLines(const std::array<POINT, 4>& points) {
     const auto fromLeft = [](POINT a, POINT b) { return b.x < a.x ? std::pair(b, a) : std::pair(a, b); };
     const auto [a, b] = fromLeft(points[0], points[1]);
     const auto [c, d] = fromLeft(points[2], points[3]);
-    SetAdjustmentPoints({a, b, c, d, {}});
+    return {a, b, c, d};
+}
+
+} // namespace
+
+DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, bool selectable)
+    : DMLongitudinalAxisAnnotation(OrderLines(points), {}, selectable) {
+    endPointPlaced = false;
     DMLongitudinalAxisAnnotation::Reshape();
+}
+
+DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, POINT placedEndPoint,
+                                                           bool selectable)
+    : DMAnnotation(AnnotationType::LongitudinalAxis, selectable),
+      firstLine(points[0], points[1], selectable),
+      secondLine(points[2], points[3], selectable),
+      axis(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]), placedEndPoint, true),
+      endPointPlaced(true) {
+    SetAdjustmentPoints({points[0], points[1], points[2], points[3], placedEndPoint});
 }
 
 std::unique_ptr<DMAnnotation> DMLongitudinalAxisAnnotation::ReadRecord(const AnnotationRecord& record,
                                                                        const DMTransformation&) {
-    const auto [a, b, c, d, end] = record.ReadPoints<5>();
-    auto annotation = std::make_unique<DMLongitudinalAxisAnnotation>(std::array{a, b, c, d}, true);
-    annotation->SetAdjustmentPoints({a, b, c, d, end}); // the user may have dragged them past each other
-    annotation->SetAxisEndPoint(end);
-    return annotation;
+    const auto [a, b, c, d, endPoint] = record.ReadPoints<5>();
+    return std::make_unique<DMLongitudinalAxisAnnotation>(std::array{a, b, c, d}, endPoint, true);
 }
 
 void DMLongitudinalAxisAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {

@@ -9,9 +9,9 @@ class DMLongitudinalAxisAnnotation : public DMAnnotation {
 public:
     // Points 0 and 1 are the ends of one line, points 2 and 3 of the other.
     DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, bool selectable);
+    DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, POINT placedEndPoint, bool selectable);
     static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
 
-    void SetAxisEndPoint(POINT point) { PlaceAdjustmentPoint(4, point); }
     const DMLineAnnotation& GetFirstLine() const { return firstLine; }
     const DMLineAnnotation& GetSecondLine() const { return secondLine; }
     const DMParallelAnnotation& GetAxis() const { return axis; }
@@ -29,5 +29,5 @@ private:
     DMLineAnnotation firstLine;
     DMLineAnnotation secondLine;
     DMParallelAnnotation axis;
-    bool endPointPlaced = false;
+    bool endPointPlaced;
 };

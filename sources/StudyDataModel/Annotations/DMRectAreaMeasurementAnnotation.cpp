@@ -14,7 +14,7 @@ DMRectAreaMeasurementAnnotation::DMRectAreaMeasurementAnnotation(const RECT& rec
 std::unique_ptr<DMAnnotation> DMRectAreaMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
                                                                           const DMTransformation&) {
     const auto [left, top, right, bottom] = record.ReadIntegers<4>();
-    return std::make_unique<DMRectAreaMeasurementAnnotation>(Normalize({left, top, right, bottom}), true);
+    return std::make_unique<DMRectAreaMeasurementAnnotation>(RECT{left, top, right, bottom}, true);
 }
 
 void DMRectAreaMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {

@@ -17,13 +17,12 @@ Circle CircleAround(std::span<const POINT, 2> points) {
 DMTotalHipMeasurementAnnotation::Side::Side(std::span<const POINT, 2> circle, std::span<const POINT, 5> axisPoints,
                                             POINT landmark)
     : centre(CircleAround(circle), true),
-      axis({axisPoints[0], axisPoints[1], axisPoints[2], axisPoints[3]}, true),
+      axis({axisPoints[0], axisPoints[1], axisPoints[2], axisPoints[3]}, axisPoints[4], true),
       offset({}, {}, true),
       medialDistance({}, {}, true),
       d1({}, {}, true),
       d2({}, {}, landmark, true) {
     centre.SetCentreMark(true);
-    axis.SetAxisEndPoint(axisPoints[4]);
     offset.SetLabelText("Offset");
     medialDistance.SetLabelText("MD");
     d1.SetLabelText("D1");

@@ -11,7 +11,7 @@ namespace {
 class Dot : public DMAnnotation {
 public:
     explicit Dot(POINT place, bool selectable = true) : DMAnnotation(AnnotationType::Line, selectable) {
-        AddAdjustmentPoint(place);
+        SetAdjustmentPoints({place});
     }
     void WriteRecord(std::string&, const DMTransformation&) const override {}
     bool HitTest(POINT point, int tolerance) const override {

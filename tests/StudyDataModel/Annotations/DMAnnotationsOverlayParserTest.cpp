@@ -75,7 +75,7 @@ TEST_F(AnnotationsTest, EveryRecordIsWrittenAsItWasRead) {
         {"M 10100 0 -9900 0", MediaReferenceLine}, // as older versions stored it
         {"O 0 0 5 0 0 10 30 10", RatioMeasurement},
         {"R 10 21 31 45", Rectangle},
-        {"S 30 40 10 21", RectAreaMeasurement, "S 10 21 30 40"},
+        {"S 30 40 10 21", RectAreaMeasurement},
         {"T 3 5 'It's 5 mm, \"ca.\" '", Text},
         {"U 10 20 30 40 50 60", Perpendicular},
         {"V 10 0 0 0 0 0 0 10", AngleMeasurement},
