@@ -53,6 +53,8 @@ DMPixelPipelineImplementation::DMPixelPipelineImplementation(const DMDataset& da
       pixels(dataset, frameNumber),
       sopInstanceUid(GetText(dataset, tag::SOPInstanceUID)),
       overlays(dataset, pixels) {
+    if (pixels.CountWholeRows() < pixels.GetRows())
+        LogTrace(LogLevel::Warn, "Image " + sopInstanceUid + " has fewer pixels than it says.");
     view.displayedArea = {0, 0, pixels.GetColumns() - 1, pixels.GetRows() - 1};
     ReadLookUpTables();
     ReadShutters();
@@ -95,6 +97,8 @@ void DMPixelPipelineImplementation::ReadShutters() {
 }
 
 int DMPixelPipelineImplementation::GetModalityValue(int row, int column) const {
+    if (!pixels.HasPixel(row, column))
+        return 0;
     const std::uint16_t sample = pixels.GetSample(row, column);
     if (pixels.IsColor())
         return static_cast<int>(

@@ -41,8 +41,12 @@ int FramePixels::CountWholeRows() const {
     return module.columns == 0 ? module.rows : static_cast<int>(pixelCount / module.columns);
 }
 
+bool FramePixels::HasPixel(int row, int column) const {
+    return row >= 0 && row < module.rows && column >= 0 && column < CountPixels(row);
+}
+
 std::uint16_t FramePixels::GetSample(int row, int column, int sample) const {
-    if (row < 0 || row >= module.rows || column < 0 || column >= CountPixels(row))
+    if (!HasPixel(row, column))
         return 0;
     const std::uint8_t* const first = GetRow(row) + column * pixelStep + GetSampleOffset(sample);
     std::uint16_t value = *first;

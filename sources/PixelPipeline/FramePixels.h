@@ -28,6 +28,7 @@ public:
     int CountPixels(int row) const;
     int CountWholeRows() const;
     const std::uint8_t* GetRow(int row) const { return bytes.data() + FindPixel(row, 0); }
+    bool HasPixel(int row, int column) const;
     std::uint16_t GetSample(int row, int column, int sample = 0) const; // 0 where there is no pixel
 
     // The bits of a sample up to the High Bit, which are its value. Overlays may lie above them.

@@ -1,0 +1,116 @@
+#include "PixelPipeline/SmallImage.h"
+#include "Support/ServerProcess.h"
+#include "samples/SampleStudies.h"
+
+#include <QImage>
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <numeric>
+
+// Whole pictures have to look as the toolkit's own converter makes them.
+
+namespace {
+
+using Options = std::vector<std::string>;
+
+QImage Convert(DMDataset& dataset, const Options& options) {
+    const std::string image = test::SandboxFolder() / "image.dcm", picture = test::SandboxFolder() / "picture.pnm";
+    samples::Save(*dataset.GetDcmDataset(), image);
+    Options command = {"dcm2pnm", image, picture};
+    command.insert(command.end(), options.begin(), options.end());
+    test::ServerProcess converter(command);
+    EXPECT_EQ(converter.WaitForEnd(), 0) << converter.Output();
+    return QImage(QString::fromStdString(picture)).convertToFormat(QImage::Format_RGB888);
+}
+
+// The most that any two samples differ; 256 when the sizes do.
+int Compare(const QImage& a, const QImage& b) {
+    if (a.size() != b.size())
+        return 256;
+    int difference = 0;
+    for (int row = 0; row < a.height(); ++row)
+        for (int i = 0; i < a.width() * 3; ++i)
+            difference = std::max(difference, std::abs(a.constScanLine(row)[i] - b.constScanLine(row)[i]));
+    return difference;
+}
+
+// With the converter's options, or with the pipeline's default window when there are none.
+int CompareWithConverter(std::unique_ptr<DMDataset> dataset, Options options = {}) {
+    const LoadedFrame frame(std::move(dataset));
+    if (options.empty()) {
+        const DMWindowLevel window = DMPixelPipeline(frame.GetFrame()).ComputeDefaultWindow();
+        options = {"+Ww", std::to_string(window.GetCenter()), std::to_string(window.GetWidth())};
+    }
+    const QImage expected = Convert(*frame.GetFrame().GetDataset(), options);
+    return Compare(Render(frame).GetGdiplusBitmap().convertToFormat(QImage::Format_RGB888), expected);
+}
+
+Words Count(std::uint16_t first, std::size_t count) {
+    Words words(count);
+    std::iota(words.begin(), words.end(), first);
+    return words;
+}
+
+// All 4096 values, row by row
+std::unique_ptr<DMDataset> AllValues(const Values& values) {
+    return GrayImage(64, 64, Count(0, 4096), values);
+}
+
+// From 0 to 4095, as films react to light
+Words FilmCurve() {
+    Words curve;
+    for (int i = 0; i < 4096; ++i)
+        curve.push_back(static_cast<std::uint16_t>(4095 * (0.5 - 0.5 * std::cos(i * M_PI / 4095))));
+    return curve;
+}
+
+} // namespace
+
+TEST(WholePictures, OfAllModalities) {
+    const samples::Examination small{.matrix = 256, .images = 2};
+    const std::pair<const char*, samples::Images> studies[] = {
+        {"CT", samples::CtThorax(small)}, {"MR", samples::MrBrain(small)},     {"CR", samples::CrThorax(small)},
+        {"DX", samples::DxThorax(small)}, {"MG", samples::Mammography(small)}, {"XA", samples::Angiography(small)},
+    };
+    for (const auto& [modality, images] : studies)
+        EXPECT_LE(CompareWithConverter(std::make_unique<DMDataset>(images.back()())), 1) << modality;
+    EXPECT_EQ(CompareWithConverter(std::make_unique<DMDataset>(samples::Ultrasound(small).back()()), {"-W"}), 0);
+}
+
+TEST(WholePictures, OfAllGrayStages) {
+    EXPECT_LE(CompareWithConverter(AllValues({{tag::PhotometricInterpretation, "MONOCHROME1"}})), 1);
+    EXPECT_LE(CompareWithConverter(AllValues(
+                  {{tag::WindowCenter, "-100"}, {tag::WindowWidth, "3000"}, {tag::PixelRepresentation, "1"}})),
+              1);
+    EXPECT_LE(CompareWithConverter(AllValues({{tag::WindowCenter, "180"},
+                                              {tag::WindowWidth, "400"},
+                                              {tag::RescaleSlope, "0.1"},
+                                              {tag::RescaleIntercept, "-20.5"}})),
+              1);
+
+    auto modality = AllValues({{tag::WindowCenter, "2000"}, {tag::WindowWidth, "1500"}});
+    PutTable(*modality, tag::ModalityLUTSequence, {4096, 0, 12}, FilmCurve());
+    EXPECT_LE(CompareWithConverter(std::move(modality)), 1);
+
+    auto voi = AllValues({});
+    PutTable(*voi, tag::VOILUTSequence, {4096, 0, 12}, FilmCurve());
+    EXPECT_LE(CompareWithConverter(std::move(voi), {"+Wl", "1"}), 1);
+}
+
+TEST(WholePictures, OfPalettesAndOverlays) {
+    auto palette =
+        GrayImage(16, 16, Count(0, 256),
+                  {{tag::PhotometricInterpretation, "PALETTE COLOR"}, {tag::BitsStored, "8"}, {tag::HighBit, "7"}});
+    std::uint32_t data = tag::RedPaletteColorLookupTableData;
+    for (const std::uint32_t descriptor :
+         {tag::RedPaletteColorLookupTableDescriptor, tag::GreenPaletteColorLookupTableDescriptor,
+          tag::BluePaletteColorLookupTableDescriptor}) {
+        PutWords(*palette, descriptor, {256, 0, 16});
+        Words colour = Count(0, 256);
+        for (auto& entry : colour)
+            entry = static_cast<std::uint16_t>(entry * 257 ^ data << 8);
+        PutWords(*palette, data++, colour);
+    }
+    EXPECT_EQ(CompareWithConverter(std::move(palette), {"-W"}), 0);
+}
