@@ -21,7 +21,11 @@ std::unique_ptr<DMAnnotation> DMAngleMeasurementAnnotation::ReadRecord(const Ann
 }
 
 void DMAngleMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, 'V', GetAdjustmentPoints());
+    std::vector<POINT> points = GetAdjustmentPoints();
+    // Read in this order, separate lines that the user has dragged together would have a vertex.
+    if (separateLines && points[1] == points[2])
+        std::swap(points[2], points[3]);
+    AnnotationRecord::Append(records, 'V', points);
 }
 
 void DMAngleMeasurementAnnotation::PlaceAdjustmentPoint(int index, POINT position) {

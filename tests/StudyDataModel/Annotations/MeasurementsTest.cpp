@@ -203,6 +203,17 @@ TEST(DMAngleMeasurementAnnotation, VertexStaysCommon) {
     EXPECT_THROW(angle.MoveAdjustmentPoint({0, 0}), DMException) << "no point was grabbed";
 }
 
+TEST(DMAngleMeasurementAnnotation, SeparateLinesStaySeparateWhenTheyAreStored) {
+    DMAngleMeasurementAnnotation cobb({{{10, 0}, {0, 0}, {5, 5}, {-10, 10}}}, true);
+    cobb.PlaceAdjustmentPoint(2, {0, 0});
+    EXPECT_EQ(cobb.GetLabel().GetText(), "45.0°");
+    std::string record;
+    cobb.WriteRecord(record, DMTransformation());
+    const auto restored =
+        DMAngleMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)), DMTransformation());
+    EXPECT_EQ(dynamic_cast<DMAngleMeasurementAnnotation&>(*restored).GetLabel().GetText(), "45.0°");
+}
+
 TEST(DMCircleMeasurementAnnotation, LabelAndHandlesFollowTheCircle) {
     DMCurveMeasurementAnnotation curve(Circle::Through({50, 40}, {60, 50}, {50, 60}), true);
     EXPECT_TRUE(curve.IsValid());
