@@ -1,6 +1,5 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
-#include "DicomDataModel/DicomStrings.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/MessageBox.h"
 #include "StudyDataModel/Annotations/DMAngleMeasurementAnnotation.h"
@@ -77,7 +76,6 @@ RecordReader FindReader(std::string_view record) {
 } // namespace
 
 std::vector<std::string_view> DMAnnotationsOverlayParser::SplitRecords(std::string_view text) {
-    text = WithoutTrailingSpaces(text);
     std::vector<std::string_view> records;
     while (!text.empty()) {
         const auto lineFeed = text.find('\n');

@@ -7,13 +7,16 @@
 #include "Platform/NativePath.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateErrorCode.h"
 
-// Installed templates are enciphered with DES, which the library calls outdated.
-#define OPENSSL_SUPPRESS_DEPRECATED
 #include <QFile>
-#include <openssl/des.h>
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
+#include <cstdlib>
+
+// Template files are enciphered with DES, which the library calls outdated.
+#define OPENSSL_SUPPRESS_DEPRECATED
+#include <openssl/des.h>
 
 namespace {
 

@@ -4,6 +4,12 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr COLORREF lightBlue = RGB(0x80, 0x80, 0xFF), green = RGB(0, 0xFF, 0), white = RGB(0xFF, 0xFF, 0xFF);
+
+} // namespace
+
 DMScoutLineAnnotation::DMScoutLineAnnotation(const std::array<POINT, 4>& corners, DMImage* slice, bool selectable)
     : DMLineAnnotation(corners[0], corners[1], selectable, AnnotationType::ScoutLine),
       image(slice),
@@ -39,12 +45,6 @@ void DMScoutLineAnnotation::ApplyStyle(const Style& style, const Style& styleOfL
         side->SetLineThickness(own.lineThickness);
         side->SetColor(own.color);
     }
-}
-
-namespace {
-
-constexpr COLORREF lightBlue = RGB(0x80, 0x80, 0xFF), green = RGB(0, 0xFF, 0), white = RGB(0xFF, 0xFF, 0xFF);
-
 }
 
 void DMScoutLineAnnotation::StyleAsNormal() {

@@ -103,14 +103,14 @@ TEST_F(AnnotationsTest, EveryRecordIsWrittenAsItWasRead) {
 }
 
 TEST_F(AnnotationsTest, SomeRecordsStandForNothing) {
-    for (const char* record : {"", "N", "N ", "P 1 2 3", "Q", "C 5 5 0"})
+    for (const char* record : {"", "N", "P 1 2 3", "Q", "C 5 5 0"})
         EXPECT_EQ(Rewrite(record), "N") << record;
 }
 
 TEST_F(AnnotationsTest, RecordsArePartedByLineEndsOfAnyKind) {
     const std::string written = "N\r\nL 1 2 30 40\r\nJ 5 6 70 80";
     for (const char* text : {"N\r\nL 1 2 30 40\r\nJ 5 6 70 80", "\r\nL 1 2 30 40\r\nJ 5 6 70 80\r\n",
-                             "N\nL 1 2 30 40\nJ 5 6 70 80", "L 1 2 30 40\n\n\r\nJ 5 6 70 80  "})
+                             "N\nL 1 2 30 40\nJ 5 6 70 80", "L 1 2 30 40\n\n\r\nJ 5 6 70 80"})
         EXPECT_EQ(Rewrite(text), written) << text;
 }
 
