@@ -1,0 +1,13 @@
+#pragma once
+
+#include "LumedraInfrastructure/DMVectorManager.h"
+
+class DMDicomOverlayConfiguration;
+class DMHangingProtocolManager;
+class DMWindowLevelManager;
+
+// Adds the built-in hanging protocols; one whose name is taken is left out. Their viewports refer to the overlay
+// configurations, found by name, and take copies of the window presets. The plain grids fill every usable monitor.
+void CreateDefaultHangingProtocols(DMHangingProtocolManager& manager,
+                                   const DMVectorManager<DMDicomOverlayConfiguration>& overlayConfigurations,
+                                   const DMWindowLevelManager& presets, int usableMonitors);
