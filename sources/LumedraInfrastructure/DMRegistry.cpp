@@ -1,5 +1,7 @@
 #include "LumedraInfrastructure/DMRegistry.h"
 
+#include "LumedraInfrastructure/Log.h"
+
 namespace {
 
 LONG CopyTree(platform::RegistryStore& store, const std::string& from, const std::string& to) {
@@ -21,6 +23,17 @@ LONG CopyTree(platform::RegistryStore& store, const std::string& from, const std
 
 DMRegistry::DMRegistry(std::string subKey, std::string valueName, bool perUser)
     : valueName(std::move(valueName)), perUser(perUser), subKey(std::move(subKey)) {}
+
+bool DMRegistry::ReadOrLog() {
+    if (Read())
+        return true;
+    const std::string setting = "The setting '" + subKey + (valueName.empty() ? "" : '\\' + valueName) + "' is ";
+    if (lastResult == platform::ERROR_FILE_NOT_FOUND) // may have been stored by an older program
+        LogTrace(LogLevel::Warn, setting + "missing.\n");
+    else
+        LogTrace(LogLevel::Error, setting + "damaged.\n");
+    return false;
+}
 
 bool DMRegistry::OpenKey(const std::string& path, bool forWriting) {
     CloseKey();

@@ -18,6 +18,7 @@ public:
     // False, never an exception, when the registry refuses or has no such value.
     virtual bool Write() { return true; }
     virtual bool Read() { return true; }
+    bool ReadOrLog(); // tells the log when there is nothing to read, or nothing that fits
 
     const std::string& GetSubKey() const { return subKey; }
     void SetSubKey(std::string path) { subKey = std::move(path); }

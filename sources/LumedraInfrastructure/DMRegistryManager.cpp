@@ -35,6 +35,10 @@ std::unique_ptr<DMRegistry> FindPersister(const std::string& key, DMSetting& chi
     return nullptr;
 }
 
+bool HasKey(const std::string& key) {
+    return DMRegistry(key, {}, true).KeyExists();
+}
+
 bool WriteText(const std::string& key, const std::string& name, const std::string& text) {
     DMStringSetting setting(name, text);
     return DMRegistryString(key, setting, true).Write();
@@ -97,10 +101,11 @@ void DMRegistryManager::Load(const std::string& key, DMComplexSetting& setting) 
 
 void DMRegistryManager::LoadChildren(const std::string& key, DMComplexSetting& node) {
     RegisterTarget(key, node);
+    const bool isStored = HasKey(key);
     for (int index = 0; index < node.GetChildCount(); ++index) {
         auto& child = *node.GetChild(index);
         if (const auto persister = FindPersister(key, child))
-            persister->Read();
+            isStored && persister->ReadOrLog();
         else if (auto* vector = dynamic_cast<DMVectorSetting*>(&child))
             LoadVector(key, node, *vector);
         else if (auto* object = dynamic_cast<DMComplexSetting*>(&child))
@@ -112,25 +117,40 @@ void DMRegistryManager::LoadChildren(const std::string& key, DMComplexSetting& n
 
 void DMRegistryManager::LoadVector(const std::string& key, DMComplexSetting& node, DMVectorSetting& vector) {
     const auto& name = vector.GetName();
-    DWORD count = 0;
-    DMRegistryDWORD(key, "NumberOf_" + name, count, true).Read();
-    if (count > longestVector)
-        throw DMException(DMBasicErrorCode::OBJECT_INVALID,
-                          "The stored count of '" + key + '\\' + name + "' is damaged.\n");
-
+    const int count = LoadCount(key, name);
     node.SetElementCount(name, 0);
-    node.SetElementCount(name, static_cast<int>(count));
-    for (int index = 0; index < static_cast<int>(count); ++index) {
+    node.SetElementCount(name, count);
+    for (int index = 0; index < count; ++index) {
         vector.elements.Add(node.CreateElementSetting(name, node.GetElement(name, index)));
         vector.elements[index]->DeclareMembers();
-        LoadChildren(key + '\\' + name + std::to_string(index), *vector.elements[index]);
+        const std::string elementKey = key + '\\' + name + std::to_string(index);
+        if (!HasKey(elementKey))
+            LogTrace(LogLevel::Error, "The settings under '" + elementKey + "' are missing.\n");
+        LoadChildren(elementKey, *vector.elements[index]);
     }
+}
+
+int DMRegistryManager::LoadCount(const std::string& key, const std::string& vectorName) {
+    if (!HasKey(key))
+        return 0;
+    DWORD count = 0;
+    if (DMRegistryDWORD(key, "NumberOf_" + vectorName, count, true).ReadOrLog() && count <= longestVector)
+        return static_cast<int>(count);
+    LogTrace(LogLevel::Error, "The elements of '" + key + '\\' + vectorName + "' are counted anew.\n");
+    int found = 0;
+    while (HasKey(key + '\\' + vectorName + std::to_string(found)))
+        ++found;
+    return found;
 }
 
 void DMRegistryManager::LoadPointer(const std::string& key, DMPointerSetting& pointer) const {
     DMStringSetting target(pointer.GetName());
     DMRegistryString(key, target, true).Read();
-    pointer.SetValue(target.GetValue().empty() ? nullptr : FindObject(target.GetValue()));
+    if (target.GetValue().empty())
+        return;
+    pointer.SetValue(FindObject(target.GetValue()));
+    if (!pointer.GetValue())
+        LogTrace(LogLevel::Warn, "'" + key + "' names '" + target.GetValue() + "', which does not exist.\n");
 }
 
 void DMRegistryManager::RegisterTarget(const std::string& key, const DMComplexSetting& node) {

@@ -16,8 +16,8 @@ public:
     // refused it. Whatever goes wrong, an exception from the object included, the stored tree is then the old one.
     bool Save(const std::string& key, DMComplexSetting& setting);
 
-    // Fills the setting's object with what is stored under the key. What is not stored becomes false, 0 or empty.
-    // Throws when the stored tree does not fit the object.
+    // Fills the setting's object with what is stored under the key. What is missing or damaged becomes false, 0 or
+    // empty, with a line in the log.
     void Load(const std::string& key, DMComplexSetting& setting);
 
     // Makes an object known that loaded pointers may name, besides the reference targets in the tree itself.
@@ -29,6 +29,7 @@ private:
     bool SaveVector(const std::string& key, const DMVectorSetting& vector);
     void LoadChildren(const std::string& key, DMComplexSetting& node);
     void LoadVector(const std::string& key, DMComplexSetting& node, DMVectorSetting& vector);
+    static int LoadCount(const std::string& key, const std::string& vectorName);
     void LoadPointer(const std::string& key, DMPointerSetting& pointer) const;
     void RegisterTarget(const std::string& key, const DMComplexSetting& node);
     void RestoreKeys();

@@ -1,48 +1,34 @@
 #include "StudyDataModel/DMFrameViewSetting.h"
 
-#include "LumedraInfrastructure/DMRegistryBoolean.h"
-#include "LumedraInfrastructure/DMRegistryDWORD.h"
-#include "LumedraInfrastructure/DMRegistryFloat.h"
-#include "LumedraInfrastructure/DMRegistryFont.h"
+#include "LumedraInfrastructure/DMRegistryRecord.h"
 #include "Platform/StringTable.h"
 
 namespace {
 
-// Reads or writes one value, which keeps what it has when it cannot be read.
-template <class Persister, class Setting, class Value>
-bool Exchange(bool (DMRegistry::*exchange)(), unsigned nameId, Value& value) {
-    Setting setting(platform::LoadString(nameId), value);
-    Persister persister(platform::LoadString(3290), setting, true);
-    const bool isDone = (persister.*exchange)();
-    value = setting.GetValue();
-    return isDone;
-}
+constexpr unsigned keyName = 3290;
 
-// False when one of them failed. All are tried.
-bool ExchangeAll(bool (DMRegistry::*exchange)(), DMFrameViewSetting& values) {
-    const bool results[] = {
-        Exchange<DMRegistryFont, DMFontSetting>(exchange, 3014, values.font),
-        Exchange<DMRegistryFloat, DMFloatSetting>(exchange, 3015, values.lineThickness),
-        Exchange<DMRegistryDWORD, DMDWORDSetting>(exchange, 3013, values.annotationColor),
-        Exchange<DMRegistryDWORD, DMDWORDSetting>(exchange, 3016, values.selectedColor),
-        Exchange<DMRegistryBoolean, DMBooleanSetting>(exchange, 3017, values.overlayOutlining),
-        Exchange<DMRegistryDWORD, DMDWORDSetting>(exchange, 3069, values.movieFrameDelay),
-        Exchange<DMRegistryFloat, DMFloatSetting>(exchange, 3020, values.fontFactor),
-    };
-    return std::ranges::find(results, false) == std::end(results);
+void Exchange(DMRegistryRecord& record, DMFrameViewSetting& values) {
+    record.Exchange(platform::LoadString(3014), values.font);
+    record.Exchange(platform::LoadString(3015), values.lineThickness);
+    record.Exchange(platform::LoadString(3013), values.annotationColor);
+    record.Exchange(platform::LoadString(3016), values.selectedColor);
+    record.Exchange(platform::LoadString(3017), values.overlayOutlining);
+    record.Exchange(platform::LoadString(3069), values.movieFrameDelay);
+    record.Exchange(platform::LoadString(3020), values.fontFactor);
 }
 
 } // namespace
 
 DMFrameViewSetting DMFrameViewSetting::Read() {
     DMFrameViewSetting values;
-    if (!ExchangeAll(&DMRegistry::Read, values))
+    const auto exchange = [&](DMRegistryRecord& record) { Exchange(record, values); };
+    if (!DMRegistryRecord::Load(platform::LoadString(keyName), true, exchange))
         values.Write();
     return values;
 }
 
 bool DMFrameViewSetting::Write() const {
     DMFrameViewSetting values = *this;
-    platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::CurrentUser));
-    return ExchangeAll(&DMRegistry::Write, values) && transaction.Commit() == platform::ERROR_SUCCESS;
+    const auto exchange = [&](DMRegistryRecord& record) { Exchange(record, values); };
+    return DMRegistryRecord::Update(platform::LoadString(keyName), true, exchange) == platform::ERROR_SUCCESS;
 }

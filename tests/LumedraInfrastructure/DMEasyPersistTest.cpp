@@ -1,9 +1,9 @@
 #include "LumedraInfrastructure/DMEasyPersist.h"
 
 #include "LumedraInfrastructure/DMRegistry.h"
-#include "StoredForm.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/StoredForm.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>

@@ -2,9 +2,9 @@
 
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistry.h"
-#include "StoredForm.h"
 #include "Support/CommaLocale.h"
 #include "Support/Sandbox.h"
+#include "Support/StoredForm.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -257,9 +257,20 @@ TEST_F(DMRegistryManagerTest, FailedSaveLeavesTheOldTreeAndKeys) {
     EXPECT_EQ(second.GetPersistentKey(), "WindowLevelManager\\m_vManagedObjects1");
 }
 
-TEST_F(DMRegistryManagerTest, DamagedCountIsRefused) {
+TEST_F(DMRegistryManagerTest, DamagedCountCostsNoElement) {
+    presets.Add("A", 1, 1);
+    presets.Add("B", 2, 2);
+    Save(presets);
+    const auto countAfterLoading = [] {
+        PresetManager loaded;
+        PresetManagerSetting setting(loaded);
+        DMRegistryManager().Load("WindowLevelManager", setting);
+        return loaded.presets.GetCount();
+    };
     DMEasyPersist::WriteDWORD("WindowLevelManager", "NumberOf_m_vManagedObjects", 0xffffffff, true);
-    EXPECT_THROW(Load(presets), DMException);
+    EXPECT_EQ(countAfterLoading(), 2);
+    DMEasyPersist::WriteString("WindowLevelManager", "NumberOf_m_vManagedObjects", "2", true);
+    EXPECT_EQ(countAfterLoading(), 2);
 }
 
 TEST_F(DMRegistryManagerTest, ObjectsAreKnownOnceAndFoundByTheirExactKey) {

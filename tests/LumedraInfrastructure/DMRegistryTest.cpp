@@ -2,7 +2,7 @@
 
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "QorLogMgr/QorLogMgr.h"
-#include "StoredForm.h"
+#include "Support/StoredForm.h"
 
 #include <cstdlib>
 #include <filesystem>

@@ -6,8 +6,8 @@
 #include "LumedraInfrastructure/DMRegistryRect.h"
 #include "LumedraInfrastructure/DMRegistryString.h"
 #include "LumedraInfrastructure/DMRegistryStringVector.h"
-#include "StoredForm.h"
 #include "Support/CommaLocale.h"
+#include "Support/StoredForm.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "StoredForm.h"
+#include "Support/StoredForm.h"
 
 #include "LumedraInfrastructure/DMRegistry.h"
 
@@ -6,11 +6,17 @@ namespace test {
 
 namespace {
 
+std::string DescribeNumber(const std::string& data) {
+    unsigned number = 0;
+    for (auto byte = data.rbegin(); byte != data.rend(); ++byte)
+        number = number << 8 | static_cast<unsigned char>(*byte);
+    return "dword:" + std::to_string(number);
+}
+
 std::string Describe(const platform::RegistryValue& value) {
     switch (value.type) {
     case platform::RegistryType::Dword:
-        return "dword:" + std::to_string(static_cast<unsigned char>(value.data[0]) +
-                                         256 * static_cast<unsigned char>(value.data[1]));
+        return DescribeNumber(value.data);
     case platform::RegistryType::String:
         return "text:" + value.data;
     case platform::RegistryType::MultiString: {
@@ -24,8 +30,8 @@ std::string Describe(const platform::RegistryValue& value) {
     return "?";
 }
 
-void Collect(const std::string& top, const std::string& below, std::map<std::string, std::string>& form) {
-    const auto& store = platform::RegistryStore::Of(platform::RegistryRoot::CurrentUser);
+void Collect(const platform::RegistryStore& store, const std::string& top, const std::string& below,
+             std::map<std::string, std::string>& form) {
     const auto path = below.empty() ? top : top + '\\' + below;
     for (const auto& name : store.ValueNames(path)) {
         platform::RegistryValue value;
@@ -33,14 +39,14 @@ void Collect(const std::string& top, const std::string& below, std::map<std::str
         form[below + '|' + name] = Describe(value);
     }
     for (const auto& key : store.SubKeys(path))
-        Collect(top, below.empty() ? key : below + '\\' + key, form);
+        Collect(store, top, below.empty() ? key : below + '\\' + key, form);
 }
 
 } // namespace
 
-std::map<std::string, std::string> StoredForm(const std::string& subKey) {
+std::map<std::string, std::string> StoredForm(const std::string& subKey, platform::RegistryRoot root) {
     std::map<std::string, std::string> form;
-    Collect(DMRegistry::defaultBasePath + subKey, {}, form);
+    Collect(platform::RegistryStore::Of(root), DMRegistry::defaultBasePath + subKey, {}, form);
     return form;
 }
 

@@ -1,0 +1,122 @@
+#include "LumedraDataModel/Settings/DMArchiveLocationsSetting.h"
+
+#include "LumedraInfrastructure/Log.h"
+
+namespace {
+
+constexpr const char* countName = "Number of Archive Locations";
+
+// The values of a location in the registry. Those that its type does not need are empty.
+struct StoredLocation {
+    StoredLocation() = default;
+    explicit StoredLocation(const DMArchiveLocation& location);
+
+    void Exchange(DMRegistryRecord& record);
+    std::unique_ptr<DMArchiveLocation> MakeLocation() const; // null when the type is none that is kept here
+
+    std::string name;
+    bool readOnly = false;
+    int type = 0;
+    std::string aeTitle;
+    std::string host;
+    std::string spoolDirectory;
+    int port = 0;
+    bool master = false;
+    std::string dicomDirDirectory;
+    bool useWorkingDirectory = false;
+    int imageQuality = 0;
+};
+
+StoredLocation::StoredLocation(const DMArchiveLocation& location)
+    : name(location.GetName()), readOnly(location.IsReadOnly()), type(static_cast<int>(location.GetLocationType())) {
+    if (location.GetLocationType() == ArchiveLocationType::Archive) {
+        aeTitle = location.GetAETitle();
+        host = location.GetHostAddress();
+        spoolDirectory = location.GetSpoolDirectory();
+        port = location.GetPort();
+        master = location.IsMaster();
+        imageQuality = location.GetImageQuality();
+    } else if (location.GetLocationType() == ArchiveLocationType::DicomDir) {
+        dicomDirDirectory = location.GetDicomDirDirectory();
+        useWorkingDirectory = location.GetUseWorkingDirectory();
+    }
+}
+
+void StoredLocation::Exchange(DMRegistryRecord& record) {
+    record.Exchange("Location Name", name);
+    record.Exchange("readOnly", readOnly);
+    record.Exchange("Archive Type", type);
+    record.Exchange("Application Entity Title", aeTitle);
+    record.Exchange("IP address", host);
+    record.Exchange("Spool Directory", spoolDirectory);
+    record.Exchange("Port Number", port, 0, 65535);
+    record.Exchange("Master", master);
+    record.Exchange("DICOMDIR Directory", dicomDirDirectory);
+    record.Exchange("Use working directory", useWorkingDirectory);
+    record.Exchange("Image Quality Transfer", imageQuality, 0, 2);
+}
+
+std::unique_ptr<DMArchiveLocation> StoredLocation::MakeLocation() const {
+    std::unique_ptr<DMArchiveLocation> location;
+    if (type == static_cast<int>(ArchiveLocationType::Archive)) {
+        location = std::make_unique<DMArchiveLocation>(name, host, aeTitle, port, ArchiveLocationType::Archive,
+                                                       spoolDirectory, master, imageQuality);
+        location->SetHostAddress(host); // as it was written
+    } else if (type == static_cast<int>(ArchiveLocationType::DicomDir))
+        location = std::make_unique<DMArchiveLocation>(name, dicomDirDirectory, useWorkingDirectory);
+    if (location)
+        location->SetReadOnly(readOnly);
+    return location;
+}
+
+} // namespace
+
+bool DMArchiveLocationsSetting::Load() {
+    const bool hasMachineLocations = Load(false);
+    const bool hasUserLocations = Load(true);
+    return hasMachineLocations || hasUserLocations;
+}
+
+bool DMArchiveLocationsSetting::Load(bool perUser) {
+    const auto earlier = locations.GetCount();
+    const auto isHidden = [&](const std::string& name) {
+        return std::any_of(locations.begin(), locations.begin() + earlier,
+                           [&](const auto& location) { return location->HasName(name); });
+    };
+    bool isStored = false;
+    DMRegistryRecord::Load(GetName(), perUser, [&](DMRegistryRecord& record) {
+        isStored = true;
+        record.ExchangeList(countName, 0, [&](DMRegistryRecord& element, int) {
+            StoredLocation stored;
+            stored.Exchange(element);
+            auto location = stored.MakeLocation();
+            if (!location)
+                LogTrace(LogLevel::Error, "The archive location '" + stored.name + "' is of an unknown type.\n");
+            else if (isHidden(stored.name))
+                LogTrace(LogLevel::Warn, "The archive location '" + stored.name + "' is there twice.\n");
+            else
+                locations.Add(std::move(location));
+        });
+    });
+    return isStored;
+}
+
+bool DMArchiveLocationsSetting::Save() {
+    const LONG machineResult = Save(false);
+    const LONG userResult = Save(true);
+    return (machineResult == platform::ERROR_SUCCESS || machineResult == platform::ERROR_ACCESS_DENIED) &&
+           userResult == platform::ERROR_SUCCESS;
+}
+
+LONG DMArchiveLocationsSetting::Save(bool perUser) {
+    std::vector<StoredLocation> stored;
+    for (const auto& location : locations)
+        if (location->IsReadOnly() != perUser)
+            stored.emplace_back(*location);
+    return DMRegistryRecord::Save(GetName(), perUser, [&](DMRegistryRecord& record) {
+        if (!stored.empty())
+            record.ExchangeList(countName, static_cast<int>(stored.size()), [&](DMRegistryRecord& element, int index) {
+                stored[static_cast<std::size_t>(index)].Exchange(element);
+            });
+    });
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "LumedraInfrastructure/DMRegistryRecord.h"
+#include "LumedraInfrastructure/DMSetting.h"
+#include "LumedraInfrastructure/DMVectorManager.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+
+// Keeps the archive locations: read-only ones for the whole machine, the others for the user.
+class DMArchiveLocationsSetting : public DMSetting {
+public:
+    using Locations = DMVectorManager<DMArchiveLocation>;
+
+    explicit DMArchiveLocationsSetting(Locations& locations) : DMSetting("ArchiveLocations"), locations(locations) {}
+
+    // Adds what is stored, first the locations of the machine, which hide the user's of the same name. False when
+    // nothing has ever been stored.
+    bool Load() override;
+    // False when the registry failed. Only administrators change the locations of the machine; for others they stay as
+    // they were, and that is no failure.
+    bool Save() override;
+
+private:
+    bool Load(bool perUser);
+    LONG Save(bool perUser);
+
+    Locations& locations;
+};

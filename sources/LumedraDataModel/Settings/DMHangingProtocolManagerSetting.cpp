@@ -1,0 +1,56 @@
+#include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
+
+#include "LumedraDataModel/Settings/DMHangingProtocolSetting.h"
+#include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
+#include "LumedraInfrastructure/DMRegistry.h"
+#include "LumedraInfrastructure/DMRegistryManager.h"
+#include "Platform/MessageBox.h"
+
+bool DMHangingProtocolManagerSetting::Load() {
+    DMRegistry stored(registryKey, {}, true);
+    if (!stored.KeyExists())
+        return false;
+    DMRegistryManager registry;
+    for (const auto& configuration : overlayConfigurations)
+        registry.RegisterObject(configuration.get());
+    for (const auto& windowLevel : windowLevels.GetManagedObjects())
+        registry.RegisterObject(windowLevel.get());
+    registry.Load(registryKey, *this);
+    if (object.GetCount() > 0)
+        return true;
+    platform::ShowMessageBox("The settings hold no hanging protocols that can be read. The built-in ones are used.\n"
+                             "What was stored is kept under '" +
+                             stored.SetAside() + "'.");
+    return false;
+}
+
+bool DMHangingProtocolManagerSetting::Save() {
+    // A new window level or configuration has no key by which the protocols could name it until it is stored.
+    return DMWindowLevelManagerSetting(windowLevels).Save() &&
+           DMDicomOverlayConfigurationsSetting(overlayConfigurations).Save() &&
+           DMRegistryManager().Save(registryKey, *this);
+}
+
+void DMHangingProtocolManagerSetting::ExchangeMembers() {
+    ExchangeVector("mHangingProtocolVector");
+    ExchangeInt(object.mSelectedHangingProtocolIndex, "mSelectedHangingProtocolIndex");
+}
+
+std::unique_ptr<DMComplexSetting> DMHangingProtocolManagerSetting::CreateElementSetting(const std::string& name,
+                                                                                        DMNamedObject* element) {
+    return std::make_unique<DMHangingProtocolSetting>(name, element);
+}
+
+DMNamedObject* DMHangingProtocolManagerSetting::GetElement(const std::string&, int index) {
+    return object.GetHangingProtocol(static_cast<std::size_t>(index));
+}
+
+int DMHangingProtocolManagerSetting::GetElementCount(const std::string&) {
+    return static_cast<int>(object.GetCount());
+}
+
+void DMHangingProtocolManagerSetting::SetElementCount(const std::string&, int count) {
+    object.RemoveAllHangingProtocols();
+    for (int index = 0; index < count; ++index)
+        object.GetHangingProtocols().push_back(std::make_unique<DMHangingProtocol>());
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "LumedraDataModel/Settings/DMDicomOverlayConfigurationsSetting.h"
+#include "LumedraDataModel/Settings/DMObjectSetting.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMWindowLevelManager.h"
+
+// Keeps the user's hanging protocols. Their viewports name overlay configurations and window levels, so these lists are
+// loaded first; they are saved together with the protocols. Made for one load or save.
+class DMHangingProtocolManagerSetting : public DMObjectSetting<DMHangingProtocolManager> {
+public:
+    static constexpr const char* registryKey = "HangingProtocolManager";
+
+    DMHangingProtocolManagerSetting(DMHangingProtocolManager& manager,
+                                    DMDicomOverlayConfigurationsSetting::Configurations& overlayConfigurations,
+                                    DMWindowLevelManager& windowLevels)
+        : DMObjectSetting({}, &manager), overlayConfigurations(overlayConfigurations), windowLevels(windowLevels) {}
+
+    // In place of those in the manager. False when there is none to load: then the built-in ones are needed. A stored
+    // list without any is kept under another name, and the user is told.
+    bool Load() override;
+    bool Save() override;
+
+    std::unique_ptr<DMComplexSetting> CreateElementSetting(const std::string& name, DMNamedObject* element) override;
+    DMNamedObject* GetElement(const std::string& vectorName, int index) override;
+    int GetElementCount(const std::string& vectorName) override;
+    void SetElementCount(const std::string& vectorName, int count) override;
+
+private:
+    void ExchangeMembers() override;
+
+    DMDicomOverlayConfigurationsSetting::Configurations& overlayConfigurations;
+    DMWindowLevelManager& windowLevels;
+};

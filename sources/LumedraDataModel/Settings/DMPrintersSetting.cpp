@@ -1,0 +1,118 @@
+#include "LumedraDataModel/Settings/DMPrintersSetting.h"
+
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/DMRegistryRecord.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/TextCase.h"
+
+namespace {
+
+constexpr const char* countName = "Number of printers";
+constexpr const char* defaultLayoutName = "Default Layout";
+constexpr const char* layoutsName = "Layouts";
+
+std::string GetDeviceName(int index) {
+    return (index < 10 ? "device0" : "device") + std::to_string(index);
+}
+
+void ExchangePage(DMRegistryRecord& record, DMPrinterConfiguration& printer) {
+    record.Exchange("Width", printer.width);
+    record.Exchange("Height", printer.height);
+    record.Exchange("Path", printer.path);
+}
+
+void ExchangeDicom(DMRegistryRecord& record, DMPrinterConfiguration& printer) {
+    record.Exchange("Port", printer.port, 0, 65535);
+    record.Exchange("Min Density", printer.minDensity);
+    record.Exchange("Max Density", printer.maxDensity);
+    record.Exchange("Trim", printer.trim);
+    record.Exchange("Priority", printer.priority);
+    record.Exchange("Film Size", printer.filmSize);
+    record.Exchange("Border", printer.border);
+    record.Exchange("Empty Image", printer.emptyImage);
+    record.Exchange("magnification", printer.magnification);
+    record.Exchange("Orientation", printer.orientation);
+    record.Exchange("Smoothing", printer.smoothing);
+    record.Exchange("Config Data", printer.configData);
+    record.Exchange("AE", printer.aeTitle);
+    record.Exchange("IP", printer.ipAddress);
+}
+
+// Each type has values of its own. The others stay as in a new printer.
+void Exchange(DMRegistryRecord& record, DMPrinterConfiguration& printer) {
+    std::string name = printer.GetName();
+    bool isReadOnly = printer.IsReadOnly();
+    record.Exchange("Default", printer.isDefault);
+    record.Exchange("Colour", printer.colour);
+    record.Exchange("Read only", isReadOnly);
+    record.Exchange("Type", printer.type);
+    record.Exchange("Name", name);
+    printer.SetName(name);
+
+    const std::string type = platform::ToLower(printer.type);
+    if (type != "windows")
+        ExchangePage(record, printer);
+    if (type == "dicom")
+        ExchangeDicom(record, printer);
+}
+
+void LoadLayout(const char* name, std::string& layout) {
+    const char* key = DMPrinterConfiguration::GetRegistryKey();
+    if (!DMEasyPersist::ReadString(key, name, layout, false))
+        DMEasyPersist::ReadString(key, name, layout, true);
+}
+
+} // namespace
+
+bool DMPrintersSetting::Load() {
+    LoadLayout(defaultLayoutName, defaultLayout);
+    LoadLayout(layoutsName, layouts);
+    Load(false);
+    Load(true);
+    return printers.GetCount() > 0;
+}
+
+void DMPrintersSetting::Load(bool perUser) {
+    const auto earlier = printers.GetCount();
+    const auto isHidden = [&](const DMPrinterConfiguration& printer) {
+        return std::any_of(printers.begin(), printers.begin() + earlier,
+                           [&](const auto& other) { return other->HasName(printer.GetName()); });
+    };
+    DMRegistryRecord::Load(GetName(), perUser, [&](DMRegistryRecord& record) {
+        const auto load = [&](DMRegistryRecord& element, int) {
+            auto printer =
+                std::make_unique<DMPrinterConfiguration>("Temporary printer name, should have been replaced.");
+            Exchange(element, *printer);
+            printer->SetReadOnly(!perUser);
+            if (isHidden(*printer))
+                LogTrace(LogLevel::Warn, "The printer '" + printer->GetName() + "' is there twice.\n");
+            else
+                printers.Add(std::move(printer));
+        };
+        record.ExchangeList(countName, 0, load, GetDeviceName);
+    });
+}
+
+bool DMPrintersSetting::Save() {
+    const bool isMachineSaved = !GetPermission().IsAdministrator() || Save(false);
+    return Save(true) && isMachineSaved;
+}
+
+bool DMPrintersSetting::Save(bool perUser) {
+    std::vector<DMPrinterConfiguration*> saved;
+    for (const auto& printer : printers)
+        if (printer->IsReadOnly() != perUser)
+            saved.push_back(printer.get());
+    const auto save = [&](DMRegistryRecord& element, int index) {
+        Exchange(element, *saved[static_cast<std::size_t>(index)]);
+    };
+    const auto exchange = [&](DMRegistryRecord& record) {
+        record.ExchangeList(countName, static_cast<int>(saved.size()), save, GetDeviceName);
+        if (perUser != GetPermission().IsAdministrator()) {
+            record.Exchange(defaultLayoutName, defaultLayout);
+            record.Exchange(layoutsName, layouts);
+        }
+    };
+    return DMRegistryRecord::Save(GetName(), perUser, exchange) == platform::ERROR_SUCCESS;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "LumedraDataModel/Settings/DMPrinterConfiguration.h"
+#include "LumedraInfrastructure/DMSetting.h"
+#include "LumedraInfrastructure/DMVectorManager.h"
+
+// Keeps the printers, read-only ones for the whole machine and the others for the user, and the layouts of pages. An
+// administrator's layouts are those of the machine, which come before the user's.
+class DMPrintersSetting : public DMSetting {
+public:
+    using Printers = DMVectorManager<DMPrinterConfiguration>;
+
+    // Layouts are texts such as "1X2"; those to choose from are parted by backslashes.
+    DMPrintersSetting(Printers& printers, std::string& defaultLayout, std::string& layouts)
+        : DMSetting(DMPrinterConfiguration::GetRegistryKey()),
+          printers(printers),
+          defaultLayout(defaultLayout),
+          layouts(layouts) {}
+
+    // Adds what is stored, first the printers of the machine, which hide the user's of the same name. False when there
+    // is no printer then.
+    bool Load() override;
+    // False when the registry failed. Only administrators change what belongs to the machine.
+    bool Save() override;
+
+private:
+    void Load(bool perUser);
+    bool Save(bool perUser);
+
+    Printers& printers;
+    std::string& defaultLayout;
+    std::string& layouts;
+};
