@@ -191,6 +191,8 @@ void DMWorkList::SetSelectedPatientId(const DMDicomTreeElement& patient) {
 }
 
 DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {
+    if (selectedPatientId.empty()) // which several patients may have
+        return nullptr;
     const auto found = std::ranges::find_if(
         GetChildren(), [&](const auto& patient) { return ValueOf(*patient, tag::PatientID) == selectedPatientId; });
     return found == GetChildren().end() ? nullptr : found->get();

@@ -86,6 +86,14 @@ bool HasIdentity(const DMDataset& answer, const QueryCriteria& identity) {
     });
 }
 
+// Only what the element itself tells can speak against it.
+bool MatchesFilter(const DMDicomTreeElement& element, const QueryCriteria& filter) {
+    return std::ranges::all_of(filter, [&](const DMDicomAttribute& key) {
+        const auto pattern = key.HasTag(tag::PatientName) ? key.GetDisplayValue() : key.GetValue();
+        return !element.HasAttribute(key.GetTag()) || element.MatchAttribute(key.GetTag(), pattern, false);
+    });
+}
+
 DMWorkList& ToWorkList(DMDicomTreeElement& element) {
     if (auto* workList = dynamic_cast<DMWorkList*>(&element))
         return *workList;
@@ -155,6 +163,10 @@ void DMQueryWorkflow::QueryTree(const ElementReference& reference) {
         QueryTree(child);
 }
 
+bool DMQueryWorkflow::IsMedium() const {
+    return profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::DicomDir;
+}
+
 // How far down the answers go before the selection filter chooses among them.
 int DMQueryWorkflow::GetStopLevel(int level) const {
     const auto type = profile.GetSelectionFilter().GetType();
@@ -185,7 +197,7 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
     const int level = element.GetLevel();
     Question question{level, {}, {}};
     QueryCriteria& criteria = question.criteria;
-    if (level != level::Series)
+    if (level != level::Series && !IsMedium())
         criteria = profile.GetSearchAttributes(level == level::WorkList);
     switch (level) {
     case level::WorkList:
@@ -220,9 +232,14 @@ void DMQueryWorkflow::QueryWorkList(const ElementReference& reference, const Que
         ToWorkList(element).ClearQueriedStudyUids();
     });
     StudyProgress progress(GetObserver());
+    const auto filter = IsMedium() ? profile.GetSearchAttributes(true) : QueryCriteria();
     std::vector<FoundStudy> found;
     for (const auto& answer : Query(criteria, {level::Patient, level::Study})) {
-        found.emplace_back(CreateElement(level::Patient, *answer), CreateElement(level::Study, *answer));
+        auto patient = CreateElement(level::Patient, *answer);
+        auto study = CreateElement(level::Study, *answer);
+        if (!MatchesFilter(*patient, filter) || !MatchesFilter(*study, filter))
+            continue;
+        found.emplace_back(std::move(patient), std::move(study));
         progress.Step();
     }
     UseElement(reference, [&](DMDicomTreeElement& element) { AddStudies(ToWorkList(element), std::move(found)); });
@@ -234,13 +251,17 @@ void DMQueryWorkflow::BasicQuery(const ElementReference& reference, const Questi
         progress.emplace(GetObserver());
     const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
     const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(childLevel);
+    const auto filter = IsMedium() ? profile.GetSearchAttributes(false) : QueryCriteria();
     Elements children;
     std::unordered_set<std::string> keys;
     for (const auto& answer : Query(question.criteria, {childLevel})) {
         const bool isNew = keys.insert(GetText(*answer, keyTag)).second || childLevel == level::Image;
         if (!isNew || !HasIdentity(*answer, question.identity))
             continue;
-        children.push_back(CreateElement(childLevel, *answer));
+        auto child = CreateElement(childLevel, *answer);
+        if (!MatchesFilter(*child, filter))
+            continue;
+        children.push_back(std::move(child));
         if (progress)
             progress->Step();
     }

@@ -29,6 +29,7 @@ private:
     void BasicQuery(const ElementReference& element, const Question& question);
     DMDicomCommand::Datasets Query(const QueryCriteria& criteria, std::initializer_list<int> answerLevels);
 
+    bool IsMedium() const; // these know no filters, so theirs is applied here
     int GetStopLevel(int level) const;
     Question GetDefaultKeys(const DMDicomTreeElement& element) const;
 };

@@ -1,0 +1,79 @@
+#include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomNetwork.h"
+#include "StudyDataModel/Workflows/WorkflowTest.h"
+
+#include <fstream>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+class DMCMoveWorkflowTest : public WorkflowTest {
+protected:
+    DMCMoveWorkflowTest() { Query(workList); }
+
+    Observer Move(DMDicomTreeElement& element, const std::string& destination) {
+        auto observer = StartObserver();
+        DMPACSWorkflowProxy::Move(element, Profile(Location()), destination, observer);
+        Wait(observer);
+        return observer;
+    }
+};
+
+} // namespace
+
+TEST_F(DMCMoveWorkflowTest, CopiesAnImageToAnotherArchive) {
+    test::PracticeArchive destination({.aeTitle = "OTHER"});
+    archive.Order("peer OTHER " + destination.Address());
+    DMImage& image = *GetImages().at(0);
+    EXPECT_THAT(Move(image, "OTHER")->results, ElementsAre(&image));
+    EXPECT_THAT(ValuesOf(destination.Seen("request"), "service"), ElementsAre("store"));
+}
+
+TEST_F(DMCMoveWorkflowTest, AFailureIsReportedOnceAndAlone) {
+    DMImage lonelyImage;
+    lonelyImage.SetAttributeValue(tag::SOPInstanceUID, "1.2.3");
+    const struct {
+        DMDicomTreeElement& element;
+        std::string error;
+    } cases[] = {
+        {*GetImages().at(0), "Error Dimse Status (0000a801) "}, // the archive does not know the destination
+        {lonelyImage, "Wrong Series Instance UID"},
+        {*workList.GetStudies().at(0), "Image object is invalid (CMoveWorkflow))"},
+    };
+    for (const auto& failure : cases) {
+        const auto observer = Move(failure.element, "NOBODY");
+        EXPECT_THAT(observer->errors, ElementsAre(failure.error));
+        EXPECT_THAT(observer->results, IsEmpty());
+    }
+}
+
+TEST_F(DMCMoveWorkflowTest, AnArchiveOfAnotherMakerSendsImagesToTheWorkstation) {
+    const auto folder = test::SandboxFolder() / "foreign";
+    std::filesystem::create_directories(folder / "db");
+    std::vector<std::string> index{"dcmqridx", folder / "db"};
+    for (const auto& file : std::filesystem::directory_iterator(test::SandboxFolder() / "workflow-studies"))
+        index.push_back(file.path());
+    ASSERT_EQ(test::ServerProcess(index).WaitForEnd(), 0);
+    const int port = test::FreePort();
+    std::ofstream(folder / "settings") << "NetworkTCPPort = " << port << "\nMaxPDUSize = 16384\nMaxAssociations = 16\n"
+                                       << "HostTable BEGIN\nws = (WS, 127.0.0.1, " << GetListenPort()
+                                       << ")\nHostTable END\nVendorTable BEGIN\nVendorTable END\n"
+                                       << "AETable BEGIN\nFOREIGN db RW (200, 1024mb) ANY\nAETable END\n";
+    test::ServerProcess server({"dcmqrscp", "-c", "settings"}, folder);
+    server.WaitForPort(port);
+
+    const auto location = LocationAt(port, "FOREIGN");
+    EXPECT_THAT(Query(workList, Profile(location))->errors, IsEmpty());
+    EXPECT_THAT(workList.GetPatients(), SizeIs(3));
+    const auto images = GetImages();
+    ASSERT_THAT(images, testing::Not(IsEmpty()));
+    for (auto* image : images) {
+        EXPECT_THAT(Query(*image, Profile(location))->errors, IsEmpty());
+        EXPECT_THAT(image->GetPixelData(), testing::Not(IsEmpty()));
+    }
+}

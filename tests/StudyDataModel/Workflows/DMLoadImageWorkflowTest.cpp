@@ -1,0 +1,120 @@
+#include "DicomDataModel/DMDataset.h"
+#include "StudyDataModel/Workflows/WorkflowTest.h"
+
+#include <fstream>
+#include <sys/resource.h>
+#include <unistd.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+class DMLoadImageWorkflowTest : public WorkflowTest {
+protected:
+    DMLoadImageWorkflowTest() {
+        Query(workList);
+        image = GetImages().at(0);
+        archive.Order("forget");
+    }
+
+    std::string GetLoadedUid() const {
+        std::string uid;
+        if (image->GetDataset())
+            image->GetDataset()->FindString(tag::SOPInstanceUID, uid);
+        return uid;
+    }
+    std::string GetUid() const { return image->GetAttributeValue(tag::SOPInstanceUID).value(); }
+
+    DMImage* image;
+};
+
+// Leaves the process only so much more memory.
+class MemoryLimit {
+public:
+    explicit MemoryLimit(std::uint64_t bytes) {
+        getrlimit(RLIMIT_AS, &previous);
+        std::uint64_t pages = 0;
+        std::ifstream("/proc/self/statm") >> pages;
+        const rlimit limit{pages * static_cast<std::uint64_t>(getpagesize()) + bytes, previous.rlim_max};
+        setrlimit(RLIMIT_AS, &limit);
+    }
+    ~MemoryLimit() { setrlimit(RLIMIT_AS, &previous); }
+
+private:
+    rlimit previous{};
+};
+
+} // namespace
+
+TEST_F(DMLoadImageWorkflowTest, FetchesAnImageOnce) {
+    EXPECT_THAT(Query(*image)->results, ElementsAre(image));
+    EXPECT_EQ(GetLoadedUid(), GetUid());
+    EXPECT_THAT(image->GetPixelData(), Not(IsEmpty()));
+
+    archive.Order("forget");
+    EXPECT_THAT(Query(*image)->results, ElementsAre(image));
+    EXPECT_THAT(archive.Seen("request"), IsEmpty());
+}
+
+TEST_F(DMLoadImageWorkflowTest, ForReviewAsksForImagesWithoutLosses) {
+    Query(*image, Profile(Location(2)));
+    EXPECT_EQ(GetLoadedUid(), GetUid());
+    EXPECT_THAT(ValuesOf(archive.Seen("request"), "00282112"), ElementsAre("1.0"));
+}
+
+TEST_F(DMLoadImageWorkflowTest, AnArchiveWithoutThePrivateServiceSendsTheImage) {
+    archive.Order("fault image refuse");
+    EXPECT_THAT(Query(*image)->results, ElementsAre(image));
+    EXPECT_EQ(GetLoadedUid(), GetUid());
+    const auto move = archive.Seen("request").at(0);
+    EXPECT_EQ(move["destination"], "WS");
+    EXPECT_EQ(move["00080052"], "IMAGE");
+    EXPECT_EQ(move["00100020"], "ANNA-1");
+}
+
+TEST_F(DMLoadImageWorkflowTest, AnImageThatHasArrivedIsTakenWhateverTheArchiveSaysThen) {
+    archive.Order("fault image refuse");
+    archive.Order("fault move wrong-message");
+    EXPECT_THAT(Query(*image)->results, ElementsAre(image));
+    EXPECT_EQ(GetLoadedUid(), GetUid());
+}
+
+TEST_F(DMLoadImageWorkflowTest, FailuresLeaveTheImageWithoutData) {
+    const struct {
+        std::vector<std::string> orders;
+        std::string error;
+        std::string text; // for the user
+    } cases[] = {
+        {{"offline " + GetUid() + " 12"},
+         "Cannot retrieve image, check archive location",
+         "Image(s) are Offline. Please insert the following Disk Number(s) : \n[12]"},
+        {{"fault image status 0x0110"}, "Error Dimse Status 272", "Error Dimse Status 272"},
+        {{"fault image refuse", "fault move status 0xA801"}, "Error Dimse Status (0000a801) ", ""},
+    };
+    image->SetAttributeValue(tag::DiskNumber, "12");
+    for (const auto& failure : cases) {
+        for (const auto& order : failure.orders)
+            archive.Order(order);
+        const auto observer = Query(*image);
+        EXPECT_THAT(observer->errors, ElementsAre(failure.error));
+        EXPECT_EQ(observer->GetAppendedText(), failure.text);
+        EXPECT_THAT(observer->results, IsEmpty());
+        EXPECT_EQ(image->GetDataset(), nullptr);
+        archive.Order("offline " + GetUid() + " 0");
+        archive.Order("clear");
+    }
+}
+
+TEST_F(DMLoadImageWorkflowTest, WithoutMemoryNothingIsAskedFor) {
+    const auto observer = StartObserver();
+    {
+        const MemoryLimit limit(200 * 1024 * 1024);
+        DMPACSWorkflowProxy::Query(*image, observer, Profile(Location()));
+        Wait(observer);
+    }
+    EXPECT_THAT(observer->errors, ElementsAre("Cannot load image because there is not enough memory\n"));
+    EXPECT_EQ(observer->GetAppendedText(), "Not enough memory.");
+    EXPECT_THAT(archive.Seen("request"), IsEmpty());
+}

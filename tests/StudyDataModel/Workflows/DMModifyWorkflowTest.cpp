@@ -1,0 +1,42 @@
+#include "StudyDataModel/Workflows/DMModifyWorkflow.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "StudyDataModel/Workflows/WorkflowTest.h"
+
+namespace {
+
+class DMModifyWorkflowTest : public WorkflowTest {
+protected:
+    std::string transactionUid;
+    std::unique_ptr<DMDataset> response;
+};
+
+} // namespace
+
+TEST_F(DMModifyWorkflowTest, AChangeIsATransactionWhoseProgressCanBeAsked) {
+    Query(workList);
+    DMDataset request;
+    request.SetValue(tag::StudyInstanceUID, *workList.GetStudies().at(0)->GetAttributeValue(tag::StudyInstanceUID));
+    request.SetValue(tag::StudyDescription, "Changed");
+    EXPECT_NE(DMPACSWorkflowProxy::Modify(0, &request, transactionUid, Location(), response),
+              DMModifyWorkflow::failedStatus);
+    EXPECT_NE(transactionUid, "");
+
+    archive.Order("forget");
+    response.reset();
+    DMPACSWorkflowProxy::ModifyProgress(transactionUid, Location(), response);
+    const auto question = archive.Seen("request").at(0);
+    EXPECT_EQ(question["action"], "3");
+    EXPECT_EQ(question["instance"], transactionUid);
+    EXPECT_NE(response, nullptr);
+}
+
+TEST_F(DMModifyWorkflowTest, AnArchiveThatIsNotThereIsAFailedChange) {
+    transactionUid = "1.2.3";
+    const auto nobody = LocationAt(test::FreePort(), "NOBODY");
+    EXPECT_EQ(DMPACSWorkflowProxy::Modify(0, nullptr, transactionUid, nobody, response),
+              DMModifyWorkflow::failedStatus);
+    EXPECT_EQ(transactionUid, "");
+    response = std::make_unique<DMDataset>();
+    EXPECT_THROW(DMPACSWorkflowProxy::Modify(0, nullptr, transactionUid, nobody, response), DMException);
+}

@@ -1,0 +1,155 @@
+#include "StudyDataModel/Workflows/WorkflowTest.h"
+#include "Support/Waiting.h"
+
+#include <ctime>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+class DMQueryWorkflowTest : public WorkflowTest {};
+
+} // namespace
+
+TEST_F(DMQueryWorkflowTest, TheWorkListFindsAllPatientsAndTheImagesOfTheSelection) {
+    const auto observer = Query(workList);
+    EXPECT_THAT(observer->results, ElementsAre(&workList));
+    EXPECT_THAT(observer->errors, IsEmpty());
+    EXPECT_EQ(observer->GetText(), "Retrieving Studies...");
+    EXPECT_EQ(observer->GetProgressRange(), 500);
+    EXPECT_EQ(observer->openProgress, 0);
+    EXPECT_THAT(workList.GetPatients(), SizeIs(3));
+    EXPECT_THAT(workList.GetQueriedStudies(), SizeIs(4));
+
+    const auto requests = archive.Seen("request");
+    ASSERT_FALSE(requests.empty());
+    EXPECT_EQ(requests[0]["00080020"], "18000101-21000101");
+    EXPECT_EQ(requests[0]["2E151039"], "500");
+    EXPECT_EQ(requests[0]["00080052"], "STUDY");
+    for (const std::string key : {"00100020", "00100010", "0020000D", "00081030", "2E151061"})
+        EXPECT_TRUE(requests[0].Has(key)) << key;
+
+    // The first patient's last study was followed down to its images.
+    const auto selected = workList.GetSelectedStudies();
+    ASSERT_THAT(selected, SizeIs(1));
+    for (const auto& series : selected[0]->GetChildren())
+        EXPECT_THAT(series->GetChildren(), testing::Not(IsEmpty()));
+    EXPECT_TRUE(workList.HasSelectedImages());
+}
+
+TEST_F(DMQueryWorkflowTest, PatientsWithoutAnIdKeepTheirOwnStudies) {
+    Query(workList);
+    for (const std::string name : {"Berta", "Carla"}) {
+        auto& patient = FindPatient(name);
+        ASSERT_THAT(patient.GetChildren(), SizeIs(1));
+        const auto study = patient.GetChildren()[0]->GetAttributeValue(tag::StudyInstanceUID);
+        Query(patient); // the archive takes the empty ID for any
+        ASSERT_THAT(patient.GetChildren(), SizeIs(1));
+        EXPECT_EQ(patient.GetChildren()[0]->GetAttributeValue(tag::StudyInstanceUID), study);
+    }
+}
+
+TEST_F(DMQueryWorkflowTest, FilterKeysGoToTheArchiveAsTheyAreStored) {
+    const std::time_t now = std::time(nullptr);
+    char today[9];
+    std::strftime(today, sizeof today, "%Y%m%d", std::localtime(&now));
+    const struct {
+        std::uint32_t tag;
+        std::string value, field, sent;
+    } cases[] = {
+        {tag::StudyDate, "20230101", "00080020", "20230101"},
+        {tag::StudyDate, "TODAY", "00080020", today},
+        {tag::PatientName, "First^Anna", "00100010", "First^Anna*"},
+    };
+    for (const auto& key : cases) {
+        archive.Order("forget");
+        Query(workList, Profile(Location(), SelectionType::MostRecentStudy, {DMDicomAttribute(key.tag, key.value)}));
+        EXPECT_EQ(archive.Seen("request").at(0)[key.field], key.sent);
+    }
+}
+
+TEST_F(DMQueryWorkflowTest, PriorsAreChosenAmongStudiesWhoseSeriesAreKnown) {
+    Query(workList);
+    auto& anna = FindPatient("Anna");
+    Query(anna, Profile(Location(), SelectionType::MostRecentStudyWithPriors));
+    ASSERT_THAT(anna.GetChildren(), SizeIs(2));
+    for (const auto& study : anna.GetChildren())
+        EXPECT_THAT(study->GetChildren(), testing::Not(IsEmpty()));
+}
+
+TEST_F(DMQueryWorkflowTest, WhatIsKnownIsNotAskedAgain) {
+    Query(workList);
+    auto& study = *workList.GetSelectedStudies().at(0);
+    archive.Order("forget");
+    Query(*study.GetChildren()[0]);
+    Query(study);
+    EXPECT_THAT(archive.Seen("request"), IsEmpty());
+    EXPECT_TRUE(study.GetChildren()[0]->IsSelected());
+}
+
+TEST_F(DMQueryWorkflowTest, ResultsThatAreKeptTakeInNewStudies) {
+    Query(workList);
+    Query(workList, Profile(Location(), SelectionType::MostRecentStudy, {}, true));
+    EXPECT_THAT(workList.GetPatients(), SizeIs(3));
+    EXPECT_THAT(FindPatient("Carla").GetChildren(), SizeIs(2));
+}
+
+TEST_F(DMQueryWorkflowTest, FailuresAreReportedOnceAndLeaveNoProgressOpen) {
+    for (const std::string fault : {"find status 0xC001", "find refuse", "find wrong-message"}) {
+        archive.Order("fault " + fault);
+        const auto observer = Query(workList);
+        EXPECT_THAT(observer->errors, SizeIs(1)) << fault;
+        EXPECT_THAT(observer->results, IsEmpty()) << fault;
+        EXPECT_EQ(observer->openProgress, 0) << fault;
+        archive.Order("clear");
+    }
+    DMDicomTreeElement unknown(7);
+    EXPECT_THAT(Query(unknown)->errors, ElementsAre("DICOM level is out of range.\n"));
+}
+
+TEST_F(DMQueryWorkflowTest, AnElementMayBeDeletedMeanwhile) {
+    Query(workList);
+    archive.Order("fault find delay 200");
+    const auto observer = StartObserver();
+    DMPACSWorkflowProxy::Query(FindPatient("Anna"), observer, Profile(Location()));
+    workList.RemoveAllChildren();
+    Wait(observer);
+    EXPECT_THAT(observer->results, IsEmpty());
+    EXPECT_THAT(observer->errors, IsEmpty());
+}
+
+TEST_F(DMQueryWorkflowTest, ReadsMedia) {
+    const auto folder = test::SandboxFolder() / "medium";
+    std::filesystem::create_directory(folder);
+    std::vector<std::string> command{"dcmmkdir"};
+    for (const auto& file : std::filesystem::directory_iterator(test::SandboxFolder() / "workflow-studies")) {
+        command.push_back("IM" + file.path().filename().string());
+        std::filesystem::copy_file(file, folder / command.back());
+    }
+    test::ServerProcess writer(command, folder); // leaves out patients without an ID
+    ASSERT_EQ(writer.WaitForEnd(), 0) << writer.Output();
+
+    const DMArchiveLocation medium("Medium", folder, false);
+    const auto observer = Query(workList, Profile(medium));
+    EXPECT_THAT(observer->errors, IsEmpty());
+    EXPECT_THAT(FindPatient("Anna").GetChildren(), SizeIs(2));
+    const auto images = GetImages();
+    ASSERT_THAT(images, testing::Not(IsEmpty()));
+    EXPECT_THAT(Query(*images[0], Profile(medium))->results, ElementsAre(images[0]));
+    EXPECT_THAT(images[0]->GetPixelData(), testing::Not(IsEmpty()));
+
+    const struct {
+        DMDicomAttribute key;
+        std::size_t studies;
+    } filters[] = {
+        {DMDicomAttribute(tag::PatientID, "ANNA"), 2},       {DMDicomAttribute(tag::PatientID, "BERTA"), 0},
+        {DMDicomAttribute(tag::PatientName, "first^an"), 2}, {DMDicomAttribute(tag::StudyDate, "20230101"), 1},
+        {DMDicomAttribute(tag::StudyDate, "2024-"), 1},      {DMDicomAttribute(tag::Modality, "CT"), 2}};
+    for (const auto& filter : filters) {
+        const DMSearchFilter searchFilter("", {filter.key});
+        Query(workList, {&medium, &searchFilter, DMSelectionFilter(), false, true, level::Image, false});
+        EXPECT_THAT(workList.GetStudies(), SizeIs(filter.studies)) << filter.key.GetValue();
+    }
+}

@@ -1,0 +1,57 @@
+#include "StudyDataModel/Workflows/WorkflowTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class DMSetWorkflowTest : public WorkflowTest {
+protected:
+    DMSetWorkflowTest() { Query(workList); }
+
+    Observer Set(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value) {
+        archive.Order("forget");
+        auto observer = StartObserver();
+        DMPACSWorkflowProxy::Set(element, tag, value, observer, Profile(Location()));
+        Wait(observer);
+        return observer;
+    }
+};
+
+} // namespace
+
+TEST_F(DMSetWorkflowTest, TheArchiveGetsTheValueAndTheKeyOfItsElement) {
+    DMImage& image = *GetImages().at(0);
+    auto& study = *image.GetParent()->GetParent();
+    const std::string annotations = "N\r\nT 10 20 " + std::string(2000, 'a');
+    const struct {
+        DMDicomTreeElement& element;
+        std::uint32_t tag, keyTag;
+        std::string value, service, level, field, keyField;
+    } cases[] = {
+        {image, tag::GraphAttribute, tag::SOPInstanceUID, annotations, "annotate", "IMAGE", "2E151069", "00080018"},
+        {study, tag::Diagnosed, tag::StudyInstanceUID, "Y", "set", "STUDY", "2E151061", "0020000D"},
+        {*study.GetParent(), tag::Diagnosed, tag::PatientID, "N", "set", "STUDY", "2E151061", "00100020"},
+    };
+    for (const auto& change : cases) {
+        EXPECT_THAT(Set(change.element, change.tag, change.value)->results, ElementsAre(&change.element));
+        EXPECT_EQ(change.element.GetAttributeValue(change.tag, Relatives::None, ValueForm::Stored), change.value);
+        const auto request = archive.Seen("request").at(0);
+        EXPECT_EQ(request["service"], change.service);
+        EXPECT_EQ(request["00080052"], change.level);
+        EXPECT_EQ(request[change.field], change.value);
+        EXPECT_EQ(request[change.keyField], change.element.GetAttributeValue(change.keyTag));
+        EXPECT_EQ(request["instance"], request[change.keyField]);
+    }
+}
+
+TEST_F(DMSetWorkflowTest, WhatTheArchiveRefusesStaysAsItWas) {
+    auto& study = *workList.GetStudies().at(0);
+    study.SetAttributeValue(tag::Diagnosed, "N");
+    archive.Order("fault set status 0x0110");
+    const auto observer = Set(study, tag::Diagnosed, "Y");
+    EXPECT_THAT(observer->errors, ElementsAre("Error Dimse Status 272"));
+    EXPECT_THAT(observer->results, IsEmpty());
+    EXPECT_EQ(study.GetAttributeValue(tag::Diagnosed), "N");
+    EXPECT_THAT(Set(workList, tag::Diagnosed, "Y")->errors, ElementsAre("DMPACSWorkflow::PrepareSetCriteria"));
+}
