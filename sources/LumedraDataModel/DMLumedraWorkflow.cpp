@@ -1,0 +1,257 @@
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomAssociation.h"
+#include "DicomDataModel/DMDicomCStore.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/MessageBox.h"
+#include "Platform/NativePath.h"
+#include "Platform/StringTable.h"
+#include "Platform/UserInterfaceThread.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
+
+namespace {
+
+void ShowError(unsigned stringId, const std::string& detail = {}) {
+    platform::ShowMessageBox(platform::LoadString(stringId) + detail, platform::MessageBoxIcon::Error);
+}
+
+DMQueryProfile MakeQueryProfile(const DMPACSProfile& profile, int level) {
+    return {profile.GetArchiveLocation(), &profile.GetQueryFilter(),       profile.GetSelectionFilter(),
+            profile.IsAdHocQuery(),       profile.ShowsQueryResultsOnly(), level,
+            false};
+}
+
+DMQueryProfile MakeQueryProfile(const DMArchiveLocation& location, int level, const DMSearchFilter* filter = nullptr) {
+    return {&location, filter, DMSelectionFilter(SelectionType::MostRecentStudy), false, false, level, false};
+}
+
+DMImage& ToImage(DMDicomTreeElement& element) {
+    if (auto* image = dynamic_cast<DMImage*>(&element))
+        return *image;
+    throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image is invalid.\n");
+}
+
+// Archives give these UIDs, and they become names of files.
+bool IsUid(const std::string& text) {
+    return !text.empty() && text.size() <= 64 && text.find_first_not_of("0123456789.") == text.npos;
+}
+
+bool CopyImage(const DMImage& image, const std::filesystem::path& folder) {
+    const auto uid = image.GetAttributeValue(tag::SOPInstanceUID).value_or("");
+    if (!image.GetDataset() || uid.empty()) {
+        ShowError(4090, uid);
+        return false;
+    }
+    try {
+        if (!IsUid(uid))
+            throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "No UID: " + uid + "\n");
+        image.GetDataset()->SaveToFile(folder / (uid + ".dcm"));
+        return true;
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+        ShowError(4011, uid);
+        return false;
+    }
+}
+
+} // namespace
+
+bool DMLumedraWorkflow::IsOperationAllowed(const DMPACSProfile& profile, OperationType type, int level) {
+    const auto* location = profile.GetArchiveLocation();
+    if (!location)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Profile does not have a valid archive location.\n");
+    if (location->GetLocationType() != ArchiveLocationType::DicomDir)
+        return location->GetLocationType() == ArchiveLocationType::Archive;
+    switch (type) {
+    case OperationType::Query:
+    case OperationType::LoadImages:
+    case OperationType::Delete:
+        return true;
+    case OperationType::CopyTo:
+        ShowError(4153);
+        return false;
+    case OperationType::SetAttributes:
+        ShowError(level == level::Image ? 4154 : 4155);
+        return false;
+    default:
+        return false;
+    }
+}
+
+void DMLumedraWorkflow::StartOperation(OperationType type) {
+    if (!observer->StartOperation(type))
+        return;
+    CancelRunningOperations();
+    observer->StartOperation(type);
+}
+
+void DMLumedraWorkflow::CancelRunningOperations() {
+    observer->StartOperation(OperationType::Cancel);
+    DMPACSWorkflowProxy::CancelAll();
+    observer->ResetPending();
+}
+
+void DMLumedraWorkflow::StartQuery(const std::function<void()>& post) {
+    for (;;) {
+        StartOperation(OperationType::Query);
+        try {
+            return post();
+        } catch (const std::exception&) {
+            observer->SetIdle();
+            const int answer = platform::ShowMessageBox({.text = platform::LoadString(4064),
+                                                         .buttons = platform::MessageBoxButtons::RetryCancel,
+                                                         .icon = platform::MessageBoxIcon::Error});
+            if (answer != platform::IDRETRY)
+                throw;
+        }
+    }
+}
+
+void DMLumedraWorkflow::QueryElement(DMDicomTreeElement& element, const DMPACSProfile& profile) {
+    if (!IsOperationAllowed(profile, OperationType::Query, element.GetLevel()))
+        return;
+    observer->EnablePosting(true);
+    StartQuery([&] { DMPACSWorkflowProxy::Query(element, observer, MakeQueryProfile(profile, level::Image)); });
+}
+
+void DMLumedraWorkflow::FlatQuery(DMDicomTreeElement& element, const std::vector<std::uint32_t>& returnKeys,
+                                  const DMArchiveLocation& location, const DMSearchFilter* filter) {
+    observer->EnablePosting(false);
+    StartQuery([&] {
+        DMPACSWorkflowProxy::FlatQuery(element, observer, returnKeys,
+                                       MakeQueryProfile(location, element.GetLevel(), filter));
+    });
+}
+
+// Without anything queued nobody else would tell the observer that the operation is over.
+void DMLumedraWorkflow::PostForEach(OperationType type, const Elements& elements,
+                                    const std::function<void(DMDicomTreeElement&)>& post) {
+    StartOperation(type);
+    if (elements.empty())
+        return observer->SetIdle();
+    try {
+        for (auto* element : elements) {
+            if (!element)
+                throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image is invalid.\n");
+            post(*element);
+        }
+    } catch (const DMException&) {
+        observer->SetIdle();
+        throw;
+    }
+}
+
+void DMLumedraWorkflow::LoadImages(const Elements& images, const DMPACSProfile& profile) {
+    if (!IsOperationAllowed(profile, OperationType::LoadImages, level::Image))
+        return;
+    observer->SetProgressRange(static_cast<int>(images.size()));
+    PostForEach(OperationType::LoadImages, images, [&](DMDicomTreeElement& element) {
+        if (!ToImage(element).GetDataset())
+            return DMPACSWorkflowProxy::Query(element, observer, MakeQueryProfile(profile, level::Image));
+        observer->OnResult(&element);
+        observer->SetIdle();
+    });
+}
+
+std::vector<DMImage*> DMLumedraWorkflow::LoadImagesAndWait(const Elements& images, const DMPACSProfile& profile) {
+    std::vector<DMImage*> loaded;
+    for (auto* element : images) {
+        if (!element)
+            throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Image is invalid.\n");
+        loaded.push_back(&ToImage(*element));
+        if (loaded.back()->IsLoaded())
+            continue;
+        LoadImages({element}, profile);
+        observer->WaitWhileRunning();
+    }
+    return loaded;
+}
+
+void DMLumedraWorkflow::SetAttributes(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
+                                      const DMPACSProfile& profile) {
+    if (!IsOperationAllowed(profile, OperationType::SetAttributes, element.GetLevel()))
+        return;
+    PostForEach(OperationType::SetAttributes, {&element}, [&](DMDicomTreeElement&) {
+        DMPACSWorkflowProxy::Set(element, tag, value, observer, MakeQueryProfile(profile, element.GetLevel()));
+    });
+    observer->WaitWhileRunning();
+}
+
+bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& profile,
+                               const std::string& destinationAeTitle) {
+    if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
+        return false;
+    PostForEach(OperationType::CopyTo, images, [&](DMDicomTreeElement& element) {
+        DMPACSWorkflowProxy::Move(ToImage(element), MakeQueryProfile(profile, level::Image), destinationAeTitle,
+                                  observer);
+    });
+    return true;
+}
+
+void DMLumedraWorkflow::DeleteImages(const Elements& images, const DMPACSProfile& profile, bool postResults) {
+    if (!IsOperationAllowed(profile, OperationType::Delete, level::Image))
+        return;
+    observer->EnablePosting(postResults);
+    observer->SetProgressRange(static_cast<int>(images.size()));
+    observer->SetText("Deleting Images...");
+    observer->ProgressStart();
+    PostForEach(OperationType::Delete, images, [&](DMDicomTreeElement& element) {
+        DMPACSWorkflowProxy::Delete(element, observer, MakeQueryProfile(profile, level::Image));
+    });
+}
+
+void DMLumedraWorkflow::StoreImage(DMImage& image, const DMArchiveLocation& location, bool releaseAfterwards) {
+    DMPACSWorkflowProxy::Store(image, releaseAfterwards, observer, MakeQueryProfile(location, 1));
+}
+
+void DMLumedraWorkflow::StoreLoadedImage(DMImage& image, const DMArchiveLocation& location, bool releaseAfterwards) {
+    if (!image.GetDataset())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Data set is invalid.\n");
+    StoreImage(image, location, releaseAfterwards);
+}
+
+void DMLumedraWorkflow::StoreImageAndRelease(const DMArchiveLocation& location, DMImage& image) {
+    StoreImage(image, location, true);
+}
+
+void DMLumedraWorkflow::StoreDataset(DMDataset& dataset, const DMArchiveLocation& location,
+                                     const std::string& sopClassUid, bool releaseAfterwards) {
+    if (location.GetConnectionString().empty())
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The archive location has no connection information.\n");
+    if (location.GetAETitle().empty())
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The archive location has no Entity Title.\n");
+    platform::RunInBackground([&] {
+        DMDicomAssociation association(location.GetConnectionString(), DicomService::Store, location.GetAETitle(),
+                                       DicomConnectionType::Archive, 0);
+        association.Connect(sopClassUid);
+        DMDicomCStore(association, DicomCommandKind::Store).CStore(dataset, releaseAfterwards);
+    });
+}
+
+bool DMLumedraWorkflow::CopyImagesToDirectory(const Elements& images, const std::string& folder) {
+    const auto path = platform::NativePath(folder);
+    bool areAllThere = true;
+    for (const auto* element : images)
+        if (const auto* image = dynamic_cast<const DMImage*>(element))
+            areAllThere &= CopyImage(*image, path);
+    return areAllThere;
+}
+
+bool DMLumedraWorkflow::NeedsQuery(const DMDicomTreeElement& element) {
+    switch (element.GetLevel()) {
+    case level::WorkList:
+    case level::Patient:
+        return true;
+    case level::Study:
+        return !element.HasDescendantLevel(level::Image);
+    case level::Series:
+    case level::Image:
+        return false;
+    default:
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "DICOM level for query is unknown.\n");
+    }
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+
+#include <vector>
+
+// A window that only notes the messages that it gets.
+class MessageLog : public platform::MessageReceiver {
+public:
+    std::vector<unsigned> messages;
+    std::vector<DMDicomTreeElement*> results;
+    std::string errorText;
+
+private:
+    std::intptr_t OnMessage(const platform::Message& message) override {
+        messages.push_back(message.id);
+        if (message.id == UWM_DOC_RESULT)
+            results.push_back(message.Payload<DMObserverNotificationData>().element.lock().get());
+        if (message.id == UWM_DOC_ERROR_TEXT)
+            errorText = message.Payload<const std::string>();
+        return 0;
+    }
+};
