@@ -8,6 +8,7 @@
 DMTaskPool::DMTaskPool(unsigned threadCount, std::string name)
     : threadCount(threadCount), name(std::move(name)), queue(msg_queue()) {
     thr_mgr(&threads);
+    msg_queue()->high_water_mark(SIZE_MAX); // else whoever posts the images of a large study waits for room
 }
 
 DMTaskPool::~DMTaskPool() {

@@ -89,3 +89,19 @@ TEST_F(DMDicomTaskingTest, CanBeDestroyedAgainAndAgainAndStartsAnew) {
     DMDicomTasking::DestroyInstance();
     WaitForAll(DicomPostType::SingleSCU);
 }
+
+TEST_F(DMDicomTaskingTest, PostingNeverWaitsForTheThreads) {
+    std::promise<void> mayEnd;
+    Post(DicomPostType::SingleSCU, [&] { mayEnd.get_future().wait(); });
+    std::atomic<int> done = 0;
+    auto posts = std::async(std::launch::async, [&] {
+        for (int i = 0; i < 10000; ++i) // the images of a large study
+            Post(DicomPostType::SingleSCU, [&] { ++done; });
+    });
+    const bool isPosted = posts.wait_for(std::chrono::seconds(20)) == std::future_status::ready;
+    EXPECT_TRUE(isPosted);
+    mayEnd.set_value();
+    posts.wait();
+    WaitForAll(DicomPostType::SingleSCU);
+    EXPECT_EQ(done, 10000);
+}

@@ -23,8 +23,9 @@ constexpr auto cancelTime = 1s; // a medium that is being read does not notice t
 constexpr std::uint16_t progressActionType = 3;
 
 void Post(DicomPostType pool, std::unique_ptr<DMSubjectTask> workflow, std::unique_ptr<DMDicomMessenger> messenger) {
-    DMDicomTasking::Instance().PostRequest(
-        pool, std::make_unique<DMMethodRequest>(std::move(workflow), std::move(messenger)));
+    auto request = std::make_unique<DMMethodRequest>(std::move(workflow), std::move(messenger));
+    if (!DMDicomTasking::Instance().PostRequest(pool, std::move(request)))
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The archive operation could not be queued.\n");
 }
 
 } // namespace

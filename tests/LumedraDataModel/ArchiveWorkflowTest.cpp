@@ -1,0 +1,52 @@
+#include "LumedraDataModel/ArchiveWorkflowTest.h"
+
+#include "DicomDataModel/DMDicomNetwork.h"
+#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
+#include "Support/Waiting.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+namespace {
+
+const std::filesystem::path& StudyFolder() {
+    static const std::filesystem::path folder = [] {
+        const auto made = test::SandboxFolder() / "study";
+        std::filesystem::create_directory(made);
+        int number = 0;
+        for (const auto& makeImage : samples::CtThorax({.matrix = 16, .images = 3}))
+            samples::Save(*makeImage(), made / std::to_string(++number));
+        return made;
+    }();
+    return folder;
+}
+
+} // namespace
+
+ArchiveWorkflowTest::ArchiveWorkflowTest()
+    : archive({.objects = {StudyFolder()}}),
+      location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", false, 0),
+      profile("Practice", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::MostRecentStudy), false, true,
+              false) {
+    InitDicomNetwork(0, "WS");
+    observer->SetWindow(window.GetHandle());
+}
+
+ArchiveWorkflowTest::~ArchiveWorkflowTest() {
+    DMPACSWorkflowProxy::CancelAll();
+    DMDicomTasking::DestroyInstance();
+}
+
+void ArchiveWorkflowTest::QueryWorkList() {
+    workflow.QueryElement(workList, profile);
+    observer->WaitWhileRunning();
+    ASSERT_GT(GetImages().size(), 2u);
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_RESULT));
+    window.messages.clear();
+    window.results.clear();
+    archive.Order("forget");
+}
+
+bool ArchiveWorkflowTest::WaitForMessages(unsigned message, std::ptrdiff_t count) {
+    return test::ProcessEventsUntil([=, this] { return std::ranges::count(window.messages, message) >= count; });
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/MessageLog.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "Support/PracticeArchive.h"
+
+#include <gmock/gmock.h>
+
+// The document-level workflow with a window, a work list and the practice archive, which holds a CT study of one
+// patient.
+class ArchiveWorkflowTest : public testing::Test {
+protected:
+    ArchiveWorkflowTest();
+    ~ArchiveWorkflowTest() override;
+
+    void QueryWorkList();
+    std::vector<DMDicomTreeElement*> GetImages() const { return workList.GetImages(); }
+    bool WaitForMessages(unsigned message, std::ptrdiff_t count = 1);
+
+    test::PracticeArchive archive;
+    DMArchiveLocation location;
+    DMPACSProfile profile;
+    MessageLog window;
+    DMWorkList workList;
+    const std::shared_ptr<DMLumedraDocObserver> observer = std::make_shared<DMLumedraDocObserver>();
+    DMLumedraWorkflow workflow{observer};
+};
