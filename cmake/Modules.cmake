@@ -31,6 +31,8 @@ set(LUMEDRA_STANDARD_HEADERS
 function(_lumedra_setup target)
   target_include_directories(${target} PUBLIC ${CMAKE_SOURCE_DIR}/sources)
   target_precompile_headers(${target} PRIVATE ${LUMEDRA_STANDARD_HEADERS})
+  # No two builds of a precompiled header are equal to the byte. This text stands for it, so that the cache knows it again.
+  file(WRITE ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum "${LUMEDRA_STANDARD_HEADERS}")
 endfunction()
 
 # lumedra_module(Name [SHARED | PROGRAM] USES libraries and lower modules...)
