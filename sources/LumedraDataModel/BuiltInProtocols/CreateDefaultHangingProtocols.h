@@ -10,4 +10,4 @@ class DMWindowLevelManager;
 // configurations, found by name, and take copies of the window presets. The plain grids fill every usable monitor.
 void CreateDefaultHangingProtocols(DMHangingProtocolManager& manager,
                                    const DMVectorManager<DMDicomOverlayConfiguration>& overlayConfigurations,
-                                   const DMWindowLevelManager& presets, int usableMonitors);
+                                   const DMWindowLevelManager& presets, std::size_t usableMonitors);

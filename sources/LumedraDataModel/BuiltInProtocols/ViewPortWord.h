@@ -1,0 +1,24 @@
+#pragma once
+
+#include "StudyDataModel/DMCriterium.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include <optional>
+
+// How a viewport shows its images. Names are numbers of strings.
+struct ViewPortStyle {
+    std::optional<unsigned> overlayConfiguration; // without one, the document's first
+    ImageAlignment alignment = ImageAlignment::Centered;
+    bool isScout = false;                // scout lines in place of annotations
+    std::vector<unsigned> windowPresets; // the first one that exists; without one, the image's own window
+};
+
+// A word in the drawings of the built-in protocols. Those for every modality have none.
+struct ViewPortWord {
+    std::string_view modality;
+    std::string_view text;
+    std::vector<DMCriterium> criteria = {};
+    std::optional<ViewPortStyle> style = {};
+};
+
+const ViewPortWord& GetViewPortWord(std::string_view modality, std::string_view text);
