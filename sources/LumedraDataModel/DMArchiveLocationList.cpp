@@ -1,0 +1,173 @@
+#include "LumedraDataModel/DMArchiveLocationList.h"
+
+#include "LumedraDataModel/FindPACSProfiles.h"
+#include "LumedraDataModel/LoadResourceString.h"
+#include "LumedraDataModel/Settings/DMArchiveLocationsSetting.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraInfrastructure/DMRegistryRecord.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+
+namespace {
+
+std::string DescribeArchive(const DMArchiveLocation& location) {
+    return LoadResourceString(4004) + ": " + LoadResourceString(4005) + "\r\n - " + LoadResourceString(4068) + ": " +
+           location.GetHostAddress() + "\r\n - " + LoadResourceString(4096) + ": " +
+           std::to_string(location.GetPort()) + "\r\n - " + LoadResourceString(4002) + ": \r\n\t" +
+           location.GetAETitle() + "\r\n - " + LoadResourceString(4125) + ": \r\n\t" + location.GetSpoolDirectory() +
+           "\r\n - " + LoadResourceString(4065) + ": \r\n\t" +
+           DMArchiveLocation::GetImageQualityName(location.GetImageQuality()) + "\r\n - " +
+           LoadResourceString(location.IsMaster() ? 4078 : 4077);
+}
+
+std::string DescribeMedium(const DMArchiveLocation& location) {
+    const bool isWorkingDirectory = location.GetUseWorkingDirectory();
+    return LoadResourceString(4004) + ": " + LoadResourceString(4006) + "\r\n - " + LoadResourceString(4061) + ": " +
+           (isWorkingDirectory ? std::string() : location.GetDicomDirDirectory()) + "\r\n - " +
+           LoadResourceString(4136) + ": " + LoadResourceString(isWorkingDirectory ? 4162 : 4088);
+}
+
+std::string Describe(const DMArchiveLocation& location) {
+    switch (location.GetLocationType()) {
+    case ArchiveLocationType::Archive:
+        return DescribeArchive(location);
+    case ArchiveLocationType::DicomDir:
+        return DescribeMedium(location);
+    default:
+        return {};
+    }
+}
+
+bool MayRemove(const DMArchiveLocation& location) {
+    return !location.IsReadOnly() || GetPermission().IsAdministrator();
+}
+
+} // namespace
+
+bool DMArchiveLocationList::LoadArchiveLocations() {
+    if (!DMArchiveLocationsSetting(*this).Load())
+        ImportOlderArchiveLocations();
+    return GetCount() > 0;
+}
+
+// Earlier versions kept them by their names.
+void DMArchiveLocationList::ImportOlderArchiveLocations() {
+    constexpr const char* olderKey = "DataBaseLocations";
+    DMRegistryRecord::Load(olderKey, true, [this](DMRegistryRecord& record) {
+        record.LoadNamedKeys([this](DMRegistryRecord& element, const std::string& name) {
+            std::string aeTitle, host, spoolDirectory;
+            int port = 104;
+            bool isMaster = false, isReadOnly = false;
+            element.Exchange("Application Entity Title", aeTitle);
+            element.Exchange("IP address", host);
+            element.Exchange("Spool Directory", spoolDirectory);
+            element.Exchange("Port Number", port, 0, 65535);
+            element.Exchange("Master", isMaster);
+            element.Exchange("readOnly", isReadOnly);
+            auto location = std::make_unique<DMArchiveLocation>(name, host, aeTitle, port, ArchiveLocationType::Archive,
+                                                                spoolDirectory, isMaster, 0);
+            location->SetReadOnly(isReadOnly);
+            Add(std::move(location));
+        });
+    });
+    DMRegistry(olderKey, {}, true).DeleteKey();
+}
+
+void DMArchiveLocationList::SaveArchiveLocations() {
+    if (!DMArchiveLocationsSetting(*this).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the archive locations.\n");
+}
+
+void DMArchiveLocationList::CreateDefaultArchiveLocation() {
+    auto location = std::make_unique<DMArchiveLocation>(platform::LoadString(4047), "127.0.0.1", "Archive", 104,
+                                                        ArchiveLocationType::Archive, "C:\\SPOOL\\", false, 0);
+    location->SetReadOnly(GetPermission().IsAdministrator());
+    Add(std::move(location));
+    DMArchiveLocationsSetting(*this).Save(); // else it is saved in the end
+}
+
+bool DMArchiveLocationList::EnsureSingleMasterArchiveLocation() {
+    if (GetCount() == 0)
+        return false;
+    const auto marked = std::ranges::find_if(*this, [](const auto& location) { return location->IsMaster(); });
+    const auto& master = marked == end() ? *begin() : *marked;
+    for (const auto& location : *this)
+        location->SetMaster(location == master);
+    return true;
+}
+
+DMArchiveLocation* DMArchiveLocationList::GetMasterArchiveLocation() {
+    if (!EnsureSingleMasterArchiveLocation())
+        return nullptr;
+    return std::ranges::find_if(*this, [](const auto& location) { return location->IsMaster(); })->get();
+}
+
+void DMArchiveLocationList::SetMasterArchiveLocation(DMArchiveLocation* location) {
+    if (!location)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed archive location is 0.\n");
+    if (auto* previous = GetMasterArchiveLocation())
+        previous->SetMaster(false);
+    location->SetMaster(true);
+    profiles.GetDefaultProfile()->SetArchiveLocation(location);
+    SaveArchiveLocations();
+}
+
+DMArchiveLocation* DMArchiveLocationList::GetWorkingArchiveLocation() {
+    auto* selected = profiles.GetSelectedProfile()->GetArchiveLocation();
+    if (!selected)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid archive location.\n");
+    if (selected->GetLocationType() == ArchiveLocationType::Archive)
+        return selected;
+    if (auto* master = GetMasterArchiveLocation())
+        return master;
+    throw DMException(DMBasicErrorCode::POINTER_INVALID, "The master location is invalid.\n");
+}
+
+int DMArchiveLocationList::CountNetworkArchiveLocations() const {
+    return static_cast<int>(std::ranges::count_if(
+        *this, [](const auto& location) { return location->GetLocationType() == ArchiveLocationType::Archive; }));
+}
+
+void DMArchiveLocationList::UpdateArchiveLocation(const DMArchiveLocation& location, const DMArchiveLocation& values) {
+    Update(location, values);
+    SaveArchiveLocations();
+}
+
+void DMArchiveLocationList::RemoveArchiveLocation(const DMArchiveLocation* location) {
+    if (!location)
+        return;
+    if (MayRemove(*location))
+        Remove(location);
+    else
+        platform::ShowMessageBox(platform::FormatString(4129, {location->GetName()}));
+}
+
+void DMArchiveLocationList::DeleteArchiveLocation(std::string_view name) {
+    const auto* location = FindArchiveLocation(name);
+    if (!location)
+        return;
+    if (!MayRemove(*location)) {
+        std::string refusal = platform::FormatString(4129, {name});
+        std::erase(refusal, '.');
+        platform::ShowMessageBox(refusal + ", " + LoadResourceString(4095));
+        return;
+    }
+    const auto users =
+        FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetArchiveLocation() == location; });
+    if (!users.empty()) {
+        platform::ShowMessageBox(platform::FormatString(4013, {name}) + ListNames(users));
+        return;
+    }
+    auto& defaultProfile = *profiles.GetDefaultProfile();
+    const bool isUsedByDefault = defaultProfile.GetArchiveLocation() == location;
+    Remove(location);
+    if (isUsedByDefault)
+        defaultProfile.SetArchiveLocation(GetMasterArchiveLocation());
+}
+
+std::vector<std::string> DMArchiveLocationList::DescribeArchiveLocations() const {
+    std::vector<std::string> texts;
+    std::ranges::transform(*this, std::back_inserter(texts), [](const auto& location) { return Describe(*location); });
+    return texts;
+}

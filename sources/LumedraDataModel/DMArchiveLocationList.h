@@ -1,0 +1,41 @@
+#pragma once
+
+#include "LumedraDataModel/DMConfigurationList.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+
+#include <string>
+#include <vector>
+
+class DMPACSProfileManager;
+
+// Where the user looks for studies. One of these locations is the master: the archive that counts as the workstation's
+// own. Read-only ones are the same for all users of the machine, and only administrators change them.
+class DMArchiveLocationList : public DMConfigurationList<DMArchiveLocation> {
+public:
+    explicit DMArchiveLocationList(DMPACSProfileManager& profiles) : profiles(profiles) {}
+
+    bool LoadArchiveLocations(); // false when there is none then
+    void SaveArchiveLocations();
+    void CreateDefaultArchiveLocation(); // and saves it
+
+    DMArchiveLocation* GetMasterArchiveLocation(); // null when there are no locations
+    void SetMasterArchiveLocation(DMArchiveLocation* location);
+    bool EnsureSingleMasterArchiveLocation(); // the first master counts, else the first location; false without any
+    // On which the commands that change images act: the one of the selected profile or, when that is a medium, the
+    // master. Throws when there is none.
+    DMArchiveLocation* GetWorkingArchiveLocation();
+
+    DMArchiveLocation* FindArchiveLocation(std::string_view name) const { return FindByName(*this, name); }
+    int CountNetworkArchiveLocations() const;
+    bool IsSelectedArchiveLocal() const; // the selected profile asks an archive on this machine
+
+    void UpdateArchiveLocation(const DMArchiveLocation& location, const DMArchiveLocation& values); // or adds it; saves
+    void RemoveArchiveLocation(const DMArchiveLocation* location); // unless the user may not
+    void DeleteArchiveLocation(std::string_view name);             // unless profiles use it
+    std::vector<std::string> DescribeArchiveLocations() const;
+
+private:
+    void ImportOlderArchiveLocations();
+
+    DMPACSProfileManager& profiles;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/DMDicomConnectivityConfiguration.h"
+
+// Who the workstation is on the network, and its modality work-list server. Both are the same for all users of the
+// machine: what others than administrators set holds until it is loaded again.
+class DMDicomNetworkConfiguration {
+public:
+    // Takes in images from now on, under the stored title and port. When that cannot be, the user is told why.
+    bool StartDicomNetwork();
+
+    const DMDicomConnectivityConfiguration& GetDicomConnectivity() const { return connectivity; }
+    void SetDicomConnectivity(const DMDicomConnectivityConfiguration& values);
+
+    void LoadMwlServerLocation();
+    const DMArchiveLocation& GetMwlServerLocation() const { return mwlServerLocation; }
+    void SetMwlServerLocation(const DMArchiveLocation& values);
+
+private:
+    DMDicomConnectivityConfiguration connectivity{"XQZAE", 3000};
+    DMArchiveLocation mwlServerLocation{{}, "127.0.0.1", {}, 104, ArchiveLocationType::Archive, "C:\\SPOOL\\", false,
+                                        0};
+};

@@ -1,0 +1,80 @@
+#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
+
+#include "LumedraDataModel/LoadResourceString.h"
+#include "LumedraDataModel/Settings/DMDicomOverlayConfigurationsSetting.h"
+#include "LumedraDataModel/Settings/DefaultDicomOverlayConfigurations.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+
+namespace {
+
+std::string Describe(const DMDicomOverlayConfiguration& configuration) {
+    std::string text =
+        LoadResourceString(4054) + ":\r\n - " + configuration.GetName() + "\r\n - " + LoadResourceString(4007) + ": " +
+        LoadResourceString(configuration.HasAutoScaleFont() ? 4162 : 4088) + "\r\n - " + LoadResourceString(4060) + ":";
+    for (const auto& item : configuration.GetItems())
+        text += "\r\n - - " + DMPACSMetaModel::GetInstance().GetTagName(item.dicomTag).value_or("");
+    return text + "\r\n";
+}
+
+} // namespace
+
+bool DMDicomOverlayConfigurationList::LoadDicomOverlayConfigurations() {
+    return DMDicomOverlayConfigurationsSetting(*this).Load();
+}
+
+void DMDicomOverlayConfigurationList::SaveDicomOverlayConfigurations() {
+    if (!DMDicomOverlayConfigurationsSetting(*this).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "Could not write the settings while saving the dicom overlay configuration.\n");
+}
+
+void DMDicomOverlayConfigurationList::CreateDefaultDicomOverlayConfigurations() {
+    ::CreateDefaultDicomOverlayConfigurations(*this);
+    DMDicomOverlayConfigurationsSetting(*this).Save(); // else they are saved in the end
+}
+
+DMDicomOverlayConfiguration* DMDicomOverlayConfigurationList::GetDicomOverlayConfiguration(int index) const {
+    return index < 0 ? nullptr : (*this)[index];
+}
+
+DMDicomOverlayConfiguration* DMDicomOverlayConfigurationList::GetSelectedDicomOverlayConfiguration() {
+    if (!selected && GetCount() > 0)
+        selected = (*this)[0];
+    return selected;
+}
+
+void DMDicomOverlayConfigurationList::SetSelectedDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration) {
+    if (!IsAbsent(configuration))
+        selected = configuration;
+}
+
+void DMDicomOverlayConfigurationList::UpdateDicomOverlayConfiguration(const DMDicomOverlayConfiguration& configuration,
+                                                                      const DMDicomOverlayConfiguration& values) {
+    Update(configuration, values);
+    SaveDicomOverlayConfigurations();
+}
+
+void DMDicomOverlayConfigurationList::RemoveDicomOverlayConfiguration(
+    const DMDicomOverlayConfiguration* configuration) {
+    if (!configuration)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid pointer to a DICOM overlay configuration.\n");
+    const auto& name = configuration->GetName();
+    if (configuration->IsReadOnly()) {
+        platform::ShowMessageBox(platform::FormatString(4051, {name}));
+    } else if (const int useCount = configuration->GetUseCount(); useCount > 0) {
+        platform::ShowMessageBox(platform::FormatString(4052, {name, std::to_string(useCount)}));
+    } else {
+        if (selected == configuration)
+            selected = nullptr;
+        Remove(configuration);
+    }
+}
+
+std::vector<std::string> DMDicomOverlayConfigurationList::DescribeDicomOverlayConfigurations() const {
+    std::vector<std::string> texts;
+    std::ranges::transform(*this, std::back_inserter(texts),
+                           [](const auto& configuration) { return Describe(*configuration); });
+    return texts;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "LumedraDataModel/DMConfigurationList.h"
+#include "StudyDataModel/DMDicomOverlayConfiguration.h"
+
+#include <string>
+#include <vector>
+
+// The texts that can be laid over images. Viewports of hanging protocols refer to them.
+class DMDicomOverlayConfigurationList : public DMConfigurationList<DMDicomOverlayConfiguration> {
+public:
+    bool LoadDicomOverlayConfigurations(); // false when there is none then
+    void SaveDicomOverlayConfigurations();
+    void CreateDefaultDicomOverlayConfigurations(); // and saves them
+
+    DMDicomOverlayConfiguration* FindDicomOverlayConfiguration(std::string_view name) const {
+        return FindByName(*this, name);
+    }
+    DMDicomOverlayConfiguration* GetDicomOverlayConfiguration(int index) const; // null for a negative index
+    // The first one until another is selected; null when there are none.
+    DMDicomOverlayConfiguration* GetSelectedDicomOverlayConfiguration();
+    void SetSelectedDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration); // one of the list
+
+    void UpdateDicomOverlayConfiguration(const DMDicomOverlayConfiguration& configuration,
+                                         const DMDicomOverlayConfiguration& values); // or adds it; saves the list
+    // Unless it is read-only or in use; null throws.
+    void RemoveDicomOverlayConfiguration(const DMDicomOverlayConfiguration* configuration);
+    void DeleteDicomOverlayConfiguration(std::string_view name) {
+        RemoveDicomOverlayConfiguration(FindByName(*this, name));
+    }
+    std::vector<std::string> DescribeDicomOverlayConfigurations() const;
+
+private:
+    DMDicomOverlayConfiguration* selected = nullptr;
+};

@@ -1,0 +1,184 @@
+#include "LumedraDataModel/DMDisplaySetManager.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/CriteriaMatching.h"
+#include "LumedraDataModel/RecentStudies.h"
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMPictorialIndexConfiguration.h"
+#include "StudyDataModel/DMWorkList.h"
+
+namespace {
+
+bool HasReport(const DMDisplaySet& displaySet) {
+    return std::ranges::any_of(displaySet.GetFrameList(),
+                               [](const auto& frame) { return frame->GetImage()->IsStructuredReport(); });
+}
+
+// Those that the series has a value for, as far as is known before its images have come.
+std::vector<DMCriterium> GetSeriesCriteria(const DMCriteriumCollection& criteria, const DMDicomTreeElement& series) {
+    auto known = criteria.GetCriteria();
+    std::erase_if(known, [&](const DMCriterium& criterium) {
+        return series.GetAttributeValue(criterium.mTag, Relatives::All).value_or("").empty();
+    });
+    return known;
+}
+
+// Null when the viewport shows nothing of the series.
+DMDisplaySet* ProvideDisplaySet(DMSeriesDisplaySetContainer& container, const DMCriteriumCollection& displayCriteria,
+                                const DMCriteriumCollection& resolvedCriteria) {
+    const auto seriesCriteria = GetSeriesCriteria(resolvedCriteria, *container.GetSeries());
+    if (!MatchCriteria(seriesCriteria, {container.GetSeries()}, {.skipEmpty = true}))
+        return nullptr;
+    const auto& criteria = seriesCriteria.empty() ? displayCriteria : resolvedCriteria;
+    auto* displaySet = container.FindDisplaySet(criteria);
+    return displaySet ? displaySet : container.CreateDisplaySet(criteria, displayCriteria);
+}
+
+} // namespace
+
+bool DMDisplaySetManager::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
+    containers.clear(); // and with them what the viewports point to
+    auto selected = workList.GetSelectedSeries();
+    RemoveModalities(selected, {"PR", "KO"});
+    for (auto* series : selected)
+        containers.emplace_back(series);
+    if (containers.empty())
+        return false;
+
+    RecentStudies recentStudies(workList);
+    auto& monitors = hangingProtocols.GetSelectedHangingProtocol()->GetMonitors();
+    for (std::size_t i = 0; i < std::min(maximumNumberOfMonitors, monitors.size()); ++i)
+        if (monitors[i].mbEnabled)
+            for (auto& viewPort : monitors[i].GetViewPorts())
+                BindViewPort(viewPort, recentStudies.Resolve(viewPort.mDisplayCriteria));
+    return true;
+}
+
+// Each series gets the display set that the viewport asks for, whether it is the first one or not.
+void DMDisplaySetManager::BindViewPort(DMHangingProtocolMonitorViewPort& viewPort,
+                                       const DMCriteriumCollection& resolvedCriteria) {
+    if (resolvedCriteria.GetNumberOfCriteria() == 0)
+        return;
+    for (auto& container : containers) {
+        auto* displaySet = ProvideDisplaySet(container, viewPort.mDisplayCriteria, resolvedCriteria);
+        if (displaySet && !viewPort.GetDisplaySet())
+            viewPort.SetDisplaySet(displaySet);
+    }
+}
+
+bool DMDisplaySetManager::AddImageToDisplaySets(DMImage* image, DisplaySets& changed) {
+    if (!image)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Input image is not valid.\n");
+    auto* series = image->GetParent();
+    if (!series)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Parent series of image is not valid.\n");
+    changed.clear();
+    std::vector<DMDicomTreeElement*> shown{image};
+    RemoveModalities(shown, {"PR", "KO"});
+    const auto container = std::ranges::find(containers, series, &DMSeriesDisplaySetContainer::GetSeries);
+    if (shown.empty() || container == containers.end())
+        return false;
+
+    RecentStudies recentStudies(workList);
+    bool isFirstImage = false;
+    const auto add = [&](DMDisplaySet& displaySet) {
+        isFirstImage |= displaySet.AddImage(image);
+        changed.push_back(&displaySet);
+    };
+    for (std::size_t i = 1; i < container->GetDisplaySetCount(); ++i) {
+        auto& displaySet = *container->GetDisplaySet(i);
+        displaySet.SetCriteria(recentStudies.Resolve(displaySet.GetCriteria()));
+        if (MatchCriteria(displaySet.GetCriteria().GetCriteria(), {image}, {}))
+            add(displaySet);
+    }
+    if (changed.empty())
+        add(*container->GetLeftOverDisplaySet());
+    return isFirstImage || pictorialIndex.ShowsAllThumbnails(series);
+}
+
+bool DMDisplaySetManager::MergeDisplaySets() {
+    bool isAnyMerged = false;
+    for (auto& container : containers)
+        isAnyMerged |= container.MergeDisplaySets();
+    return isAnyMerged;
+}
+
+bool DMDisplaySetManager::ContainsDisplaySet(const DMDisplaySet* displaySet) const {
+    return std::ranges::any_of(containers, [=](const auto& container) { return container.Contains(displaySet); });
+}
+
+template <class Getter>
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::Collect(Reports reports, Getter getter) const {
+    DisplaySets displaySets;
+    for (const auto& container : containers)
+        std::ranges::copy(getter(container), std::back_inserter(displaySets));
+    if (reports == Reports::Excluded)
+        RemoveReportDisplaySets(displaySets);
+    return displaySets;
+}
+
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetAllDisplaySets(Reports reports) const {
+    return Collect(reports, [](const auto& container) { return container.GetAllDisplaySets(); });
+}
+
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySets(Reports reports) const {
+    return Collect(reports, [](const auto& container) { return container.GetAllFilledDisplaySets(); });
+}
+
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetMatchingDisplaySets(const DMCriteriumCollection& criteria,
+                                                                             Reports reports) const {
+    return Collect(reports, [&](const auto& container) { return container.GetMatchingDisplaySets(criteria); });
+}
+
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetReportDisplaySets() const {
+    DisplaySets reportSets;
+    for (auto* displaySet : GetAllDisplaySets(Reports::Included)) {
+        std::set<const DMImage*> reports;
+        for (const auto& frame : displaySet->GetFrameList())
+            if (frame->GetImage()->IsStructuredReport() && !frame->GetImage()->IsMammoTechnicianReport())
+                reports.insert(frame->GetImage());
+        reportSets.insert(reportSets.end(), reports.size(), displaySet);
+    }
+    return reportSets;
+}
+
+void DMDisplaySetManager::RemoveReportDisplaySets(DisplaySets& displaySets) {
+    std::erase_if(displaySets, [](const auto* displaySet) { return !displaySet || HasReport(*displaySet); });
+}
+
+DMDisplaySet* DMDisplaySetManager::FindFilledDisplaySet(const DMCriteriumCollection& criteria, Reports reports) const {
+    const auto displaySets = GetMatchingDisplaySets(criteria, reports);
+    const auto found = std::ranges::find_if(displaySets, [](const auto* set) { return set->GetFrameCount() > 0; });
+    return found == displaySets.end() ? nullptr : *found;
+}
+
+DMDisplaySet* DMDisplaySetManager::FindDisplaySetByFrames(const DMCriteriumCollection& criteria,
+                                                          const DMFrameList& frames) const {
+    for (const auto& container : containers)
+        if (auto* displaySet = container.FindDisplaySetByFrames(criteria, frames))
+            return displaySet;
+    return nullptr;
+}
+
+DMCriteriumCollection DMDisplaySetManager::ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const {
+    return RecentStudies(workList).Resolve(criteria);
+}
+
+bool DMDisplaySetManager::AreSelectedImagesLoaded() const {
+    auto images = workList.GetSelectedImageElements();
+    RemoveModalities(images, {"PR", "KO"});
+    return !images.empty() && std::ranges::all_of(images, [](const auto* element) {
+        const auto* image = dynamic_cast<const DMImage*>(element);
+        return image && image->IsLoaded();
+    });
+}
+
+bool DMDisplaySetManager::AreSelectedKeyObjectsLoaded() const {
+    auto images = workList.GetSelectedImageElements();
+    KeepModalities(images, {"KO"});
+    return !images.empty() && std::ranges::all_of(images, [](const auto* element) {
+        const auto* image = dynamic_cast<const DMImage*>(element);
+        return image && image->GetDataset();
+    });
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "StudyDataModel/DMSeriesDisplaySetContainer.h"
+
+#include <vector>
+
+class DMHangingProtocolManager;
+class DMHangingProtocolMonitorViewPort;
+class DMPictorialIndexConfiguration;
+class DMWorkList;
+
+// The display sets of all opened series. Viewports of the selected hanging protocol show them; whoever else has kept
+// one asks first whether it is still there.
+//
+// Lists are in the order of the selected series and, for each, in that of its display sets.
+class DMDisplaySetManager {
+public:
+    using DisplaySets = std::vector<DMDisplaySet*>;
+
+    enum class Reports { Included, Excluded }; // display sets with structured reports
+
+    DMDisplaySetManager(const DMWorkList& workList, const DMHangingProtocolManager& hangingProtocols,
+                        const DMPictorialIndexConfiguration& pictorialIndex)
+        : workList(workList), hangingProtocols(hangingProtocols), pictorialIndex(pictorialIndex) {}
+
+    // Makes new display sets for the selected series, as the viewports on the first monitors of the selected protocol
+    // ask for, and gives each viewport the first one that fits. They get their images later. False when there is no
+    // series to show.
+    bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);
+
+    // Files a loaded image into the display sets to which it belongs; the list then holds these. True when one of them
+    // was empty, or when the series shows thumbnails of all its images.
+    bool AddImageToDisplaySets(DMImage* image, DisplaySets& changed);
+    bool MergeDisplaySets(); // those of a series with the same frames become one; false when there were none
+
+    // To be called before elements of the work list below the ancestor are deleted.
+    void ReleaseElementsBelow(const DMDicomTreeElement& ancestor) {
+        DMSeriesDisplaySetContainer::ReleaseElementsBelow(ancestor, containers);
+    }
+
+    bool ContainsDisplaySet(const DMDisplaySet* displaySet) const;
+    DisplaySets GetAllDisplaySets(Reports reports) const;
+    DisplaySets GetDisplaySets(Reports reports) const; // those with frames
+    DisplaySets GetReportDisplaySets() const;          // once for each report
+    static void RemoveReportDisplaySets(DisplaySets& displaySets);
+
+    // Criteria are those of a viewport, resolved. Null when nothing is found.
+    DisplaySets GetMatchingDisplaySets(const DMCriteriumCollection& criteria, Reports reports) const;
+    DMDisplaySet* FindFilledDisplaySet(const DMCriteriumCollection& criteria, Reports reports) const;
+    DMDisplaySet* FindDisplaySetByFrames(const DMCriteriumCollection& criteria, const DMFrameList& frames) const;
+    DMCriteriumCollection ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const;
+
+    bool AreSelectedImagesLoaded() const;     // all but presentation states and key objects; false when there are none
+    bool AreSelectedKeyObjectsLoaded() const; // false when there are none
+
+private:
+    void BindViewPort(DMHangingProtocolMonitorViewPort& viewPort, const DMCriteriumCollection& resolvedCriteria);
+    template <class Getter>
+    DisplaySets Collect(Reports reports, Getter getter) const;
+
+    const DMWorkList& workList;
+    const DMHangingProtocolManager& hangingProtocols;
+    const DMPictorialIndexConfiguration& pictorialIndex;
+    std::vector<DMSeriesDisplaySetContainer> containers; // one for each opened series
+};

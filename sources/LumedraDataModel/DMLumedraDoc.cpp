@@ -1,0 +1,204 @@
+#include "LumedraDataModel/DMLumedraDoc.h"
+
+#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
+#include "LumedraDataModel/DamagedSettings.h"
+#include "LumedraDataModel/DefaultWindowLevels.h"
+#include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
+#include "LumedraDataModel/Settings/DMNavigationConfigurationSetting.h"
+#include "LumedraDataModel/Settings/DMPictorialIndexConfigurationSetting.h"
+#include "LumedraDataModel/Settings/DMQualityControlSetting.h"
+#include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/MessageBox.h"
+#include "Platform/Monitors.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateListReader.h"
+#include "StudyDataModel/DMOrthoTemplateManager.h"
+
+// The beginning and the end of the document.
+
+namespace {
+
+constexpr unsigned workListKey = 4160; // "WorklistSettings"
+constexpr const char* selectedPatientValue = "Selected Patient";
+
+void LoadLogLevel() {
+    DWORD logLevel = 0;
+    if (DMEasyPersist::ReadDWORD("LogLevel", "LogLevel", logLevel, true))
+        SetLogThreshold(static_cast<LogLevel>(logLevel));
+}
+
+// Does them all, whatever fails, and then throws the first failure.
+void DoAll(std::initializer_list<std::function<void()>> steps) {
+    std::exception_ptr failure;
+    for (const auto& step : steps) {
+        try {
+            step();
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception);
+            if (!failure)
+                failure = std::current_exception();
+        }
+    }
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+void LoadOrthoTemplateList() {
+    std::string file = GetTemplateDirectory();
+    if (file.empty())
+        return;
+    if (!file.ends_with('\\'))
+        file += '\\';
+    DMOrthoTemplateListReader reader(file + "Template.ini", DMOrthoTemplateManager::GetInstance());
+    if (!reader.Read())
+        platform::ShowMessageBox(reader.GetErrorText());
+}
+
+} // namespace
+
+DMLumedraDoc::DMLumedraDoc() {
+    workList.SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });
+}
+
+DMLumedraDoc::~DMLumedraDoc() {
+    CancelAllOperations();
+    hangingProtocolManager.RemoveAllHangingProtocols(); // before what they refer to
+}
+
+// Later lists refer to earlier ones.
+bool DMLumedraDoc::OnNewDocument() {
+    if (!Document::OnNewDocument())
+        return false;
+    DamagedSettings damage;
+    if (!damage.Load("Printing", [this] { return printers.LoadPrinters(); }))
+        printers.CreateDefaultPrinters();
+    if (!damage.Load("WindowLevelManager", [this] { return DMWindowLevelManagerSetting(windowLevelManager).Load(); }))
+        CreateDefaultWindowLevels(windowLevelManager);
+    if (!damage.Load("ArchiveLocations", [this] { return archiveLocations.LoadArchiveLocations(); }))
+        archiveLocations.CreateDefaultArchiveLocation();
+    if (!damage.Load("SearchFilters", [this] { return searchFilters.LoadSearchFilters(); }))
+        searchFilters.CreateDefaultSearchFilters();
+    if (!damage.Load("PACSProfileFolders", [this] { return profileFolders.LoadPACSProfileFolders(); }))
+        profileFolders.CreateDefaultPACSProfileFolders();
+    if (!damage.Load("PACSProfiles", [this] { return profileFolders.LoadPACSProfiles(); }))
+        profileFolders.CreateDefaultPACSProfiles();
+    if (!damage.Load("DicomOverlayConfigurations",
+                     [this] { return overlayConfigurations.LoadDicomOverlayConfigurations(); }))
+        overlayConfigurations.CreateDefaultDicomOverlayConfigurations();
+    DMPictorialIndexConfigurationSetting(pictorialIndex).Load();
+    DMNavigationConfigurationSetting(navigation).Load();
+    LoadSelectedPatient();
+    LoadLogLevel();
+    dicomNetwork.StartDicomNetwork();
+    dicomNetwork.LoadMwlServerLocation();
+    archiveLocations.EnsureSingleMasterArchiveLocation();
+    profileFolders.LoadSelectedPACSProfile();
+    LoadHangingProtocols(damage);
+    DMQualityControlSetting(GetQualityControlConfiguration()).Load();
+    LoadOrthoTemplateList();
+    damage.TellUser();
+    return true;
+}
+
+void DMLumedraDoc::LoadHangingProtocols(DamagedSettings& damage) {
+    DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
+    if (!damage.Load(DMHangingProtocolManagerSetting::registryKey, [&] { return setting.Load(); })) {
+        hangingProtocolManager.RemoveAllHangingProtocols();
+        CreateDefaultHangingProtocols(hangingProtocolManager, overlayConfigurations, windowLevelManager,
+                                      static_cast<int>(platform::GetMonitors().size()));
+        hasBuiltInProtocols = true;
+    }
+    hangingProtocolManager.SelectHangingProtocol(0);
+}
+
+void DMLumedraDoc::SaveHangingProtocols() {
+    if (!DMHangingProtocolManagerSetting(hangingProtocolManager, overlayConfigurations, windowLevelManager).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the hanging protocols.\n");
+}
+
+void DMLumedraDoc::SaveWindowLevels() {
+    if (!DMWindowLevelManagerSetting(windowLevelManager).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the window levels.\n");
+}
+
+void DMLumedraDoc::SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration) {
+    pictorialIndex = configuration;
+    SavePictorialIndexConfiguration();
+}
+
+void DMLumedraDoc::SavePictorialIndexConfiguration() {
+    if (!DMPictorialIndexConfigurationSetting(pictorialIndex).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "Could not write the settings while saving the pictorialindex configuration.\n");
+}
+
+void DMLumedraDoc::SetNavigationConfiguration(const DMNavigationConfiguration& configuration) {
+    navigation = configuration;
+    SaveNavigationConfiguration();
+}
+
+void DMLumedraDoc::SaveNavigationConfiguration() {
+    if (!DMNavigationConfigurationSetting(navigation).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "Could not write the settings while saving the navigation configuration.\n");
+}
+
+void DMLumedraDoc::LoadSelectedPatient() {
+    std::string patientId;
+    if (!DMEasyPersist::ReadString(workListKey, selectedPatientValue, patientId, true))
+        return;
+    DMDicomTreeElement patient(level::Patient);
+    patient.SetAttributeValue(tag::PatientID, patientId);
+    workList.SetSelectedPatientId(patient);
+}
+
+void DMLumedraDoc::SaveSelectedPatient() {
+    if (const auto* patient = GetCurrentWorkList().FindSelectedPatient())
+        DMEasyPersist::WriteString(workListKey, selectedPatientValue,
+                                   patient->GetAttributeValue(tag::PatientID).value_or(""), true);
+}
+
+void DMLumedraDoc::OnCloseDocument() {
+    DoAll({
+        [this] { SaveWindowLevels(); },
+        [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); },
+        [this] {
+            if (hasBuiltInProtocols) // others were saved as soon as they were edited
+                SaveHangingProtocols();
+        },
+        [this] { profileFolders.SavePACSProfiles(); },
+        [this] { profileFolders.SavePACSProfileFolders(); },
+        [this] { archiveLocations.SaveArchiveLocations(); },
+        [this] { searchFilters.SaveSearchFilters(); },
+        [this] { SaveSelectedPatient(); },
+        [this] { printers.SavePrinters(); },
+        [this] { SavePictorialIndexConfiguration(); },
+        [this] { SaveNavigationConfiguration(); },
+        [this] { hangingProtocolManager.RemoveAllHangingProtocols(); },
+        [] { DMQualityControlSetting(GetQualityControlConfiguration()).Save(); },
+        [this] { CancelAllOperations(); },
+        [this] {
+            workList.SetSelected(false, true, true);
+            ReleaseUnselectedImages();
+        },
+        [this] { Document::OnCloseDocument(); },
+    });
+}
+
+platform::View* DMLumedraDoc::GetPreviousView(platform::View*& position) const {
+    const auto& views = GetViews();
+    if (views.empty())
+        return position = nullptr;
+    if (!position)
+        return position = views.back();
+    const auto current = std::ranges::find(views, position);
+    if (current == views.begin()) {
+        position = views.back();
+        return nullptr;
+    }
+    auto* previous = *std::prev(current);
+    position = previous == views.front() ? nullptr : previous;
+    return previous;
+}

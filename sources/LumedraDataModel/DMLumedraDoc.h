@@ -1,0 +1,171 @@
+#pragma once
+
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/DMPrinterList.h"
+#include "LumedraDataModel/DMSearchFilterList.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraInfrastructure/DMPerformanceTracker.h"
+#include "Platform/Document.h"
+#include "Platform/KeyCodes.h"
+#include "StudyDataModel/DMFrameSelection.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMNavigationConfiguration.h"
+#include "StudyDataModel/DMPictorialIndexConfiguration.h"
+#include "StudyDataModel/DMWindowLevelManager.h"
+#include "StudyDataModel/DMWorkList.h"
+
+#include <any>
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
+class DMDataset;
+class DamagedSettings;
+
+// The one document of the program: it owns what the program knows, and its views show it. Settings are loaded when the
+// program starts; most are saved as soon as they change, the others when it ends. For the user-interface thread.
+class DMLumedraDoc : public platform::Document {
+public:
+    using Elements = std::vector<DMDicomTreeElement*>;
+
+    DMLumedraDoc();
+    ~DMLumedraDoc() override;
+
+    // Loads all settings, puts defaults where there are none, and starts the DICOM network. Settings that cannot be
+    // read are kept under another name, and the user is told.
+    bool OnNewDocument() override;
+    // Saves the settings, ends all archive operations and lets go of the images.
+    void OnCloseDocument() override;
+
+    // What the user has configured.
+    DMPACSProfileManager& GetPACSProfileManager() { return profileManager; }
+    DMPACSProfileFolderList& GetPACSProfileFolders() { return profileFolders; }
+    DMSearchFilterList& GetSearchFilters() { return searchFilters; }
+    DMArchiveLocationList& GetArchiveLocations() { return archiveLocations; }
+    DMDicomNetworkConfiguration& GetDicomNetwork() { return dicomNetwork; }
+    DMPrinterList& GetPrinters() { return printers; }
+    DMDicomOverlayConfigurationList& GetDicomOverlayConfigurations() { return overlayConfigurations; }
+    DMWindowLevelManager& GetWindowLevelManager() { return windowLevelManager; }
+    DMHangingProtocolManager& GetHangingProtocolManager() { return hangingProtocolManager; }
+    void SaveHangingProtocols(); // to be called whenever they were edited
+    const DMPictorialIndexConfiguration& GetPictorialIndexConfiguration() const { return pictorialIndex; }
+    void SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration); // and saves it
+    const DMNavigationConfiguration& GetNavigationConfiguration() const { return navigation; }
+    void SetNavigationConfiguration(const DMNavigationConfiguration& configuration); // and saves it
+
+    // Archive operations. Each has an observer, which tells the main window of it.
+    void SetMainWindow(const platform::WindowHandle& window) { mainWindow = window; }
+    std::shared_ptr<DMLumedraDocObserver> CreateObserver();
+    std::shared_ptr<DMLumedraDocObserver> GetLastObserver() const; // null when there is none
+    // These take the last observer when none is given.
+    bool IsIdle(const DMLumedraDocObserver* observer = nullptr) const; // no query is pending
+    void DecrementObserverPending(DMLumedraDocObserver* observer = nullptr);
+    void CancelAllOperations(); // what they have reported before is no longer wanted
+    bool IsObserverCancelled(const DMLumedraDocObserver& observer) const;
+    // Returns when the archive has it, by default that of the selected profile; else throws.
+    void StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location = nullptr);
+    void MarkDiagnosed(DMDicomTreeElement& element);
+
+    // Queries. Their results come to OnWorkListDataLoaded by way of the main window.
+    void ActivatePACSProfile(DMPACSProfile* profile);
+    // Asks the master archive, and returns when the work list is filled.
+    void QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
+                               bool showWorkListViewer);
+    bool ShowsImagesAfterQuery() const { return showsImagesAfterQuery; }
+    void SetShowsImagesAfterQuery(bool show) { showsImagesAfterQuery = show; }
+
+    // The work list as the user sees it: empty while it is being filled.
+    DMWorkList& GetCurrentWorkList() { return IsIdle() ? workList : emptyWorkList; }
+    DMWorkList& GetWorkList() { return workList; } // as it is
+    // Asks the archive for what is below the element, if that is not known yet (true); else selects or deselects.
+    bool ExpandTreeElement(DMDicomTreeElement* element, bool expand);
+    bool ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse);
+    void OnWorkListDataLoaded(DMDicomTreeElement& element); // a query of this element has ended
+    void OpenStudiesFromXml(const std::string& text);       // as an information system sends them
+    void ClearSelection();
+    void UpdateTitle();            // the selected patient's name
+    int ReleaseUnselectedImages(); // the number of images that were deleted
+
+    // Hanging protocols and what they show.
+    // Those that fit the selected series, as they were found last or, with rebuild, anew.
+    const std::vector<DMHangingProtocol>& FindMatchingHangingProtocols(bool rebuild);
+    DMHangingProtocol* GetSelectedHangingProtocol() const {
+        return hangingProtocolManager.GetSelectedHangingProtocol();
+    }
+    void SelectHangingProtocol(const DMHangingProtocol& protocol); // by its name
+    bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);    // see DMDisplaySetManager
+    DMDisplaySetManager& GetDisplaySets() { return displaySets; }
+    bool MergeDisplaySets();
+    Elements GetImageLoadOrder() const; // of the selected images
+    void OnImageLoaded(DMImage& image);
+    DMFrameSelection& GetFrameSelection() { return frameSelection; }
+
+    // State that windows share.
+    bool AreImagesShown() const { return imagesShown; } // all that are selected
+    void SetImagesShown(bool shown) { imagesShown = shown; }
+    bool IsLocked() const { return locked; } // the user cannot leave the images
+    void SetLocked(bool isLocked) { locked = isLocked; }
+    bool HasStructuredReport() const { return hasStructuredReport; } // among the loaded images
+    void SetHasStructuredReport(bool has) { hasStructuredReport = has; }
+    const platform::AcceleratorTable& GetDefaultAccelerator() const { return accelerators; }
+    void SetDefaultAccelerator(platform::AcceleratorTable table) { accelerators = std::move(table); }
+    // The view before this one, which then becomes it; null after the first one, and then the last one again.
+    platform::View* GetPreviousView(platform::View*& position) const;
+
+private:
+    struct ObserverEntry {
+        std::shared_ptr<DMLumedraDocObserver> observer;
+        bool isCancelled = false;
+    };
+
+    void LoadHangingProtocols(DamagedSettings& damage);
+    void LoadSelectedPatient();
+    void SaveSelectedPatient();
+    void SaveWindowLevels();
+    void SavePictorialIndexConfiguration();
+    void SaveNavigationConfiguration();
+
+    void BeforeRemoval(const DMDicomTreeElement& ancestor);
+    void QueryElement(DMDicomTreeElement& element);
+    void TraceWorkListLoading(int level, const std::string& step);
+    DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer);
+    static bool RunApplicationCommand(unsigned id, const std::any& extra = {}); // its answer
+
+    // Whatever refers to something else comes after it.
+    DMPACSProfileManager profileManager;
+    DMSearchFilterList searchFilters{profileManager};
+    DMArchiveLocationList archiveLocations{profileManager};
+    DMPACSProfileFolderList profileFolders{profileManager, archiveLocations, searchFilters};
+    DMDicomNetworkConfiguration dicomNetwork;
+    DMPrinterList printers;
+    DMWindowLevelManager windowLevelManager;
+    DMHangingProtocolManager hangingProtocolManager;
+    DMDicomOverlayConfigurationList overlayConfigurations;
+    DMPictorialIndexConfiguration pictorialIndex;
+    DMNavigationConfiguration navigation;
+    bool hasBuiltInProtocols = false; // which are saved at the end
+
+    DMWorkList workList;
+    DMWorkList emptyWorkList;
+    DMSearchFilter adHocSearchFilter;
+    DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
+    bool showsImagesAfterQuery = false;
+
+    platform::WindowHandle mainWindow;
+    std::deque<ObserverEntry> observers; // the newest first
+
+    std::vector<DMHangingProtocol> candidateProtocols;
+    DMDisplaySetManager displaySets{workList, hangingProtocolManager, pictorialIndex};
+    DMFrameSelection frameSelection;
+
+    bool imagesShown = false;
+    bool locked = false;
+    bool hasStructuredReport = false;
+    platform::AcceleratorTable accelerators;
+};

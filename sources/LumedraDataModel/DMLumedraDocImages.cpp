@@ -1,0 +1,74 @@
+#include "LumedraDataModel/CriteriaMatching.h"
+#include "LumedraDataModel/DMDisplaySetVectorHint.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ImageLoadOrder.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
+#include "Platform/Monitors.h"
+
+// Hanging protocols, and the images on their way into them.
+
+const std::vector<DMHangingProtocol>& DMLumedraDoc::FindMatchingHangingProtocols(bool rebuild) {
+    if (!rebuild)
+        return candidateProtocols;
+    candidateProtocols.clear();
+    auto series = GetCurrentWorkList().GetSelectedSeries();
+    RemoveModalities(series, {"PR", "KO"});
+    if (series.empty())
+        return candidateProtocols;
+    RemoveModalities(series, {"SR"});
+    const bool hasPriorStudy = GetCurrentWorkList().GetSelectedStudies().size() > 1;
+    const std::size_t monitorCount = platform::GetMonitors().size();
+    for (const auto& protocol : hangingProtocolManager.GetHangingProtocols())
+        if ((hasPriorStudy || !protocol->UsesPriorStudy()) && protocol->GetNumberOfEnabledMonitors() <= monitorCount &&
+            MatchCriteria(protocol->mMatchingCriteria.GetCriteria(), series, {.ignoreSubCriteria = true}))
+            candidateProtocols.push_back(*protocol);
+    return candidateProtocols;
+}
+
+void DMLumedraDoc::SelectHangingProtocol(const DMHangingProtocol& protocol) {
+    hangingProtocolManager.SelectHangingProtocol(protocol.GetName());
+}
+
+bool DMLumedraDoc::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
+    hasStructuredReport = false;
+    return displaySets.BuildDisplaySets(maximumNumberOfMonitors);
+}
+
+bool DMLumedraDoc::MergeDisplaySets() {
+    UpdateAllViews(nullptr, hint::PresentationOutdated);
+    return displaySets.MergeDisplaySets();
+}
+
+DMLumedraDoc::Elements DMLumedraDoc::GetImageLoadOrder() const {
+    if (hangingProtocolManager.GetCount() == 0)
+        return {};
+    return ::GetImageLoadOrder(workList, *GetSelectedHangingProtocol(), displaySets);
+}
+
+void DMLumedraDoc::OnImageLoaded(DMImage& image) {
+    if (!image.IsLoaded())
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image.\n");
+    DMDisplaySetManager::DisplaySets changed;
+    displaySets.AddImageToDisplaySets(&image, changed);
+
+    if (image.IsMammoTechnicianReport())
+        RunApplicationCommand(command::ShowTechniciansReport, &image);
+    else if (image.IsStructuredReport())
+        hasStructuredReport = true;
+    if (hasStructuredReport && !RunApplicationCommand(command::IsReportWindowVisible))
+        RunApplicationCommand(command::ShowReportWindow);
+
+    if (changed.empty())
+        return;
+    DMDisplaySetVectorHint hint(std::move(changed));
+    UpdateAllViews(nullptr, hint::DisplaySetsChanged, &hint);
+}
+
+bool DMLumedraDoc::RunApplicationCommand(unsigned id, const std::any& extra) {
+    auto* application = platform::GetApplicationTarget();
+    if (!application)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Cannot get a pointer to the application.\n");
+    return application->OnCmdMsg(id, 0, extra);
+}

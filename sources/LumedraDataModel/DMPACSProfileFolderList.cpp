@@ -1,0 +1,193 @@
+#include "LumedraDataModel/DMPACSProfileFolderList.h"
+
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMSearchFilterList.h"
+#include "LumedraDataModel/LoadResourceString.h"
+#include "LumedraDataModel/Settings/DMPACSProfileFoldersSetting.h"
+#include "LumedraDataModel/Settings/DMPACSProfilesSetting.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+
+namespace {
+
+std::string GetNameOrNone(const DMNamedObject* object) {
+    return object ? object->GetName() : LoadResourceString(4093);
+}
+
+std::string Describe(const DMPACSProfile& profile) {
+    constexpr auto emptyLine = "\r\n\r\n";
+    return LoadResourceString(4137) + GetNameOrNone(profile.GetArchiveLocation()) + LoadResourceString(4144) +
+           GetNameOrNone(&profile.GetQueryFilter()) + LoadResourceString(4141) +
+           GetNameOrNone(profile.GetParentFolder()) + emptyLine +
+           LoadResourceString(profile.IsAdHocQuery() ? 4046 : 4045) + emptyLine +
+           LoadResourceString(profile.ShowsQueryResultsOnly() ? 4122 : 4121) + emptyLine +
+           LoadResourceString(profile.ShowsWorkListViewer() ? 4124 : 4123);
+}
+
+std::string Describe(const DMPACSProfileFolder& folder) {
+    std::string text = LoadResourceString(4094) + ":";
+    for (const auto* profile : folder.GetProfiles())
+        text += "\r\n - " + profile->GetName();
+    return text;
+}
+
+} // namespace
+
+bool DMPACSProfileFolderList::LoadPACSProfileFolders() {
+    return DMPACSProfileFoldersSetting(*this).Load();
+}
+
+void DMPACSProfileFolderList::SavePACSProfileFolders() {
+    if (!DMPACSProfileFoldersSetting(*this).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the folders of the PACS-Profiles.\n");
+}
+
+DMPACSProfilesSetting DMPACSProfileFolderList::GetProfilesSetting() {
+    return {profiles, *this, archiveLocations, searchFilters};
+}
+
+bool DMPACSProfileFolderList::LoadPACSProfiles() {
+    return GetProfilesSetting().Load();
+}
+
+void DMPACSProfileFolderList::SavePACSProfiles() {
+    if (!GetProfilesSetting().Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "Could not write the sub-key while saving the PACS-Profiles.\n");
+}
+
+void DMPACSProfileFolderList::LoadSelectedPACSProfile() {
+    GetProfilesSetting().LoadSelection();
+}
+
+bool DMPACSProfileFolderList::SaveSelectedPACSProfile() {
+    return GetProfilesSetting().SaveSelection();
+}
+
+void DMPACSProfileFolderList::CreateDefaultPACSProfileFolders() {
+    for (const unsigned nameId : {4098, 4135})
+        Add(std::make_unique<DMPACSProfileFolder>(platform::LoadString(nameId)));
+}
+
+void DMPACSProfileFolderList::CreateDefaultPACSProfiles() {
+    const auto getFilter = [this](int index) {
+        return searchFilters.IsValidIndex(index) ? searchFilters[index] : nullptr;
+    };
+    auto* firstLocation = archiveLocations.GetCount() > 0 ? archiveLocations[0] : nullptr;
+    AddDefaultPACSProfile(4073, firstLocation, getFilter(0), false);
+    AddDefaultPACSProfile(4072, firstLocation, getFilter(2), false);
+    AddDefaultPACSProfile(4116, archiveLocations.GetMasterArchiveLocation(), getFilter(2), true);
+}
+
+void DMPACSProfileFolderList::AddDefaultPACSProfile(unsigned nameId, DMArchiveLocation* location,
+                                                    DMSearchFilter* filter, bool isAdHocQuery) {
+    DMPACSProfile profile(platform::LoadString(nameId), location, filter, nullptr,
+                          DMSelectionFilter(SelectionType::MostRecentStudy), isAdHocQuery, true, false);
+    profile.SetReadOnly(true);
+    FileProfile(*profiles.GetProfileAt(profiles.AddProfile(profile)));
+}
+
+// Into the folder that it names, else into the first one.
+void DMPACSProfileFolderList::FileProfile(DMPACSProfile& profile) {
+    if (GetCount() == 0)
+        CreateDefaultPACSProfileFolders();
+    auto* folder = profile.GetParentFolder();
+    (folder ? folder : (*this)[0])->AddProfile(profile);
+}
+
+PACSProfiles DMPACSProfileFolderList::CopyFlaggedElements() const {
+    return FindPACSProfiles(profiles, [](const auto& profile) { return profile.IsAdHocQuery(); });
+}
+
+PACSProfiles DMPACSProfileFolderList::CopyUnflaggedElements() const {
+    return FindPACSProfiles(profiles, [](const auto& profile) { return !profile.IsAdHocQuery(); });
+}
+
+void DMPACSProfileFolderList::UpdatePACSProfile(DMPACSProfile& profile, const DMPACSProfile& values) {
+    profiles.SetProfile(profile, values);
+    for (const auto& folder : *this)
+        folder->RemoveAllProfiles();
+    for (const auto& held : profiles.GetProfiles())
+        if (auto* folder = held->GetParentFolder(); folder && !IsAbsent(folder))
+            folder->AddProfile(*held);
+    SavePACSProfiles();
+}
+
+bool DMPACSProfileFolderList::RemovePACSProfile(const DMPACSProfile* profile) {
+    if (!profile || !profiles.RemoveProfile(profile))
+        return false;
+    for (const auto& folder : *this)
+        folder->RemoveProfile(profile);
+    return true;
+}
+
+void DMPACSProfileFolderList::RemovePACSProfiles(const PACSProfiles& toRemove) {
+    for (const auto* profile : toRemove)
+        if (!profile->IsReadOnly())
+            RemovePACSProfile(profile);
+        else
+            platform::ShowMessageBox(platform::FormatString(4133, {profile->GetName()}));
+}
+
+std::vector<std::string> DMPACSProfileFolderList::DescribePACSProfiles() const {
+    std::vector<std::string> texts;
+    std::ranges::transform(profiles.GetProfiles(), std::back_inserter(texts),
+                           [](const auto& profile) { return Describe(*profile); });
+    return texts;
+}
+
+void DMPACSProfileFolderList::UpdatePACSProfileFolder(const DMPACSProfileFolder& folder,
+                                                      const DMPACSProfileFolder& values) {
+    Update(folder, values);
+    SavePACSProfileFolders();
+}
+
+void DMPACSProfileFolderList::RenamePACSProfileFolder(int index, const std::string& name) {
+    if (!IsValidIndex(index))
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Passed pacs profile folder index is out of range.\n");
+    (*this)[index]->SetName(name);
+}
+
+void DMPACSProfileFolderList::RemovePACSProfileFolder(const DMPACSProfileFolder* folder) {
+    if (!folder)
+        return;
+    if (folder->IsReadOnly()) {
+        platform::ShowMessageBox(platform::FormatString(4132, {folder->GetName()}));
+        return;
+    }
+    const auto orphans =
+        FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetParentFolder() == folder; });
+    Remove(folder);
+    for (auto* profile : orphans) {
+        profile->SetParentFolder(nullptr);
+        FileProfile(*profile);
+    }
+}
+
+void DMPACSProfileFolderList::DeletePACSProfileFolder(std::string_view name) {
+    const auto* folder = FindPACSProfileFolder(name);
+    if (!folder)
+        return;
+    if (folder->IsReadOnly()) {
+        platform::ShowMessageBox(platform::FormatString(4132, {name}));
+        return;
+    }
+    const auto filed = folder->GetProfiles();
+    if (!GetPermission().IsAdministrator() && std::ranges::any_of(filed, &DMPACSProfile::IsReadOnly)) {
+        platform::ShowMessageBox(platform::LoadString(4130));
+        return;
+    }
+    const auto question = platform::FormatString(4157, {name}) + ListNames(filed) + platform::LoadString(4158);
+    if (!filed.empty() &&
+        platform::ShowMessageBox({.text = question, .buttons = platform::MessageBoxButtons::YesNo}) != platform::IDYES)
+        return;
+    RemovePACSProfiles(filed);
+    RemovePACSProfileFolder(folder);
+}
+
+std::vector<std::string> DMPACSProfileFolderList::DescribePACSProfileFolders() const {
+    std::vector<std::string> texts;
+    std::ranges::transform(*this, std::back_inserter(texts), [](const auto& folder) { return Describe(*folder); });
+    return texts;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "LumedraDataModel/DMConfigurationList.h"
+#include "LumedraDataModel/Settings/DMPrinterConfiguration.h"
+
+#include <string>
+#include <vector>
+
+// What the user prints and exports on. Read-only printers are the same for all users of the machine, and only
+// administrators change them. At most one printer is the default; a single one always is.
+class DMPrinterList : public DMConfigurationList<DMPrinterConfiguration> {
+public:
+    bool LoadPrinters(); // false when there are none
+    void SavePrinters();
+    void CreateDefaultPrinters(); // with the layouts
+
+    DMPrinterConfiguration* FindPrinter(std::string_view name) const { return FindByName(*this, name); }
+    DMPrinterConfiguration* GetPrinter(int index) const { return IsValidIndex(index) ? (*this)[index] : nullptr; }
+    void UpdatePrinter(const DMPrinterConfiguration& printer, const DMPrinterConfiguration& values); // or adds it
+    void RemovePrinter(const DMPrinterConfiguration* printer);
+    void DeletePrinter(std::string_view name) { RemovePrinter(FindPrinter(name)); }
+    std::vector<std::string> DescribePrinters() const;
+
+    const std::string& GetDefaultLayout() const { return defaultLayout; } // "1X1"
+    void SetDefaultLayout(std::string layout) { defaultLayout = std::move(layout); }
+    const std::string& GetLayouts() const { return layouts; } // parted by backslashes
+    void SetLayouts(std::string newLayouts) { layouts = std::move(newLayouts); }
+
+private:
+    std::string defaultLayout;
+    std::string layouts;
+};

@@ -1,0 +1,130 @@
+#include "LumedraDataModel/DMSearchFilterList.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/FindPACSProfiles.h"
+#include "LumedraDataModel/LoadResourceString.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraInfrastructure/DMRegistryRecord.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+
+namespace {
+
+constexpr const char* registryKey = "SearchFilters";
+
+std::string GetAttributeName(int index) {
+    return "DicomAttribute" + std::to_string(index + 1);
+}
+
+void ExchangeAttribute(DMRegistryRecord& record, DMDicomAttribute& attribute) {
+    DWORD tag = attribute.GetTag();
+    std::string value = attribute.GetValue();
+    record.Exchange("DicomTag", tag);
+    record.Exchange("DataValue", value);
+    attribute = DMDicomAttribute(tag, value);
+}
+
+void Save(DMRegistryRecord& record, const DMSearchFilter& filter) {
+    bool isReadOnly = filter.IsReadOnly();
+    record.Exchange("readOnly", isReadOnly);
+    auto attributes = filter.GetAttributes();
+    const auto save = [&](DMRegistryRecord& element, int index) {
+        ExchangeAttribute(element, attributes[static_cast<std::size_t>(index)]);
+    };
+    record.ExchangeList("NumberOfDicomAttributes", static_cast<int>(attributes.size()), save, GetAttributeName);
+}
+
+std::unique_ptr<DMSearchFilter> Load(DMRegistryRecord& record, const std::string& name) {
+    bool isReadOnly = false;
+    record.Exchange("readOnly", isReadOnly);
+    std::vector<DMDicomAttribute> attributes;
+    const auto load = [&](DMRegistryRecord& element, int) {
+        ExchangeAttribute(element, attributes.emplace_back(0));
+        if (attributes.back().GetTag() == 0)
+            attributes.pop_back();
+    };
+    record.ExchangeList("NumberOfDicomAttributes", 0, load, GetAttributeName);
+    auto filter = std::make_unique<DMSearchFilter>(name, std::move(attributes));
+    filter->SetReadOnly(isReadOnly);
+    return filter;
+}
+
+std::string Describe(const DMSearchFilter& filter) {
+    if (filter.GetAttributes().empty())
+        return LoadResourceString(4053);
+    std::string text;
+    for (const auto& attribute : filter.GetAttributes())
+        text += " - " + DMPACSMetaModel::GetInstance().GetTagName(attribute.GetTag()).value_or("") + " : " +
+                attribute.GetDisplayValue() + "\r\n";
+    return text;
+}
+
+} // namespace
+
+bool DMSearchFilterList::LoadSearchFilters() {
+    DMRegistryRecord::Load(registryKey, true, [this](DMRegistryRecord& record) {
+        record.LoadNamedKeys([this](DMRegistryRecord& element, const std::string& name) { Add(Load(element, name)); });
+    });
+    return GetCount() > 0;
+}
+
+void DMSearchFilterList::SaveSearchFilters() const {
+    const auto save = [this](DMRegistryRecord& record) {
+        for (const auto& filter : *this)
+            record.SaveNamedKey(filter->GetName(), [&](DMRegistryRecord& element) { Save(element, *filter); });
+    };
+    if (DMRegistryRecord::Save(registryKey, true, save) != platform::ERROR_SUCCESS)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the search filters.\n");
+}
+
+void DMSearchFilterList::CreateDefaultSearchFilters() {
+    const auto add = [this](unsigned nameId, const char* studyDate) {
+        const DMDicomAttribute attribute(tag::StudyDate, studyDate);
+        auto& filter =
+            *(*this)[Add(std::make_unique<DMSearchFilter>(platform::LoadString(nameId), std::vector{attribute}))];
+        filter.SetReadOnly(true);
+    };
+    add(4128, "TODAY");
+    add(4003, "18000101-21000101");
+}
+
+void DMSearchFilterList::UpdateSearchFilter(const DMSearchFilter& filter, const DMSearchFilter& values) {
+    Update(filter, values);
+    SaveSearchFilters();
+}
+
+void DMSearchFilterList::RemoveSearchFilter(const DMSearchFilter* filter) {
+    if (!filter)
+        return;
+    if (filter->IsReadOnly())
+        platform::ShowMessageBox(platform::FormatString(4134, {filter->GetName()}));
+    else
+        Remove(filter);
+}
+
+void DMSearchFilterList::DeleteSearchFilter(std::string_view name) {
+    const auto* filter = FindSearchFilter(name);
+    if (!filter)
+        return;
+    if (filter->IsReadOnly()) {
+        platform::ShowMessageBox(platform::FormatString(4085, {name}));
+        return;
+    }
+    auto users = FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetSearchFilter() == filter; });
+    const auto question = platform::FormatString(4084, {name}) + ListNames(users) + platform::LoadString(4083);
+    if (!users.empty() &&
+        platform::ShowMessageBox({.text = question, .buttons = platform::MessageBoxButtons::YesNo}) != platform::IDYES)
+        return;
+    users.push_back(profiles.GetDefaultProfile());
+    for (auto* profile : users)
+        if (profile->GetSearchFilter() == filter)
+            profile->SetSearchFilter(nullptr);
+    RemoveSearchFilter(filter);
+}
+
+std::vector<std::string> DMSearchFilterList::DescribeSearchFilters() const {
+    std::vector<std::string> texts;
+    std::ranges::transform(*this, std::back_inserter(texts), [](const auto& filter) { return Describe(*filter); });
+    return texts;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "LumedraDataModel/DMConfigurationList.h"
+#include "StudyDataModel/DMSearchFilter.h"
+
+#include <string>
+#include <vector>
+
+class DMPACSProfileManager;
+
+// What the user looks for in archives. PACS profiles refer to these filters.
+class DMSearchFilterList : public DMConfigurationList<DMSearchFilter> {
+public:
+    explicit DMSearchFilterList(DMPACSProfileManager& profiles) : profiles(profiles) {}
+
+    bool LoadSearchFilters(); // false when there is none then
+    void SaveSearchFilters() const;
+    void CreateDefaultSearchFilters();
+
+    DMSearchFilter* FindSearchFilter(std::string_view name) const { return FindByName(*this, name); }
+    void UpdateSearchFilter(const DMSearchFilter& filter, const DMSearchFilter& values); // or adds it; saves the list
+    void RemoveSearchFilter(const DMSearchFilter* filter);                               // unless it is read-only
+    // Asks the user first when profiles use the filter; these then have none.
+    void DeleteSearchFilter(std::string_view name);
+    std::vector<std::string> DescribeSearchFilters() const;
+
+private:
+    DMPACSProfileManager& profiles;
+};

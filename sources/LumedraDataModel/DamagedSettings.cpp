@@ -1,0 +1,31 @@
+#include "LumedraDataModel/DamagedSettings.h"
+
+#include "LumedraInfrastructure/DMRegistry.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/MessageBox.h"
+
+bool DamagedSettings::Load(const std::string& key, const std::function<bool()>& load) {
+    bool isDamaged = false;
+    try {
+        if (load())
+            return true;
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+        isDamaged = true;
+    }
+    // The user may also have deleted everything.
+    DMRegistry registry(key, {}, true);
+    if (isDamaged || registry.HasSubKeys())
+        keptKeys.push_back(registry.SetAside());
+    return false;
+}
+
+void DamagedSettings::TellUser() const {
+    if (keptKeys.empty())
+        return;
+    std::string text = "Some settings could not be read. Defaults have taken their place. What was stored is kept "
+                       "under these names:\n\n";
+    for (const auto& key : keptKeys)
+        text += "\t'" + key + "'\n";
+    platform::ShowMessageBox(text);
+}

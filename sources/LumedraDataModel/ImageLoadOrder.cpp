@@ -1,0 +1,103 @@
+#include "LumedraDataModel/ImageLoadOrder.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/CriteriaMatching.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraInfrastructure/Numbers.h"
+#include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/DMIndexSortingDicomTreeElement.h"
+#include "StudyDataModel/DMWorkList.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+using Elements = std::vector<DMDicomTreeElement*>;
+
+// Elements in the order in which they were added first.
+class UniqueElements {
+public:
+    void Add(DMDicomTreeElement* element) {
+        if (known.insert(element).second)
+            elements.push_back(element);
+    }
+    void Add(const Elements& others) {
+        for (auto* element : others)
+            Add(element);
+    }
+    const Elements& Get() const { return elements; }
+
+private:
+    Elements elements;
+    std::unordered_set<const DMDicomTreeElement*> known;
+};
+
+std::uint32_t GetSortKey(const DMDicomTreeElement& image, std::uint32_t sortAttribute) {
+    if (const auto value = image.GetAttributeValue(sortAttribute))
+        return static_cast<std::uint32_t>(LeadingInteger(*value));
+    // Archives name their files by number: "00042.DCM".
+    return static_cast<std::uint32_t>(LeadingInteger(image.GetAttributeValue(tag::FileName).value_or("")));
+}
+
+void Sort(Elements& images, const DMImageSortingData& sorting) {
+    std::vector<DMIndexSortingDicomTreeElement> sorted;
+    for (auto* image : images)
+        sorted.emplace_back(GetSortKey(*image, sorting.mSortAttribute), image);
+    if (sorting.mSortDirection == DMImageSortingData::Ascending)
+        std::ranges::stable_sort(sorted, std::less<>());
+    else
+        std::ranges::stable_sort(sorted, [](const auto& a, const auto& b) { return b < a; });
+    std::ranges::transform(sorted, images.begin(), &DMIndexSortingDicomTreeElement::GetElement);
+}
+
+DMDisplaySetManager::DisplaySets GetDisplaySets(const DMHangingProtocolMonitorViewPort& viewPort,
+                                                const DMDisplaySetManager& manager) {
+    auto displaySets =
+        manager.GetMatchingDisplaySets(viewPort.mDisplayCriteria, DMDisplaySetManager::Reports::Excluded);
+    if (displaySets.empty() && viewPort.GetDisplaySet())
+        displaySets.push_back(viewPort.GetDisplaySet());
+    return displaySets;
+}
+
+} // namespace
+
+std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, const DMHangingProtocol& protocol,
+                                                   const DMDisplaySetManager& displaySets) {
+    Elements images = workList.GetSelectedImageElements();
+    RemoveModalities(images, {"PR", "KO"});
+    std::unordered_map<const DMDicomTreeElement*, Elements> imagesBySeries;
+    for (auto* image : images)
+        imagesBySeries[image->GetParent()].push_back(image);
+
+    UniqueElements first;
+    UniqueElements others;
+    const auto addSorted = [&](const DMHangingProtocolMonitorViewPort& viewPort) {
+        for (const auto* displaySet : GetDisplaySets(viewPort, displaySets)) {
+            Elements shown = imagesBySeries[displaySet->GetSeries()];
+            if (shown.size() < 2)
+                return;
+            Sort(shown, viewPort.mViewPortPresentationState.GetImageSortingData());
+            first.Add(shown.front());
+            others.Add(shown);
+        }
+    };
+    for (const auto& monitor : protocol.GetMonitors())
+        if (monitor.mbEnabled)
+            for (const auto& viewPort : monitor.GetViewPorts())
+                if (!viewPort.mViewPortPresentationState.IsOverlayShown(OverlayType::ScoutLines))
+                    addSorted(viewPort);
+
+    // Series that no viewport shows begin with an image, too.
+    const auto series = workList.GetSelectedSeries();
+    if (first.Get().size() < series.size())
+        for (const auto* element : series)
+            if (const auto found = imagesBySeries.find(element); found != imagesBySeries.end()) {
+                first.Add(found->second.front());
+                others.Add(found->second.back());
+            }
+
+    first.Add(others.Get());
+    first.Add(images);
+    return first.Get();
+}

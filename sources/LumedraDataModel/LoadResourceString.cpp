@@ -1,0 +1,8 @@
+#include "LumedraDataModel/LoadResourceString.h"
+
+#include "Platform/StringTable.h"
+
+std::string LoadResourceString(unsigned stringId) {
+    const auto text = platform::LoadString(stringId);
+    return text.empty() ? " " : text;
+}

@@ -1,0 +1,63 @@
+#include "LumedraDataModel/RecentStudies.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "StudyDataModel/DMWorkList.h"
+
+#include <set>
+
+namespace {
+
+// Codes count from both ends in turn: the most recent, the least recent, the second most recent and so on. The least
+// recent of one study is none.
+std::size_t GetIndex(int recencyCode, std::size_t count) {
+    constexpr int leastRecent = 2;
+    if (recencyCode == 0)
+        return 0;
+    if (recencyCode == leastRecent && count < 2)
+        return count;
+    const auto rank = static_cast<std::size_t>(recencyCode - 1) / 2;
+    const bool fromNewest = recencyCode % 2 == 1;
+    return fromNewest && rank < count ? count - 1 - rank : rank;
+}
+
+} // namespace
+
+DMCriteriumCollection RecentStudies::Resolve(DMCriteriumCollection criteria) {
+    Resolve(criteria, tag::StudyDate, tag::StudyTime);
+    Resolve(criteria, tag::SeriesDate, tag::SeriesTime);
+    return criteria;
+}
+
+void RecentStudies::Resolve(DMCriteriumCollection& criteria, std::uint32_t dateTag, std::uint32_t timeTag) {
+    if (!criteria.HasCriterium(dateTag) || !criteria.GetCriteriumByTag(dateTag).HasRecencyValue())
+        return;
+    const auto& studies = GetDateTimes(dateTag, timeTag);
+    auto& date = criteria.GetCriteriumByTag(dateTag);
+    DMCriterium time(timeTag);
+    for (std::size_t i = 0; i < date.GetValueCount(); ++i) {
+        const auto index = GetIndex(date.GetValueRecencyCode(i), studies.size());
+        const bool isThere = index < studies.size();
+        if (isThere)
+            time.mOperator = date.mOperator;
+        time.AddValue(isThere ? studies[index].GetTime() : invalidCriteriumValue);
+        date.SetValue(i, isThere ? studies[index].GetDate() : invalidCriteriumValue);
+    }
+    criteria.RemoveCriterium(timeTag);
+    criteria.AddCriterium(std::move(time));
+}
+
+const RecentStudies::DateTimes& RecentStudies::GetDateTimes(std::uint32_t dateTag, std::uint32_t timeTag) {
+    const auto [entry, isNew] = dateTimes.try_emplace(dateTag);
+    if (!isNew)
+        return entry->second;
+    std::set<DMDicomDateTime> sorted;
+    for (const auto* image : workList.GetSelectedImageElements()) {
+        const auto date = image->GetAttributeValue(dateTag, Relatives::All).value_or("");
+        if (date.empty())
+            continue;
+        const auto time = image->GetAttributeValue(timeTag, Relatives::All).value_or("");
+        sorted.emplace(date, time.empty() ? "NULL" : time);
+    }
+    entry->second.assign(sorted.begin(), sorted.end());
+    return entry->second;
+}
