@@ -30,7 +30,7 @@ public:
           offset(white - (window.GetCenter() + 0.5 + (window.GetWidth() + 0.5) / 2) * slope) {
         if (!hasWholeValues || slope <= 1 || slope >= 320)
             return;
-        // Whole values are shown as they always were: with a line of two decimals.
+        // For whole values a line of two decimals is exact enough.
         unit = 100;
         slope = std::trunc(slope * unit);
         offset = std::trunc(offset * unit);

@@ -9,8 +9,9 @@
 #include "Platform/TextCase.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iostream>
+#include <limits>
+#include <tuple>
 
 namespace {
 
@@ -56,19 +57,24 @@ DMPixelPipelineImplementation::DMPixelPipelineImplementation(const DMDataset& da
     if (pixels.CountWholeRows() < pixels.GetRows())
         LogTrace(LogLevel::Warn, "Image " + sopInstanceUid + " has fewer pixels than it says.");
     view.displayedArea = {0, 0, pixels.GetColumns() - 1, pixels.GetRows() - 1};
-    ReadLookUpTables();
+    const std::string interpretation = GetText(dataset, tag::PhotometricInterpretation);
+    ReadColours(interpretation);
+    ReadGrayStages(interpretation);
     ReadShutters();
 }
 
-void DMPixelPipelineImplementation::ReadLookUpTables() {
-    const std::string interpretation = GetText(dataset, tag::PhotometricInterpretation);
-    if (interpretation == "PALETTE COLOR")
-        palette = {{tag::RedPaletteColorLookupTableDescriptor, tag::RedPaletteColorLookupTableData},
-                   {tag::GreenPaletteColorLookupTableDescriptor, tag::GreenPaletteColorLookupTableData},
-                   {tag::BluePaletteColorLookupTableDescriptor, tag::BluePaletteColorLookupTableData}};
+void DMPixelPipelineImplementation::ReadColours(const std::string& interpretation) {
+    hasLuminance = interpretation == "YBR_FULL";
+    if (interpretation != "PALETTE COLOR")
+        return;
+    palette = {{tag::RedPaletteColorLookupTableDescriptor, tag::RedPaletteColorLookupTableData},
+               {tag::GreenPaletteColorLookupTableDescriptor, tag::GreenPaletteColorLookupTableData},
+               {tag::BluePaletteColorLookupTableDescriptor, tag::BluePaletteColorLookupTableData}};
     for (DMDicomLUT& colour : palette)
         colour.Read(dataset);
+}
 
+void DMPixelPipelineImplementation::ReadGrayStages(const std::string& interpretation) {
     dataset.FindFloat64(tag::RescaleSlope, stages.rescaleSlope);
     dataset.FindFloat64(tag::RescaleIntercept, stages.rescaleIntercept);
     stages.presentationLut.Read(dataset);
@@ -100,10 +106,12 @@ int DMPixelPipelineImplementation::GetModalityValue(int row, int column) const {
     if (!pixels.HasPixel(row, column))
         return 0;
     const std::uint16_t sample = pixels.GetSample(row, column);
-    if (pixels.IsColor())
+    if (pixels.IsColor() && !hasLuminance)
         return static_cast<int>(
             platform::ToGray(RGB(sample, pixels.GetSample(row, column, 1), pixels.GetSample(row, column, 2))) & 0xFF);
-    return static_cast<int>(stages.ToModality(pixels.ToValue(sample), pixels.IsSigned()));
+    constexpr std::numeric_limits<int> limits;
+    return static_cast<int>(
+        std::clamp<double>(stages.ToModality(pixels.ToValue(sample), pixels.IsSigned()), limits.min(), limits.max()));
 }
 
 DMWindowLevel DMPixelPipelineImplementation::ComputeDefaultWindow() const {
@@ -138,9 +146,9 @@ void DMPixelPipelineImplementation::BuildTable() {
 }
 
 std::vector<const DMShutter*> DMPixelPipelineImplementation::GetShownShutters() const {
+    const DMShutter* const all[] = {&circularShutter, &rectangularShutter};
     std::vector<const DMShutter*> shown;
-    for (const DMShutter* shutter :
-         {static_cast<const DMShutter*>(&circularShutter), static_cast<const DMShutter*>(&rectangularShutter)})
+    for (const DMShutter* shutter : all)
         if (view.showShutters && shutter->IsEnabled())
             shown.push_back(shutter);
     return shown;
@@ -159,6 +167,7 @@ void DMPixelPipelineImplementation::Process(DMGdiplusBitmap& bitmap, bool keepTa
     const PictureContent content{.pixels = pixels,
                                  .shades = *table,
                                  .palette = palette,
+                                 .hasLuminance = hasLuminance,
                                  .overlays = view.showOverlays ? &overlays : nullptr,
                                  .shutters = GetShownShutters(),
                                  .shutterShade = shutterShade};

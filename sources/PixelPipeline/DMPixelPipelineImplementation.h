@@ -10,9 +10,9 @@
 #include "Platform/Types.h"
 #include "StudyDataModel/DMWindowLevel.h"
 
-#include <array>
 #include <memory>
 #include <string>
+#include <vector>
 
 class DMDataset;
 class DMGdiplusBitmap;
@@ -43,7 +43,8 @@ public:
     bool IsHologicProcessingImage() const { return isHologicProcessingImage; }
 
 private:
-    void ReadLookUpTables();
+    void ReadColours(const std::string& interpretation);
+    void ReadGrayStages(const std::string& interpretation);
     void ReadShutters();
     void BuildTable();
     std::vector<const DMShutter*> GetShownShutters() const;
@@ -57,6 +58,7 @@ private:
     bool isHologicProcessingImage = false;
     GrayStages stages;
     std::vector<DMDicomLUT> palette; // red, green and blue; empty unless the pixels are numbers of colours
+    bool hasLuminance = false;       // the colours are YCbCr
     DMOverlaySet overlays;
     DMCircularShutter circularShutter;
     DMRectangularShutter rectangularShutter;

@@ -27,6 +27,18 @@ void MapAll(const std::uint8_t* source, std::ptrdiff_t sourceStep, std::uint8_t*
     }
 }
 
+// From YCbCr; in the picture the last of the three comes first.
+void ConvertToRgb(std::uint8_t* pixels, int count) {
+    const auto toSample = [](float value) { return static_cast<std::uint8_t>(std::clamp(value + 0.5f, 0.0f, 255.0f)); };
+    for (std::uint8_t* pixel = pixels; pixel < pixels + 3 * count; pixel += 3) {
+        const float red = static_cast<float>(pixel[0] - 128), blue = static_cast<float>(pixel[1] - 128);
+        const float luminance = pixel[2];
+        pixel[0] = toSample(luminance + 1.772f * blue);
+        pixel[1] = toSample(luminance - 0.344136f * blue - 0.714136f * red);
+        pixel[2] = toSample(luminance + 1.402f * red);
+    }
+}
+
 } // namespace
 
 int PictureContent::GetSamplesPerPixel() const {
@@ -88,10 +100,12 @@ void FrameRenderer::DrawPixels(int row, int count, std::uint8_t* target) const {
             MapSamples(row, 0, count, target + 2 - colour,
                        [&lut = content.palette[colour]](auto sample) { return lut.GetPaletteByte(sample); });
     } else {
-        const int surplusBits = std::max(content.pixels.GetBitsStored() - 8, 0);
+        const int surplusBits = std::clamp(content.pixels.GetBitsStored() - 8, 0, 8);
         for (int colour = 0; colour < colours; ++colour)
             MapSamples(row, colour, count, target + 2 - colour,
                        [=](auto sample) { return static_cast<std::uint8_t>(sample >> surplusBits); });
+        if (content.hasLuminance)
+            ConvertToRgb(target, count);
     }
 }
 

@@ -18,6 +18,7 @@ struct PictureContent {
     const FramePixels& pixels;
     const DMPixelLUT& shades;            // of gray images
     std::span<const DMDicomLUT> palette; // red, green and blue; empty when the samples are no numbers of colours
+    bool hasLuminance;                   // the samples are not red, green and blue, but YCbCr
     const DMOverlaySet* overlays;        // null: not shown
     std::vector<const DMShutter*> shutters;
     std::uint8_t shutterShade; // of what the shutters hide

@@ -73,6 +73,7 @@ TEST(DamagedImages, WithImpossibleHeadersDoNoHarm) {
         {{tag::SamplesPerPixel, "0"}},
         {{tag::SamplesPerPixel, "2"}},
         {{tag::SamplesPerPixel, "65535"}},
+        {{tag::SamplesPerPixel, "3"}, {tag::BitsStored, "65535"}},
         {{tag::PhotometricInterpretation, "PALETTE COLOR"}},
         {{tag::WindowWidth, "-1e300"}, {tag::WindowCenter, "1e300"}},
         {{tag::WindowWidth, "1e-300"}, {tag::WindowCenter, "1e300"}},

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <numeric>
+#include <random>
 
 // Whole pictures have to look as the toolkit's own converter makes them.
 
@@ -98,7 +99,7 @@ TEST(WholePictures, OfAllGrayStages) {
     EXPECT_LE(CompareWithConverter(std::move(voi), {"+Wl", "1"}), 1);
 }
 
-TEST(WholePictures, OfPalettesAndOverlays) {
+TEST(WholePictures, OfAllKindsOfColours) {
     auto palette =
         GrayImage(16, 16, Count(0, 256),
                   {{tag::PhotometricInterpretation, "PALETTE COLOR"}, {tag::BitsStored, "8"}, {tag::HighBit, "7"}});
@@ -113,4 +114,29 @@ TEST(WholePictures, OfPalettesAndOverlays) {
         PutWords(*palette, data++, colour);
     }
     EXPECT_EQ(CompareWithConverter(std::move(palette), {"-W"}), 0);
+
+    Words samples(3 * 64 * 32);
+    std::ranges::generate(samples,
+                          [random = std::minstd_rand()]() mutable { return static_cast<std::uint16_t>(random()); });
+    // The converter cuts off each term of its sums.
+    EXPECT_LE(CompareWithConverter(GrayImage(64, 64, samples,
+                                             {{tag::PhotometricInterpretation, "YBR_FULL"},
+                                              {tag::SamplesPerPixel, "3"},
+                                              {tag::PlanarConfiguration, "0"},
+                                              {tag::BitsAllocated, "8"},
+                                              {tag::BitsStored, "8"},
+                                              {tag::HighBit, "7"}}),
+                                   {"-W"}),
+              2);
+}
+
+TEST(WholePictures, WithOverlays) {
+    constexpr std::uint32_t overlay = 0x60000000;
+    auto dataset = AllValues({{overlay + 0x0040, "G"}, {overlay + 0x0050, "5\\-3"}, {overlay + 0x0102, "0"}});
+    for (const auto& [element, value] : {std::pair{0x0010, 30}, {0x0011, 50}, {0x0100, 1}}) // rows, columns, bits
+        dataset->SetUint16(overlay + element, static_cast<std::uint16_t>(value));
+    Words marks = Count(0, 94);
+    std::ranges::for_each(marks, [](auto& word) { word = static_cast<std::uint16_t>(word * 9973); });
+    PutWords(*dataset, overlay + 0x3000, marks);
+    EXPECT_LE(CompareWithConverter(std::move(dataset)), 1);
 }
