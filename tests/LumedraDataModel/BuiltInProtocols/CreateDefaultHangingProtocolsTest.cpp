@@ -1,0 +1,307 @@
+#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
+
+#include "LumedraDataModel/BuiltInProtocols/DrawHangingProtocol.h"
+#include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
+#include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
+#include "LumedraDataModel/Settings/DefaultDicomOverlayConfigurations.h"
+#include "Support/StoredForm.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+// What a document hands over, and what it gets.
+struct Document {
+    Document() { CreateDefaultDicomOverlayConfigurations(configurations); }
+
+    void AddWindowLevel(const std::string& name, double centre, double width) {
+        auto preset = std::make_unique<DMWindowLevel>(centre, width);
+        preset->SetName(name);
+        presets.AddManagedObject(std::move(preset));
+    }
+    void CreateProtocols(std::size_t usableMonitors = 1) {
+        CreateDefaultHangingProtocols(protocols, configurations, presets, usableMonitors);
+    }
+    std::string Draw(std::string_view name) const {
+        return "\n" + DrawHangingProtocol(*protocols.GetHangingProtocolByName(name));
+    }
+
+    DMVectorManager<DMDicomOverlayConfiguration> configurations;
+    DMWindowLevelManager presets;
+    DMHangingProtocolManager protocols;
+};
+
+std::vector<std::string> GetNames(const DMHangingProtocolManager& manager) {
+    std::vector<std::string> names;
+    for (const auto& protocol : manager.GetHangingProtocols())
+        names.push_back(protocol->GetName());
+    return names;
+}
+
+} // namespace
+
+TEST(BuiltInProtocols, StandInTheirOrder) {
+    Document document;
+    document.CreateProtocols();
+    const auto names = GetNames(document.protocols);
+    ASSERT_EQ(names.size(), 66u);
+    const std::pair<std::size_t, const char*> places[] = {{0, "MAMMO CRAN CAU (CR)"},
+                                                          {2, "MAMMO CC+OBL 1X4 (CR)"},
+                                                          {3, "MAMMO OLD-NEW RIGHT CC (CR)"},
+                                                          {11, "CR"},
+                                                          {12, "AP-LAT (DX)"},
+                                                          {16, "ScoutLines (CT)"},
+                                                          {23, "T1-T2"},
+                                                          {24, "MAMMO 2X2 (CR) (S)"},
+                                                          {38, "THORAX PA-LAT (S)"},
+                                                          {61, "T1-T2-PROTON 1X3 (S)"}};
+    for (const auto& [index, name] : places)
+        EXPECT_EQ(names[index], name) << index;
+    EXPECT_THAT(std::span(names).last(4), ElementsAre("1 X 1", "2 X 2", "1 X 2", "2 X 1"));
+
+    document.CreateProtocols();
+    EXPECT_EQ(GetNames(document.protocols), names) << "made a second time";
+}
+
+// "(S)" in a name stands for a single monitor, "(CR)" and the like for the modality.
+TEST(BuiltInProtocols, AreWhatTheirNamesSay) {
+    Document document;
+    document.CreateProtocols();
+    for (const auto& protocol : document.protocols.GetHangingProtocols()) {
+        const auto& name = protocol->GetName();
+        const auto picture = name + document.Draw(name);
+        if (!protocol->mMatchingCriteria.GetCriteria().empty()) {
+            EXPECT_EQ(protocol->GetNumberOfEnabledMonitors(), name.ends_with("(S)") ? 1u : 2u) << picture;
+            const auto& modality = protocol->mMatchingCriteria.GetCriteriumByTag(tag::Modality).GetValue(0);
+            for (const std::string other : {"CR", "DX", "MG", "CT", "MR"})
+                EXPECT_TRUE(other == modality || name.find("(" + other + ")") == name.npos) << picture;
+        }
+        EXPECT_EQ(protocol->UsesPriorStudy(), name.find("OLD") != name.npos) << picture;
+        for (const auto& monitor : protocol->GetMonitors())
+            EXPECT_EQ(monitor.GetNumberOfViewPorts(), static_cast<std::size_t>(monitor.mRows * monitor.mColumns))
+                << picture;
+    }
+}
+
+TEST(BuiltInProtocols, ShowEveryImageInItsPlace) {
+    const std::pair<const char*, const char*> pictures[] = {
+        {"MAMMO CC+OBL 1X4 (CR)", R"(
+Modality Contains CR
+BodyPartExamined Contains BREAST
++-----------------------------------+
+| ProtocolName IsEqual CC (R) Cr-Ca |
+| StudyDate IsEqual MostRecent      |
+| [Patient Data Left] Right         |
++-----------------------------------+
+| ProtocolName IsEqual MLO (R) MLO  |
+| StudyDate IsEqual MostRecent      |
+| [Patient Data Left] Right         |
++-----------------------------------+
++-----------------------------------+
+| ProtocolName IsEqual CC (L) Cr-Ca |
+| StudyDate IsEqual MostRecent      |
+| [Patient Data Right] Left         |
++-----------------------------------+
+| ProtocolName IsEqual MLO (L) MLO  |
+| StudyDate IsEqual MostRecent      |
+| [Patient Data Right] Left         |
++-----------------------------------+
+)"},
+        {"MAMMO 2X2 (MG) (S)", R"(
+Modality Contains MG
++------------------------------+------------------------------+
+| ViewPosition Contains RCC    | ViewPosition Contains LCC    |
+| StudyDate IsEqual MostRecent | StudyDate IsEqual MostRecent |
+| [Patient Data Left] Right    | [Patient Data Right] Left    |
++------------------------------+------------------------------+
+| ViewPosition Contains RMLO   | ViewPosition Contains LMLO   |
+| StudyDate IsEqual MostRecent | StudyDate IsEqual MostRecent |
+| [Patient Data Left] Right    | [Patient Data Right] Left    |
++------------------------------+------------------------------+
+)"},
+        {"THORAX PA-LAT (S)", R"(
+Modality Contains CR
+BodyPartExamined Contains CHEST
++------------------------------+------------------------------+
+| ViewPosition IsEqual PA, AP  | ViewPosition NotEqual AP, PA |
+| StudyDate IsEqual MostRecent | StudyDate IsEqual MostRecent |
+| [Patient Data Left] Right    | [Patient Data Left] Right    |
++------------------------------+------------------------------+
+)"},
+        {"OLD-NEW-NEW-OLD (CR)", R"(
+Modality Contains CR
++------------------------------------+------------------------------------+
+| ProtocolName Contains AP, PA       | ProtocolName Contains AP, PA       |
+| StudyDate IsEqual SecondMostRecent | StudyDate IsEqual MostRecent       |
+| [Patient Data Left]                | [Patient Data Left]                |
++------------------------------------+------------------------------------+
++------------------------------------+------------------------------------+
+| ProtocolName Contains not AP, PA   | ProtocolName Contains not AP, PA   |
+| StudyDate IsEqual MostRecent       | StudyDate IsEqual SecondMostRecent |
+| [Patient Data Left] Right          | [Patient Data Left] Right          |
++------------------------------------+------------------------------------+
+)"},
+        {"OLD-NEW PA&LAT 2X2 (DX)(S)", R"(
+Modality Contains DX
++------------------------------------+------------------------------------+
+| ViewPosition IsEqual AP, PA        | ViewPosition NotEqual AP, PA       |
+| StudyDate IsEqual SecondMostRecent | StudyDate IsEqual SecondMostRecent |
+| [Patient Data Left]                | [Patient Data Left]                |
++------------------------------------+------------------------------------+
+| ViewPosition IsEqual AP, PA        | ViewPosition NotEqual AP, PA       |
+| StudyDate IsEqual MostRecent       | StudyDate IsEqual MostRecent       |
+| [Patient Data Left]                | [Patient Data Left]                |
++------------------------------------+------------------------------------+
+)"},
+        {"ScoutLines (CT)", R"(
+Modality Contains CT
++---------------------------------------+
+| Image Plane IsEqual CORONAL, SAGITTAL |
+| [CT] scout lines, no annotations      |
++---------------------------------------+
++---------------------------+
+| Image Plane IsEqual AXIAL |
+| [CT]                      |
++---------------------------+
+)"},
+        {"THORAX-MEDIASTINUM 1X2 (S)", R"(
+Modality Contains CT
++------------------------------+------------------------------+
+| StudyDate IsEqual MostRecent | StudyDate IsEqual MostRecent |
+| Image Plane IsEqual AXIAL    | Image Plane IsEqual AXIAL    |
+| [CT] -500/1500               | [CT] 40/500                  |
++------------------------------+------------------------------+
+)"},
+        {"ScoutLines (MR)", R"(
+Modality Contains MR
++----------------------------------+
+| Image Plane IsEqual CORONAL      |
+| [MR] scout lines, no annotations |
++----------------------------------+
+| Image Plane IsEqual SAGITTAL     |
+| [MR] scout lines, no annotations |
++----------------------------------+
++---------------------------+
+| Image Plane IsEqual AXIAL |
+| [MR]                      |
++---------------------------+
+)"},
+        {"ScoutLines 1x2 (MR) (S)", R"(
+Modality Contains MR
++-------------------------------------+-------------------------------------+
+| Image Plane IsEqual CORONAL         | Image Plane IsEqual AXIAL, SAGITTAL |
+| StudyDate IsEqual MostRecent        | StudyDate IsEqual MostRecent        |
+| [MR] scout lines, no annotations    | [MR]                                |
++-------------------------------------+-------------------------------------+
+)"},
+        {"T1-T2-PROTON 1X3 (S)", R"(
+Modality Contains MR
++------------------------------------+------------------------------------+------------------------------------+
+| RepetitionTime LessThan 1000       | RepetitionTime GreaterOrEqual 1000 | RepetitionTime GreaterOrEqual 1000 |
+| StudyDate IsEqual MostRecent       | EchoTime GreaterOrEqual 50         | EchoTime LessThan 50               |
+| [MR]                               | StudyDate IsEqual MostRecent       | StudyDate IsEqual MostRecent       |
+|                                    | [MR]                               | [MR]                               |
++------------------------------------+------------------------------------+------------------------------------+
+)"},
+        {"2 X 1", R"(
++------------------------------+
+| StudyDate IsEqual MostRecent |
+| []                           |
++------------------------------+
+| StudyDate IsEqual MostRecent |
+| []                           |
++------------------------------+
+)"},
+    };
+    Document document;
+    document.AddWindowLevel("CT-Mediastinum", 40, 500);
+    document.AddWindowLevel("CT-Lungs 1", -500, 1500);
+    document.CreateProtocols();
+    for (const auto& [name, picture] : pictures)
+        EXPECT_EQ(document.Draw(name), picture) << name;
+}
+
+// A preset that is missing is replaced by the one for the lungs, that one by the window of the image.
+TEST(BuiltInProtocols, TakeTheWindowsOfTheThoraxFromThePresets) {
+    struct Case {
+        std::vector<const char*> presets;
+        std::pair<double, double> lungs, mediastinum; // centre and width
+    };
+    const std::pair none(0.0, DMWindowLevel::NoWindow), wide(-500.0, 1500.0), narrow(40.0, 500.0);
+    const Case cases[] = {{{"CT-Lungs 1", "CT-Mediastinum"}, wide, narrow},
+                          {{"CT-Lungs 1", "CT-mediastinum"}, wide, wide},
+                          {{"CT-Mediastinum"}, none, narrow},
+                          {{}, none, none}};
+    for (const auto& [presets, lungs, mediastinum] : cases) {
+        Document document;
+        for (const std::string name : presets)
+            document.AddWindowLevel(name, name == "CT-Lungs 1" ? -500 : 40, name == "CT-Lungs 1" ? 1500 : 500);
+        document.CreateProtocols();
+        const auto getWindow = [&](const char* protocol, std::size_t monitor, std::size_t viewPort) {
+            const auto& state = document.protocols.GetHangingProtocolByName(protocol)
+                                    ->GetMonitor(monitor)
+                                    .GetViewPortAt(viewPort)
+                                    .mViewPortPresentationState;
+            EXPECT_EQ(state.GetWindowLevelPreset(), nullptr) << "it would follow later changes";
+            return std::pair(state.GetWindowLevel().GetCenter(), state.GetWindowLevel().GetWidth());
+        };
+        EXPECT_EQ(getWindow("THORAX-MEDIASTINUM", 0, 0), lungs) << presets.size();
+        EXPECT_EQ(getWindow("THORAX-MEDIASTINUM", 1, 0), mediastinum) << presets.size();
+        EXPECT_EQ(getWindow("THORAX-MEDIASTINUM 1X2 (S)", 0, 0), lungs) << presets.size();
+        EXPECT_EQ(getWindow("THORAX-MEDIASTINUM 1X2 (S)", 0, 1), mediastinum) << presets.size();
+    }
+}
+
+TEST(BuiltInProtocols, FillEveryMonitorWithAGrid) {
+    for (const std::size_t monitors : {0, 1, 3}) {
+        Document document;
+        document.CreateProtocols(monitors);
+        const auto* grid = document.protocols.GetHangingProtocolByName("1 X 2");
+        EXPECT_EQ(grid->GetNumberOfEnabledMonitors(), monitors);
+        for (const auto& monitor : grid->GetMonitors())
+            EXPECT_EQ(std::pair(monitor.mRows, monitor.mColumns), std::pair(1, 2));
+    }
+}
+
+TEST(BuiltInProtocols, ReferToTheOverlayConfigurationsThatExist) {
+    Document document;
+    document.configurations.RemoveAll();
+    for (const auto* name : {"Own", "ct", "MR"})
+        document.configurations.Add(std::make_unique<DMDicomOverlayConfiguration>(name));
+    document.CreateProtocols();
+    const auto getConfiguration = [&](const char* protocol) {
+        const auto& monitor = document.protocols.GetHangingProtocolByName(protocol)->GetMonitor(0);
+        return monitor.GetViewPortAt(0).mViewPortPresentationState.GetDicomOverlayConfiguration();
+    };
+    EXPECT_EQ(getConfiguration("CR"), document.configurations[0]) << "for everything";
+    EXPECT_EQ(getConfiguration("ScoutLines (CT)"), nullptr);
+    EXPECT_EQ(getConfiguration("T1-T2"), document.configurations[2]);
+    EXPECT_GT(document.configurations[2]->GetUseCount(), 0) << "it may not be removed";
+    document.protocols.RemoveAllHangingProtocols();
+    EXPECT_EQ(document.configurations[2]->GetUseCount(), 0);
+}
+
+TEST(BuiltInProtocols, AreTheSameAfterTheyWereStored) {
+    test::ClearSettings();
+    Document document, loaded;
+    document.AddWindowLevel("CT-Lungs 1", -500, 1500);
+    document.CreateProtocols(2);
+    const auto setting = [](Document& lists) {
+        return DMHangingProtocolManagerSetting(lists.protocols, lists.configurations, lists.presets);
+    };
+    ASSERT_TRUE(setting(document).Save());
+    const auto stored = test::StoredForm("HangingProtocolManager");
+
+    loaded.configurations.RemoveAll();
+    ASSERT_TRUE(DMWindowLevelManagerSetting(loaded.presets).Load());
+    ASSERT_TRUE(DMDicomOverlayConfigurationsSetting(loaded.configurations).Load());
+    ASSERT_TRUE(setting(loaded).Load());
+    const auto names = GetNames(document.protocols);
+    ASSERT_EQ(GetNames(loaded.protocols), names);
+    for (const auto& name : names)
+        EXPECT_EQ(loaded.Draw(name), document.Draw(name)) << name;
+    ASSERT_TRUE(setting(loaded).Save());
+    EXPECT_EQ(test::StoredForm("HangingProtocolManager"), stored) << "also in what the drawings do not show";
+}
