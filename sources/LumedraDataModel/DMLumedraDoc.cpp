@@ -107,7 +107,7 @@ void DMLumedraDoc::LoadHangingProtocols(DamagedSettings& damage) {
     if (!damage.Load(DMHangingProtocolManagerSetting::registryKey, [&] { return setting.Load(); })) {
         hangingProtocolManager.RemoveAllHangingProtocols();
         CreateDefaultHangingProtocols(hangingProtocolManager, overlayConfigurations, windowLevelManager,
-                                      static_cast<int>(platform::GetMonitors().size()));
+                                      platform::GetMonitors().size());
         hasBuiltInProtocols = true;
     }
     hangingProtocolManager.SelectHangingProtocol(0);

@@ -1,6 +1,9 @@
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 
+#include "DicomDataModel/DMDicomTreeElement.h"
 #include "LumedraDataModel/BuiltInProtocols/DrawHangingProtocol.h"
+#include "LumedraDataModel/CriteriaMatching.h"
+#include "LumedraDataModel/DefaultWindowLevels.h"
 #include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
 #include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
 #include "LumedraDataModel/Settings/DefaultDicomOverlayConfigurations.h"
@@ -16,11 +19,6 @@ using testing::ElementsAre;
 struct Document {
     Document() { CreateDefaultDicomOverlayConfigurations(configurations); }
 
-    void AddWindowLevel(const std::string& name, double centre, double width) {
-        auto preset = std::make_unique<DMWindowLevel>(centre, width);
-        preset->SetName(name);
-        presets.AddManagedObject(std::move(preset));
-    }
     void CreateProtocols(std::size_t usableMonitors = 1) {
         CreateDefaultHangingProtocols(protocols, configurations, presets, usableMonitors);
     }
@@ -216,41 +214,59 @@ Modality Contains MR
 )"},
     };
     Document document;
-    document.AddWindowLevel("CT-Mediastinum", 40, 500);
-    document.AddWindowLevel("CT-Lungs 1", -500, 1500);
+    CreateDefaultWindowLevels(document.presets);
     document.CreateProtocols();
     for (const auto& [name, picture] : pictures)
         EXPECT_EQ(document.Draw(name), picture) << name;
 }
 
-// A preset that is missing is replaced by the one for the lungs, that one by the window of the image.
-TEST(BuiltInProtocols, TakeTheWindowsOfTheThoraxFromThePresets) {
+TEST(BuiltInProtocols, TellMrSequencesByTheirTimes) {
     struct Case {
-        std::vector<const char*> presets;
-        std::pair<double, double> lungs, mediastinum; // centre and width
+        const char *repetitionTime, *echoTime;
+        std::size_t viewPort;
     };
-    const std::pair none(0.0, DMWindowLevel::NoWindow), wide(-500.0, 1500.0), narrow(40.0, 500.0);
-    const Case cases[] = {{{"CT-Lungs 1", "CT-Mediastinum"}, wide, narrow},
-                          {{"CT-Lungs 1", "CT-mediastinum"}, wide, wide},
-                          {{"CT-Mediastinum"}, none, narrow},
-                          {{}, none, none}};
-    for (const auto& [presets, lungs, mediastinum] : cases) {
+    const Case cases[] = {
+        {"450", "15", 0}, {"999.9", "102", 0}, {"4000", "102", 1}, {"1000", "50", 1}, {"4000", "15", 2}};
+    Document document;
+    document.CreateProtocols();
+    const auto& monitor = document.protocols.GetHangingProtocolByName("T1-T2-PROTON 1X3 (S)")->GetMonitor(0);
+    for (const auto& [repetitionTime, echoTime, expected] : cases) {
+        DMDicomTreeElement image(level::Image);
+        image.SetAttributeValue(tag::RepetitionTime, repetitionTime);
+        image.SetAttributeValue(tag::EchoTime, echoTime);
+        for (std::size_t index = 0; index < 3; ++index)
+            EXPECT_EQ(MatchCriteria(monitor.GetViewPortAt(index).mDisplayCriteria.GetCriteria(), {&image}, {}),
+                      index == expected)
+                << repetitionTime << "/" << echoTime << " in viewport " << index;
+    }
+}
+
+// The one for the lungs stands in for a missing one, and the window of the image for that.
+TEST(BuiltInProtocols, TakeTheWindowsOfTheThoraxFromThePresets) {
+    const DMWindowLevel none(0, DMWindowLevel::NoWindow), lungs(-500, 1500), mediastinum(40, 500);
+    struct Case {
+        const char *lungsName, *mediastinumName;
+        const DMWindowLevel &first, &second;
+    };
+    const Case cases[] = {{"CT-Lungs 1", "CT-Mediastinum", lungs, mediastinum},
+                          {"CT-Lungs 1", "CT-mediastinum", lungs, lungs},
+                          {"Lungs", "CT-Mediastinum", none, mediastinum},
+                          {"Lungs", "Mediastinum", none, none}};
+    for (const auto& [lungsName, mediastinumName, first, second] : cases) {
         Document document;
-        for (const std::string name : presets)
-            document.AddWindowLevel(name, name == "CT-Lungs 1" ? -500 : 40, name == "CT-Lungs 1" ? 1500 : 500);
+        for (const auto& [name, window] : {std::pair(lungsName, lungs), {mediastinumName, mediastinum}}) {
+            auto preset = std::make_unique<DMWindowLevel>(window);
+            preset->SetName(name);
+            document.presets.AddManagedObject(std::move(preset));
+        }
         document.CreateProtocols();
-        const auto getWindow = [&](const char* protocol, std::size_t monitor, std::size_t viewPort) {
-            const auto& state = document.protocols.GetHangingProtocolByName(protocol)
-                                    ->GetMonitor(monitor)
-                                    .GetViewPortAt(viewPort)
-                                    .mViewPortPresentationState;
-            EXPECT_EQ(state.GetWindowLevelPreset(), nullptr) << "it would follow later changes";
-            return std::pair(state.GetWindowLevel().GetCenter(), state.GetWindowLevel().GetWidth());
+        const auto& monitor = document.protocols.GetHangingProtocolByName("THORAX-MEDIASTINUM 1X2 (S)")->GetMonitor(0);
+        const auto getState = [&](std::size_t index) -> auto& {
+            return monitor.GetViewPortAt(index).mViewPortPresentationState;
         };
-        EXPECT_EQ(getWindow("THORAX-MEDIASTINUM", 0, 0), lungs) << presets.size();
-        EXPECT_EQ(getWindow("THORAX-MEDIASTINUM", 1, 0), mediastinum) << presets.size();
-        EXPECT_EQ(getWindow("THORAX-MEDIASTINUM 1X2 (S)", 0, 0), lungs) << presets.size();
-        EXPECT_EQ(getWindow("THORAX-MEDIASTINUM 1X2 (S)", 0, 1), mediastinum) << presets.size();
+        EXPECT_EQ(getState(0).GetWindowLevel(), first) << lungsName << ", " << mediastinumName;
+        EXPECT_EQ(getState(1).GetWindowLevel(), second) << lungsName << ", " << mediastinumName;
+        EXPECT_EQ(getState(0).GetWindowLevelPreset(), nullptr) << "later changes of the preset do not count";
     }
 }
 
@@ -286,7 +302,7 @@ TEST(BuiltInProtocols, ReferToTheOverlayConfigurationsThatExist) {
 TEST(BuiltInProtocols, AreTheSameAfterTheyWereStored) {
     test::ClearSettings();
     Document document, loaded;
-    document.AddWindowLevel("CT-Lungs 1", -500, 1500);
+    CreateDefaultWindowLevels(document.presets);
     document.CreateProtocols(2);
     const auto setting = [](Document& lists) {
         return DMHangingProtocolManagerSetting(lists.protocols, lists.configurations, lists.presets);
