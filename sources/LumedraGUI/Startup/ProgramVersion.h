@@ -1,0 +1,12 @@
+#pragma once
+
+#include "Platform/StringTable.h"
+
+#include <string>
+
+inline constexpr const char* programVersion = "2.0.1.15";
+
+// "Version 2.0.1.15"
+inline std::string GetVersionLine() {
+    return platform::LoadString(5301) + " " + programVersion;
+}
