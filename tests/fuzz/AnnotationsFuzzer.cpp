@@ -3,8 +3,14 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMCalibrationInfo.h"
+#include "StudyDataModel/DMFrameViewSetting.h"
 
 #include <cstdlib>
+
+// In place of the library's own: every text asks for these settings, and would spend most of the time on it.
+DMFrameViewSetting DMFrameViewSetting::Read() {
+    return {};
+}
 
 namespace {
 

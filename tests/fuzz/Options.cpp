@@ -1,4 +1,6 @@
 // What all fuzzers have in common.
+#include "LumedraInfrastructure/Log.h"
+
 #include <dcmtk/oflog/oflog.h>
 
 // Elements may claim more than there is memory: the toolkit copes with a refusal, as it has to elsewhere.
@@ -8,5 +10,6 @@ extern "C" const char* __asan_default_options() {
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
     OFLog::configure(OFLogger::OFF_LOG_LEVEL);
+    SetLogThreshold(LogLevel::Audit); // damaged data are no news here
     return 0;
 }
