@@ -252,7 +252,6 @@ std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {
 void DMImage::ReadAnnotations() {
     std::string records;
     GetInstanceProperty(tag::GraphAttribute, records, "");
-    // Set before any message, since other views may ask for it while that is shown.
     annotationsOverlay = std::make_shared<DMAnnotationsOverlay>(GetTransformation());
     DMAnnotationsOverlayParser parser(*annotationsOverlay);
     parser.Parse(records);
@@ -260,6 +259,10 @@ void DMImage::ReadAnnotations() {
     DMCalibrationInfo calibration;
     GetCalibration(calibration);
     annotationsOverlay->ApplyCalibration(calibration);
+
+    // Last, since other views may draw and save the annotations while a message is shown.
+    for (const std::string& message : parser.GetMessages())
+        platform::ShowMessageBox(message);
     if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
         platform::ShowMessageBox(platform::LoadString(3075));
     else if (parser.IsProsthesisRead() && calibration.noLengthUnit)

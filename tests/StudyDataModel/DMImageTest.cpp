@@ -241,15 +241,17 @@ TEST(DMImage, AnnotationsAreReadOnceAndOutliveTheImageWhereTheyAreShown) {
 }
 
 TEST(DMImage, TellsOnceWhyTemplatesCannotBeSeen) {
-    test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
-    for (const char* calibration : {"", "50", "0.3"}) {
+    test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
+    const std::string shown = "N\r\nY 0 0 0.0 '' 0 0 0.0 '' 0", missing = "N\r\nY 0 0 0.0 'X200,c,l,a,x' 0 0 0.0 '' 0";
+    for (const auto& [calibration, records] : {std::pair("", shown), {"50", shown}, {"0.3", shown}, {"", missing}}) {
         DMImage image;
-        Load(image, {{tag::PixPm, calibration}, {tag::GraphAttribute, "N\r\nY 0 0 0.0 '' 0 0 0.0 '' 0"}});
+        Load(image, {{tag::PixPm, calibration}, {tag::GraphAttribute, records.c_str()}});
         image.GetAnnotationsOverlay();
         image.GetAnnotationsOverlay();
     }
     EXPECT_THAT(boxes.Texts(),
-                ElementsAre(HasSubstr("no calibration information"), HasSubstr("does not specify a length unit")));
+                ElementsAre(HasSubstr("no calibration information"), HasSubstr("does not specify a length unit"),
+                            HasSubstr("Template has not been installed.")));
 }
 
 TEST(DMImage, OrientationReachesStateAndFrames) {

@@ -1,7 +1,6 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
 #include "LumedraInfrastructure/Log.h"
-#include "Platform/MessageBox.h"
 #include "StudyDataModel/Annotations/DMAngleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMArrowAnnotation.h"
@@ -95,14 +94,12 @@ bool DMAnnotationsOverlayParser::IsForeignRecord(std::string_view record) {
 
 void DMAnnotationsOverlayParser::Parse(std::string_view text) {
     prosthesisRead = false;
+    messages.clear();
     for (const std::string_view record : SplitRecords(text)) {
         auto annotation = ParseRecord(record);
         prosthesisRead |= annotation && annotation->GetType() == AnnotationType::OrthoProsthesis;
         overlay.AddAnnotation(std::move(annotation));
     }
-    // Only now: while a message is shown, the overlay may be saved.
-    for (const std::string& message : std::exchange(messages, {}))
-        platform::ShowMessageBox(message);
 }
 
 // Null for a record that stands for no annotation.
@@ -122,7 +119,6 @@ std::unique_ptr<DMAnnotation> DMAnnotationsOverlayParser::ParseRecord(std::strin
     }
 }
 
-// The user shall know why a planned prosthesis is not to be seen.
 void DMAnnotationsOverlayParser::ReportUnreadable(const DMException& exception) {
     const DMErrorCode& code = exception.GetErrorCode();
     if (code.GetModule() == DMOrthoTemplateErrorCode::module)

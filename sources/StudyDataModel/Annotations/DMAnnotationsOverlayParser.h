@@ -17,8 +17,10 @@ public:
     explicit DMAnnotationsOverlayParser(DMAnnotationsOverlay& target) : overlay(target) {}
 
     void Parse(std::string_view text); // adds the annotations to the overlay
-    // Of the last text. The templates of a prosthesis are shown on calibrated images only.
+    // Of the last text. The templates of a prosthesis are shown on calibrated images only; why others are not to be
+    // seen is for the user to know.
     bool IsProsthesisRead() const { return prosthesisRead; }
+    const std::vector<std::string>& GetMessages() const { return messages; }
 
     static std::vector<std::string_view> SplitRecords(std::string_view text);
     static bool IsForeignRecord(std::string_view record); // of a program that keeps its own records in the same text

@@ -5,7 +5,6 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/TemplateFolder.h"
 #include "StudyDataModel/DMOrthoTemplateManager.h"
-#include "Support/ScriptedMessageBoxes.h"
 
 #include <gmock/gmock.h>
 
@@ -76,16 +75,16 @@ TEST_F(ProsthesisTest, RecordsThatCannotBeShownAreKept) {
         {"Y 1 2", "Invalid or unsupported template annotation.\r\nThe annotation will not be visible.\n"},
     };
     for (const auto& [record, message] : cases) {
-        test::ScriptedMessageBoxes boxes{platform::IDOK};
         overlay.DeleteAll();
         parser.Parse(record);
-        EXPECT_THAT(boxes.Texts(), ElementsAre(message));
+        EXPECT_THAT(parser.GetMessages(), ElementsAre(message));
         EXPECT_FALSE(parser.IsProsthesisRead());
         EXPECT_EQ(Rewrite(overlay), std::string("\r\n") + record);
     }
-    // No fault of the templates: the user is not asked.
+    // No fault of the templates.
     overlay.DeleteAll();
     parser.Parse("Y 1 2 360.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0");
+    EXPECT_THAT(parser.GetMessages(), ElementsAre());
     EXPECT_EQ(Rewrite(overlay), "\r\nY 1 2 360.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0");
 }
 
