@@ -5,7 +5,6 @@
 #include "LumedraInfrastructure/DMException.h"
 
 void DMDicomCMove::CMove(DMDataset& identifiers, const std::string& destinationAeTitle) {
-    responseCount = 0;
     Perform(Effect::None, [&] { Move(identifiers, destinationAeTitle); });
 }
 
@@ -19,11 +18,13 @@ void DMDicomCMove::Move(DMDataset& identifiers, const std::string& destinationAe
     Send(request, &identifiers);
 
     DicomMessage answer;
+    responseCount = 0;
     do {
         answer = Receive();
         ReceiveDataset(answer); // the images that could not be sent
+        // Some archives leave the numbers out of the last answer.
+        responseCount = std::max(responseCount, answer.completedSuboperations + answer.warningSuboperations);
     } while (DICOM_PENDING_STATUS(answer.status));
-    responseCount = answer.completedSuboperations + answer.warningSuboperations;
     CheckDicomStatus(answer.status);
     const bool areAllSent = answer.failedSuboperations == 0 && (answer.status == 0 || answer.warningSuboperations > 0);
     if (!areAllSent)

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDicomConnectionPool.h"
 #include "DicomDataModel/DMDicomTaskSCP.h"
 #include "LumedraInfrastructure/Log.h"
+#include "Platform/UserInterfaceThread.h"
 
 #include <ranges>
 
@@ -62,13 +63,13 @@ bool DMDicomTasking::Stop() {
     for (const auto& pool : pools)
         pool->Stop();
     const auto end = Clock::now() + endTime;
-    while (true) {
+    bool haveEnded = false;
+    platform::WaitUntil([&] { // which serves those who need the user-interface thread to come to an end
         DMDicomConnectionPool::Instance().CancelAll(); // each time: an operation may open one connection after another
-        if (std::ranges::all_of(pools, [](const auto& pool) { return pool->WaitForEnd(50ms); }))
-            return true;
-        if (Clock::now() > end)
-            return false;
-    }
+        haveEnded = std::ranges::all_of(pools, [](const auto& pool) { return pool->WaitForEnd(0ms); });
+        return haveEnded || Clock::now() > end;
+    });
+    return haveEnded;
 }
 
 bool DMDicomTasking::PostRequest(DicomPostType type, std::unique_ptr<DMMethodRequest> request) {

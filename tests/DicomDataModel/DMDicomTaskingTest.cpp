@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDicomNetwork.h"
 #include "DicomDataModel/TestObserver.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "Platform/UserInterfaceThread.h"
 
 #include <functional>
 #include <future>
@@ -104,4 +105,16 @@ TEST_F(DMDicomTaskingTest, PostingNeverWaitsForTheThreads) {
     posts.wait();
     WaitForAll(DicomPostType::SingleSCU);
     EXPECT_EQ(done, 10000);
+}
+
+TEST_F(DMDicomTaskingTest, TheEndWaitsForWorkOnTheUserInterfaceThread) {
+    bool isDone = false;
+    std::promise<void> started;
+    Post(DicomPostType::SingleSCU, [&] {
+        started.set_value();
+        platform::RunOnUserInterfaceThread([&] { isDone = true; });
+    });
+    started.get_future().wait();
+    DMDicomTasking::DestroyInstance();
+    EXPECT_TRUE(isDone);
 }

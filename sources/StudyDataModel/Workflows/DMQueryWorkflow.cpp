@@ -70,8 +70,7 @@ std::string GetKey(const DMDicomTreeElement& element, std::uint32_t tag) {
 
 // What tells a patient from others: the ID or, without one, name and date of birth.
 QueryCriteria GetIdentity(const DMDicomTreeElement& patient) {
-    QueryCriteria identity;
-    AddQueryCriterion(identity, tag::PatientID, patient);
+    QueryCriteria identity{DMDicomAttribute(tag::PatientID, GetKey(patient, tag::PatientID))};
     if (identity.front().GetValue().empty())
         for (const auto tag : {tag::PatientName, tag::PatientBirthDate})
             identity.emplace_back(tag, GetKey(patient, tag));

@@ -2,9 +2,11 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomNetwork.h"
+#include "StudyDataModel/Workflows/DMCMoveObserver.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 
 #include <fstream>
+#include <thread>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -76,4 +78,17 @@ TEST_F(DMCMoveWorkflowTest, AnArchiveOfAnotherMakerSendsImagesToTheWorkstation) 
         EXPECT_THAT(Query(*image, Profile(location))->errors, IsEmpty());
         EXPECT_THAT(image->GetPixelData(), testing::Not(IsEmpty()));
     }
+}
+
+TEST(DMCMoveObserver, WaitsForALateImageUntilItIsCancelled) {
+    using namespace std::chrono_literals;
+    DMCMoveObserver observer;
+    std::stop_source stop;
+    EXPECT_EQ(observer.WaitForImage(1ms, stop.get_token()), nullptr);
+    std::thread archive([&] { observer.Finish(std::make_unique<DMDataset>()); });
+    EXPECT_NE(observer.WaitForImage(1h, stop.get_token()), nullptr);
+    archive.join();
+    std::thread user([&] { stop.request_stop(); });
+    EXPECT_EQ(observer.WaitForImage(1h, stop.get_token()), nullptr);
+    user.join();
 }
