@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QToolBar>
+
+#include <string>
+
+class QLineEdit;
+
+// A tool bar with a label and an edit box, from which the user starts a query: Enter, and also Esc, run the query's
+// command in the frame window around the bar, which then asks for the text.
+class DMQueryToolbar : public QToolBar {
+public:
+    explicit DMQueryToolbar(QWidget* parent = nullptr);
+
+    void CreateEditBox(unsigned command, const std::string& label);
+
+    bool HasFocus() const;
+    std::string GetQueryText() const; // empty when the user has left the box with Esc
+
+private:
+    bool eventFilter(QObject* object, QEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void RunQuery(bool cancel);
+
+    QLineEdit* edit = nullptr;
+    unsigned queryCommand = 0;
+    bool cancelled = false;
+};

@@ -1,0 +1,136 @@
+#include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/FrameWindow.h"
+#include "Platform/View.h"
+
+#include <QMouseEvent>
+
+#include <algorithm>
+
+DMThinFrameSplitterWnd::DMThinFrameSplitterWnd(int rowCount, int columnCount, bool isResizable, int width,
+                                               QWidget* parent)
+    : QWidget(parent),
+      rows(static_cast<std::size_t>(std::max(rowCount, 1))),
+      columns(static_cast<std::size_t>(std::max(columnCount, 1))),
+      panes(rows.size() * columns.size()),
+      resizable(isResizable),
+      barWidth(width) {
+    setMouseTracking(resizable);
+}
+
+int DMThinFrameSplitterWnd::GetSize(const Tracks& tracks, int index) {
+    return index >= 0 && index < static_cast<int>(tracks.size()) ? tracks[static_cast<std::size_t>(index)].size : 0;
+}
+
+void DMThinFrameSplitterWnd::SetRowHeight(int row, int height) {
+    rows.at(static_cast<std::size_t>(row)).ideal = std::max(height, 0);
+    RecalcLayout();
+}
+
+void DMThinFrameSplitterWnd::SetColumnWidth(int column, int width) {
+    columns.at(static_cast<std::size_t>(column)).ideal = std::max(width, 0);
+    RecalcLayout();
+}
+
+std::size_t DMThinFrameSplitterWnd::GetIndex(int row, int column) const {
+    if (row < 0 || row >= GetRowCount() || column < 0 || column >= GetColumnCount())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "The splitter has no such pane.\n");
+    return static_cast<std::size_t>(row) * columns.size() + static_cast<std::size_t>(column);
+}
+
+QWidget* DMThinFrameSplitterWnd::GetPane(int row, int column) const {
+    return panes[GetIndex(row, column)];
+}
+
+void DMThinFrameSplitterWnd::PlaceWindowInPane(int row, int column, QWidget* window) {
+    if (!window)
+        return;
+    const std::size_t index = GetIndex(row, column);
+    window->setParent(this);
+    panes[index] = window;
+    connect(window, &QObject::destroyed, this, [this, index, window] {
+        if (panes[index] == window)
+            panes[index] = nullptr;
+    });
+    RecalcLayout();
+    window->show();
+}
+
+bool DMThinFrameSplitterWnd::ReplaceView(int row, int column, const platform::ViewClass& viewClass) {
+    auto* old = dynamic_cast<platform::View*>(GetPane(row, column));
+    if (!old)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "There is no view in this pane.\n");
+    if (viewClass.IsKindOf(*old))
+        return false;
+
+    platform::FrameWindow* const frame = old->GetParentFrame();
+    platform::Document* const document = old->GetDocument();
+    const bool wasActive = frame && (!frame->GetActiveView() || frame->GetActiveView() == old);
+    delete old;
+    platform::View* const view = viewClass.Create({document, frame}, this);
+    PlaceWindowInPane(row, column, view);
+    if (wasActive)
+        frame->SetActiveView(view);
+    return true;
+}
+
+void DMThinFrameSplitterWnd::Arrange(Tracks& tracks, int available) const {
+    int start = 0;
+    for (Track& track : tracks) {
+        const int left = std::max(available - start, 0);
+        track.start = start;
+        track.size = &track == &tracks.back() ? left : std::min(track.ideal, left);
+        start += track.size + barWidth;
+    }
+}
+
+void DMThinFrameSplitterWnd::RecalcLayout() {
+    Arrange(rows, height());
+    Arrange(columns, width());
+    for (std::size_t row = 0; row < rows.size(); ++row)
+        for (std::size_t column = 0; column < columns.size(); ++column)
+            if (QWidget* pane = panes[row * columns.size() + column])
+                pane->setGeometry(columns[column].start, rows[row].start, columns[column].size, rows[row].size);
+}
+
+int DMThinFrameSplitterWnd::FindBar(const Tracks& tracks, int position) const {
+    for (std::size_t index = 0; resizable && index + 1 < tracks.size(); ++index) {
+        const int bar = tracks[index].start + tracks[index].size;
+        if (position >= bar && position < bar + barWidth)
+            return static_cast<int>(index);
+    }
+    return -1;
+}
+
+void DMThinFrameSplitterWnd::resizeEvent(QResizeEvent*) {
+    RecalcLayout();
+}
+
+void DMThinFrameSplitterWnd::mousePressEvent(QMouseEvent* event) {
+    draggedRow = FindBar(rows, event->pos().y());
+    draggedColumn = FindBar(columns, event->pos().x());
+}
+
+void DMThinFrameSplitterWnd::mouseMoveEvent(QMouseEvent* event) {
+    if (draggedRow >= 0)
+        SetRowHeight(draggedRow, event->pos().y() - rows[static_cast<std::size_t>(draggedRow)].start);
+    if (draggedColumn >= 0)
+        SetColumnWidth(draggedColumn, event->pos().x() - columns[static_cast<std::size_t>(draggedColumn)].start);
+    if (event->buttons() != Qt::NoButton)
+        return;
+
+    const bool row = FindBar(rows, event->pos().y()) >= 0;
+    const bool column = FindBar(columns, event->pos().x()) >= 0;
+    if (row && column)
+        setCursor(Qt::SizeAllCursor);
+    else if (row || column)
+        setCursor(row ? Qt::SplitVCursor : Qt::SplitHCursor);
+    else
+        unsetCursor();
+}
+
+void DMThinFrameSplitterWnd::mouseReleaseEvent(QMouseEvent*) {
+    draggedRow = -1;
+    draggedColumn = -1;
+}

@@ -1,0 +1,136 @@
+#include "LumedraGUI/Controls/DMProgressBar.h"
+#include "LumedraGUI/Controls/DMQueryToolbar.h"
+#include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "Platform/CommandIds.h"
+#include "Platform/FrameWindow.h"
+#include "Platform/View.h"
+#include "Support/Desktop.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QProgressBar>
+#include <QStatusBar>
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+constexpr unsigned queryCommand = 39028;
+
+class QueryFrame : public FrameWindow {
+public:
+    QueryFrame() {
+        toolbar = new DMQueryToolbar(this);
+        toolbar->CreateEditBox(queryCommand, "Patient ID:");
+        addToolBar(toolbar);
+    }
+    bool OnCmdMsg(unsigned id, int code, const std::any&) override {
+        if (id != queryCommand)
+            return false;
+        if (code != UpdateCommandState)
+            queries.push_back(toolbar->GetQueryText());
+        return true;
+    }
+
+    DMQueryToolbar* toolbar;
+    std::vector<std::string> queries;
+};
+
+class FirstView : public View {
+    using View::View;
+};
+class SecondView : public View {
+    using View::View;
+};
+
+} // namespace
+
+TEST(DMQueryToolbar, EnterAsksForTheTextAndEscForNothing) {
+    QueryFrame frame;
+    frame.show();
+    auto* const edit = frame.findChild<QLineEdit*>();
+    QTest::keyClicks(edit, "123");
+    QTest::keyClick(edit, Qt::Key_Return);
+    EXPECT_TRUE(frame.queries.empty()) << "the command runs after the key";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.queries.size() == 1; }));
+    EXPECT_EQ(edit->selectedText(), "123");
+    QTest::keyClick(edit, Qt::Key_Escape);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.queries.size() == 2; }));
+    EXPECT_EQ(frame.queries, (std::vector<std::string>{"123", ""}));
+    test::SavePicture(frame, "query-toolbar");
+}
+
+TEST(DMProgressBar, CountsForAllWindows) {
+    QStatusBar first, second;
+    DMProgressBar here(first, 40), there(second, 40);
+    EXPECT_TRUE(DMProgressBar::IsIdle());
+
+    DMProgressBar::Begin("Loading", 3);
+    here.Restart();
+    there.Restart();
+    EXPECT_FALSE(DMProgressBar::Step());
+    EXPECT_FALSE(DMProgressBar::IsAtLastStep());
+    EXPECT_FALSE(DMProgressBar::Step());
+    EXPECT_TRUE(DMProgressBar::IsAtLastStep());
+    for (DMProgressBar* bar : {&here, &there}) {
+        bar->Show(2);
+        bar->UpdateLayout();
+        EXPECT_EQ(bar->findChild<QLabel*>()->text(), "Loading( 2/3 )");
+        EXPECT_EQ(bar->findChild<QProgressBar*>()->maximum(), 3);
+    }
+    EXPECT_TRUE(DMProgressBar::Step());
+    here.End();
+    EXPECT_TRUE(here.isHidden());
+    EXPECT_TRUE(DMProgressBar::IsIdle());
+}
+
+TEST(DMThinFrameSplitterWnd, LastPanesTakeTheRoomThatIsLeft) {
+    DMThinFrameSplitterWnd splitter(2, 2);
+    auto* const corner = new QWidget;
+    splitter.PlaceWindowInPane(1, 1, corner);
+    splitter.resize(400, 300);
+    splitter.show();
+    splitter.SetColumnWidth(0, 100);
+    splitter.SetRowHeight(0, 50);
+    EXPECT_EQ(corner->geometry(), QRect(104, 54, 296, 246));
+    EXPECT_EQ(splitter.GetRowHeight(5), 0);
+
+    QTest::mousePress(&splitter, Qt::LeftButton, {}, {102, 10});
+    QTest::mouseMove(&splitter, {150, 10});
+    QTest::mouseRelease(&splitter, Qt::LeftButton, {}, {150, 10});
+    EXPECT_EQ(splitter.GetColumnWidth(0), 150);
+
+    splitter.resize(120, 300);
+    EXPECT_EQ(splitter.GetColumnWidth(0), 120);
+    EXPECT_EQ(splitter.GetColumnWidth(1), 0);
+}
+
+TEST(DMThinFrameSplitterWnd, FixedBarsStayWhereTheyAre) {
+    DMThinFrameSplitterWnd splitter(1, 2, false);
+    splitter.resize(400, 300);
+    splitter.show();
+    splitter.SetColumnWidth(0, 100);
+    QTest::mousePress(&splitter, Qt::LeftButton, {}, {102, 10});
+    QTest::mouseMove(&splitter, {150, 10});
+    EXPECT_EQ(splitter.GetColumnWidth(0), 100);
+}
+
+TEST(DMThinFrameSplitterWnd, ReplacedViewHandsOverItsDocumentAndTheFocusOfCommands) {
+    Document document;
+    FrameWindow frame;
+    auto* const splitter = new DMThinFrameSplitterWnd(1, 2);
+    frame.setCentralWidget(splitter);
+    View* const view = ViewClass::Of<FirstView>().Create({&document, &frame}, splitter);
+    splitter->PlaceWindowInPane(0, 0, view);
+    frame.SetActiveView(view);
+
+    EXPECT_FALSE(splitter->ReplaceView(0, 0, ViewClass::Of<FirstView>()));
+    EXPECT_TRUE(splitter->ReplaceView(0, 0, ViewClass::Of<SecondView>()));
+    auto* const next = dynamic_cast<SecondView*>(splitter->GetPane(0, 0));
+    ASSERT_TRUE(next);
+    EXPECT_EQ(frame.GetActiveView(), next);
+    EXPECT_EQ(document.GetViews(), std::vector<View*>{next});
+}
