@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Platform/KeyCodes.h"
+
+#include <string>
+
+// What people call a key, such as "NUM0", "F5" or "A"; empty for keys without a name.
+std::string GetKeyName(WORD key);
+
+// "Ctrl Alt " for the flags of an accelerator; empty when it stands for a character.
+std::string GetModifierText(BYTE flags);
+
+// Both together: "Ctrl Alt P".
+std::string GetKeyText(const platform::Accelerator& accelerator);
