@@ -61,6 +61,7 @@ public:
 
     // Archive operations. Each has an observer, which tells the main window of it.
     void SetMainWindow(const platform::WindowHandle& window) { mainWindow = window; }
+    const platform::WindowHandle& GetMainWindow() const { return mainWindow; }
     std::shared_ptr<DMLumedraDocObserver> CreateObserver();
     std::shared_ptr<DMLumedraDocObserver> GetLastObserver() const; // null when there is none
     // These take the last observer when none is given.

@@ -1,0 +1,110 @@
+#include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/DockingBars/MainWindowMessages.h"
+#include "LumedraGUI/Resources/KeyText.h"
+#include "Platform/CommandIds.h"
+#include "Platform/Picture.h"
+#include "Platform/StringTable.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr unsigned matchedProtocolsText = 5199;
+constexpr int folder = 0; // the only one
+
+// " (NUM0)" for the protocols that have a key.
+std::string GetKeySuffix(const platform::AcceleratorTable& accelerators, std::size_t place) {
+    const unsigned id = command::FirstHangingProtocolKey + static_cast<unsigned>(place);
+    if (id > command::LastHangingProtocolKey)
+        return {};
+    const auto found = std::find_if(accelerators.rbegin(), accelerators.rend(),
+                                    [&](const auto& accelerator) { return accelerator.command == id; });
+    return found == accelerators.rend() ? "" : " (" + GetKeyText(*found) + ")";
+}
+
+void RunApplicationCommand(unsigned id) {
+    if (platform::CommandTarget* application = platform::GetApplicationTarget())
+        application->OnCmdMsg(id);
+}
+
+} // namespace
+
+DMHangingProtocolsOutlookBarView::DMHangingProtocolsOutlookBarView(const platform::CreateContext& context,
+                                                                   QWidget* parent)
+    : DMOutlookBarView(context, parent) {
+    bar.onItemClicked = [this](int item) { ActivateClickedProtocol(item); };
+    bar.onEditItem = [this](int item) { EditProtocol(item); };
+}
+
+void DMHangingProtocolsOutlookBarView::OnUpdate(View*, int hint, platform::Payload*) {
+    if (!GetLumedraDocument().IsIdle())
+        return;
+    switch (hint) {
+    case hint::DocumentReady:
+    case hint::ElementsLoaded:
+    case hint::WorkListConfigured:
+    case hint::SelectionChanged:
+    case hint::AcceleratorsChanged:
+        ShowHangingProtocols(true);
+        break;
+    case hint::HangingProtocolsChanged:
+    case hint::ViewersShown:
+    case hint::LayoutChanged:
+        ShowHangingProtocols(false);
+        break;
+    case hint::HangingProtocolSelected:
+        SelectCurrentProtocol();
+        break;
+    case 0:
+    case hint::WorkListEmptied:
+        ShowNoProtocols();
+        break;
+    }
+}
+
+void DMHangingProtocolsOutlookBarView::ShowNoProtocols() {
+    bar.RemoveAllFolders();
+    names.clear();
+    bar.AddFolder(platform::LoadString(matchedProtocolsText));
+    bar.OpenFolder(folder);
+}
+
+void DMHangingProtocolsOutlookBarView::ShowHangingProtocols(bool selectFirst) {
+    constexpr unsigned largeImages = 5006;
+    ShowNoProtocols();
+    DMLumedraDoc& document = GetLumedraDocument();
+    const QIcon icon = platform::Picture(largeImages, 1).GetIcon();
+    const std::vector<DMHangingProtocol>& protocols = document.FindMatchingHangingProtocols(true);
+    for (const DMHangingProtocol& protocol : protocols) {
+        const std::string key = GetKeySuffix(document.GetDefaultAccelerator(), names.size());
+        bar.AddItem(folder, protocol.GetName() + key, icon);
+        names.push_back(protocol.GetName());
+    }
+    if (selectFirst && !protocols.empty())
+        document.SelectHangingProtocol(protocols.front());
+    RunApplicationCommand(command::RebuildHangingProtocolMenus);
+    SelectCurrentProtocol();
+}
+
+void DMHangingProtocolsOutlookBarView::SelectCurrentProtocol() {
+    const DMHangingProtocol* selected = GetLumedraDocument().GetSelectedHangingProtocol();
+    const auto found = selected ? std::ranges::find(names, selected->GetName()) : names.end();
+    bar.HighlightItem(folder, found == names.end() ? OutlookBar::none : static_cast<int>(found - names.begin()));
+}
+
+void DMHangingProtocolsOutlookBarView::ActivateClickedProtocol(int item) {
+    DMLumedraDoc& document = GetLumedraDocument();
+    document.GetHangingProtocolManager().SelectHangingProtocol(names.at(static_cast<std::size_t>(item)));
+    document.UpdateAllViews(this, hint::HangingProtocolSelected);
+    RunApplicationCommand(command::ViewImages);
+}
+
+void DMHangingProtocolsOutlookBarView::EditProtocol(int item) {
+    DMLumedraDoc& document = GetLumedraDocument();
+    const std::size_t index =
+        document.GetHangingProtocolManager().GetHangingProtocolIndex(names.at(static_cast<std::size_t>(item)));
+    platform::PostMessage(document.GetMainWindow(), message::EditHangingProtocol, index);
+}

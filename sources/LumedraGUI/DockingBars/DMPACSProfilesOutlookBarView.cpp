@@ -1,0 +1,128 @@
+#include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/DockingBars/MainWindowMessages.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/CommandIds.h"
+#include "Platform/Picture.h"
+
+#include <algorithm>
+
+namespace {
+
+// All windows open the folder that was opened last in any of them.
+int lastOpenedFolder = OutlookBar::none;
+
+QIcon GetProfileIcon(const DMPACSProfile& profile) {
+    constexpr unsigned largeImages = 5006;
+    return platform::Picture(largeImages, profile.IsAdHocQuery() ? 3 : 0).GetIcon();
+}
+
+void RunApplicationCommand(unsigned id) {
+    platform::CommandTarget* application = platform::GetApplicationTarget();
+    if (!application)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer to the apllication is not valid.\n");
+    application->OnCmdMsg(id);
+}
+
+} // namespace
+
+DMPACSProfilesOutlookBarView::DMPACSProfilesOutlookBarView(const platform::CreateContext& context, QWidget* parent)
+    : DMOutlookBarView(context, parent) {
+    bar.onItemClicked = [this](int item) { ActivateItemProfile(item); };
+    bar.onEditItem = [this](int item) { EditProfile(item); };
+    bar.onFolderOpened = [this](int folder) { OnFolderOpened(folder); };
+    bar.onFolderRenamed = [this](int folder, const std::string& name) {
+        DMLumedraDoc& document = GetLumedraDocument();
+        document.GetPACSProfileFolders().RenamePACSProfileFolder(folder, name);
+        document.UpdateAllViews(nullptr, hint::PACSProfilesChanged);
+    };
+}
+
+void DMPACSProfilesOutlookBarView::OnUpdate(View*, int hint, platform::Payload*) {
+    switch (hint) {
+    case 0:
+    case hint::ViewersShown:
+    case hint::DocumentReady:
+    case hint::PACSProfilesChanged:
+        ShowProfiles();
+        break;
+    case hint::WorkListOutdated:
+        ShowSelectedProfile();
+        break;
+    }
+}
+
+void DMPACSProfilesOutlookBarView::ShowProfiles() {
+    DMLumedraDoc& document = GetLumedraDocument();
+    const DMPACSProfile* selected = document.GetPACSProfileManager().GetSelectedProfile();
+    bar.RemoveAllFolders();
+    profiles.clear();
+    for (const auto& folder : document.GetPACSProfileFolders()) {
+        const int index = bar.AddFolder(folder->GetName());
+        profiles.push_back(folder->GetProfiles());
+        for (const DMPACSProfile* profile : profiles.back()) {
+            bar.AddItem(index, profile->GetName(), GetProfileIcon(*profile));
+            if (profile == selected)
+                lastOpenedFolder = index;
+        }
+    }
+    bar.OpenFolder(lastOpenedFolder);
+}
+
+void DMPACSProfilesOutlookBarView::ShowSelectedProfile() {
+    DMPACSProfileManager& manager = GetLumedraDocument().GetPACSProfileManager();
+    bar.HighlightItem(OutlookBar::none, OutlookBar::none);
+    if (manager.GetSelectedProfile() == manager.GetDefaultProfile())
+        return;
+    for (std::size_t folder = 0; folder < profiles.size(); ++folder) {
+        const auto found = std::ranges::find(profiles[folder], manager.GetSelectedProfile());
+        if (found == profiles[folder].end())
+            continue;
+        lastOpenedFolder = static_cast<int>(folder);
+        bar.OpenFolder(lastOpenedFolder);
+        bar.HighlightItem(lastOpenedFolder, static_cast<int>(found - profiles[folder].begin()));
+        return;
+    }
+}
+
+DMPACSProfile& DMPACSProfilesOutlookBarView::GetProfile(int item) const {
+    const int folder = bar.GetOpenFolder();
+    if (folder == OutlookBar::none || item < 0 ||
+        item >= static_cast<int>(profiles[static_cast<std::size_t>(folder)].size()))
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer to the PACS-profile is not valid.\n");
+    return *profiles[static_cast<std::size_t>(folder)][static_cast<std::size_t>(item)];
+}
+
+void DMPACSProfilesOutlookBarView::ActivateItemProfile(int item) {
+    DMPACSProfile& profile = GetProfile(item);
+    DMLumedraDoc& document = GetLumedraDocument();
+    RunApplicationCommand(command::CancelAllOperations);
+    if (profile.IsAdHocQuery()) {
+        platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
+                              reinterpret_cast<std::uintptr_t>(&profile));
+        return;
+    }
+    RunApplicationCommand(command::ClearImageDisplay);
+    if (profile.ShowsWorkListViewer())
+        RunApplicationCommand(command::RaiseWorkList);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
+    document.ActivatePACSProfile(&profile);
+    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
+}
+
+void DMPACSProfilesOutlookBarView::EditProfile(int item) {
+    platform::PostMessage(GetLumedraDocument().GetMainWindow(), message::EditPacsProfile,
+                          reinterpret_cast<std::uintptr_t>(&GetProfile(item)));
+}
+
+void DMPACSProfilesOutlookBarView::OnFolderOpened(int folder) {
+    lastOpenedFolder = folder;
+    DMLumedraDoc& document = GetLumedraDocument();
+    const auto& shown = profiles[static_cast<std::size_t>(folder)];
+    const auto selected = std::ranges::find(shown, document.GetPACSProfileManager().GetSelectedProfile());
+    if (selected != shown.end())
+        bar.HighlightItem(folder, static_cast<int>(selected - shown.begin()));
+    document.UpdateAllViews(this, hint::PACSProfilesChanged);
+}

@@ -1,0 +1,150 @@
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
+#include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
+#include "LumedraGUI/DockingBars/DMSizableControlBar.h"
+#include "LumedraGUI/DockingBars/MainWindowMessages.h"
+#include "Platform/CommandIds.h"
+#include "Platform/FrameWindow.h"
+#include "Support/Desktop.h"
+#include "Support/Waiting.h"
+
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace platform;
+using testing::ElementsAre;
+
+namespace {
+
+class RecordingApplication : public CommandTarget {
+public:
+    RecordingApplication() { SetApplicationTarget(this); }
+    ~RecordingApplication() override { SetApplicationTarget(nullptr); }
+    bool OnCmdMsg(unsigned id, int code, const std::any&) override {
+        if (code != UpdateCommandState)
+            commands.push_back(id);
+        return true;
+    }
+    std::vector<unsigned> commands;
+};
+
+class RecordingWindow : public MessageReceiver {
+public:
+    std::vector<Message> messages;
+
+private:
+    std::intptr_t OnMessage(const Message& message) override {
+        messages.push_back(message);
+        return 0;
+    }
+};
+
+class DockingBarsTest : public testing::Test {
+protected:
+    DockingBarsTest() {
+        document.OnNewDocument();
+        document.SetMainWindow(mainWindow.GetHandle());
+        frame.resize(300, 600);
+    }
+
+    void Click(QListWidget& list, int row) {
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualItemRect(list.item(row)).center());
+    }
+    QListWidget& OpenList() {
+        for (auto* list : bar->findChildren<QListWidget*>())
+            if (list->isVisible())
+                return *list;
+        throw std::runtime_error("no folder is open");
+    }
+    template <class View>
+    void ShowBar(const char* caption) {
+        bar = new DMSizableControlBar(frame, ViewClass::Of<View>(), &document, caption, 59397);
+        frame.addDockWidget(Qt::LeftDockWidgetArea, bar);
+        frame.InitialUpdate(true);
+    }
+
+    RecordingApplication application;
+    RecordingWindow mainWindow;
+    DMLumedraDoc document;
+    FrameWindow frame;
+    DMSizableControlBar* bar = nullptr;
+};
+
+} // namespace
+
+TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
+    ShowBar<DMPACSProfilesOutlookBarView>("PACS Profiles");
+    const auto& folder = *document.GetPACSProfileFolders()[0];
+    auto* const header = bar->findChildren<QPushButton*>().front();
+    if (!header->isChecked())
+        QTest::mouseClick(header, Qt::LeftButton);
+    ASSERT_EQ(OpenList().count(), static_cast<int>(folder.GetProfiles().size()));
+    test::SavePicture(frame, "pacs-profiles");
+
+    int adHoc = -1, ordinary = -1;
+    for (int row = 0; row < OpenList().count(); ++row)
+        (folder.GetProfiles()[static_cast<std::size_t>(row)]->IsAdHocQuery() ? adHoc : ordinary) = row;
+    ASSERT_GE(ordinary, 0);
+
+    Click(OpenList(), ordinary);
+    EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile(),
+              folder.GetProfiles()[static_cast<std::size_t>(ordinary)]);
+    EXPECT_EQ(OpenList().currentRow(), ordinary);
+    EXPECT_EQ(application.commands.front(), command::CancelAllOperations);
+    EXPECT_EQ(application.commands.at(1), command::ClearImageDisplay);
+
+    if (adHoc >= 0) {
+        application.commands.clear();
+        mainWindow.messages.clear();
+        Click(OpenList(), adHoc);
+        EXPECT_THAT(application.commands, ElementsAre(command::CancelAllOperations));
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return std::ranges::count(mainWindow.messages, message::AskCustomQuery, &Message::id) == 1; }));
+    }
+}
+
+TEST_F(DockingBarsTest, FolderIsRenamedInItsPlace) {
+    ShowBar<DMPACSProfilesOutlookBarView>("PACS Profiles");
+    auto* const header = bar->findChildren<QPushButton*>().front();
+    header->setFocus();
+    QTest::keyClick(header, Qt::Key_F2);
+    auto* const edit = bar->findChild<QLineEdit*>();
+    ASSERT_TRUE(edit);
+    edit->setText("Chest & Heart");
+    QTest::keyClick(edit, Qt::Key_Return);
+    EXPECT_EQ(document.GetPACSProfileFolders()[0]->GetName(), "Chest & Heart");
+}
+
+TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
+    auto series = std::make_unique<DMDicomTreeElement>(level::Series);
+    series->SetAttributeValue(tag::Modality, "CT");
+    auto study = std::make_unique<DMDicomTreeElement>(level::Study);
+    study->AddChild(std::move(series));
+    auto patient = std::make_unique<DMDicomTreeElement>(level::Patient);
+    patient->AddChild(std::move(study));
+    patient->SetSelected(true, false, true);
+    document.GetWorkList().AddChild(std::move(patient));
+
+    document.SetDefaultAccelerator({{FVIRTKEY, 96, command::FirstHangingProtocolKey}});
+    ShowBar<DMHangingProtocolsOutlookBarView>("Hanging Protocols");
+    document.UpdateAllViews(nullptr, hint::DocumentReady);
+    const auto& protocols = document.FindMatchingHangingProtocols(false);
+    ASSERT_GE(protocols.size(), 2u) << "the grids fit everything";
+    QListWidget& list = OpenList();
+    EXPECT_EQ(list.item(0)->text().toStdString(), protocols[0].GetName() + " (NUM0)");
+    EXPECT_EQ(list.item(1)->text().toStdString(), protocols[1].GetName());
+    EXPECT_EQ(list.currentRow(), 0);
+    EXPECT_TRUE(bar->findChildren<QPushButton*>().back()->isVisible()) << "the folder's name";
+    test::SavePicture(frame, "hanging-protocols");
+
+    application.commands.clear();
+    Click(list, 1);
+    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), protocols[1].GetName());
+    EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
+}
