@@ -90,12 +90,13 @@ bool DMRegistryRecord::Exchange(const std::string& name, std::vector<std::string
 }
 
 bool DMRegistryRecord::Exchange(const std::string& name, std::vector<DWORD>& member) {
-    std::vector<DWORD> numbers;
-    auto& exchanged = isLoading ? numbers : member;
-    DMRegistryDWORDVector persister(key + '\\' + name, name, exchanged, perUser);
-    const bool isDone = isLoading ? persister.ReadOrLog() : persister.Write();
+    std::vector<DWORD> loaded;
+    DMRegistryDWORDVector persister(key + '\\' + name, name, isLoading ? loaded : member, perUser);
+    const bool isDone = isLoading ? persister.Read() : persister.Write();
     if (isLoading && isDone)
-        member = std::move(numbers);
+        member = std::move(loaded);
+    else if (isLoading)
+        LogDamage(name, "the list is not complete");
     isComplete &= isDone;
     return isDone;
 }

@@ -2,26 +2,16 @@
 
 #include "LumedraDataModel/Settings/DMHangingProtocolSetting.h"
 #include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
-#include "LumedraInfrastructure/DMRegistry.h"
 #include "LumedraInfrastructure/DMRegistryManager.h"
-#include "Platform/MessageBox.h"
 
 bool DMHangingProtocolManagerSetting::Load() {
-    DMRegistry stored(registryKey, {}, true);
-    if (!stored.KeyExists())
-        return false;
     DMRegistryManager registry;
     for (const auto& configuration : overlayConfigurations)
         registry.RegisterObject(configuration.get());
     for (const auto& windowLevel : windowLevels.GetManagedObjects())
         registry.RegisterObject(windowLevel.get());
     registry.Load(registryKey, *this);
-    if (object.GetCount() > 0)
-        return true;
-    platform::ShowMessageBox("The settings hold no hanging protocols that can be read. The built-in ones are used.\n"
-                             "What was stored is kept under '" +
-                             stored.SetAside() + "'.");
-    return false;
+    return object.GetCount() > 0;
 }
 
 bool DMHangingProtocolManagerSetting::Save() {

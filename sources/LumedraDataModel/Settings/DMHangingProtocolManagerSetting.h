@@ -16,9 +16,7 @@ public:
                                     DMWindowLevelManager& windowLevels)
         : DMObjectSetting({}, &manager), overlayConfigurations(overlayConfigurations), windowLevels(windowLevels) {}
 
-    // In place of those in the manager. False when there is none to load: then the built-in ones are needed. A stored
-    // list without any is kept under another name, and the user is told.
-    bool Load() override;
+    bool Load() override; // in place of those in the manager; false when there is none then
     bool Save() override;
 
     std::unique_ptr<DMComplexSetting> CreateElementSetting(const std::string& name, DMNamedObject* element) override;
