@@ -36,8 +36,9 @@ LONG DMRegistryRecord::Update(const std::string& key, bool perUser, const Exchan
         exchange(record);
         result = record.isComplete ? transaction.Commit() : platform::ERROR_WRITE_FAULT;
     }
+    const bool isOrdinaryUser = !perUser && result == platform::ERROR_ACCESS_DENIED;
     if (result != platform::ERROR_SUCCESS)
-        LogTrace(result == platform::ERROR_ACCESS_DENIED ? LogLevel::Warn : LogLevel::Error,
+        LogTrace(isOrdinaryUser ? LogLevel::Warn : LogLevel::Error,
                  "The settings under '" + key + "' could not be stored and stay as they were (error " +
                      std::to_string(result) + ").\n");
     return result;

@@ -24,6 +24,9 @@ bool DMHangingProtocolManagerSetting::Save() {
 void DMHangingProtocolManagerSetting::ExchangeMembers() {
     ExchangeVector("mHangingProtocolVector");
     ExchangeInt(object.mSelectedHangingProtocolIndex, "mSelectedHangingProtocolIndex");
+    const bool isSelected = static_cast<std::size_t>(object.mSelectedHangingProtocolIndex) < object.GetCount();
+    if (GetMode() == Mode::WriteToObject && !isSelected)
+        object.mSelectedHangingProtocolIndex = 0;
 }
 
 std::unique_ptr<DMComplexSetting> DMHangingProtocolManagerSetting::CreateElementSetting(const std::string& name,

@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Settings/FindByName.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistryRecord.h"
+#include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 
 namespace {
@@ -92,9 +93,13 @@ bool DMPACSProfilesSetting::Save() {
 void DMPACSProfilesSetting::LoadSelection() {
     std::string name;
     const bool isStored = DMEasyPersist::ReadString(GetName(), selectionName, name, true);
-    if (isStored && manager.ProfileExists(name))
+    if (isStored && manager.ProfileExists(name)) {
         manager.SelectProfile(manager.GetProfileByName(name));
-    else if (manager.GetProfiles().GetCount() > 0)
+        return;
+    }
+    if (isStored)
+        LogTrace(LogLevel::Warn, "The selected PACS profile '" + name + "' no longer exists.\n");
+    if (manager.GetProfiles().GetCount() > 0)
         manager.SelectProfile(manager.GetProfileAt(0));
 }
 
