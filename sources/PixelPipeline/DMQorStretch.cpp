@@ -1,34 +1,29 @@
 #include "PixelPipeline/DMQorStretch.h"
 
-#include "PixelPipeline/DMGdiplusBitmap.h"
+#include "PixelPipeline/DMPixmap.h"
 #include "PixelPipeline/MagnifyBitmap.h"
+#include "PixelPipeline/PickPixels.h"
 #include "PixelPipeline/ShrinkBitmap.h"
-#include "Platform/Drawing.h"
 
 #include <algorithm>
 
-namespace {
-
-void TakeNearestPixels(const DMGdiplusBitmap& source, DMGdiplusBitmap& destination) {
-    const int width = destination.GetWidth(), height = destination.GetHeight();
-    const QImage scaled = platform::StretchNearest(source.GetGdiplusBitmap(),
-                                                   {0, 0, source.GetWidth(), source.GetHeight()}, {width, height});
-    for (int row = 0; row < height; ++row)
-        std::copy_n(scaled.constScanLine(row), width * destination.GetSamplesPerPixel(),
-                    destination.GetBits() + std::size_t{1} * row * destination.GetStride());
-}
-
-} // namespace
-
-void StretchBitmap(const DMGdiplusBitmap& source, DMGdiplusBitmap& destination) {
-    const bool isWider = destination.GetWidth() > source.GetWidth();
-    const bool isHigher = destination.GetHeight() > source.GetHeight();
-    const bool isSmaller = destination.GetWidth() < source.GetWidth() || destination.GetHeight() < source.GetHeight();
+void StretchBitmap(const DMPixmap& source, SIZE size, const RowTaker& take) {
+    const bool isWider = size.cx > source.GetWidth(), isHigher = size.cy > source.GetHeight();
+    const bool isSmaller = size.cx < source.GetWidth() || size.cy < source.GetHeight();
     const bool hasNeighbours = source.GetWidth() > 1 && source.GetHeight() > 1; // to interpolate between
     if (isWider != isHigher || (!isSmaller && !hasNeighbours))
-        TakeNearestPixels(source, destination);
+        PickPixels(source, size, take);
     else if (isSmaller)
-        ShrinkBitmap(source, destination);
+        ShrinkBitmap(source, size, take);
     else
-        MagnifyBitmap(source, destination);
+        MagnifyBitmap(source, size, take);
+}
+
+void StretchBitmap(const DMPixmap& source, DMPixmap& destination) {
+    const SIZE size{destination.GetWidth(), destination.GetHeight()};
+    std::uint8_t* const target = destination.GetBits();
+    StretchBitmap(source, size, [&](int row, const std::uint8_t* samples) {
+        std::copy_n(samples, size.cx * destination.GetSamplesPerPixel(),
+                    target + std::ptrdiff_t{row} * destination.GetStride());
+    });
 }

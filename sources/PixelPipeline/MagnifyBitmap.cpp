@@ -37,9 +37,9 @@ void Blend(std::span<const std::uint32_t> first, std::span<const std::uint32_t> 
 
 class Magnifier {
 public:
-    Magnifier(const DMPixmap& source, DMPixmap& destination);
+    Magnifier(const DMPixmap& source, SIZE size);
 
-    void DrawRows(int firstRow, int endRow) const;
+    void DrawRows(int firstRow, int endRow, const RowTaker& take) const;
 
 private:
     using Samples = std::vector<std::uint32_t>;
@@ -48,21 +48,21 @@ private:
     void WidenRow(int sourceRow, Samples& samples) const; // to the columns of the destination
 
     const DMPixmap& source;
-    DMPixmap& destination;
+    const SIZE size;                 // of the destination
     const std::uint32_t rowParts;    // of the distance between two rows
     const std::uint32_t columnParts; // of the distance between two columns
     const long double unit;          // rowParts * columnParts of it are 1 in 24 binary places
     std::vector<Place> columns;      // with the first sample of the column
 };
 
-Magnifier::Magnifier(const DMPixmap& source, DMPixmap& destination)
+Magnifier::Magnifier(const DMPixmap& source, SIZE size)
     : source(source),
-      destination(destination),
-      rowParts(destination.GetHeight() - 1),
-      columnParts(destination.GetWidth() - 1),
+      size(size),
+      rowParts(size.cy - 1),
+      columnParts(size.cx - 1),
       unit((1 << 24) / (static_cast<long double>(rowParts) * columnParts)) {
-    for (int column = 0; column < destination.GetWidth(); ++column) {
-        columns.push_back(FindPlace(column, destination.GetWidth(), source.GetWidth()));
+    for (int column = 0; column < size.cx; ++column) {
+        columns.push_back(FindPlace(column, size.cx, source.GetWidth()));
         columns.back().first *= source.GetSamplesPerPixel();
     }
 }
@@ -96,11 +96,12 @@ void Magnifier::WidenRow(int sourceRow, Samples& samples) const {
     }
 }
 
-void Magnifier::DrawRows(int firstRow, int endRow) const {
+void Magnifier::DrawRows(int firstRow, int endRow, const RowTaker& take) const {
     Samples first(columns.size() * source.GetSamplesPerPixel()), second(first.size());
+    std::vector<std::uint8_t> blended(first.size());
     int widenedRow = -2; // held by first; second holds the one after it
     for (int row = firstRow; row < endRow; ++row) {
-        const auto [sourceRow, distance] = FindPlace(row, destination.GetHeight(), source.GetHeight());
+        const auto [sourceRow, distance] = FindPlace(row, size.cy, source.GetHeight());
         if (sourceRow == widenedRow + 1)
             first.swap(second);
         else if (sourceRow != widenedRow)
@@ -109,15 +110,14 @@ void Magnifier::DrawRows(int firstRow, int endRow) const {
             WidenRow(sourceRow + 1, second);
         widenedRow = sourceRow;
 
-        std::uint8_t* const target = destination.GetBits() + std::ptrdiff_t{row} * destination.GetStride();
-        Blend(first, second, GetRowWeights(distance), target);
+        Blend(first, second, GetRowWeights(distance), blended.data());
+        take(row, blended.data());
     }
 }
 
 } // namespace
 
-void MagnifyBitmap(const DMPixmap& source, DMPixmap& destination) {
-    const Magnifier magnifier(source, destination);
-    ForEachBand(destination.GetHeight(), destination.GetWidth(),
-                [&](int firstRow, int endRow) { magnifier.DrawRows(firstRow, endRow); });
+void MagnifyBitmap(const DMPixmap& source, SIZE size, const RowTaker& take) {
+    const Magnifier magnifier(source, size);
+    ForEachBand(size.cy, size.cx, [&](int firstRow, int endRow) { magnifier.DrawRows(firstRow, endRow, take); });
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "PixelPipeline/RowTaker.h"
+#include "Platform/Types.h"
+
 class DMPixmap;
 
 // Interpolates between the pixels of the smaller bitmap, which needs two rows and columns at least. The outermost
 // pixels of both lie upon each other.
-void MagnifyBitmap(const DMPixmap& source, DMPixmap& destination);
+void MagnifyBitmap(const DMPixmap& source, SIZE size, const RowTaker& take);

@@ -18,14 +18,14 @@ namespace {
 // Gets the mean of what a pixel covers from the sum of its samples, each times its area.
 class AreaMean {
 public:
-    AreaMean(const DMPixmap& source, const DMPixmap& destination) {
+    AreaMean(const DMPixmap& source, SIZE size) {
         const std::int64_t area = std::int64_t{source.GetWidth()} * source.GetHeight();
-        if (IsRounded(source, destination)) {
+        if (IsRounded(source, size)) {
             share = 1.0 / static_cast<double>(area);
             half = static_cast<double>(area) / 2 + 0.25; // the quarter makes up for the inexact share
             return;
         }
-        const std::uint64_t newArea = std::uint64_t(destination.GetWidth()) * destination.GetHeight();
+        const std::uint64_t newArea = std::uint64_t(size.cx) * size.cy;
         constexpr int fractionBits = 24;
         shift = std::min<int>(std::bit_width(newArea) - 1, 31 - fractionBits);
         share = static_cast<double>((std::int64_t{1} << (fractionBits + shift)) / area) / (1 << fractionBits);
@@ -37,7 +37,7 @@ public:
 
 private:
     // The means of large pictures are rounded. Those of small ones are cut off, which may make them a shade darker.
-    static bool IsRounded(const DMPixmap& source, const DMPixmap& destination) {
+    static bool IsRounded(const DMPixmap& source, SIZE size) {
         constexpr std::int64_t mostGrayPixels = 8'388'607, mostColourPixels = 16'843'009;
         if (source.GetSamplesPerPixel() > 1)
             return std::int64_t{source.GetWidth()} * source.GetHeight() > mostColourPixels;
@@ -45,9 +45,7 @@ private:
             return static_cast<std::int64_t>(static_cast<float>(extent) / static_cast<float>(newExtent) + 0.999f) *
                    newExtent;
         };
-        return roundUp(source.GetWidth(), destination.GetWidth()) *
-                   roundUp(source.GetHeight(), destination.GetHeight()) >
-               mostGrayPixels;
+        return roundUp(source.GetWidth(), size.cx) * roundUp(source.GetHeight(), size.cy) > mostGrayPixels;
     }
 
     int shift = 0;
@@ -57,9 +55,9 @@ private:
 
 class Shrinker {
 public:
-    Shrinker(const DMPixmap& source, DMPixmap& destination);
+    Shrinker(const DMPixmap& source, SIZE size);
 
-    void DrawRows(int firstRow, int endRow) const;
+    void DrawRows(int firstRow, int endRow, const RowTaker& take) const;
 
 private:
     // The right edge of a pixel of the destination, which cuts a pixel of the source.
@@ -72,23 +70,21 @@ private:
     void CutRow(std::span<const std::uint32_t> columnSums, std::uint8_t* target) const;
 
     const DMPixmap& source;
-    DMPixmap& destination;
+    const SIZE size; // of the destination
     const AreaMean mean;
     std::vector<Edge> edges;
 };
 
-Shrinker::Shrinker(const DMPixmap& source, DMPixmap& destination)
-    : source(source), destination(destination), mean(source, destination) {
-    const int pixelWidth = destination.GetWidth();
-    for (std::int64_t column = 1; column <= destination.GetWidth(); ++column) {
-        const auto [pixel, share] = std::lldiv(column * source.GetWidth(), pixelWidth);
+Shrinker::Shrinker(const DMPixmap& source, SIZE size) : source(source), size(size), mean(source, size) {
+    for (std::int64_t column = 1; column <= size.cx; ++column) {
+        const auto [pixel, share] = std::lldiv(column * source.GetWidth(), size.cx);
         edges.push_back({static_cast<int>(pixel) * source.GetSamplesPerPixel(), share});
     }
 }
 
 // Adds up what the row of the destination covers of each column, times its height.
 void Shrinker::SumColumns(int row, std::span<std::uint32_t> sums) const {
-    const std::int64_t pixelHeight = destination.GetHeight();
+    const std::int64_t pixelHeight = size.cy;
     const std::int64_t top = std::int64_t{row} * source.GetHeight(), bottom = top + source.GetHeight();
     const int sampleCount = source.GetWidth() * source.GetSamplesPerPixel();
     std::ranges::fill(sums, 0);
@@ -104,7 +100,7 @@ void Shrinker::SumColumns(int row, std::span<std::uint32_t> sums) const {
 // Of one sample of each pixel; the span begins with that of the first one.
 void Shrinker::CutRow(std::span<const std::uint32_t> columnSums, std::uint8_t* target) const {
     const int samplesPerPixel = source.GetSamplesPerPixel();
-    const std::int64_t pixelWidth = destination.GetWidth();
+    const std::int64_t pixelWidth = size.cx;
     const AreaMean localMean = mean; // which the target cannot overwrite, as far as the compiler knows
     std::int64_t sum = 0;
     int i = 0;
@@ -118,22 +114,23 @@ void Shrinker::CutRow(std::span<const std::uint32_t> columnSums, std::uint8_t* t
     }
 }
 
-void Shrinker::DrawRows(int firstRow, int endRow) const {
+void Shrinker::DrawRows(int firstRow, int endRow, const RowTaker& take) const {
     const int samplesPerPixel = source.GetSamplesPerPixel();
     std::vector<std::uint32_t> columnSums((source.GetWidth() + 1) * samplesPerPixel); // the last edge cuts nothing
+    std::vector<std::uint8_t> samples(std::size_t{1} * size.cx * samplesPerPixel);
     for (int row = firstRow; row < endRow; ++row) {
         SumColumns(row, columnSums);
-        std::uint8_t* const target = destination.GetBits() + std::ptrdiff_t{row} * destination.GetStride();
         for (int sample = 0; sample < samplesPerPixel; ++sample)
-            CutRow(std::span(columnSums).subspan(sample), target + sample);
+            CutRow(std::span(columnSums).subspan(sample), samples.data() + sample);
+        take(row, samples.data());
     }
 }
 
 } // namespace
 
-void ShrinkBitmap(const DMPixmap& source, DMPixmap& destination) {
-    const Shrinker shrinker(source, destination);
-    const int sourceRowsPerRow = source.GetHeight() / destination.GetHeight() + 1;
-    ForEachBand(destination.GetHeight(), source.GetWidth() * sourceRowsPerRow,
-                [&](int firstRow, int endRow) { shrinker.DrawRows(firstRow, endRow); });
+void ShrinkBitmap(const DMPixmap& source, SIZE size, const RowTaker& take) {
+    const Shrinker shrinker(source, size);
+    const int sourceRowsPerRow = source.GetHeight() / size.cy + 1;
+    ForEachBand(size.cy, source.GetWidth() * sourceRowsPerRow,
+                [&](int firstRow, int endRow) { shrinker.DrawRows(firstRow, endRow, take); });
 }

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <numbers>
 
 namespace platform {
@@ -15,11 +14,24 @@ namespace {
 
 bool DrawsSinglePixels(const QPainter& painter) {
     return painter.pen().style() == Qt::SolidLine && painter.pen().widthF() <= 1 &&
-           painter.transform().type() <= QTransform::TxTranslate;
+           painter.deviceTransform().type() <= QTransform::TxTranslate;
 }
 
-// The pixels from a point up to, not including, another one.
-void TraceLine(POINT from, POINT to, QList<QPoint>& pixels) {
+// Which of the steps from a coordinate to another one lead to places between the limits.
+struct StepRange {
+    std::int64_t first;
+    std::int64_t end;
+};
+
+StepRange FindVisibleSteps(LONG from, LONG to, LONG lowest, LONG end) {
+    const std::int64_t steps = std::abs(std::int64_t{to} - from);
+    const std::int64_t before = from <= to ? std::int64_t{lowest} - from : std::int64_t{from} - (end - 1);
+    const std::int64_t until = from <= to ? std::int64_t{end} - from : std::int64_t{from} - (lowest - 1);
+    return {std::max<std::int64_t>(before, 0), std::min(until, steps)};
+}
+
+// The pixels from a point up to, not including, another one. Of long lines most may lie outside.
+void TraceLine(POINT from, POINT to, const RECT& visible, QList<QPoint>& pixels) {
     const std::int64_t width = std::int64_t{to.x} - from.x;
     const std::int64_t height = std::int64_t{to.y} - from.y;
     const std::int64_t steps = std::max(std::abs(width), std::abs(height));
@@ -27,7 +39,9 @@ void TraceLine(POINT from, POINT to, QList<QPoint>& pixels) {
         const std::int64_t doubled = 2 * length * step + (length < 0 ? -steps : steps);
         return static_cast<int>(doubled / (2 * steps));
     };
-    for (std::int64_t step = 0; step < steps; ++step)
+    const auto [first, end] = std::abs(width) == steps ? FindVisibleSteps(from.x, to.x, visible.left, visible.right)
+                                                       : FindVisibleSteps(from.y, to.y, visible.top, visible.bottom);
+    for (std::int64_t step = first; step < end; ++step)
         pixels.append({from.x + part(width, step), from.y + part(height, step)});
 }
 
@@ -41,29 +55,6 @@ double AngleOf(POINT point, const RECT& rect) {
     const double x = (2.0 * point.x - rect.left - rect.right) / rect.Width();
     const double y = (2.0 * point.y - rect.top - rect.bottom) / rect.Height();
     return std::atan2(-y, x) * 180 / std::numbers::pi;
-}
-
-template <int bytes>
-void CopyRow(const uchar* source, const std::vector<int>& offsets, uchar* target) {
-    for (const int offset : offsets) {
-        std::memcpy(target, source + offset, bytes);
-        target += bytes;
-    }
-}
-
-using RowCopier = void (*)(const uchar*, const std::vector<int>&, uchar*);
-
-RowCopier GetRowCopier(int bytesPerPixel) {
-    switch (bytesPerPixel) {
-    case 1:
-        return CopyRow<1>;
-    case 2:
-        return CopyRow<2>;
-    case 3:
-        return CopyRow<3>;
-    default:
-        return CopyRow<4>;
-    }
 }
 
 } // namespace
@@ -90,6 +81,10 @@ RECT ToRect(const QRect& rect) {
     return {rect.x(), rect.y(), rect.x() + rect.width(), rect.y() + rect.height()};
 }
 
+RECT GetVisibleRect(const QPainter& painter) {
+    return ToRect(painter.transform().inverted().mapRect(painter.viewport()));
+}
+
 QPen MakePen(COLORREF color, int width, Qt::PenStyle style) {
     return {ToQColor(color), static_cast<qreal>(std::max(width, 1)), style, Qt::RoundCap, Qt::RoundJoin};
 }
@@ -102,8 +97,9 @@ void DrawLine(QPainter& painter, POINT from, POINT to) {
 void DrawPolyline(QPainter& painter, std::span<const POINT> points) {
     QList<QPoint> traced;
     if (DrawsSinglePixels(painter)) {
+        const RECT visible = GetVisibleRect(painter);
         for (std::size_t i = 1; i < points.size(); ++i)
-            TraceLine(points[i - 1], points[i], traced);
+            TraceLine(points[i - 1], points[i], visible, traced);
         painter.drawPoints(traced.constData(), static_cast<int>(traced.size()));
         return;
     }
@@ -146,29 +142,8 @@ void DrawText(QPainter& painter, const std::string& text, const RECT& rect, cons
     painter.drawText(ToQRect(rect), static_cast<int>(format.alignment) | lines, shown);
 }
 
-QImage StretchNearest(const QImage& source, const RECT& part, SIZE size) {
-    QImage result(size.cx, size.cy, source.format());
-    result.setColorTable(source.colorTable());
-    if (result.isNull() || part.IsEmpty())
-        return result;
-
-    const int bytesPerPixel = source.depth() / 8;
-    std::vector<int> offsets(size.cx);
-    for (int x = 0; x < size.cx; ++x)
-        offsets[x] = static_cast<int>(part.left + std::int64_t{x} * part.Width() / size.cx) * bytesPerPixel;
-
-    const RowCopier copyRow = GetRowCopier(bytesPerPixel);
-    int previousRow = -1;
-    for (int y = 0; y < size.cy; ++y) {
-        const int row = static_cast<int>(part.top + std::int64_t{y} * part.Height() / size.cy);
-        uchar* const target = result.scanLine(y);
-        if (row == previousRow)
-            std::memcpy(target, target - result.bytesPerLine(), static_cast<std::size_t>(size.cx) * bytesPerPixel);
-        else
-            copyRow(source.constScanLine(row), offsets, target);
-        previousRow = row;
-    }
-    return result;
+void DrawText(QPainter& painter, const std::string& text, POINT corner) {
+    painter.drawText(corner.x, corner.y, 0, 0, Qt::TextSingleLine | Qt::TextDontClip, QString::fromStdString(text));
 }
 
 } // namespace platform

@@ -3,7 +3,6 @@
 #include "Platform/Types.h"
 
 #include <QColor>
-#include <QImage>
 #include <QPen>
 #include <QRect>
 
@@ -22,6 +21,9 @@ COLORREF ToColorRef(const QColor& color);
 COLORREF ToGray(COLORREF color);
 QRect ToQRect(const RECT& rect);
 RECT ToRect(const QRect& rect);
+
+// All that the painter's device can show, in the painter's coordinates.
+RECT GetVisibleRect(const QPainter& painter);
 
 // A pen of width 0 is one pixel wide. Wide lines have round ends.
 QPen MakePen(COLORREF color, int width = 0, Qt::PenStyle style = Qt::SolidLine);
@@ -46,9 +48,7 @@ struct TextFormat {
 
 // In the painter's font and pen colour, cut off at the rectangle. "&" stands for itself.
 void DrawText(QPainter& painter, const std::string& text, const RECT& rect, const TextFormat& format = {});
-
-// Scales a part of the source to the size, in its own pixel format. Column x of w shows source column x * width / w,
-// rounded down; rows likewise. The part must lie within the source.
-QImage StretchNearest(const QImage& source, const RECT& part, SIZE size);
+// One line with its top left corner at the point, however long it is.
+void DrawText(QPainter& painter, const std::string& text, POINT corner);
 
 } // namespace platform

@@ -62,6 +62,30 @@ TEST(Drawing, LinesEndBeforeTheirLastPixelInEveryDirection) {
               "....#\n");
 }
 
+TEST(Drawing, LongLinesKeepTheirPlaceInTheVisiblePart) {
+    constexpr int far = 1'000'000'000;
+    const auto draw = [](POINT from, POINT to) {
+        return Draw({5, 4}, [&](QPainter& painter) {
+            painter.translate(1, 0);
+            DrawLine(painter, from, to);
+        });
+    };
+    EXPECT_EQ(draw({-far, 1}, {far, 1}), ".....\n"
+                                         "#####\n"
+                                         ".....\n"
+                                         ".....\n");
+    const std::string diagonal = ".#...\n"
+                                 "..#..\n"
+                                 "...#.\n"
+                                 "....#\n";
+    EXPECT_EQ(draw({-far, -far}, {far, far}), diagonal);
+    EXPECT_EQ(draw({far, far}, {-far, -far}), diagonal);
+    EXPECT_EQ(draw({3, far}, {3, 2}), ".....\n"
+                                      ".....\n"
+                                      ".....\n"
+                                      "....#\n");
+}
+
 TEST(Drawing, PolylinesAreOpenAndWithoutGapsAtTheirPoints) {
     EXPECT_EQ(Draw({5, 4},
                    [](QPainter& painter) {
@@ -142,27 +166,6 @@ TEST(Drawing, TextsShowAmpersandsAndKeepToTheirPlace) {
     EXPECT_LE(drawText(wide, {}).right(), 179);
     EXPECT_LT(drawText(wide, {.ellipsis = true}).right(), 179) << "The dots have room behind them.";
     EXPECT_GT(drawText("mmm mmm mmm mmm mmm mmm", {.wordBreak = true}).height(), 20);
-}
-
-TEST(Drawing, StretchTakesTheSourcePixelRoundedDown) {
-    QImage source(5, 2, QImage::Format_Grayscale8);
-    for (int y = 0; y < 2; ++y) {
-        for (int x = 0; x < 5; ++x)
-            source.scanLine(y)[x] = static_cast<uchar>(10 * y + x);
-    }
-    const auto getRow = [](const QImage& image, int y) {
-        return std::vector<int>(image.constScanLine(y), image.constScanLine(y) + image.width());
-    };
-    const QImage smaller = StretchNearest(source, {0, 0, 5, 2}, {3, 1});
-    EXPECT_EQ(getRow(smaller, 0), (std::vector<int>{0, 1, 3}));
-    const QImage larger = StretchNearest(source, {1, 0, 4, 2}, {6, 4});
-    EXPECT_EQ(getRow(larger, 1), (std::vector<int>{1, 1, 2, 2, 3, 3}));
-    EXPECT_EQ(getRow(larger, 2), (std::vector<int>{11, 11, 12, 12, 13, 13}));
-
-    for (const auto format : {QImage::Format_BGR888, QImage::Format_RGB32, QImage::Format_Indexed8}) {
-        const QImage colour = StretchNearest(source.convertToFormat(format), {0, 0, 5, 2}, {10, 2});
-        EXPECT_EQ(colour.pixel(9, 1), qRgb(14, 14, 14)) << format;
-    }
 }
 
 TEST(Drawing, ColoursKeepRedInTheLowestByte) {

@@ -85,12 +85,12 @@ void DMAnnotation::ResetTextOffset() {
     Recalculate();
 }
 
-COLORREF DMAnnotation::GetOutlineColor() const {
+COLORREF DMAnnotation::GetOutlineColor(COLORREF inside) {
     constexpr COLORREF black = 0;
     constexpr COLORREF lightGrey = 0xC8C8C8;
-    const auto red = static_cast<float>(color & 0xff);
-    const auto green = static_cast<float>(color >> 8 & 0xff);
-    const auto blue = static_cast<float>(color >> 16 & 0xff);
+    const auto red = static_cast<float>(inside & 0xff);
+    const auto green = static_cast<float>(inside >> 8 & 0xff);
+    const auto blue = static_cast<float>(inside >> 16 & 0xff);
     const float brightness = 1.1F * blue + 1.9F * green + 1.5F * red;
     return brightness > 350 ? black : lightGrey;
 }

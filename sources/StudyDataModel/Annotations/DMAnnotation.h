@@ -87,7 +87,8 @@ public:
     COLORREF GetSelectedColor() const { return selectedColor; }
     void SetSelectedColor(COLORREF value);
     COLORREF GetShownColor() const { return selected ? selectedColor : color; }
-    COLORREF GetOutlineColor() const; // black around bright colours, light grey around dark ones
+    COLORREF GetOutlineColor() const { return GetOutlineColor(color); }
+    static COLORREF GetOutlineColor(COLORREF inside); // black around bright colours, light grey around dark ones
     double GetLineThickness() const { return lineThickness; }
     void SetLineThickness(double value);
     bool IsSelected() const { return selected; }

@@ -1,0 +1,17 @@
+#include "ImageViewer/VideoOutputs/DMVideoOutput.h"
+
+#include "Platform/Drawing.h"
+
+#include <QPainter>
+
+void DMVideoOutput::SetScale(float newZoomFactor, double newPixelAspectRatio) {
+    zoomFactor = newZoomFactor;
+    pixelAspectRatio = newPixelAspectRatio;
+}
+
+void DMVideoOutput::DrawLine(QPainter& device, POINT from, POINT to) const {
+    constexpr COLORREF green = RGB(80, 190, 80);
+    constexpr int width = 7;
+    device.setPen(platform::MakePen(options.gray ? platform::ToGray(green) : green, width));
+    platform::DrawLine(device, from, to);
+}

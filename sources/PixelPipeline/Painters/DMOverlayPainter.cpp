@@ -1,0 +1,207 @@
+#include "PixelPipeline/Painters/DMOverlayPainter.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMAngleMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMArrowAnnotation.h"
+#include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMCircleMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMHipMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Annotations/DMRatioMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMRectAreaMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMScoutLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
+
+#include <functional>
+#include <map>
+
+namespace {
+
+using Painter = DMOverlayPainter;
+
+void PaintArrowHead(Painter& painter, const DMArrowHeadAnnotation& head) {
+    painter.DrawLine(head.GetFirstBarb());
+    painter.DrawLine(head.GetSecondBarb());
+}
+
+void PaintArrow(Painter& painter, const DMArrowAnnotation& arrow) {
+    painter.DrawLine(arrow);
+    PaintArrowHead(painter, arrow.GetHead());
+}
+
+// The longest side lies on top.
+void PaintScoutLine(Painter& painter, const DMScoutLineAnnotation& scoutLine) {
+    for (const DMLineAnnotation* side : scoutLine.GetSides())
+        if (side != scoutLine.GetLongestSide())
+            painter.DrawLine(*side);
+    painter.DrawLine(*scoutLine.GetLongestSide());
+}
+
+void PaintMediaReferenceLine(Painter& painter, const DMMediaReferenceLineAnnotation& reference) {
+    painter.DrawParallel(reference.GetLines());
+}
+
+void PaintLongitudinalAxis(Painter& painter, const DMLongitudinalAxisAnnotation& axis) {
+    painter.DrawLine(axis.GetFirstLine());
+    painter.DrawLine(axis.GetSecondLine());
+    painter.DrawParallel(axis.GetAxis());
+}
+
+void PaintPolygon(Painter& painter, const DMPolygonAnnotation& polygon) {
+    const DMPolygonAnnotation* const polygons[] = {&polygon};
+    painter.DrawPolygons(polygons);
+}
+
+void PaintOrthoTemplate(Painter& painter, const DMOrthoTemplateAnnotation& outline) {
+    if (!outline.IsCalibratedInLength())
+        return;
+    std::vector<const DMPolygonAnnotation*> polygons;
+    for (const auto& polygon : outline.GetPolygons())
+        polygons.push_back(polygon.get());
+    painter.DrawPolygons(polygons);
+}
+
+void PaintOrthoProsthesis(Painter& painter, const DMOrthoProsthesisAnnotation& prosthesis) {
+    for (int index = 0; index < prosthesis.GetComponentCount(); ++index)
+        if (const auto* component = prosthesis.GetComponent(index); component && component->IsSelectable())
+            PaintOrthoTemplate(painter, *component);
+}
+
+// Angles and ratios are measured between two lines.
+template <class Measurement>
+void PaintTwoLines(Painter& painter, const Measurement& measurement) {
+    painter.DrawLine(measurement.GetFirstLine());
+    painter.DrawLine(measurement.GetSecondLine());
+    painter.DrawText(measurement.GetLabel());
+}
+
+void PaintLength(Painter& painter, const DMLengthMeasurementAnnotation& length) {
+    painter.DrawLine(length.GetLine());
+    PaintArrowHead(painter, length.GetFirstArrowHead());
+    PaintArrowHead(painter, length.GetSecondArrowHead());
+    painter.DrawText(length.GetLabel());
+}
+
+void PaintCalibration(Painter& painter, const DMCalibrateMeasurementAnnotation& calibration) {
+    painter.DrawLine(calibration.GetLine());
+    painter.DrawText(calibration.GetLabel());
+}
+
+void PaintCircleMeasurement(Painter& painter, const DMCircleMeasurementAnnotation& measurement) {
+    painter.DrawCircle(measurement.GetCircle());
+    painter.DrawText(measurement.GetLabel());
+}
+
+void PaintRectArea(Painter& painter, const DMRectAreaMeasurementAnnotation& area) {
+    painter.DrawRectangle(area.GetRectangle());
+    painter.DrawText(area.GetLabel());
+}
+
+void PaintHip(Painter& painter, const DMHipMeasurementAnnotation& hip) {
+    for (int index = 0; index < 3; ++index)
+        painter.DrawLine(hip.GetLine(index));
+    painter.DrawText(hip.GetFirstLabel());
+    painter.DrawText(hip.GetSecondLabel());
+}
+
+void PaintTotalHip(Painter& painter, const DMTotalHipMeasurementAnnotation& hips) {
+    PaintMediaReferenceLine(painter, hips.GetReferenceLine());
+    for (const auto* side : {&hips.GetLeftSide(), &hips.GetRightSide()}) {
+        painter.DrawCircle(side->centre);
+        PaintLongitudinalAxis(painter, side->axis);
+        for (const auto* length : {&side->offset, &side->medialDistance, &side->d1, &side->d2.GetLengthMeasurement()})
+            PaintLength(painter, *length);
+    }
+}
+
+// The part of the circle that the opening line cuts off is only thought.
+void PaintCupCircle(Painter& painter, const DMCupWearMeasurementAnnotation& wear) {
+    painter.DrawLine(*wear.GetCupOpeningLine());
+    if (const auto opening = wear.GetCupOpeningPoints())
+        painter.DrawArc(*wear.GetCupCircle(), opening->first, opening->second);
+    else
+        painter.DrawCircle(*wear.GetCupCircle());
+}
+
+void PaintCupWear(Painter& painter, const DMCupWearMeasurementAnnotation& wear) {
+    if (wear.HasCupEllipse()) {
+        painter.DrawBestEllipse(*wear.GetHeadEllipse());
+        painter.DrawBestEllipse(*wear.GetCupEllipse());
+    } else {
+        painter.DrawCircle(*wear.GetHeadCircle());
+        if (wear.GetCupOpeningLine())
+            PaintCupCircle(painter, wear);
+        else
+            painter.DrawCircle(*wear.GetCupCircle()); // the user has yet to draw the line
+    }
+    PaintLength(painter, wear.GetWearLine());
+}
+
+// What an operation paints
+template <class Annotation>
+const Annotation* GetSubject(void (Painter::*)(const Annotation&));
+template <class Annotation>
+const Annotation* GetSubject(void (*)(Painter&, const Annotation&));
+
+template <auto operation>
+void Paint(Painter& painter, const DMAnnotation& annotation) {
+    const auto* subject = dynamic_cast<decltype(GetSubject(operation))>(&annotation);
+    if (!subject)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid pointer.\n");
+    std::invoke(operation, painter, *subject);
+}
+
+// Types that are missing are not to be seen, or only as parts of others.
+const std::map<AnnotationType, void (*)(Painter&, const DMAnnotation&)> operations{
+    {AnnotationType::ScoutLine, Paint<PaintScoutLine>},
+    {AnnotationType::Line, Paint<&Painter::DrawLine>},
+    {AnnotationType::ExtendedLine, Paint<&Painter::DrawLine>},
+    {AnnotationType::Arrow, Paint<PaintArrow>},
+    {AnnotationType::Circle, Paint<&Painter::DrawCircle>},
+    {AnnotationType::Rectangle, Paint<&Painter::DrawRectangle>},
+    {AnnotationType::Text, Paint<&Painter::DrawText>},
+    {AnnotationType::FixedText, Paint<&Painter::DrawText>},
+    {AnnotationType::Polygon, Paint<PaintPolygon>},
+    {AnnotationType::OrthoTemplate, Paint<PaintOrthoTemplate>},
+    {AnnotationType::MediaReferenceLine, Paint<PaintMediaReferenceLine>},
+    {AnnotationType::Perpendicular, Paint<&Painter::DrawParallel>},
+    {AnnotationType::LongitudinalAxis, Paint<PaintLongitudinalAxis>},
+    {AnnotationType::Ellipse, Paint<&Painter::DrawBestEllipse>},
+    {AnnotationType::Parallel, Paint<&Painter::DrawParallel>},
+    {AnnotationType::OrthoProsthesis, Paint<PaintOrthoProsthesis>},
+    {AnnotationType::AngleMeasurement, Paint<PaintTwoLines<DMAngleMeasurementAnnotation>>},
+    {AnnotationType::LengthMeasurement, Paint<PaintLength>},
+    {AnnotationType::CurveMeasurement, Paint<PaintCircleMeasurement>},
+    {AnnotationType::CalibrateCircleMeasurement, Paint<PaintCircleMeasurement>},
+    {AnnotationType::CalibrateMeasurement, Paint<PaintCalibration>},
+    {AnnotationType::RectAreaMeasurement, Paint<PaintRectArea>},
+    {AnnotationType::CircAreaMeasurement, Paint<PaintCircleMeasurement>},
+    {AnnotationType::CupWearMeasurement, Paint<PaintCupWear>},
+    {AnnotationType::TotalHipMeasurement, Paint<PaintTotalHip>},
+    {AnnotationType::RatioMeasurement, Paint<PaintTwoLines<DMRatioMeasurementAnnotation>>},
+    {AnnotationType::HipMeasurement, Paint<PaintHip>},
+};
+
+// A picture that moves with the mouse has none.
+bool ShowsHandles(const DMAnnotation& annotation) {
+    const int current = annotation.GetCurrentAdjustmentPoint();
+    const bool isGrabbed = current >= 0 && current < annotation.GetAdjustmentPointCount();
+    return annotation.IsAdjustable() && (annotation.IsHot() || isGrabbed) && annotation.GetTextOffset() == POINT{};
+}
+
+} // namespace
+
+void DMOverlayPainter::PaintOverlay(const DMOverlay& overlay) {
+    for (const auto& annotation : overlay.GetAnnotationList())
+        if (annotation->IsSelectable())
+            PaintAnnotation(*annotation);
+}
+
+void DMOverlayPainter::PaintAnnotation(const DMAnnotation& annotation) {
+    if (const auto found = operations.find(annotation.GetType()); found != operations.end())
+        found->second(*this, annotation);
+    if (ShowsHandles(annotation))
+        DrawAdjustmentPoints(annotation);
+}

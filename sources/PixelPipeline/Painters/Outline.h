@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Platform/Types.h"
+
+#include <functional>
+#include <optional>
+
+class QPainter;
+
+// Has a shape or text drawn in its colour. One that has an outline is drawn four times around its place before, so that
+// it is seen on any ground.
+void DrawWithOutline(QPainter& device, COLORREF color, std::optional<COLORREF> outlineColor,
+                     const std::function<void()>& draw, int penWidth = 1);

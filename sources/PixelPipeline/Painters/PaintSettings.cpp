@@ -1,0 +1,47 @@
+#include "PixelPipeline/Painters/PaintSettings.h"
+
+#include "LumedraInfrastructure/Conversions.h"
+#include "Platform/Drawing.h"
+#include "StudyDataModel/Annotations/DMAnnotation.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include <algorithm>
+
+POINT PaintSettings::ImageToDevice(const DMAnnotation& annotation, const DMVector2d& point) const {
+    const DMVector2d place = point + DMVector2d(annotation.GetTextOffset());
+    const PointF shown = state.GetTransformationWithoutAspectRatio().ImageToDisplay(
+        {static_cast<float>(place.x), static_cast<float>(place.y)});
+    constexpr float farAway = 1e8F; // damaged annotations lie anywhere
+    return PointFToPoint({std::clamp(shown.x + static_cast<float>(offset.x), -farAway, farAway),
+                          std::clamp(shown.y + static_cast<float>(offset.y), -farAway, farAway)});
+}
+
+RECT PaintSettings::DeviceToImage(const RECT& rect) const {
+    const RECT shown{rect.left - offset.x, rect.top - offset.y, rect.right - offset.x, rect.bottom - offset.y};
+    return RectFToRect(state.GetTransformationWithoutAspectRatio().DisplayToImageRect(RectToRectF(shown)));
+}
+
+COLORREF PaintSettings::GetColor(const DMAnnotation& annotation) const {
+    return ToShownColor(annotation.IsSelected() ? annotation.GetSelectedColor()
+                                                : overrideColor.value_or(annotation.GetColor()));
+}
+
+COLORREF PaintSettings::GetOutlineColor(const DMAnnotation& annotation) const {
+    return ToShownColor(DMAnnotation::GetOutlineColor(overrideColor.value_or(annotation.GetColor())));
+}
+
+std::optional<COLORREF> PaintSettings::FindOutlineColor(const DMAnnotation& annotation) const {
+    const bool isOutlined =
+        outlineMode == OutlineMode::AsAnnotated ? annotation.IsOutlined() : outlineMode == OutlineMode::All;
+    return isOutlined ? std::optional(GetOutlineColor(annotation)) : std::nullopt;
+}
+
+int PaintSettings::GetPenWidth(const DMAnnotation& annotation) const {
+    return static_cast<int>(overrideLineThickness.value_or(annotation.GetLineThickness()));
+}
+
+COLORREF PaintSettings::ToShownColor(COLORREF color) const {
+    if (monochrome)
+        return 0;
+    return state.GetOutputFlag() ? platform::ToGray(color) : color;
+}

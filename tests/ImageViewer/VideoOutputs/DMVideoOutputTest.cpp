@@ -1,0 +1,137 @@
+#include "ImageViewer/VideoOutputs/DMFastVideoOutput.h"
+#include "ImageViewer/VideoOutputs/DMGdiplusVideoOutput.h"
+#include "ImageViewer/VideoOutputs/SmallFrame.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMLineAnnotation.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr RECT window{0, 0, 100, 80};
+
+template <class Output>
+class EachOutput : public testing::Test {
+protected:
+    EachOutput() { output.CreateBackBuffer(window); }
+
+    QRgb GetPixel(int x, int y) { return Show(output, window).pixel(x, y); }
+
+    Output output;
+};
+
+using Outputs = testing::Types<DMGdiVideoOutput, DMGdiplusVideoOutput, DMFastVideoOutput>;
+TYPED_TEST_SUITE(EachOutput, Outputs);
+
+constexpr QRgb black = qRgb(0, 0, 0), green = qRgb(0, 255, 0);
+
+std::shared_ptr<DMOverlay> MakeLine(OverlayType type, POINT from, POINT to) {
+    auto overlay = std::make_shared<DMOverlay>(type);
+    overlay->AddAnnotation(std::make_unique<DMLineAnnotation>(from, to, true));
+    return overlay;
+}
+
+} // namespace
+
+TYPED_TEST(EachOutput, ShowsTheFrameInItsOwnSizeAtZoom1) {
+    auto& output = this->output;
+    output.SetScale(1, 1);
+    output.DrawBitmap(MakeFrame(40, 30, 1, [](int x, int y) { return 5 * x + y; }), {70, -10, 110, 20});
+    output.FillOutsideImage({70, -10, 110, 20}, window);
+    const QImage shown = Show(output, window);
+    EXPECT_EQ(shown.pixel(70, 0), qRgb(10, 10, 10));
+    EXPECT_EQ(shown.pixel(99, 19), qRgb(174, 174, 174));
+    EXPECT_EQ(shown.pixel(69, 0), black);
+    EXPECT_EQ(shown.pixel(99, 20), black);
+    EXPECT_EQ(Show(output, window), shown) << "as often as the window paints";
+}
+
+TYPED_TEST(EachOutput, TurnsColoursToGrayWhenAsked) {
+    auto& output = this->output;
+    output.SetScale(1, 1);
+    const auto frame = MakeFrame(2, 2, 3, [](int i, int) { return 30 * (i % 3) + 10; }); // blue 10, green 40, red 70
+    output.DrawBitmap(frame, {10, 10, 12, 12});
+    EXPECT_EQ(this->GetPixel(11, 11), qRgb(70, 40, 10));
+    output.SetDrawOptions({.gray = true});
+    output.DrawBitmap(frame, {10, 10, 12, 12});
+    EXPECT_EQ(this->GetPixel(11, 11), qRgb(40, 40, 40));
+}
+
+TYPED_TEST(EachOutput, ScalesUnevenPixelsAlsoAtZoom1) {
+    auto& output = this->output;
+    output.SetScale(1, 2);
+    output.DrawBitmap(MakeFrame(10, 10, 1, [](int, int) { return 200; }), {0, 0, 10, 20});
+    EXPECT_NEAR(qRed(this->GetPixel(5, 19)), 200, 1);
+}
+
+TYPED_TEST(EachOutput, PutsOverlaysAndBorderOnTop) {
+    auto& output = this->output;
+    DMViewPortPresentationState state;
+    state.SetOverlay(OverlayType::Annotations, MakeLine(OverlayType::Annotations, {10, 10}, {50, 10}));
+    state.SetOverlay(OverlayType::Position, MakeLine(OverlayType::Position, {10, 20}, {50, 20}));
+    output.SetScale(1, 1);
+    const auto frame = MakeFrame(100, 80, 1, [](int, int) { return 60; });
+    output.DrawBitmap(frame, window);
+    output.DrawOverlaySet(state, window, {2, 2, 98, 78}, false);
+    output.DrawViewportBorder(RGB(250, 250, 250), 2);
+    QImage shown = Show(output, window);
+    EXPECT_EQ(shown.pixel(30, 12), green);
+    EXPECT_EQ(shown.pixel(30, 22), green);
+    for (const QPoint corner : {QPoint(0, 0), QPoint(1, 78), QPoint(99, 79), QPoint(98, 1)})
+        EXPECT_EQ(shown.pixel(corner), qRgb(250, 250, 250));
+    EXPECT_EQ(shown.pixel(2, 2), qRgb(60, 60, 60));
+
+    output.DrawBitmap(frame, window);
+    EXPECT_EQ(this->GetPixel(30, 12), qRgb(60, 60, 60)) << "A new frame brings its own overlays.";
+    output.DrawOverlaySet(state, window, {2, 2, 98, 78}, true);
+    shown = Show(output, window);
+    EXPECT_EQ(shown.pixel(30, 12), black);
+    EXPECT_EQ(shown.pixel(30, 22), qRgb(60, 60, 60)) << "Letters have no place in monochrome.";
+}
+
+TYPED_TEST(EachOutput, LeadsTheWayToAnImageOutside) {
+    auto& output = this->output;
+    output.SetDrawOptions({.gray = true});
+    output.FillOutsideImage({}, window);
+    output.DrawLineToBackBuffer({50, 40}, {500, 40});
+    const QImage shown = Show(output, window);
+    int thickness = 0;
+    for (int y = 0; y < 80; ++y)
+        thickness += shown.pixel(80, y) == qRgb(144, 144, 144);
+    EXPECT_EQ(thickness, 7);
+    EXPECT_EQ(shown.pixel(20, 40), black);
+    output.Clear();
+    EXPECT_EQ(this->GetPixel(80, 40), black);
+}
+
+TYPED_TEST(EachOutput, RefusesWhatItCannotDraw) {
+    auto& output = this->output;
+    EXPECT_THROW(output.DrawBitmap(DMGdiplusBitmap(), window), DMException);
+    output.DrawBitmap(MakeFrame(5, 5, 1, [](int, int) { return 9; }), {10, 10, 10, 20});
+    EXPECT_EQ(this->GetPixel(10, 15), black);
+
+    TypeParam fresh;
+    EXPECT_FALSE(fresh.IsBackBufferValid());
+    EXPECT_EQ(Show(fresh, window).pixel(50, 50), black) << "A window may paint before anything has been drawn.";
+}
+
+TEST(DMVideoOutput, KindsDifferInHowTheyScale) {
+    const auto stripes = MakeFrame(80, 80, 1, [](int x, int) { return x % 2 * 200; });
+    const auto getShade = [&](auto output, const DMVideoOutput::DrawOptions& options, RECT place) {
+        output->SetDrawOptions(options);
+        output->SetScale(0.5, 1);
+        output->CreateBackBuffer(window);
+        output->DrawBitmap(stripes, place);
+        return qRed(Show(*output, window).pixel(11, 11));
+    };
+    const RECT smaller{0, 0, 40, 40}, larger{0, 0, 400, 400};
+    EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {}, smaller), 0);
+    EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {.resample = true}, smaller), 99);
+    EXPECT_EQ(getShade(std::make_unique<DMGdiplusVideoOutput>(), {}, smaller), 99);
+    EXPECT_EQ(getShade(std::make_unique<DMGdiplusVideoOutput>(), {.scaling = Scaling::Nearest}, smaller), 0);
+    EXPECT_EQ(getShade(std::make_unique<DMFastVideoOutput>(), {.scaling = Scaling::Nearest}, smaller), 99);
+    EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {.scaling = Scaling::Nearest}, larger), 0);
+    EXPECT_NEAR(getShade(std::make_unique<DMGdiVideoOutput>(), {}, larger), 40, 6);
+}

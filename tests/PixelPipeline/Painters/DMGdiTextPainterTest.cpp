@@ -1,0 +1,123 @@
+#include "PixelPipeline/Painters/DMGdiTextPainter.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "PixelPipeline/Painters/Canvas.h"
+#include "Platform/Fonts.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Tells the texts instead of drawing them.
+class TextReader : public DMTextPainter {
+public:
+    using DMTextPainter::DMTextPainter;
+    std::string text;
+
+protected:
+    void DrawTextAnnotation(const DMTextAnnotation&) override {}
+    void DrawFixedText(const DMFixedTextAnnotation& annotation) override { text = GetFixedText(annotation); }
+};
+
+} // namespace
+
+TEST(DMTextPainter, ShowsTheWindowAsItIs) {
+    DMViewPortPresentationState state;
+    TextReader reader(PaintSettings{state, {}, {}});
+    const DMFixedTextAnnotation centre("old", TextAlignment::Left, {}, tag::WindowCenter, true);
+    const DMFixedTextAnnotation width("old", TextAlignment::Left, {}, tag::WindowWidth, true);
+    for (const auto& [value, shown] : {std::pair{-600.0, "-600"}, {39.5, "40"}, {-39.5, "-40"}}) {
+        state.SetWindowLevel(value, 1500.4);
+        reader.DrawText(centre);
+        EXPECT_EQ(reader.text, std::string("WC: ") + shown);
+    }
+    reader.DrawText(width);
+    EXPECT_EQ(reader.text, "WW: 1500");
+}
+
+TEST(DMGdiTextPainter, TextsGrowWithThePictureAndTellWhereTheyAre) {
+    DMTextAnnotation text("12.5 mm", {100, 50}, true);
+    Canvas canvas(800, 800);
+    canvas.state.SetZoomFactor(2);
+    canvas.settings.offset = {10, 10};
+    const auto getHeight = [&](RECT imageRect) {
+        canvas.settings.imageRect = imageRect;
+        canvas.Paint(text);
+        return text.GetBoundingRect().Height() * 2;
+    };
+    LOGFONT description = text.GetLogFont();
+    description.lfHeight = 24;
+    text.SetLogFont(description);
+    EXPECT_NEAR(getHeight({0, 0, 400, 400}), 24, 2);
+    EXPECT_NEAR(getHeight({0, 0, 800, 1000}), 48, 2);
+    EXPECT_NEAR(getHeight({0, 0, 200, 800}), 12, 2);
+
+    const RECT place = text.GetBoundingRect();
+    EXPECT_EQ(place.left, 100);
+    EXPECT_EQ(place.top, 50);
+    const RECT painted = canvas.GetPainted();
+    EXPECT_NEAR(painted.left, 210, 3);
+    EXPECT_GE(painted.top, 110);
+
+    getHeight({0, 0, 2, 2});
+    EXPECT_EQ(canvas.GetPainted(), RECT{}) << "no letter is that small";
+    EXPECT_EQ(text.GetBoundingRect(), place);
+    text.SetTextOffset({30, 40});
+    getHeight({0, 0, 400, 400});
+    EXPECT_EQ(text.GetBoundingRect().left, 130);
+}
+
+TEST(DMGdiTextPainter, FixedTextsKeepTheirPlaceInThePicture) {
+    struct Place {
+        TextAlignment alignment;
+        PointF position;
+        int left;
+    };
+    Canvas canvas(400, 400);
+    canvas.settings.imageRect = {100, 100, 300, 300};
+    const int width = platform::MeasureText(platform::ToQFont({.lfHeight = 10, .lfFaceName = "Verdana"}), "HHHH").cx;
+    for (const auto& [alignment, position, left] :
+         {Place{TextAlignment::Left, {0.1F, 0.2F}, 120}, Place{TextAlignment::Centered, {0.5F, 0.2F}, 200 - width / 2},
+          Place{TextAlignment::Right, {0.9F, 0.2F}, 280 - width}}) {
+        DMFixedTextAnnotation text("HHHH", alignment, position, tag::PatientName, true);
+        text.SetLogFont({.lfHeight = 20, .lfFaceName = "Verdana"});
+        canvas.Paint(text);
+        const RECT painted = canvas.GetPainted();
+        EXPECT_NEAR(painted.left, left, 2);
+        EXPECT_NEAR(painted.right, left + width, 2);
+        EXPECT_GE(painted.top, 140);
+        EXPECT_LE(painted.bottom, 150);
+    }
+}
+
+TEST(DMGdiTextPainter, NumbersAreNotCutOffAtTheEdge) {
+    Canvas canvas;
+    canvas.settings.offset = {2, 2};
+    DMTextAnnotation label("120.0 mm", {100, 100}, true);
+    canvas.Paint(label);
+    const RECT whole = canvas.GetPainted();
+    for (const POINT position : {POINT{190, 100}, POINT{100, 195}, POINT{197, 197}}) {
+        label.SetPosition(position);
+        canvas.Paint(label);
+        const RECT painted = canvas.GetPainted();
+        EXPECT_EQ(painted.Width(), whole.Width());
+        EXPECT_EQ(painted.Height(), whole.Height());
+        EXPECT_LE(painted.right, 198);
+        EXPECT_LE(painted.bottom, 198);
+    }
+    label.SetPosition({300, 100});
+    canvas.Paint(label);
+    EXPECT_EQ(canvas.GetPainted(), RECT{}) << "A label outside does not come in.";
+}
+
+TEST(DMGdiTextPainter, WritesAllAlphabets) {
+    Canvas canvas;
+    const auto draw = [&](const std::string& text) {
+        canvas.Paint(DMTextAnnotation(text, {20, 20}, true));
+        return canvas.image;
+    };
+    const QImage missing = draw("\U0010FFFD"); // no font has this private character
+    for (const char* letter : {"ß", "Ω", "Ж", "ש", "م", "ท", "अ", "山", "あ", "김"})
+        EXPECT_NE(draw(letter), missing) << letter;
+}
