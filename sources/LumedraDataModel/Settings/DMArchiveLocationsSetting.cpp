@@ -78,11 +78,9 @@ bool DMArchiveLocationsSetting::Load() {
 }
 
 bool DMArchiveLocationsSetting::Load(bool perUser) {
-    const auto earlier = locations.GetCount();
-    const auto isHidden = [&](const std::string& name) {
-        return std::any_of(locations.begin(), locations.begin() + earlier,
-                           [&](const auto& location) { return location->HasName(name); });
-    };
+    std::set<std::string> hidden;
+    for (const auto& location : locations)
+        hidden.insert(location->GetName());
     bool isStored = false;
     DMRegistryRecord::Load(GetName(), perUser, [&](DMRegistryRecord& record) {
         isStored = true;
@@ -92,7 +90,7 @@ bool DMArchiveLocationsSetting::Load(bool perUser) {
             auto location = stored.MakeLocation();
             if (!location)
                 LogTrace(LogLevel::Error, "The archive location '" + stored.name + "' is of an unknown type.\n");
-            else if (isHidden(stored.name))
+            else if (hidden.contains(stored.name))
                 LogTrace(LogLevel::Warn, "The archive location '" + stored.name + "' is there twice.\n");
             else
                 locations.Add(std::move(location));
@@ -101,11 +99,11 @@ bool DMArchiveLocationsSetting::Load(bool perUser) {
     return isStored;
 }
 
+// The machine first: a location that has just become read-only must not get lost between the two.
 bool DMArchiveLocationsSetting::Save() {
-    const LONG machineResult = Save(false);
-    const LONG userResult = Save(true);
-    return (machineResult == platform::ERROR_SUCCESS || machineResult == platform::ERROR_ACCESS_DENIED) &&
-           userResult == platform::ERROR_SUCCESS;
+    const LONG result = Save(false);
+    const bool isSaved = result == platform::ERROR_SUCCESS || result == platform::ERROR_ACCESS_DENIED;
+    return isSaved && Save(true) == platform::ERROR_SUCCESS;
 }
 
 LONG DMArchiveLocationsSetting::Save(bool perUser) {

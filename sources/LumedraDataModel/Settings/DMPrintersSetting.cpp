@@ -74,18 +74,16 @@ bool DMPrintersSetting::Load() {
 }
 
 void DMPrintersSetting::Load(bool perUser) {
-    const auto earlier = printers.GetCount();
-    const auto isHidden = [&](const DMPrinterConfiguration& printer) {
-        return std::any_of(printers.begin(), printers.begin() + earlier,
-                           [&](const auto& other) { return other->HasName(printer.GetName()); });
-    };
+    std::set<std::string> hidden;
+    for (const auto& printer : printers)
+        hidden.insert(printer->GetName());
     DMRegistryRecord::Load(GetName(), perUser, [&](DMRegistryRecord& record) {
         const auto load = [&](DMRegistryRecord& element, int) {
             auto printer =
                 std::make_unique<DMPrinterConfiguration>("Temporary printer name, should have been replaced.");
             Exchange(element, *printer);
             printer->SetReadOnly(!perUser);
-            if (isHidden(*printer))
+            if (hidden.contains(printer->GetName()))
                 LogTrace(LogLevel::Warn, "The printer '" + printer->GetName() + "' is there twice.\n");
             else
                 printers.Add(std::move(printer));
@@ -94,9 +92,9 @@ void DMPrintersSetting::Load(bool perUser) {
     });
 }
 
+// The machine first: a printer that has just become read-only must not get lost between the two.
 bool DMPrintersSetting::Save() {
-    const bool isMachineSaved = !GetPermission().IsAdministrator() || Save(false);
-    return Save(true) && isMachineSaved;
+    return (!GetPermission().IsAdministrator() || Save(false)) && Save(true);
 }
 
 bool DMPrintersSetting::Save(bool perUser) {

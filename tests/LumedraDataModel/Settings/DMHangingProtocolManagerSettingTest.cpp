@@ -1,7 +1,9 @@
 #include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
 
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
+#include "LumedraDataModel/Settings/DefaultDicomOverlayConfigurations.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistry.h"
 #include "StudyDataModel/LoggedText.h"
@@ -202,6 +204,21 @@ TEST_F(DMHangingProtocolManagerSettingTest, WhatWasSavedComesBack) {
     EXPECT_EQ(loaded.GetState(2).GetZoomFactor(), 2.5F);
     ASSERT_TRUE(loaded.SaveProtocols());
     EXPECT_EQ(test::StoredForm("HangingProtocolManager"), form);
+}
+
+TEST_F(DMHangingProtocolManagerSettingTest, BuiltInProtocolsComeBack) {
+    Lists lists({"Window"});
+    lists.configurations.RemoveAll();
+    CreateDefaultDicomOverlayConfigurations(lists.configurations);
+    CreateDefaultHangingProtocols(lists.protocols, lists.configurations, lists.windowLevels, 2);
+    ASSERT_TRUE(lists.SaveProtocols());
+    const auto form = test::StoredForm("HangingProtocolManager");
+
+    Lists loaded;
+    EXPECT_EQ(LoggedBy([&] { loaded.Load(); }), "");
+    EXPECT_EQ(loaded.protocols.GetCount(), lists.protocols.GetCount());
+    ASSERT_TRUE(loaded.SaveProtocols());
+    EXPECT_TRUE(test::StoredForm("HangingProtocolManager") == form);
 }
 
 TEST_F(DMHangingProtocolManagerSettingTest, StoredProtocolsFollowWhatTheyName) {
