@@ -3,6 +3,7 @@
 #include <QtConcurrentMap>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <vector>
 
@@ -12,9 +13,15 @@ void ForEachBand(int rows, int pixelsPerRow, const std::function<void(int firstR
     std::vector<int> firstRows;
     for (int row = 0; row < rows; row += bandHeight)
         firstRows.push_back(row);
-    const auto workOn = [&](int firstRow) { work(firstRow, std::min(firstRow + bandHeight, rows)); };
+    // Qt waits for the bands, which the thread sanitizer cannot see: the counter tells it.
+    std::atomic<int> finishedBands = 0;
+    const auto workOn = [&](int firstRow) {
+        work(firstRow, std::min(firstRow + bandHeight, rows));
+        finishedBands.fetch_add(1, std::memory_order_release);
+    };
     if (std::int64_t{rows} * pixelsPerRow > enoughPixels)
         QtConcurrent::blockingMap(firstRows, workOn);
     else
         std::ranges::for_each(firstRows, workOn);
+    static_cast<void>(finishedBands.load(std::memory_order_acquire));
 }

@@ -45,6 +45,54 @@ std::string Encode(DcmDataset& dataset, E_TransferSyntax transferSyntax, E_Encod
     return bytes;
 }
 
+void PutTable(DMDataset& dataset, std::uint32_t sequenceTag) {
+    constexpr Uint16 descriptor[] = {4, 1, 16}, entries[] = {0, 100, 200, 4095};
+    DMDataset item;
+    item.GetDcmDataset()->putAndInsertUint16Array(DCM_LUTDescriptor, descriptor, std::size(descriptor));
+    item.GetDcmDataset()->putAndInsertUint16Array(DCM_LUTData, entries, std::size(entries));
+    dataset.AddSequenceItem(sequenceTag, item);
+}
+
+// An image of 8 x 4 pixels with everything that changes how it looks
+std::string MakePicture(const char* colours, Uint16 samplesPerPixel) {
+    DMDataset image;
+    image.SetValue(tag::Modality, "MG");
+    image.SetValue(tag::PhotometricInterpretation, colours);
+    image.SetValue(tag::WindowCenter, "40");
+    image.SetValue(tag::WindowWidth, "400");
+    image.SetValue(tag::RescaleSlope, "1");
+    image.SetValue(tag::RescaleIntercept, "-1024");
+    for (const std::uint32_t table : {tag::ModalityLUTSequence, tag::VOILUTSequence, tag::PresentationLUTSequence})
+        PutTable(image, table);
+    image.SetValue(tag::ShutterShape, "CIRCULAR\\RECTANGULAR");
+    image.SetValue(tag::RadiusOfCircularShutter, "7");
+    image.SetValue(tag::CenterOfCircularShutter, "2\\4");
+    for (const std::uint32_t edge : {tag::ShutterLeftVerticalEdge, tag::ShutterUpperHorizontalEdge})
+        image.SetValue(edge, "0");
+    for (const std::uint32_t edge : {tag::ShutterRightVerticalEdge, tag::ShutterLowerHorizontalEdge})
+        image.SetValue(edge, "7");
+    for (const auto& [number, value] : {std::pair{tag::SamplesPerPixel, samplesPerPixel},
+                                        {tag::PlanarConfiguration, 0},
+                                        {tag::Rows, 4},
+                                        {tag::Columns, 8},
+                                        {tag::BitsAllocated, 16},
+                                        {tag::BitsStored, 12},
+                                        {tag::HighBit, 11},
+                                        {tag::PixelRepresentation, 0},
+                                        {0x60000102, 0},
+                                        {0x60020102, 12},
+                                        {0x50000005, 2},
+                                        {0x50000010, 2},
+                                        {0x50000103, 0}})
+        image.SetUint16(number, value);
+    const std::vector<Uint16> words(96, 0x0F0F);
+    DcmDataset& dataset = *image.GetDcmDataset();
+    dataset.putAndInsertUint16Array(DcmTagKey(0x6000, 0x3000), words.data(), 2);
+    dataset.putAndInsertUint16Array(DcmTagKey(0x5000, 0x3000), words.data(), 4);
+    dataset.putAndInsertUint16Array(DCM_PixelData, words.data(), 32ul * samplesPerPixel);
+    return Encode(dataset, EXS_LittleEndianExplicit, EET_ExplicitLength);
+}
+
 // The pixels are described as Jpeg2000Fuzzer reads the first byte.
 void WriteCodeStream(const std::filesystem::path& file, char description, DMPixelModule pixels) {
     pixels.columns = 40;
@@ -133,7 +181,7 @@ int main(int argumentCount, char** arguments) {
     }
     const std::filesystem::path folder = arguments[1];
     for (const char* name : {"Dataset", "File", "Text", "Jpeg2000", "DicomDir", "Association", "Annotations",
-                             "TemplateList", "TemplateFile"})
+                             "TemplateList", "TemplateFile", "Picture"})
         std::filesystem::create_directories(folder / name);
 
     DMDataset dataset;
@@ -151,6 +199,8 @@ int main(int argumentCount, char** arguments) {
 
     WriteCodeStream(folder / "Jpeg2000" / "gray", 0x10, {.samplesPerPixel = 1, .bitsAllocated = 16, .bitsStored = 16});
     WriteCodeStream(folder / "Jpeg2000" / "colour", 0x03, {.samplesPerPixel = 3, .bitsAllocated = 8, .bitsStored = 8});
+    std::ofstream(folder / "Picture" / "gray", std::ios::binary) << MakePicture("MONOCHROME2", 1);
+    std::ofstream(folder / "Picture" / "colour", std::ios::binary) << MakePicture("RGB", 3);
     WriteDicomDir(folder / "DicomDir" / "disc");
     WriteAssociation(folder / "Association" / "image", *dataset.GetDcmDataset());
 

@@ -1,0 +1,45 @@
+// An image as it is sent, shown in every way.
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomInput.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "PixelPipeline/DMGdiplusBitmap.h"
+#include "PixelPipeline/DMPipelineMediator.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+namespace {
+
+void Show(DMPipelineMediator& mediator, DMViewPortPresentationState state) {
+    for (int step = 0; step < 12; ++step) {
+        DMGdiplusBitmap bitmap;
+        mediator.Render(state, bitmap, step % 3, step % 4 != 0);
+        state.RotateClockwise();
+        if (step == 3)
+            state.MirrorHorizontally();
+        if (step == 7)
+            state.SetWindowLevel(40, 400);
+    }
+    mediator.ComputeRoiStatistics({-1, -1, 20, 20}, true);
+    mediator.FindBreastSide();
+}
+
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    auto received = std::make_unique<DcmDataset>();
+    if (ReadDicomDataset(std::as_bytes(std::span(data, size)), EXS_LittleEndianExplicit, *received).bad())
+        return 0;
+    DMImage image;
+    image.SetDataset(std::make_unique<DMDataset>(std::move(received)));
+    image.ValidateDataset();
+    constexpr int mostPixels = 1 << 20; // larger pictures only take longer
+    if (!image.IsLoaded() || image.GetRows() * image.GetColumns() > mostPixels)
+        return 0;
+    try {
+        DMPipelineMediator mediator(DMFrame(&image, 1));
+        Show(mediator, DMViewPortPresentationState(*image.GetPresentationState()));
+    } catch (const DMException&) {
+    }
+    return 0;
+}
