@@ -1,0 +1,21 @@
+#include "LumedraGUI/Printing/DMPrintSelection.h"
+
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/DMFrame.h"
+
+#include <algorithm>
+
+void DMPrintSelection::Add(const Item& item) {
+    if (items.empty())
+        box = item.area;
+    box = {std::min(box.left, item.area.left), std::min(box.top, item.area.top), std::max(box.right, item.area.right),
+           std::max(box.bottom, item.area.bottom)};
+    items.push_back(item);
+}
+
+bool DMPrintSelection::IsLandscape() const {
+    if (items.empty())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Nothing is selected to be printed.\n");
+    const SIZE size = items.front().frame->GetImageSize();
+    return size.cx > size.cy;
+}
