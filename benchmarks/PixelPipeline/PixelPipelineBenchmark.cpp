@@ -1,3 +1,4 @@
+#include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
 #include "PixelPipeline/DMQorStretch.h"
 #include "PixelPipeline/LoadedFrame.h"
@@ -26,18 +27,19 @@ public:
     void Show(bool keepTable) {
         DMGdiplusBitmap rendered;
         mediator.Render(state, rendered, 0, keepTable);
-        const double zoom =
-            std::min(double(viewport.cx) / rendered.GetWidth(), double(viewport.cy) / rendered.GetHeight());
-        scaled.Create(static_cast<int>(rendered.GetHeight() * zoom), static_cast<int>(rendered.GetWidth() * zoom),
-                      rendered.GetSamplesPerPixel());
-        StretchBitmap(rendered, scaled);
+        const int width = rendered.GetWidth(), height = rendered.GetHeight();
+        const double zoom = std::min(double(viewport.cx) / width, double(viewport.cy) / height);
+        const SIZE size{static_cast<int>(width * zoom), static_cast<int>(height * zoom)};
+        StretchBitmap(rendered, size, [&](int row, const std::uint8_t* samples) {
+            std::copy_n(samples, size.cx, &screen[std::size_t{1} * row * viewport.cx]);
+        });
     }
 
 private:
     LoadedFrame frame;
     DMPipelineMediator mediator;
     DMViewPortPresentationState state;
-    DMGdiplusBitmap scaled;
+    std::vector<std::uint8_t> screen = std::vector<std::uint8_t>(viewport.cx * viewport.cy);
 };
 
 View& Mammogram() {

@@ -22,7 +22,10 @@ DMGdiplusBitmap MakeBitmap(int width, int height, int samplesPerPixel, const std
 DMGdiplusBitmap Stretch(const DMGdiplusBitmap& source, int width, int height) {
     DMGdiplusBitmap destination;
     destination.Create(height, width, source.GetSamplesPerPixel());
-    StretchBitmap(source, destination);
+    StretchBitmap(source, {width, height}, [&](int row, const std::uint8_t* samples) {
+        std::copy_n(samples, width * source.GetSamplesPerPixel(),
+                    destination.GetBits() + row * destination.GetStride());
+    });
     return destination;
 }
 
