@@ -37,6 +37,20 @@ std::vector<Monitor> GetDesktopMonitors() {
     return monitors;
 }
 
+// One that shows the same as an earlier monitor, such as a projector, has no place for windows of its own.
+void RemoveMirrors(std::vector<Monitor>& monitors) {
+    for (auto monitor = monitors.begin(); monitor != monitors.end();) {
+        const auto original =
+            std::find_if(monitors.begin(), monitor, [&](const Monitor& other) { return other.rect == monitor->rect; });
+        if (original == monitor) {
+            ++monitor;
+        } else {
+            original->isPrimary |= monitor->isPrimary;
+            monitor = monitors.erase(monitor);
+        }
+    }
+}
+
 std::int64_t CommonArea(const RECT& a, const RECT& b) {
     const std::int64_t width = std::min(a.right, b.right) - std::max(a.left, b.left);
     const std::int64_t height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
@@ -63,7 +77,9 @@ std::optional<Monitor> ChooseDefault(const std::vector<Monitor>& monitors, const
 } // namespace
 
 std::vector<Monitor> GetMonitors() {
-    return source ? source() : GetDesktopMonitors();
+    auto monitors = source ? source() : GetDesktopMonitors();
+    RemoveMirrors(monitors);
+    return monitors;
 }
 
 MonitorSource SetMonitorSource(MonitorSource newSource) {

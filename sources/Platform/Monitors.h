@@ -24,7 +24,8 @@ struct Monitor {
     bool operator==(const Monitor&) const = default;
 };
 
-// In the order of their names, which does not change when another monitor becomes the primary one.
+// In the order of their names, which does not change when another monitor becomes the primary one. Of those that show
+// the same there is only the first.
 std::vector<Monitor> GetMonitors();
 
 // Stands in for the desktop's monitors. Null brings them back. Returns the source that was in place.

@@ -45,6 +45,16 @@ TEST_F(MonitorsTest, TheDesktopsMonitorsAreListedByName) {
     EXPECT_EQ(monitors, GetMonitors());
 }
 
+TEST_F(MonitorsTest, AProjectorThatMirrorsAMonitorIsNone) {
+    Use({{.name = "A", .rect = {0, 0, 1600, 1200}},
+         {.name = "B", .rect = {1600, 0, 3200, 1200}},
+         {.name = "C", .rect = {0, 0, 1600, 1200}, .isPrimary = true}});
+    const auto monitors = GetMonitors();
+    ASSERT_EQ(monitors.size(), 2u);
+    EXPECT_EQ(monitors[1].name, "B");
+    EXPECT_EQ(NameOf(MonitorFromWindow(nullptr, MonitorDefault::Primary)), "A");
+}
+
 TEST_F(MonitorsTest, ARectangleLiesWhereMostOfItIsShown) {
     Use(four);
     EXPECT_EQ(NameOf(MonitorFromRect({1000, 0, 1700, 500}, MonitorDefault::None)), "A");
