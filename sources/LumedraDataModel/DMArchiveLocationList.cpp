@@ -1,6 +1,7 @@
 #include "LumedraDataModel/DMArchiveLocationList.h"
 
 #include "LumedraDataModel/FindPACSProfiles.h"
+#include "LumedraDataModel/IsLocalAddress.h"
 #include "LumedraDataModel/LoadResourceString.h"
 #include "LumedraDataModel/Settings/DMArchiveLocationsSetting.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
@@ -127,6 +128,12 @@ DMArchiveLocation* DMArchiveLocationList::GetWorkingArchiveLocation() {
 int DMArchiveLocationList::CountNetworkArchiveLocations() const {
     return static_cast<int>(std::ranges::count_if(
         *this, [](const auto& location) { return location->GetLocationType() == ArchiveLocationType::Archive; }));
+}
+
+bool DMArchiveLocationList::IsSelectedArchiveLocal() const {
+    const auto* location = profiles.GetSelectedProfile()->GetArchiveLocation();
+    return location && location->GetLocationType() == ArchiveLocationType::Archive &&
+           IsLocalAddress(location->GetIPAddress());
 }
 
 void DMArchiveLocationList::UpdateArchiveLocation(const DMArchiveLocation& location, const DMArchiveLocation& values) {

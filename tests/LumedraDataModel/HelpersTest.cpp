@@ -1,0 +1,67 @@
+#include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/AttributeTexts.h"
+#include "LumedraDataModel/IsLocalAddress.h"
+#include "LumedraDataModel/NumberLists.h"
+#include "LumedraDataModel/SortDisplaySets.h"
+#include "StudyDataModel/DMDisplaySet.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+TEST(NumberLists, EndWithACommaOrParenthesis) {
+    const struct {
+        std::string text;
+        std::vector<int> numbers;
+    } cases[] = {{"(12,7,40)", {12, 7, 40}}, {"( 1, 2 ,3", {1, 2}}, {"()", {}}, {"12,7", {12}}};
+    for (const auto& [text, numbers] : cases)
+        EXPECT_EQ(ParseNumberList(text), numbers) << text;
+    EXPECT_EQ(ParseNumberList(""), std::nullopt);
+    EXPECT_EQ(ParseNumberList("(1,4294967295)"), std::nullopt);
+}
+
+TEST(NumberLists, HaveTheirCountInFront) {
+    const struct {
+        std::string text;
+        std::optional<int> count;
+        std::string rest;
+    } cases[] = {
+        {"3 (12,7,40)", 3, "(12,7,40)"}, {"12(1,2)", 1, "(1,2)"},          {"(1,2)", std::nullopt, "(1,2)"},
+        {"0 (1)", std::nullopt, "(1)"},  {"3 1,2", std::nullopt, "3 1,2"}, {"a3 (1)", std::nullopt, "(1)"},
+    };
+    for (auto [text, count, rest] : cases) {
+        const std::string original = text;
+        EXPECT_EQ(ParseCountPrefix(text), count) << original;
+        EXPECT_EQ(text, rest) << original;
+    }
+}
+
+TEST(SortDisplaySets, PutsTheNewestStudyFirst) {
+    const auto makeSeries = [](const std::string& date, const std::string& time) {
+        auto series = std::make_unique<DMDicomTreeElement>(level::Series);
+        series->SetAttributeValue(tag::StudyDate, date);
+        series->SetAttributeValue(tag::StudyTime, time);
+        return series;
+    };
+    const auto oldSeries = makeSeries("20010501", "080000"), newSeries = makeSeries("20030110", "080000"),
+               laterSeries = makeSeries("20030110", "080001"), undatedSeries = makeSeries("20040101", "");
+    DMDisplaySet undated(undatedSeries.get()), old(oldSeries.get()), recent(newSeries.get()), later(laterSeries.get());
+    std::vector<DMDisplaySet*> sets{&undated, &old, nullptr, &recent, &later};
+    SortDisplaySetsByStudyDateTime(sets);
+    EXPECT_THAT(sets, ElementsAre(&later, &recent, &old, &undated));
+}
+
+TEST(AttributeTexts, AreComparedExactly) {
+    EXPECT_EQ(PriorityTextToIndex("HIGH"), 2);
+    EXPECT_EQ(PriorityTextToIndex("MED"), 1);
+    EXPECT_EQ(PriorityTextToIndex("MEDIUM"), 1);
+    EXPECT_EQ(PriorityTextToIndex("high"), 0);
+    EXPECT_TRUE(IsYesText("Y"));
+    EXPECT_FALSE(IsYesText("YES"));
+}
+
+TEST(IsLocalAddress, KnowsThisComputer) {
+    EXPECT_TRUE(IsLocalAddress({127, 0, 0, 1}));
+    EXPECT_FALSE(IsLocalAddress({0, 0, 0, 0}));
+}
