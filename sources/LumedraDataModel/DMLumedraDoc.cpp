@@ -3,6 +3,7 @@
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 #include "LumedraDataModel/DamagedSettings.h"
 #include "LumedraDataModel/DefaultWindowLevels.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
 #include "LumedraDataModel/Settings/DMNavigationConfigurationSetting.h"
 #include "LumedraDataModel/Settings/DMPictorialIndexConfigurationSetting.h"
@@ -11,7 +12,6 @@
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/MessageBox.h"
-#include "Platform/Monitors.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateListReader.h"
 #include "StudyDataModel/DMOrthoTemplateManager.h"
@@ -95,6 +95,7 @@ bool DMLumedraDoc::OnNewDocument() {
     dicomNetwork.LoadMwlServerLocation();
     archiveLocations.EnsureSingleMasterArchiveLocation();
     profileFolders.LoadSelectedPACSProfile();
+    LoadVirtualMonitors();
     LoadHangingProtocols(damage);
     DMQualityControlSetting(GetQualityControlConfiguration()).Load();
     LoadOrthoTemplateList();
@@ -104,12 +105,19 @@ bool DMLumedraDoc::OnNewDocument() {
 
 void DMLumedraDoc::LoadHangingProtocols(DamagedSettings& damage) {
     DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
-    if (!damage.Load(DMHangingProtocolManagerSetting::registryKey, [&] { return setting.Load(); })) {
+    const auto load = [&] {
+        if (!setting.Load())
+            return false;
+        RemoveUnnamedHangingProtocols(hangingProtocolManager);
+        return hangingProtocolManager.GetCount() > 0;
+    };
+    if (!damage.Load(DMHangingProtocolManagerSetting::registryKey, load)) {
         hangingProtocolManager.RemoveAllHangingProtocols();
         CreateDefaultHangingProtocols(hangingProtocolManager, overlayConfigurations, windowLevelManager,
-                                      platform::GetMonitors().size());
+                                      monitorManager.GetMonitorCount());
         hasBuiltInProtocols = true;
     }
+    FitHangingProtocolsToVirtualMonitors(hangingProtocolManager, monitorManager);
     hangingProtocolManager.SelectHangingProtocol(0);
 }
 
@@ -176,6 +184,7 @@ void DMLumedraDoc::OnCloseDocument() {
         [this] { printers.SavePrinters(); },
         [this] { SavePictorialIndexConfiguration(); },
         [this] { SaveNavigationConfiguration(); },
+        [this] { SaveVirtualMonitors(); },
         [this] { hangingProtocolManager.RemoveAllHangingProtocols(); },
         [] { DMQualityControlSetting(GetQualityControlConfiguration()).Save(); },
         [this] { CancelAllOperations(); },

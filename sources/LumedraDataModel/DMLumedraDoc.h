@@ -8,6 +8,7 @@
 #include "LumedraDataModel/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/DMPrinterList.h"
 #include "LumedraDataModel/DMSearchFilterList.h"
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/DMPerformanceTracker.h"
 #include "Platform/Document.h"
@@ -58,6 +59,12 @@ public:
     void SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration); // and saves it
     const DMNavigationConfiguration& GetNavigationConfiguration() const { return navigation; }
     void SetNavigationConfiguration(const DMNavigationConfiguration& configuration); // and saves it
+
+    // Monitors. To map virtual ones to others, assign an edited copy of the manager: it is saved at the end.
+    DMMonitorManager& GetMonitorManager() { return monitorManager; }
+    // These save the change, or tell the user why it cannot be made. Without an existing monitor a new one is added.
+    void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
+    void DeleteVirtualMonitor(const std::string& name);
 
     // Archive operations. Each has an observer, which tells the main window of it.
     void SetMainWindow(const platform::WindowHandle& window) { mainWindow = window; }
@@ -126,6 +133,8 @@ private:
     };
 
     void LoadHangingProtocols(DamagedSettings& damage);
+    void LoadVirtualMonitors();
+    void SaveVirtualMonitors();
     void LoadSelectedPatient();
     void SaveSelectedPatient();
     void SaveWindowLevels();
@@ -139,6 +148,7 @@ private:
     static bool RunApplicationCommand(unsigned id, const std::any& extra = {}); // its answer
 
     // Whatever refers to something else comes after it.
+    DMMonitorManager monitorManager;
     DMPACSProfileManager profileManager;
     DMSearchFilterList searchFilters{profileManager};
     DMArchiveLocationList archiveLocations{profileManager};

@@ -5,7 +5,6 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/CommandIds.h"
 #include "Platform/CommandTarget.h"
-#include "Platform/Monitors.h"
 
 // Hanging protocols, and the images on their way into them.
 
@@ -19,9 +18,9 @@ const std::vector<DMHangingProtocol>& DMLumedraDoc::FindMatchingHangingProtocols
         return candidateProtocols;
     RemoveModalities(series, {"SR"});
     const bool hasPriorStudy = GetCurrentWorkList().GetSelectedStudies().size() > 1;
-    const std::size_t monitorCount = platform::GetMonitors().size();
     for (const auto& protocol : hangingProtocolManager.GetHangingProtocols())
-        if ((hasPriorStudy || !protocol->UsesPriorStudy()) && protocol->GetNumberOfEnabledMonitors() <= monitorCount &&
+        if ((hasPriorStudy || !protocol->UsesPriorStudy()) &&
+            protocol->GetNumberOfEnabledMonitors() <= monitorManager.GetMonitorCount() &&
             MatchCriteria(protocol->mMatchingCriteria.GetCriteria(), series, {.ignoreSubCriteria = true}))
             candidateProtocols.push_back(*protocol);
     return candidateProtocols;

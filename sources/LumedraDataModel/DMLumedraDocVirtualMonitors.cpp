@@ -1,0 +1,57 @@
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
+#include "LumedraDataModel/Settings/DMMonitorManagerSetting.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/WaitCursor.h"
+
+// Virtual monitors. Hanging protocols always have a monitor for each of them.
+
+void DMLumedraDoc::LoadVirtualMonitors() {
+    if (!DMMonitorManagerSetting(monitorManager).Load())
+        monitorManager.CreateDefaultVirtualMonitors();
+}
+
+void DMLumedraDoc::SaveVirtualMonitors() {
+    if (GetPermission().IsAdministrator() && !DMMonitorManagerSetting(monitorManager).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the virtual monitors.\n");
+}
+
+void DMLumedraDoc::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited) {
+    if (edited.name.empty())
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Virtual monitor name is empty.\n");
+    if (monitorManager.FindVirtualMonitor(edited.name)) {
+        platform::ShowMessageBox(platform::FormatString(4150, {edited.name}), platform::MessageBoxIcon::Information);
+        return;
+    }
+    const platform::WaitCursor waiting;
+    if (existing) {
+        monitorManager.ReplaceVirtualMonitor(existing->name, edited);
+    } else {
+        monitorManager.AddVirtualMonitor(edited);
+        FitHangingProtocolsToVirtualMonitors(hangingProtocolManager, monitorManager);
+        SaveHangingProtocols();
+    }
+    SaveVirtualMonitors();
+}
+
+void DMLumedraDoc::DeleteVirtualMonitor(const std::string& name) {
+    const int found = monitorManager.IndexOfVirtualMonitor(name);
+    if (found < 0)
+        return;
+    const auto index = static_cast<std::size_t>(found);
+    const auto& protocols = hangingProtocolManager.GetHangingProtocols();
+    const auto user = std::find_if(protocols.rbegin(), protocols.rend(),
+                                   [&](const auto& protocol) { return protocol->GetMonitor(index).mbEnabled; });
+    if (user != protocols.rend()) {
+        platform::ShowMessageBox(platform::FormatString(4081, {name, (*user)->GetName()}),
+                                 platform::MessageBoxIcon::Information);
+        return;
+    }
+    for (const auto& protocol : protocols)
+        protocol->RemoveMonitor(index);
+    monitorManager.RemoveVirtualMonitor(name);
+    SaveVirtualMonitors();
+    SaveHangingProtocols();
+}

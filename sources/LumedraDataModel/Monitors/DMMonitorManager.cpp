@@ -1,0 +1,125 @@
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
+
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/WindowPlacement.h"
+
+namespace {
+
+std::string DescribePoint(LONG x, LONG y) {
+    return "(" + std::to_string(x) + ", " + std::to_string(y) + ")";
+}
+
+std::string Describe(const platform::Monitor& monitor, std::size_t number) {
+    const RECT& area = monitor.workArea;
+    return "Monitor on display adapter " + monitor.name + ":\nNr: " + std::to_string(number) +
+           ".\nName: " + monitor.name + ".\nWorkspace: " + DescribePoint(area.left, area.top) + " x " +
+           DescribePoint(area.right, area.bottom) + ".\nBits per pixel: " + std::to_string(monitor.bitsPerPixel) +
+           ".\nRefresh rate: " + std::to_string(monitor.refreshRate) + ".\n";
+}
+
+} // namespace
+
+DMMonitorManager::DMMonitorManager() : monitors(platform::GetMonitors()) {
+    for (std::size_t index = 0; index < monitors.size(); ++index)
+        LogTrace(LogLevel::Debug, "Created a usable monitor.\n" + Describe(monitors[index], index));
+}
+
+const platform::Monitor& DMMonitorManager::GetMonitor(std::size_t index) const {
+    if (index >= monitors.size())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid monitor index.\n");
+    return monitors[index];
+}
+
+std::size_t DMMonitorManager::GetMonitorIndex(const QWidget* window) const {
+    if (const auto monitor = platform::MonitorFromWindow(window, platform::MonitorDefault::None)) {
+        const auto found = std::ranges::find(monitors, monitor->name, &platform::Monitor::name);
+        if (found != monitors.end())
+            return static_cast<std::size_t>(found - monitors.begin());
+    }
+    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Monitor was not found.\n");
+}
+
+std::size_t DMMonitorManager::GetMonitorIndex(const RECT& rect) const {
+    const auto monitor = platform::MonitorFromRect(rect, platform::MonitorDefault::Primary);
+    auto found = monitor ? std::ranges::find(monitors, monitor->name, &platform::Monitor::name) : monitors.end();
+    if (found == monitors.end())
+        found = std::ranges::find_if(monitors, &platform::Monitor::isPrimary);
+    return found == monitors.end() ? 0 : static_cast<std::size_t>(found - monitors.begin());
+}
+
+RECT DMMonitorManager::GetPrimaryWorkArea() {
+    const auto primary = platform::MonitorFromWindow(nullptr, platform::MonitorDefault::Primary);
+    return primary ? primary->workArea : RECT{};
+}
+
+void DMMonitorManager::CenterWindowOnItsMonitor(QWidget& window) const {
+    const RECT& area = GetMonitor(GetMonitorIndex(&window)).workArea;
+    auto placement = platform::GetWindowPlacement(window);
+    RECT& position = placement.normalPosition;
+    const LONG width = position.Width(), height = position.Height();
+    const LONG left = area.left + area.Width() / 2 - width / 2;
+    const LONG top = area.top + area.Height() / 2 - height / 2;
+    position = {left, top, left + width, top + height};
+    platform::SetWindowPlacement(window, placement);
+}
+
+void DMMonitorManager::ShowMonitorInformation() {
+    std::string text;
+    const auto monitors = platform::GetMonitors();
+    for (std::size_t index = 0; index < monitors.size(); ++index)
+        text += Describe(monitors[index], index) + "\n";
+    LogTrace(LogLevel::Debug, text);
+    platform::ShowMessageBox(
+        {.text = text, .icon = platform::MessageBoxIcon::Information, .caption = platform::LoadString(4145)});
+}
+
+const DMVirtualMonitor& DMMonitorManager::GetVirtualMonitor(std::size_t index) const {
+    if (index >= virtualMonitors.size())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid virtual monitor index.\n");
+    return virtualMonitors[index];
+}
+
+int DMMonitorManager::IndexOfVirtualMonitor(std::string_view name) const {
+    const auto found = std::ranges::find(virtualMonitors, name, &DMVirtualMonitor::name);
+    return found == virtualMonitors.end() ? -1 : static_cast<int>(found - virtualMonitors.begin());
+}
+
+const DMVirtualMonitor* DMMonitorManager::FindVirtualMonitor(std::string_view name) const {
+    const auto found = std::ranges::find(virtualMonitors, name, &DMVirtualMonitor::name);
+    return found == virtualMonitors.end() ? nullptr : &*found;
+}
+
+void DMMonitorManager::AddVirtualMonitor(const DMVirtualMonitor& monitor) {
+    if (monitor.name.empty())
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Cannot store a virtual monitor without valid name\n");
+    if (!FindVirtualMonitor(monitor.name))
+        virtualMonitors.push_back(monitor);
+}
+
+void DMMonitorManager::RemoveVirtualMonitor(std::string_view name) {
+    if (name.empty())
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Cannot remove a virtual monitor without valid name\n");
+    std::erase_if(virtualMonitors, [&](const DMVirtualMonitor& monitor) { return monitor.name == name; });
+}
+
+bool DMMonitorManager::ReplaceVirtualMonitor(std::string_view name, const DMVirtualMonitor& replacement) {
+    const auto found = std::ranges::find(virtualMonitors, name, &DMVirtualMonitor::name);
+    if (found == virtualMonitors.end())
+        return false;
+    *found = replacement;
+    return true;
+}
+
+void DMMonitorManager::CreateDefaultVirtualMonitors() {
+    for (int number = 0; number < static_cast<int>(monitors.size()); ++number)
+        AddVirtualMonitor({GetDefaultVirtualMonitorName(number), number});
+}
+
+std::vector<std::string> DMMonitorManager::DescribeVirtualMonitors() const {
+    std::vector<std::string> texts;
+    for (const auto& monitor : virtualMonitors)
+        texts.push_back("Virtual monitor name:\r\n - " + monitor.name);
+    return texts;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "LumedraDataModel/Monitors/DMMonitorSettingInfo.h"
+#include "LumedraInfrastructure/DMSetting.h"
+#include "Platform/Types.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The display settings of all monitors, for the whole machine. Monitors are known by their names; one that is switched
+// off for a while keeps its record.
+class DMMonitorSetting : public DMSetting {
+public:
+    DMMonitorSetting() : DMSetting("Display Settings") {}
+
+    bool Load() override; // false when nothing is stored, or not all of it could be read
+    bool Save() override;
+    LONG GetLastResult() const { return lastResult; } // why Save failed: platform::ERROR_ACCESS_DENIED and others
+
+    const std::vector<DMMonitorSettingInfo>& GetRecords() const { return records; }
+    DMMonitorSettingInfo GetByName(std::string_view name) const; // the defaults when there is none
+    void AddOrReplace(const DMMonitorSettingInfo& record);
+
+    std::string Describe() const; // for the log
+
+private:
+    std::vector<DMMonitorSettingInfo> records;
+    LONG lastResult = 0;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+// A monitor as hanging protocols know it, and which monitor of this workstation shows it.
+struct DMVirtualMonitor {
+    std::string name;
+    int physicalMonitorNumber = 0; // in DMMonitorManager
+
+    bool operator==(const DMVirtualMonitor&) const = default;
+};
+
+// For those that no user has named.
+inline std::string GetDefaultVirtualMonitorName(int number) {
+    return "Virtual Monitor " + std::to_string(number);
+}

@@ -1,0 +1,146 @@
+#include "DicomDataModel/DMDicomTasking.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Monitors/ReplacedMonitors.h"
+#include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
+#include "LumedraDataModel/Settings/DMMonitorManagerSetting.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "Support/OrdinaryUser.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/StoredForm.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using platform::IDOK;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// The document of a workstation with two monitors, as it starts with what the settings hold.
+class VirtualMonitorsTest : public testing::Test {
+protected:
+    VirtualMonitorsTest() { test::ClearSettings(); }
+    ~VirtualMonitorsTest() override {
+        Close();
+        test::ClearSettings();
+    }
+
+    void Start() {
+        document = std::make_unique<DMLumedraDoc>();
+        ASSERT_TRUE(document->OnNewDocument());
+    }
+    void Close() {
+        if (document)
+            document->OnCloseDocument();
+        document.reset();
+        DMDicomTasking::DestroyInstance();
+    }
+
+    static void Store(const std::vector<DMVirtualMonitor>& monitors) {
+        DMMonitorManager manager;
+        for (const auto& monitor : monitors)
+            manager.AddVirtualMonitor(monitor);
+        ASSERT_TRUE(DMMonitorManagerSetting(manager).Save());
+    }
+
+    // Each with this number of monitors, all enabled.
+    static void StoreHangingProtocols(std::initializer_list<int> monitorCounts) {
+        DMHangingProtocolManager protocols;
+        for (const int count : monitorCounts)
+            protocols.AddHangingProtocol(
+                DMHangingProtocol(DMHangingProtocol::Monitors(static_cast<std::size_t>(count),
+                                                              DMHangingProtocolMonitor(true, 1, 1, true)),
+                                  "With " + std::to_string(count)));
+        DMDicomOverlayConfigurationList overlays;
+        DMWindowLevelManager windowLevels;
+        ASSERT_TRUE(DMHangingProtocolManagerSetting(protocols, overlays, windowLevels).Save());
+    }
+
+    const std::vector<DMVirtualMonitor>& Monitors() { return document->GetMonitorManager().GetVirtualMonitors(); }
+    std::vector<std::size_t> CountProtocolMonitors() {
+        std::vector<std::size_t> counts;
+        for (const auto& protocol : document->GetHangingProtocolManager().GetHangingProtocols())
+            counts.push_back(protocol->GetNumberOfMonitors());
+        return counts;
+    }
+
+    const ReplacedMonitors monitors{{1600, 1200}, {1600, 1200}};
+    std::unique_ptr<DMLumedraDoc> document;
+};
+
+} // namespace
+
+TEST_F(VirtualMonitorsTest, AFreshWorkstationHasOneForEachMonitor) {
+    Start();
+    const DMVirtualMonitor first{"Virtual Monitor 0", 0}, second{"Virtual Monitor 1", 1};
+    EXPECT_THAT(Monitors(), ElementsAre(first, second));
+    EXPECT_THAT(CountProtocolMonitors(), Each(2u));
+    Close();
+    EXPECT_THAT(test::StoredForm("Monitor Manager", platform::RegistryRoot::LocalMachine),
+                testing::Contains(testing::Pair("Virtual Monitors\\1|PhysicalMonitorNr", HasSubstr("1"))));
+}
+
+TEST_F(VirtualMonitorsTest, OneOfAMonitorThatIsGoneMovesToTheFirst) {
+    Store({{"Left", 1}, {"Right", 3}});
+    test::ScriptedMessageBoxes boxes({IDOK});
+    Start();
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("'Right' is mapped to system monitor 3.")));
+    EXPECT_THAT(Monitors(), ElementsAre(DMVirtualMonitor{"Left", 1}, DMVirtualMonitor{"Right", 0}));
+}
+
+TEST_F(VirtualMonitorsTest, AreAddedForHangingProtocolsWithMoreMonitors) {
+    Store({{"Virtual Monitor 3", 0}, {"Right", 1}});
+    StoreHangingProtocols({1, 4, 2});
+    Start();
+    ASSERT_EQ(Monitors().size(), 4u);
+    EXPECT_EQ(Monitors()[2], (DMVirtualMonitor{"Virtual Monitor 2", 0}));
+    EXPECT_EQ(Monitors()[3], (DMVirtualMonitor{"Virtual Monitor 4", 0})) << "the name between is taken";
+    EXPECT_THAT(CountProtocolMonitors(), ElementsAre(4u, 4u, 4u));
+    const auto& padded = *document->GetHangingProtocolManager().GetHangingProtocolByName("With 1");
+    EXPECT_EQ(padded.GetNumberOfEnabledMonitors(), 1u);
+    EXPECT_EQ(padded.GetMonitor(2).GetNumberOfViewPorts(), 1u);
+}
+
+TEST_F(VirtualMonitorsTest, StayInStepWithHangingProtocolsWhenTheyAreEdited) {
+    StoreHangingProtocols({2, 1});
+    Start();
+    document->AddOrUpdateVirtualMonitor(nullptr, {"Projector", 1});
+    EXPECT_THAT(CountProtocolMonitors(), ElementsAre(3u, 3u));
+
+    const DMVirtualMonitor projector = Monitors()[2];
+    document->AddOrUpdateVirtualMonitor(&projector, {"Wall", 0});
+    EXPECT_EQ(Monitors()[2], (DMVirtualMonitor{"Wall", 0}));
+
+    test::ScriptedMessageBoxes boxes({IDOK, IDOK, IDOK});
+    const DMVirtualMonitor wall = Monitors()[2];
+    document->AddOrUpdateVirtualMonitor(&wall, {"Virtual Monitor 0", 0});
+    document->AddOrUpdateVirtualMonitor(nullptr, {"Wall", 1});
+    document->DeleteVirtualMonitor("Virtual Monitor 0");
+    EXPECT_THAT(boxes.Texts(),
+                ElementsAre("The virtual monitor 'Virtual Monitor 0' already exists. Edit is canceled.",
+                            "The virtual monitor 'Wall' already exists. Edit is canceled.",
+                            "The virtual monitor 'Virtual Monitor 0' is in use by the hanging protocol 'With 1' and "
+                            "cannot be deleted."));
+    EXPECT_EQ(Monitors()[2], wall);
+    EXPECT_THAT(CountProtocolMonitors(), ElementsAre(3u, 3u));
+
+    document->DeleteVirtualMonitor("Wall");
+    EXPECT_THAT(CountProtocolMonitors(), ElementsAre(2u, 2u));
+    EXPECT_EQ(Monitors().size(), 2u);
+}
+
+TEST_F(VirtualMonitorsTest, ChangesOfOrdinaryUsersLastUntilTheProgramEnds) {
+    Store({{"Left", 0}, {"Right", 1}});
+    {
+        const test::OrdinaryUser user;
+        DestroyPermission();
+        Start();
+        const DMVirtualMonitor left = Monitors()[0];
+        document->AddOrUpdateVirtualMonitor(&left, {"Middle", 0});
+        Close();
+    }
+    DestroyPermission();
+    Start();
+    EXPECT_EQ(Monitors()[0].name, "Left");
+}
