@@ -45,13 +45,16 @@ protected:
     }
 
     // Each with this number of monitors, all enabled.
-    static void StoreHangingProtocols(std::initializer_list<int> monitorCounts) {
+    static void StoreHangingProtocols(std::initializer_list<int> monitorCounts, bool withNames = true) {
+        const DMHangingProtocolMonitor monitor(true, 1, 1, true);
         DMHangingProtocolManager protocols;
         for (const int count : monitorCounts)
             protocols.AddHangingProtocol(
-                DMHangingProtocol(DMHangingProtocol::Monitors(static_cast<std::size_t>(count),
-                                                              DMHangingProtocolMonitor(true, 1, 1, true)),
+                DMHangingProtocol(DMHangingProtocol::Monitors(static_cast<std::size_t>(count), monitor),
                                   "With " + std::to_string(count)));
+        if (!withNames)
+            for (const auto& protocol : protocols.GetHangingProtocols())
+                protocol->SetName("");
         DMDicomOverlayConfigurationList overlays;
         DMWindowLevelManager windowLevels;
         ASSERT_TRUE(DMHangingProtocolManagerSetting(protocols, overlays, windowLevels).Save());
@@ -100,6 +103,16 @@ TEST_F(VirtualMonitorsTest, AreAddedForHangingProtocolsWithMoreMonitors) {
     const auto& padded = *document->GetHangingProtocolManager().GetHangingProtocolByName("With 1");
     EXPECT_EQ(padded.GetNumberOfEnabledMonitors(), 1u);
     EXPECT_EQ(padded.GetMonitor(2).GetNumberOfViewPorts(), 1u);
+}
+
+TEST_F(VirtualMonitorsTest, HangingProtocolsWithoutNamesMakeWayForTheBuiltInOnes) {
+    StoreHangingProtocols({1, 2}, false);
+    test::ScriptedMessageBoxes boxes({IDOK, IDOK});
+    Start();
+    ASSERT_EQ(boxes.Texts().size(), 2u);
+    EXPECT_THAT(boxes.Texts()[0], HasSubstr("but 2 hanging protocols are lost."));
+    EXPECT_THAT(boxes.Texts()[1], HasSubstr("What was stored is kept"));
+    EXPECT_FALSE(CountProtocolMonitors().empty());
 }
 
 TEST_F(VirtualMonitorsTest, StayInStepWithHangingProtocolsWhenTheyAreEdited) {
