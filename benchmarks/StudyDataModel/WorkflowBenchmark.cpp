@@ -94,15 +94,16 @@ void Query(benchmark::State& state, DMDicomTreeElement& element, std::size_t exp
 }
 
 // The same question, without a tree to build and images to find.
-void QueryByToolkit(benchmark::State& state, const std::string& criterion) {
+void QueryByToolkit(benchmark::State& state, std::initializer_list<int> levels, const std::string& criterion) {
     test::PracticeArchive& archive = GetArchiveOfStudies();
     std::vector<std::string> command{
         "findscu", "-q", "-S", "-aec", archive.AeTitle(), "-k", "QueryRetrieveLevel=STUDY"};
-    for (const auto tag : DMPACSMetaModel::GetInstance().GetTagsByQueryUsage(level::Study, 0)) {
-        char key[16];
-        std::snprintf(key, sizeof key, "%04X,%04X", tag >> 16, tag & 0xFFFF);
-        command.insert(command.end(), {"-k", key});
-    }
+    for (const int level : levels)
+        for (const auto tag : DMPACSMetaModel::GetInstance().GetTagsByQueryUsage(level, 0)) {
+            char key[16];
+            std::snprintf(key, sizeof key, "%04X,%04X", tag >> 16, tag & 0xFFFF);
+            command.insert(command.end(), {"-k", key});
+        }
     command.insert(command.end(), {"-k", criterion});
     command.insert(command.end(), {"127.0.0.1", std::to_string(archive.Port())});
     for (auto _ : state) {
@@ -120,7 +121,8 @@ void QueryWorkList(benchmark::State& state) {
 BENCHMARK(QueryWorkList)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void QueryWorkListByToolkit(benchmark::State& state) {
-    QueryByToolkit(state, "StudyDate=20000001-" + std::to_string(20000000 + mostStudies));
+    QueryByToolkit(state, {level::Patient, level::Study},
+                   "StudyDate=20000001-" + std::to_string(20000000 + mostStudies));
 }
 BENCHMARK(QueryWorkListByToolkit)->UseRealTime()->Unit(benchmark::kMillisecond);
 
@@ -132,7 +134,7 @@ void QueryPatient(benchmark::State& state) {
 BENCHMARK(QueryPatient)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void QueryPatientByToolkit(benchmark::State& state) {
-    QueryByToolkit(state, "PatientID=" + busyPatient);
+    QueryByToolkit(state, {level::Study}, "PatientID=" + busyPatient);
 }
 BENCHMARK(QueryPatientByToolkit)->UseRealTime()->Unit(benchmark::kMillisecond);
 

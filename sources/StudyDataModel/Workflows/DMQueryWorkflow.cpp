@@ -33,8 +33,15 @@ private:
     DMDicomObserver& observer;
 };
 
-std::vector<std::uint32_t> GetReturnKeys(int level) {
-    return DMPACSMetaModel::GetInstance().GetTagsByQueryUsage(level, 0);
+// What is asked about each element, and kept of it.
+const std::vector<std::uint32_t>& GetReturnKeys(int level) {
+    static const auto keys = [] {
+        std::map<int, std::vector<std::uint32_t>> tags;
+        for (const int level : {level::Patient, level::Study, level::Series, level::Image})
+            tags[level] = DMPACSMetaModel::GetInstance().GetTagsByQueryUsage(level, 0);
+        return tags;
+    }();
+    return keys.at(level);
 }
 
 // One odd value does not hide a study.
