@@ -34,13 +34,11 @@ public:
     DMViewPortPresentationState state;
 
 private:
-    static constexpr int borderWidth = 2;
-
-    RECT GetClientRect() const { return {0, 0, size.cx, size.cy}; }
     void paintEvent(QPaintEvent*) override;
 
     const DMFrame frame;
-    const SIZE size; // in pixels of the screen
+    const RECT window;   // in pixels of the screen
+    const RECT viewport; // the window without its border
     DMPipelineMediator mediator;
     const std::unique_ptr<DMVideoOutput> output;
     DMGdiplusBitmap bitmap;
@@ -48,7 +46,11 @@ private:
 };
 
 inline StandInView::StandInView(const DMFrame& frame, std::unique_ptr<DMVideoOutput> output, SIZE size)
-    : frame(frame), size(size), mediator(frame), output(std::move(output)) {
+    : frame(frame),
+      window{0, 0, size.cx, size.cy},
+      viewport{2, 2, size.cx - 2, size.cy - 2},
+      mediator(frame),
+      output(std::move(output)) {
     resize(QSizeF(size.cx / devicePixelRatioF(), size.cy / devicePixelRatioF()).toSize());
     state.SetWindowLevel(frame.GetImagePresentationState()->GetWindowLevel());
     Fit();
@@ -57,20 +59,22 @@ inline StandInView::StandInView(const DMFrame& frame, std::unique_ptr<DMVideoOut
 inline void StandInView::Fit() {
     const SIZE image = frame.GetImageSize();
     const auto getZoom = [](int view, int extent) { return static_cast<float>(view) / static_cast<float>(extent); };
-    Look(std::min(getZoom(size.cx, image.cx), getZoom(size.cy, image.cy)),
+    Look(std::min(getZoom(viewport.Width(), image.cx), getZoom(viewport.Height(), image.cy)),
          {static_cast<float>(image.cx) / 2, static_cast<float>(image.cy) / 2});
 }
 
 inline void StandInView::Look(float zoom, PointF centre) {
+    const SizeF view{static_cast<float>(viewport.Width()), static_cast<float>(viewport.Height())};
     DMTransformation& transformation = state.GetTransformation();
     transformation.SetZoomFactor(zoom);
-    transformation.SetTranslation(
-        {static_cast<float>(size.cx) / 2 - zoom * centre.x, static_cast<float>(size.cy) / 2 - zoom * centre.y});
+    transformation.SetTranslation({view.width / 2 - zoom * centre.x, view.height / 2 - zoom * centre.y});
+
     const SIZE image = frame.GetImageSize();
-    const RectF shown = transformation.DisplayToImageRect(RectToRectF(GetClientRect()));
-    const RECT area = ClipRect({0, 0, image.cx, image.cy}, RoundOutwards(shown));
-    displayedArea = area.IsEmpty() ? RECT{} : area;
-    imageRect = area.IsEmpty() ? RECT{} : transformation.ImageToDisplayIntRect(area);
+    const RECT seen = RoundOutwards(transformation.DisplayToImageRect({0, 0, view.width, view.height}));
+    displayedArea = ClipRect({0, 0, image.cx, image.cy}, seen);
+    const RECT shown = transformation.ImageToDisplayIntRect(displayedArea);
+    imageRect = {shown.left + viewport.left, shown.top + viewport.top, shown.right + viewport.left,
+                 shown.bottom + viewport.top};
 }
 
 inline void StandInView::Render() {
@@ -83,18 +87,16 @@ inline void StandInView::Render() {
 }
 
 inline void StandInView::DrawPicture() {
-    const RECT client = GetClientRect();
-    const RECT viewport{borderWidth, borderWidth, client.right - borderWidth, client.bottom - borderWidth};
-    if (!output->IsBackBufferValid() || !output->HasSize(client))
-        output->CreateBackBuffer(client);
+    if (!output->HasSize(window))
+        output->CreateBackBuffer(window);
     output->FillOutsideImage(imageRect, viewport);
     output->DrawBitmap(bitmap, imageRect);
-    output->DrawOverlaySet(state, ClipRect(viewport, imageRect), {}, false);
-    output->DrawViewportBorder(RGB(250, 250, 250), borderWidth);
+    output->DrawOverlaySet(state, ClipRect(viewport, imageRect), viewport, false);
+    output->DrawViewportBorder(RGB(250, 250, 250), viewport.left);
     update();
 }
 
 inline void StandInView::paintEvent(QPaintEvent*) {
     platform::PixelPainter painter(*this);
-    output->Present(painter, GetClientRect());
+    output->Present(painter, window);
 }

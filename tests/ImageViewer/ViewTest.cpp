@@ -42,11 +42,16 @@ std::shared_ptr<DMOverlay> MakeTexts(const DMImage& image) {
     return std::make_shared<DMDicomOverlay>(&configuration, &image);
 }
 
+// Of about this colour
 int CountPixels(const QImage& image, const QColor& color) {
+    const auto isNear = [](int value, int other) { return std::abs(value - other) < 80; };
     int count = 0;
     for (int y = 0; y < image.height(); ++y)
-        for (int x = 0; x < image.width(); ++x)
-            count += image.pixelColor(x, y) == color;
+        for (int x = 0; x < image.width(); ++x) {
+            const QColor pixel = image.pixelColor(x, y);
+            count += isNear(pixel.red(), color.red()) && isNear(pixel.green(), color.green()) &&
+                     isNear(pixel.blue(), color.blue());
+        }
     return count;
 }
 
@@ -70,8 +75,8 @@ TEST(View, ShowsAnnotationsOnAnyGroundAtAnyZoom) {
                 view.Look(zoom, zoom > 1 ? PointF{100, 80} : PointF{500, 500});
                 view.Render();
                 const QImage shown = view.grab().toImage();
-                EXPECT_GT(CountPixels(shown, Qt::green), 200) << name << kind << zoom;
-                EXPECT_GT(CountPixels(shown, Qt::yellow), 20) << name << kind << zoom;
+                EXPECT_GT(CountPixels(shown, Qt::green), 500) << name << kind << zoom;
+                EXPECT_GT(CountPixels(shown, Qt::yellow), 100) << name << kind << zoom;
                 test::SavePicture(view, name + "-" + kind + "-" + std::to_string(zoom).substr(0, 3));
             }
         }

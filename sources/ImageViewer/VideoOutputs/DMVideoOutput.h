@@ -40,6 +40,7 @@ public:
     virtual void DrawViewportBorder(COLORREF color, int width) = 0;
     virtual void DrawLineToBackBuffer(POINT from, POINT to) = 0; // shows the way to an image outside the view
 
+    // On the window while it paints, in pixels of the screen: see platform::PixelPainter.
     virtual void Present(QPainter& window, const RECT& rectangle) = 0;
 
 protected:

@@ -65,8 +65,8 @@ void DrawEllipseOutline(QPainter& device, COLORREF color, const RECT& rect) {
 
 void DrawOverlays(QPainter& device, const PaintSettings& settings) {
     DMGdiOverlayPainter painter(device, settings);
-    for (const OverlayType type : {OverlayType::Modality, OverlayType::Shutters, OverlayType::Annotations,
-                                   OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom}) {
+    for (const OverlayType type :
+         {OverlayType::Annotations, OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom}) {
         const DMOverlay* overlay = settings.state.IsOverlayShown(type) ? settings.state.GetOverlay(type) : nullptr;
         const bool hasLines = type == OverlayType::Annotations || type == OverlayType::ScoutLines;
         if (overlay && (hasLines || !settings.monochrome))

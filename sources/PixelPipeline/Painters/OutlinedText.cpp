@@ -3,8 +3,9 @@
 #include "PixelPipeline/Painters/Outline.h"
 #include "Platform/Drawing.h"
 
+#include <QCache>
+#include <QImage>
 #include <QPainter>
-#include <QPixmapCache>
 
 namespace {
 
@@ -17,6 +18,14 @@ void DrawLetters(QPainter& device, const std::string& text, const TextLooks& loo
         for (int i = 0; i < drawCount; ++i)
             platform::DrawText(device, text, corner);
     });
+}
+
+QImage MakePicture(const std::string& text, const TextLooks& looks, QSize size, int margin) {
+    QImage picture(size, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    DrawLetters(painter, text, looks, {margin, margin});
+    return picture;
 }
 
 QString GetKey(const std::string& text, const TextLooks& looks) {
@@ -32,20 +41,15 @@ QString GetKey(const std::string& text, const TextLooks& looks) {
 void DrawOutlinedText(QPainter& device, const std::string& text, const TextLooks& looks, const RECT& place) {
     const int margin = place.Height() / 4 + 1; // for the outline and for what sticks out of a letter's cell
     const QSize size(place.Width() + 2 * margin, place.Height() + 2 * margin);
-    constexpr int mostWidth = 8192;
-    if (size.width() > mostWidth)
+    const std::int64_t byteCount = std::int64_t{4} * size.width() * size.height();
+    constexpr int mostBytesOfOne = 4 << 20, mostBytes = 64 << 20;
+    if (byteCount > mostBytesOfOne)
         return DrawLetters(device, text, looks, {place.left, place.top});
 
-    // Large letters take long to draw, so pictures of texts are kept.
+    // Large letters take long to draw, so pictures of texts are kept: enough for a few large views.
+    static QCache<QString, QImage> pictures(mostBytes);
     const QString key = GetKey(text, looks);
-    QPixmap picture;
-    if (!QPixmapCache::find(key, &picture)) {
-        picture = QPixmap(size);
-        picture.fill(Qt::transparent);
-        QPainter painter(&picture);
-        DrawLetters(painter, text, looks, {margin, margin});
-        painter.end();
-        QPixmapCache::insert(key, picture);
-    }
-    device.drawPixmap(place.left - margin, place.top - margin, picture);
+    if (!pictures.contains(key))
+        pictures.insert(key, new QImage(MakePicture(text, looks, size, margin)), byteCount);
+    device.drawImage(place.left - margin, place.top - margin, *pictures[key]);
 }

@@ -206,6 +206,13 @@ TEST(DMGdiOverlayPainter, PaintsWhatLiesFarAway) {
             canvas.Paint(*annotation);
         }
     }
-    canvas.Paint(DMLineAnnotation({-far, 3}, {far, 3}, true));
-    EXPECT_EQ(canvas.GetColor(100, 96), green);
+    // Endless lines leave the view at both sides, however thick they are.
+    for (const double thickness : {1.0, 2.0, 3.0})
+        for (const LONG distance : {10'000, far}) {
+            DMLineAnnotation line({-distance, 3}, {distance, 3}, true);
+            line.SetLineThickness(thickness);
+            canvas.Paint(line);
+            EXPECT_EQ(canvas.GetColor(0, 96), green) << thickness << ' ' << distance;
+            EXPECT_EQ(canvas.GetColor(199, 96), green) << thickness << ' ' << distance;
+        }
 }

@@ -111,6 +111,16 @@ TEST(DMGdiTextPainter, NumbersAreNotCutOffAtTheEdge) {
     EXPECT_EQ(canvas.GetPainted(), RECT{}) << "A label outside does not come in.";
 }
 
+TEST(DMGdiTextPainter, LettersMayBeLargerThanTheView) {
+    Canvas canvas;
+    DMTextAnnotation text("mmmm", {50, 50}, true);
+    for (const int height : {20'000, 400}) {
+        text.SetLogFont({.lfHeight = height, .lfFaceName = "Verdana"});
+        canvas.Paint(text);
+    }
+    EXPECT_GT(canvas.GetPainted().Width(), 150);
+}
+
 TEST(DMGdiTextPainter, WritesAllAlphabets) {
     Canvas canvas;
     const auto draw = [&](const std::string& text) {
