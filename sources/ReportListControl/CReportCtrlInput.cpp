@@ -1,0 +1,382 @@
+#include "Platform/ControlText.h"
+#include "ReportListControl/CReportCtrl.h"
+#include "ReportListControl/CReportEditCtrl.h"
+#include "ReportListControl/CReportHeaderCtrl.h"
+#include "ReportListControl/CReportTipCtrl.h"
+
+#include <QMouseEvent>
+#include <QScrollBar>
+
+#include <algorithm>
+#include <utility>
+
+// Selection, mouse, keyboard and editing.
+
+void CReportCtrl::SetSelected(int item, bool selected, bool notify) {
+    if (item == noItem || !rows.HasItem(item) || static_cast<bool>(rows[item].state & ReportSelected) == selected)
+        return;
+    const unsigned state = rows[item].state ^ ReportSelected;
+    structREPORTNOTIFY change{.item = item, .state = state, .itemData = rows[item].itemData};
+    if (notify && Notify(ReportNotifyItemChanging, &ReportListener::OnItemChanging, change))
+        return;
+    if (!rows.HasItem(item)) // the owner has emptied the list
+        return;
+    if (selected)
+        selection.push_back(item);
+    rows[item].state = state;
+    UpdateRow(rows.GetRowOfItem(item));
+    if (notify)
+        Notify(ReportNotifyItemChanged, &ReportListener::OnItemChanged, change);
+}
+
+void CReportCtrl::DropDeselected() {
+    std::erase_if(selection, [this](int item) { return !(rows[item].state & ReportSelected); });
+}
+
+std::vector<int> CReportCtrl::CollectSelected() const {
+    std::vector<int> selected;
+    std::ranges::copy_if(selection, std::back_inserter(selected),
+                         [this](int item) { return rows[item].state & ReportSelected; });
+    return selected;
+}
+
+int CReportCtrl::FindSelected(int firstItem) const {
+    for (int item = std::max(firstItem, fixedItem); item < rows.GetCount(); ++item)
+        if (rows[item].state & ReportSelected)
+            return item;
+    return noItem;
+}
+
+void CReportCtrl::MoveFocusRow(int row) {
+    const auto setBit = [this](int changedRow, bool on) {
+        const int item = rows.GetItemAtRow(changedRow);
+        if (item == noItem)
+            return;
+        rows[item].state = on ? rows[item].state | ReportFocused : rows[item].state & ~ReportFocused;
+        UpdateRow(changedRow);
+    };
+    setBit(focusRow, false);
+    focusRow = row;
+    setBit(focusRow, true);
+}
+
+void CReportCtrl::SelectRows(int row, int endRow, Selecting how) {
+    if (HasStyle(ReportSingleSelection)) {
+        endRow = row;
+        how.keepOthers = false;
+    }
+    MoveFocusRow(row);
+    anchorRow = endRow;
+    if (!how.select)
+        return;
+
+    DropDeselected(); // when an owner selects while it is told of a change
+    const int first = std::max(std::min(row, endRow), fixedItem);
+    const int last = std::min(std::max(row, endRow), rows.GetCount() - 1);
+    for (int current = first; current <= last; ++current)
+        SetSelected(rows.GetItemAtRow(current), !how.toggle || !(GetRowState(current) & ReportSelected), how.notify);
+    if (!how.keepOthers) {
+        for (const int item : std::vector(selection))
+            if (const int itemRow = rows.GetRowOfItem(item); itemRow < first || itemRow > last)
+                SetSelected(item, false, how.notify);
+    }
+    DropDeselected();
+}
+
+void CReportCtrl::SelectItem(int item, bool keepOthers) {
+    const int row = rows.GetRowOfItem(item);
+    if (row != noItem)
+        SelectRows(row, row, {.keepOthers = keepOthers, .notify = false});
+}
+
+void CReportCtrl::SelectItems(std::span<const int> items, bool keepOthers) {
+    for (const int item : items) {
+        SelectItem(item, keepOthers);
+        keepOthers = true;
+    }
+}
+
+void CReportCtrl::SelectAllRows() {
+    if (rows.GetCount() == 0)
+        return;
+    const int oldFocus = focusRow;
+    SelectRows(0, rows.GetCount() - 1, {.notify = false});
+    MoveFocusRow(oldFocus);
+}
+
+bool CReportCtrl::SetFocusCell(int row, int position) {
+    const int definition = columns.GetDefinition(position);
+    if (row < noItem || row >= rows.GetCount() || position < -1 || position >= columns.GetShownCount() ||
+        (definition >= 0 && !columns[definition].takesCellFocus))
+        return false;
+    MoveFocusRow(row);
+    focusColumn = definition;
+    UpdateRow(row);
+    return true;
+}
+
+structREPORTNOTIFY CReportCtrl::MakeRecord(const structHITINFO& hit, const QMouseEvent& event) const {
+    return {.item = hit.item,
+            .subitem = hit.subitem,
+            .itemData = GetItemParam(hit.item),
+            .point = event.position().toPoint(),
+            .hitFlags = hit.flags,
+            .modifiers = event.modifiers()};
+}
+
+void CReportCtrl::mousePressEvent(QMouseEvent* event) {
+    tip->Hide();
+    const structHITINFO hit = HitTest(event->position().toPoint());
+    const structREPORTNOTIFY record = MakeRecord(hit, *event);
+    if (event->button() == Qt::RightButton)
+        Notify(ReportNotifyRButtonDown, &ReportListener::OnRButtonDown, record);
+    if (event->button() != Qt::LeftButton)
+        return;
+
+    if (!Notify(ReportNotifyLButtonDown, &ReportListener::OnLButtonDown, record)) {
+        const auto oldFocus = std::pair(focusRow, focusColumn);
+        const bool focusesCell = HasStyle(ReportCellFocus) && hit.subitem >= 0 && columns[hit.subitem].takesCellFocus;
+        focusColumn = focusesCell ? hit.subitem : -1;
+        if (hit.item != noItem)
+            SelectByClick(hit.row, event->modifiers());
+        const bool isPlain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
+        if (isPlain && hit.item != noItem && oldFocus == std::pair(focusRow, focusColumn) &&
+            (focusRow == fixedItem || HasStyle(ReportCellFocus)))
+            BeginEdit(focusRow, GetFocusPosition());
+    }
+    NotifySelectionDone();
+}
+
+void CReportCtrl::SelectByClick(int row, Qt::KeyboardModifiers modifiers) {
+    const bool shift = modifiers & Qt::ShiftModifier;
+    const bool control = modifiers & Qt::ControlModifier;
+    const bool toggle = shift ? false : control || clickTogglesSelection;
+    SelectRows(row, shift ? anchorRow : row, {.keepOthers = control || toggle, .toggle = toggle});
+}
+
+void CReportCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
+    const structHITINFO hit = HitTest(event->position().toPoint());
+    if (event->button() == Qt::LeftButton)
+        Notify(ReportNotifyLButtonDblClk, &ReportListener::OnLButtonDblClk, MakeRecord(hit, *event));
+}
+
+void CReportCtrl::mouseMoveEvent(QMouseEvent* event) {
+    const structHITINFO hit = HitTest(event->position().toPoint());
+    const bool wantsTip = HasStyle(ReportCellTips) && HasFocus() && !IsEditing() && event->buttons() == Qt::NoButton &&
+                          event->modifiers() == Qt::NoModifier && hit.flags & ReportHitText;
+    if (wantsTip)
+        ShowTip(hit);
+    else
+        tip->Hide();
+}
+
+void CReportCtrl::ShowTip(const structHITINFO& hit) {
+    const ReportCell cell = rows.GetCell(hit.item, hit.subitem);
+    const CellParts parts = GetCellParts(cell, hit.subitem, hit.part);
+    tip->Show(parts.text, std::string(cell.text.value_or(std::string_view())), GetFont(rows[hit.item].state));
+}
+
+bool CReportCtrl::viewportEvent(QEvent* event) {
+    if (event->type() == QEvent::Leave)
+        tip->Hide();
+    return QAbstractScrollArea::viewportEvent(event);
+}
+
+void CReportCtrl::focusInEvent(QFocusEvent*) {
+    viewport()->update();
+}
+
+void CReportCtrl::focusOutEvent(QFocusEvent*) {
+    tip->Hide();
+    viewport()->update();
+}
+
+void CReportCtrl::keyPressEvent(QKeyEvent* event) {
+    tip->Hide();
+    event->ignore(); // until somebody here has a use for it
+    OnKeyDown(*event);
+    const bool isCharacter = !event->text().isEmpty() && event->key() != Qt::Key_Escape &&
+                             !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    if (isCharacter && focusColumn >= 0 && (focusRow == fixedItem || HasStyle(ReportCellFocus)) &&
+        BeginEdit(focusRow, GetFocusPosition(), event))
+        event->accept();
+}
+
+void CReportCtrl::OnKeyDown(QKeyEvent& event) {
+    const int focusedItem = rows.GetItemAtRow(focusRow);
+    const structREPORTNOTIFY record{.item = focusedItem,
+                                    .subitem = focusColumn,
+                                    .itemData = GetItemParam(focusedItem),
+                                    .modifiers = event.modifiers()};
+    if (Notify(ReportNotifyKeyDown, &ReportListener::OnKeyDown, record, event)) {
+        event.accept();
+        return;
+    }
+    event.accept();
+    const int lastRow = rows.GetCount() - 1;
+    switch (event.key()) {
+    case Qt::Key_Space:
+        ToggleFocusRow(event.modifiers());
+        break;
+    case Qt::Key_PageUp:
+        MovePage(-1, event.modifiers());
+        break;
+    case Qt::Key_PageDown:
+        MovePage(1, event.modifiers());
+        break;
+    case Qt::Key_Home:
+        if (focusRow > 0)
+            MoveToEnd(0, event.modifiers());
+        break;
+    case Qt::Key_End:
+        if (lastRow >= 0)
+            MoveToEnd(lastRow, event.modifiers());
+        break;
+    case Qt::Key_Up:
+        if (focusRow > (HasStyle(ReportFixedRow) ? fixedItem : 0))
+            MoveFocus(focusRow - 1, event.modifiers());
+        break;
+    case Qt::Key_Down:
+        if (focusRow < lastRow)
+            MoveFocus(std::max(focusRow, fixedItem) + 1, event.modifiers());
+        break;
+    case Qt::Key_Left:
+        MoveSideways(-1);
+        break;
+    case Qt::Key_Right:
+        MoveSideways(1);
+        break;
+    default:
+        event.ignore();
+    }
+}
+
+void CReportCtrl::keyReleaseEvent(QKeyEvent* event) {
+    if (!event->isAutoRepeat() && (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down))
+        NotifySelectionDone();
+}
+
+void CReportCtrl::MoveFocus(int row, Qt::KeyboardModifiers modifiers) {
+    const bool onlyFocus = modifiers & Qt::ControlModifier;
+    SelectRows(row, modifiers & Qt::ShiftModifier && !onlyFocus ? anchorRow : row, {.select = !onlyFocus});
+    EnsureItemVisible(rows.GetItemAtRow(row), true);
+}
+
+void CReportCtrl::MoveToEnd(int row, Qt::KeyboardModifiers modifiers) {
+    MoveFocus(row, modifiers);
+    NotifySelectionDone();
+}
+
+void CReportCtrl::MovePage(int direction, Qt::KeyboardModifiers modifiers) {
+    if (rows.GetCount() == 0)
+        return;
+    const auto firstDrawn = [this] { return verticalScrollBar()->value(); };
+    const auto lastDrawn = [&] { return firstDrawn() + std::max(CountRows(firstDrawn(), true), 1) - 1; };
+    if (focusRow == (direction < 0 ? firstDrawn() : lastDrawn()))
+        ScrollPages(direction);
+    MoveToEnd(direction < 0 ? firstDrawn() : lastDrawn(), modifiers);
+}
+
+void CReportCtrl::MoveSideways(int direction) {
+    if (!HasStyle(ReportCellFocus)) {
+        ScrollSideways(direction);
+        return;
+    }
+    const auto takesFocus = [this](int position) { return columns[columns.GetDefinition(position)].takesCellFocus; };
+    int position = GetFocusPosition() + direction;
+    while (position >= 0 && position < columns.GetShownCount() && !takesFocus(position))
+        position += direction;
+    if (position >= columns.GetShownCount())
+        return;
+    focusColumn = columns.GetDefinition(position); // the whole row when there is none on the left
+    ScrollToPosition(position);
+    UpdateRow(focusRow);
+}
+
+void CReportCtrl::ToggleFocusRow(Qt::KeyboardModifiers modifiers) {
+    if (focusRow == noItem)
+        return;
+    SelectRows(focusRow, focusRow, {.keepOthers = true, .toggle = static_cast<bool>(modifiers & Qt::ControlModifier)});
+    NotifySelectionDone();
+}
+
+void CReportCtrl::OnColumnClick(int definition) {
+    EndEdit(true);
+    const bool ascending = definition != columns.GetSortColumn() || !columns.IsSortAscending();
+    if (!Notify(ReportNotifyColumnClick, &ReportListener::OnColumnClick, definition) && !HasStyle(ReportNoHeaderSort))
+        SortByColumn(definition, ascending);
+}
+
+void CReportCtrl::OnDividerDblClick(int definition) {
+    EndEdit(true);
+    if (Notify(ReportNotifyDividerDblClick, &ReportListener::OnDividerDblClick, definition) ||
+        columns[definition].keepsWidth || rows.GetCount() == 0)
+        return;
+    int width = 0;
+    for (int item = 0; item < rows.GetCount(); ++item)
+        width = std::max(width, GetCellWidth(item, definition));
+    SetColumnWidth(definition, width);
+}
+
+void CReportCtrl::OnColumnMoved(int position, int newPosition) {
+    columns.Move(position, newPosition);
+    RefreshColumns();
+}
+
+void CReportCtrl::OnColumnDroppedOff(int definition) {
+    if (HasStyle(ReportDragOutColumns))
+        DeactivateColumn(definition);
+}
+
+bool CReportCtrl::BeginEdit(int row, int position, QKeyEvent* key) {
+    const int item = rows.GetItemAtRow(row);
+    const int definition = columns.GetDefinition(position);
+    const QRect rowRect = GetRowRect(row);
+    if (item == noItem || definition < 0 || rowRect.isEmpty() || rows[item].state & ReportReadOnly)
+        return false;
+    EndEdit(true);
+    const ReportCell cell = rows.GetCell(item, definition);
+    structEDITNOTIFY edit{.item = item,
+                          .subitem = definition,
+                          .cell = GetCellRect(rowRect, position, rows[item].indent),
+                          .key = key ? key->key() : 0,
+                          .text = std::string(cell.text.value_or(std::string_view())),
+                          .itemData = rows[item].itemData};
+    if (!Notify(ReportNotifyBeginEdit, &ReportListener::OnBeginEdit, edit)) {
+        const QRect place = GetCellParts(cell, definition, edit.cell).text;
+        if (!cell.text || place.isEmpty())
+            return false;
+        auto* const ownEditor = new CReportEditCtrl(*this, edit, place);
+        ownEditor->setFont(GetFont(rows[item].state));
+        ownEditor->ApplyKey(key);
+        edit.editor = ownEditor;
+    }
+    if (!edit.editor)
+        return false;
+    editor = edit.editor;
+    editItem = item;
+    editSubitem = definition;
+    editor->show();
+    editor->setFocus();
+    return true;
+}
+
+void CReportCtrl::EndEdit(bool store, int key) {
+    if (!editor)
+        return;
+    QWidget* const ending = editor;
+    const structEDITNOTIFY edit{.item = editItem,
+                                .subitem = editSubitem,
+                                .editor = ending,
+                                .key = key,
+                                .text = platform::GetControlText(*ending),
+                                .itemData = GetItemParam(editItem)};
+    editor.clear(); // it loses the focus now, which must not end the edit again
+    if (ending->hasFocus())
+        setFocus();
+    ending->hide();
+    ending->deleteLater();
+    if (!Notify(ReportNotifyEndEdit, &ReportListener::OnEndEdit, edit) && store)
+        SetCellText(editItem, editSubitem, edit.text);
+    UpdateRow(focusRow);
+}

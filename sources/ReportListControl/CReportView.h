@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Platform/View.h"
+#include "ReportListControl/CReportCtrl.h"
+
+// A view that consists of a report list.
+class CReportView : public platform::View {
+    Q_OBJECT
+
+public:
+    CReportView(const platform::CreateContext& context, QWidget* parent, DWORD reportStyle = 0);
+
+    virtual CReportCtrl& GetReportCtrl() { return *list; }
+
+private:
+    CReportCtrl* const list;
+};
