@@ -106,9 +106,9 @@ const DMGdiplusBitmap& DMDirectDrawVideoOutput::GetScaledBitmap(const DMGdiplusB
     if (GetSize(scaledBitmap) != size) {
         scaledBitmap.Create(size.cy, size.cx, bitmap.GetSamplesPerPixel());
         QImage target = scaledBitmap.GetGdiplusBitmap();
-        ::DrawBitmap(bitmap, target, GetWhole(size),
-                     options.resample ? Scaling::Smooth
-                                      : ChooseFastScaling(bitmap.GetWidth(), size.cx, options.scaling));
+        ScaleBitmap(bitmap, target, GetWhole(size),
+                    options.resample ? Scaling::Smooth
+                                     : ChooseFastScaling(bitmap.GetWidth(), size.cx, options.scaling));
     }
     return scaledBitmap;
 }
@@ -120,7 +120,7 @@ bool DMDirectDrawVideoOutput::UpdateImageSurface(const DMGdiplusBitmap& bitmap) 
         imageSurface = CreateOffscreenSurface(size, SurfaceMemory::Video);
     }
     return imageSurface && Succeeded(imageSurface->Access([&](QImage& pixels) {
-               ::DrawBitmap(bitmap, pixels, GetWhole(size), Scaling::None, options.gray);
+               ScaleBitmap(bitmap, pixels, GetWhole(size), Scaling::None, options.gray);
            }));
 }
 

@@ -28,8 +28,8 @@ void DMFastVideoOutput::DrawBitmap(const DMGdiplusBitmap& bitmap, const RECT& ne
         NeedsScaling() ? platform::ToQRect(imageRect).size() : QSize(bitmap.GetWidth(), bitmap.GetHeight());
     if (scaledBitmap.size() != size)
         scaledBitmap = QImage(size, QImage::Format_RGB32);
-    ::DrawBitmap(bitmap, scaledBitmap, platform::ToRect(scaledBitmap.rect()),
-                 NeedsScaling() ? Scaling::Smooth : Scaling::None, options.gray);
+    ScaleBitmap(bitmap, scaledBitmap, platform::ToRect(scaledBitmap.rect()),
+                NeedsScaling() ? Scaling::Smooth : Scaling::None, options.gray);
 }
 
 void DMFastVideoOutput::DrawOverlaySet(const DMViewPortPresentationState& state, const RECT& shownImageRect,

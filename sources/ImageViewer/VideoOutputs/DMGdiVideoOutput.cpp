@@ -24,7 +24,7 @@ void DMGdiVideoOutput::DrawBitmap(const DMGdiplusBitmap& bitmap, const RECT& ima
     if (!bitmap.IsValid())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Invalid bitmap.\n");
     const Scaling scaling = NeedsScaling() ? ChooseScaling(bitmap.GetWidth(), imageRect.Width()) : Scaling::None;
-    ::DrawBitmap(bitmap, backBuffer, imageRect, scaling, options.gray);
+    ScaleBitmap(bitmap, backBuffer, imageRect, scaling, options.gray);
 }
 
 Scaling DMGdiVideoOutput::ChooseScaling(int width, int newWidth) const {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ImageViewer/VideoOutputs/DrawBitmap.h"
+#include "ImageViewer/VideoOutputs/ScaleBitmap.h"
 
 class DMViewPortPresentationState;
 class QPainter;

@@ -22,12 +22,11 @@ RECT PaintSettings::DeviceToImage(const RECT& rect) const {
 }
 
 COLORREF PaintSettings::GetColor(const DMAnnotation& annotation) const {
-    return ToShownColor(annotation.IsSelected() ? annotation.GetSelectedColor()
-                                                : overrideColor.value_or(annotation.GetColor()));
+    return ToShownColor(ChooseColor(annotation));
 }
 
 COLORREF PaintSettings::GetOutlineColor(const DMAnnotation& annotation) const {
-    return ToShownColor(DMAnnotation::GetOutlineColor(overrideColor.value_or(annotation.GetColor())));
+    return ToShownColor(DMAnnotation::GetOutlineColor(ChooseColor(annotation)));
 }
 
 std::optional<COLORREF> PaintSettings::FindOutlineColor(const DMAnnotation& annotation) const {
@@ -38,6 +37,10 @@ std::optional<COLORREF> PaintSettings::FindOutlineColor(const DMAnnotation& anno
 
 int PaintSettings::GetPenWidth(const DMAnnotation& annotation) const {
     return static_cast<int>(overrideLineThickness.value_or(annotation.GetLineThickness()));
+}
+
+COLORREF PaintSettings::ChooseColor(const DMAnnotation& annotation) const {
+    return annotation.IsSelected() ? annotation.GetSelectedColor() : overrideColor.value_or(annotation.GetColor());
 }
 
 COLORREF PaintSettings::ToShownColor(COLORREF color) const {

@@ -34,5 +34,6 @@ struct PaintSettings {
     int GetPenWidth(const DMAnnotation& annotation) const;
 
 private:
-    COLORREF ToShownColor(COLORREF color) const;
+    COLORREF ChooseColor(const DMAnnotation& annotation) const;
+    COLORREF ToShownColor(COLORREF color) const; // as the output has it
 };

@@ -100,6 +100,16 @@ TEST(DMGdiOverlayPainter, OutlinesLeaveNoGapsBesideALine) {
     }
 }
 
+TEST(DMGdiOverlayPainter, OutlinesContrastWithTheColourThatIsShown) {
+    DMLineAnnotation line({10, 10}, {100, 10}, true);
+    line.SetColor(RGB(0, 0, 128));
+    line.SetSelected(true); // white
+    Canvas canvas;
+    canvas.settings.outlineMode = OutlineMode::All;
+    canvas.Paint(line);
+    EXPECT_EQ(canvas.GetColor(50, 11), black);
+}
+
 TEST(DMGdiOverlayPainter, HandlesAreThereWhileTheMouseIsAndNothingIsDragged) {
     DMLineAnnotation line({50, 50}, {150, 50}, true);
     const RECT alone{50, 50, 150, 51}, withHandles{46, 46, 154, 54};

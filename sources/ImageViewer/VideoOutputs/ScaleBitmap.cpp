@@ -1,4 +1,4 @@
-#include "ImageViewer/VideoOutputs/DrawBitmap.h"
+#include "ImageViewer/VideoOutputs/ScaleBitmap.h"
 
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMQorStretch.h"
@@ -42,7 +42,7 @@ PixelWriter GetPixelWriter(int targetBytes) {
 
 } // namespace
 
-void DrawBitmap(const DMGdiplusBitmap& bitmap, QImage& target, const RECT& place, Scaling scaling, bool inGray) {
+void ScaleBitmap(const DMGdiplusBitmap& bitmap, QImage& target, const RECT& place, Scaling scaling, bool inGray) {
     const SIZE size =
         scaling == Scaling::None ? SIZE{bitmap.GetWidth(), bitmap.GetHeight()} : SIZE{place.Width(), place.Height()};
     const int firstColumn = std::max(-place.left, 0), endColumn = std::min(size.cx, target.width() - place.left);

@@ -14,4 +14,5 @@ inline Scaling ChooseFastScaling(int width, int newWidth, Scaling magnification)
 
 // Draws the bitmap so that it fills the place, as far as that lies in the target; without scaling, in its own size at
 // the corner of the place. The target has 8, 24 or 32 bits a pixel. In gray, colours become their mean.
-void DrawBitmap(const DMGdiplusBitmap& bitmap, QImage& target, const RECT& place, Scaling scaling, bool inGray = false);
+void ScaleBitmap(const DMGdiplusBitmap& bitmap, QImage& target, const RECT& place, Scaling scaling,
+                 bool inGray = false);
