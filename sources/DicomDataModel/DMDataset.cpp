@@ -449,6 +449,18 @@ void DMDataset::PutPrivateCreators() {
         SetValue(tag::PrivateCreator2E17, "VELTO02");
 }
 
+bool DMDataset::RemovePrivateTags() {
+    std::vector<std::uint32_t> tags;
+    std::uint32_t tag = 0;
+    for (std::size_t index = 0; GetTagAt(index, tag) == SUCCESS; ++index)
+        if ((tag >> 16) % 2 == 1)
+            tags.push_back(tag);
+    for (const auto privateTag : tags)
+        RemoveTag(privateTag);
+    usesGroup2E15 = usesGroup2E17 = false;
+    return !tags.empty();
+}
+
 void DMDataset::SaveToFile(const std::string& path) const {
     if (!owned)
         throw DMException(DMDicomErrorCode::NO_DATASET, path);

@@ -84,6 +84,7 @@ public:
 
     // Adds the creator elements of the private groups that were written to. Call it before sending.
     void PutPrivateCreators();
+    bool RemovePrivateTags(); // false when there are none
 
     void SaveToFile(const std::string& path) const;
     std::string DumpHeader() const; // for people: everything before the pixel data

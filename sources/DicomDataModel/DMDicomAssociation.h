@@ -45,6 +45,10 @@ public:
     const std::string& GetAbstractSyntax() const;
     std::uint16_t NextMessageId(); // for the next request; a cancel names the last one
 
+    // To some peers the creators of private attributes are conditions, which nothing there meets. Queries find it out.
+    bool TakesPrivateAttributes() const { return takesPrivateAttributes; }
+    void SetTakesPrivateAttributes(bool takes) { takesPrivateAttributes = takes; }
+
     void NoteSuccess() { lossCount = 0; } // of an exchange from its beginning to its end
     bool WaitForData(std::chrono::milliseconds limit) const; // false, at once, when the connection is cancelled
 
@@ -64,4 +68,5 @@ private:
     std::unique_ptr<DMDicomAssociationImplementation> implementation; // null while there is no association
     Proposal proposal;
     int lossCount = 0; // since the last success
+    bool takesPrivateAttributes = true;
 };

@@ -8,8 +8,16 @@ DMDicomCommand::Datasets DMDicomQuery::Query(DMDataset& request) {
     request.PutPrivateCreators();
     Datasets answers;
     try {
-        Perform(
-            Effect::None, [&] { answers = Find(request); }, "Unexpected Dicom Error. Retry!");
+        const auto find = [&] {
+            if (!association.TakesPrivateAttributes())
+                request.RemovePrivateTags();
+            answers = Find(request);
+            if (answers.empty() && request.RemovePrivateTags()) {
+                answers = Find(request);
+                association.SetTakesPrivateAttributes(answers.empty());
+            }
+        };
+        Perform(Effect::None, find, "Unexpected Dicom Error. Retry!");
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
             throw;

@@ -1,0 +1,83 @@
+#include "LumedraDataModel/Workstation.h"
+#include "Support/ForeignArchive.h"
+#include "Support/PracticeArchive.h"
+
+#include <cstdlib>
+#include <gmock/gmock.h>
+
+// The whole road of the document, from the activation of a profile to the pictures of a hanging protocol, with archives
+// of several makers and with a disc.
+
+using testing::ElementsAreArray;
+using testing::IsEmpty;
+
+namespace {
+
+// archive/ with studies of every modality, and disc/ with those that two of the patients have brought along.
+const std::filesystem::path& PracticeSet() {
+    static const std::filesystem::path folder = [] {
+        const auto made = test::SandboxFolder() / "practice-set";
+        const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "make-samples";
+        test::ServerProcess maker({program, made, "--small"});
+        if (maker.WaitForEnd() != 0)
+            throw std::runtime_error(maker.Output());
+        return made;
+    }();
+    return folder;
+}
+
+struct ShownPatient {
+    const char* id;
+    const char* hangingProtocol;
+    std::vector<std::size_t> frames; // in each viewport
+};
+
+void View(Workstation& workstation, const std::string& source, const std::vector<ShownPatient>& patients) {
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive")) << testing::PrintToString(workstation.errors);
+    for (const auto& [id, hangingProtocol, frames] : patients) {
+        SCOPED_TRACE(id);
+        ASSERT_TRUE(workstation.ExpandPatient(id)) << testing::PrintToString(workstation.errors);
+        EXPECT_THAT(workstation.GetDocument().FindMatchingHangingProtocols(false),
+                    testing::Contains(testing::Property(&DMHangingProtocol::GetName, hangingProtocol)));
+        ASSERT_TRUE(workstation.ViewImages(hangingProtocol)) << testing::PrintToString(workstation.errors);
+        EXPECT_THAT(workstation.CountShownFrames(), ElementsAreArray(frames));
+        int monitor = 0;
+        for (const auto& picture : workstation.DrawMonitors())
+            if (const char* folder = std::getenv("LUMEDRA_PICTURES"))
+                picture.save(QString("%1/%2-%3-%4.png").arg(folder, source.c_str(), id).arg(++monitor));
+    }
+}
+
+const std::vector<ShownPatient> archivePatients{
+    {"SAMPLE01", "THORAX-MEDIASTINUM", {5, 5}},
+    {"SAMPLE02", "AP-LAT (DX)", {1, 1}},
+    {"SAMPLE03", "MAMMO 2X2 (MG) (S)", {1, 1, 1, 1}},
+    {"SAMPLE04", "T1-T2", {5, 5}},
+    {"SAMPLE05", "1 X 1", {5, 5}},
+};
+
+} // namespace
+
+TEST(FromQueryToImages, WithAnArchiveThatHandsOutImages) {
+    test::PracticeArchive archive({.objects = {PracticeSet() / "archive"}});
+    Workstation workstation;
+    workstation.UseArchive(
+        {"Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+    View(workstation, "practice", archivePatients);
+}
+
+TEST(FromQueryToImages, WithArchivesOfOtherMakers) {
+    for (const auto maker : {test::ForeignArchive::Maker::Dcmqrscp, test::ForeignArchive::Maker::Orthanc}) {
+        const test::ForeignArchive archive(maker, {"XQZAE", 3000}, PracticeSet() / "archive");
+        Workstation workstation;
+        workstation.UseArchive(
+            {"Foreign", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+        View(workstation, maker == test::ForeignArchive::Maker::Orthanc ? "Orthanc" : "dcmqrscp", archivePatients);
+    }
+}
+
+TEST(FromQueryToImages, WithADisc) {
+    Workstation workstation;
+    workstation.UseArchive({"Disc", (PracticeSet() / "disc").string(), false});
+    View(workstation, "disc", {{"SAMPLE01", "THORAX-MEDIASTINUM", {5, 5}}, {"SAMPLE04", "T1-T2", {5, 5}}});
+}

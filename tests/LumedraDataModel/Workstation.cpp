@@ -1,0 +1,161 @@
+#include "LumedraDataModel/Workstation.h"
+
+#include "DicomDataModel/DMDicomTasking.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "PixelPipeline/DMGdiplusBitmap.h"
+#include "PixelPipeline/DMPipelineMediator.h"
+#include "Platform/Monitors.h"
+#include "StudyDataModel/DMNavigatableFrameList.h"
+#include "Support/Waiting.h"
+
+#include <QPainter>
+
+Workstation::Workstation()
+    : formerApplication(platform::SetApplicationTarget(this)), document(std::make_unique<DMLumedraDoc>()) {
+    document->SetMainWindow(GetHandle());
+    if (!document->OnNewDocument())
+        throw std::runtime_error("The document does not start.");
+}
+
+Workstation::~Workstation() {
+    Close();
+    platform::SetApplicationTarget(formerApplication);
+}
+
+void Workstation::Close() {
+    if (!document)
+        return;
+    document->OnCloseDocument();
+    document.reset();
+    DMDicomTasking::DestroyInstance();
+}
+
+void Workstation::UseArchive(const DMArchiveLocation& location) {
+    document->GetArchiveLocations().UpdateArchiveLocation(*document->GetArchiveLocations()[0], location);
+}
+
+bool Workstation::QueryProfile(const std::string& name) {
+    const int former = resultCount;
+    document->ActivatePACSProfile(document->GetPACSProfileManager().GetProfileByName(name));
+    return test::ProcessEventsUntil([=, this] { return resultCount > former || !errors.empty(); }) && errors.empty();
+}
+
+bool Workstation::ExpandPatient(const std::string& patientId) {
+    const int former = resultCount;
+    const auto patients = document->GetCurrentWorkList().FindElements(level::Patient, tag::PatientID, patientId, false);
+    if (patients.empty())
+        return false;
+    document->ClearSelection();
+    return document->ExpandTreeElements({patients.front()}, {}) &&
+           test::ProcessEventsUntil([=, this] { return resultCount > former || !errors.empty(); }) && errors.empty();
+}
+
+bool Workstation::ViewImages(const std::string& hangingProtocol) {
+    document->SelectHangingProtocol(*document->GetHangingProtocolManager().GetHangingProtocolByName(hangingProtocol));
+    StartViewing();
+    const auto& displaySets = document->GetDisplaySets();
+    return test::ProcessEventsUntil([&] { return displaySets.AreSelectedImagesLoaded() || !errors.empty(); }) &&
+           errors.empty();
+}
+
+void Workstation::StartViewing() {
+    document->CancelAllOperations();
+    if (!document->BuildDisplaySets(platform::GetMonitors().size()))
+        return;
+    document->ReleaseUnselectedImages();
+    DMLumedraDoc::Elements missing;
+    for (auto* element : document->GetImageLoadOrder()) {
+        auto& image = dynamic_cast<DMImage&>(*element);
+        if (image.IsLoaded())
+            document->OnImageLoaded(image);
+        else
+            missing.push_back(element);
+    }
+    DMLumedraWorkflow(document->CreateObserver())
+        .LoadImages(missing, *document->GetPACSProfileManager().GetSelectedProfile());
+}
+
+std::intptr_t Workstation::OnMessage(const platform::Message& message) {
+    if (message.id == UWM_DOC_RESULT)
+        TakeResult(message.Payload<DMObserverNotificationData>());
+    else if (message.id == UWM_DOC_ERROR_TEXT)
+        errors.push_back(message.Payload<const std::string>());
+    else if (message.id == UWM_DOC_LOAD_FAILED)
+        errors.push_back("An image could not be loaded.");
+    return 0;
+}
+
+void Workstation::TakeResult(const DMObserverNotificationData& data) {
+    const auto element = data.element.lock();
+    if (!document || document->IsObserverCancelled(*data.observer) || !element)
+        return;
+    if (auto* image = dynamic_cast<DMImage*>(element.get())) {
+        image->ValidateDataset();
+        return document->OnImageLoaded(*image);
+    }
+    document->DecrementObserverPending(data.observer.get());
+    if (document->IsIdle(data.observer.get()))
+        document->OnWorkListDataLoaded(*element);
+    ++resultCount;
+}
+
+bool Workstation::OnCmdMsg(unsigned id, int, const std::any&) {
+    commands.push_back(id);
+    return false;
+}
+
+namespace {
+
+// The frame in the middle, whole, and in its own window unless the viewport has one.
+QImage DrawViewPort(const DMDisplaySet& displaySet, DMViewPortPresentationState state) {
+    DMNavigatableFrameList frames;
+    frames.SetSortMethod(state.GetImageSortingData().CreateSortMethod());
+    frames.AddFrames(displaySet.GetFrameList());
+    const auto& frame = *frames.GetFrame(frames.GetFrameCount() / 2);
+    const SIZE size = frame.GetImageSize();
+    state.SetDisplayedImageArea({0, 0, size.cx - 1, size.cy - 1});
+    if (state.GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
+        state.SetWindowLevel(frame.GetImagePresentationState()->GetWindowLevel());
+    DMGdiplusBitmap bitmap;
+    DMPipelineMediator(frame).Render(state, bitmap, 0, false);
+    return bitmap.GetGdiplusBitmap().convertToFormat(QImage::Format_RGB32);
+}
+
+} // namespace
+
+// Which series has the images for a viewport is known when these have come.
+const DMDisplaySet* Workstation::FindDisplaySet(const DMHangingProtocolMonitorViewPort& viewPort) const {
+    const auto& displaySets = document->GetDisplaySets();
+    return displaySets.FindFilledDisplaySet(displaySets.ResolveRecencyCriteria(viewPort.mDisplayCriteria),
+                                            DMDisplaySetManager::Reports::Excluded);
+}
+
+std::vector<std::size_t> Workstation::CountShownFrames() {
+    std::vector<std::size_t> counts;
+    for (const auto& monitor : document->GetSelectedHangingProtocol()->GetMonitors())
+        for (const auto& viewPort : monitor.GetViewPorts()) {
+            const auto* displaySet = FindDisplaySet(viewPort);
+            counts.push_back(displaySet ? displaySet->GetFrameCount() : 0);
+        }
+    return counts;
+}
+
+std::vector<QImage> Workstation::DrawMonitors() {
+    constexpr int size = 512; // of a viewport
+    std::vector<QImage> pictures;
+    for (const auto& monitor : document->GetSelectedHangingProtocol()->GetMonitors()) {
+        QImage picture(monitor.mColumns * size, monitor.mRows * size, QImage::Format_RGB32);
+        picture.fill(Qt::black);
+        QPainter painter(&picture);
+        for (int index = 0; const auto& viewPort : monitor.GetViewPorts()) {
+            const QPoint corner(index % monitor.mColumns * size, index / monitor.mColumns * size);
+            ++index;
+            if (const auto* displaySet = FindDisplaySet(viewPort))
+                painter.drawImage(corner, DrawViewPort(*displaySet, viewPort.mViewPortPresentationState)
+                                              .scaled(size, size, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        }
+        painter.end();
+        pictures.push_back(picture);
+    }
+    return pictures;
+}

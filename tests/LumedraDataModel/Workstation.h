@@ -1,0 +1,50 @@
+#pragma once
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/EmptySettings.h"
+#include "Platform/CommandTarget.h"
+
+#include <QImage>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+// A workstation without windows: the document, started with nothing stored, and what the windows around it do on the
+// road from a query to the images.
+class Workstation : private platform::MessageReceiver, private platform::CommandTarget {
+public:
+    Workstation();
+    ~Workstation() override;
+
+    DMLumedraDoc& GetDocument() { return *document; }
+    void Close(); // as the program does when it ends
+
+    // All profiles ask this archive from now on.
+    void UseArchive(const DMArchiveLocation& location);
+
+    // These start an operation and wait for its end. False when it fails or takes too long.
+    bool QueryProfile(const std::string& name);
+    bool ExpandPatient(const std::string& patientId);
+    bool ViewImages(const std::string& hangingProtocol);
+
+    void StartViewing(); // the selected images in the selected protocol; does not wait for them
+
+    // What the viewports of the protocol show: the frames and, of each monitor, a picture.
+    std::vector<std::size_t> CountShownFrames();
+    std::vector<QImage> DrawMonitors();
+
+    std::vector<unsigned> commands; // that the document has given to the application
+    std::vector<std::string> errors;
+
+private:
+    std::intptr_t OnMessage(const platform::Message& message) override;
+    bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
+    void TakeResult(const DMObserverNotificationData& data);
+    const DMDisplaySet* FindDisplaySet(const DMHangingProtocolMonitorViewPort& viewPort) const;
+
+    EmptySettings settings;
+    platform::CommandTarget* formerApplication;
+    std::unique_ptr<DMLumedraDoc> document;
+    int resultCount = 0; // of queries that were handled
+};
