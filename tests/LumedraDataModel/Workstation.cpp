@@ -4,14 +4,19 @@
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
+#include "Platform/CommandIds.h"
 #include "Platform/Monitors.h"
 #include "StudyDataModel/DMNavigatableFrameList.h"
 #include "Support/Waiting.h"
 
 #include <QPainter>
 
-Workstation::Workstation()
-    : formerApplication(platform::SetApplicationTarget(this)), document(std::make_unique<DMLumedraDoc>()) {
+Workstation::Workstation() : formerApplication(platform::SetApplicationTarget(this)) {
+    Start();
+}
+
+void Workstation::Start() {
+    document = std::make_unique<DMLumedraDoc>();
     document->SetMainWindow(GetHandle());
     if (!document->OnNewDocument())
         throw std::runtime_error("The document does not start.");
@@ -101,7 +106,10 @@ void Workstation::TakeResult(const DMObserverNotificationData& data) {
 
 bool Workstation::OnCmdMsg(unsigned id, int, const std::any&) {
     commands.push_back(id);
-    return false;
+    if (id != command::ViewImages)
+        return false;
+    StartViewing();
+    return true;
 }
 
 namespace {

@@ -17,8 +17,10 @@ public:
     Workstation();
     ~Workstation() override;
 
+    // As the program does when it begins and ends.
+    void Start();
+    void Close();
     DMLumedraDoc& GetDocument() { return *document; }
-    void Close(); // as the program does when it ends
 
     // All profiles ask this archive from now on.
     void UseArchive(const DMArchiveLocation& location);
