@@ -29,9 +29,10 @@ void DMDicomObserver::SetRunning() {
     SetState(State::Running);
 }
 
+// Whoever has waited while it was running finds it no longer pending.
 void DMDicomObserver::SetIdle() {
-    SetState(State::Idle);
     DecrementPending();
+    SetState(State::Idle);
 }
 
 void DMDicomObserver::Cancel() {

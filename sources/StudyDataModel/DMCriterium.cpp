@@ -10,6 +10,11 @@ std::string Fold(std::string_view text, bool exact) {
     return exact ? std::string(text) : platform::ToLower(text);
 }
 
+// Some absent values come as "NULL", which is no time to be formatted.
+bool IsNull(std::string_view text) {
+    return platform::ToLower(text) == "null";
+}
+
 } // namespace
 
 DMCriterium::DMCriterium(std::uint32_t tag, const std::string& value) : mTag(tag) {
@@ -45,7 +50,7 @@ bool DMCriterium::TextContainsValue(std::string_view text, bool exact) const {
 bool DMCriterium::Matches(const DMDicomAttribute& attribute, bool exact) const {
     if (mValueVector.empty())
         return true;
-    const std::string value = attribute.GetDisplayValue();
+    const std::string value = IsNull(attribute.GetValue()) ? attribute.GetValue() : attribute.GetDisplayValue();
     switch (mOperator) {
     case CriteriumOperator::IsEqual:
         return EqualsValue(value, exact);
@@ -77,8 +82,7 @@ bool DMCriterium::EqualsValue(std::string_view text, bool exact) const {
 bool DMCriterium::MatchesOrder(const std::string& text) const {
     if (text.empty())
         return true;
-    // Some absent values come as "NULL".
-    const DMDicomAttribute attribute(mTag, platform::ToLower(text) == "null" ? "0" : text);
+    const DMDicomAttribute attribute(mTag, IsNull(text) ? "0" : text);
     const bool isGreater =
         mOperator == CriteriumOperator::GreaterThan || mOperator == CriteriumOperator::GreaterOrEqual;
     const bool allowsEqual =
