@@ -131,6 +131,9 @@ TEST_F(ConfigurationListsTest, OneArchiveLocationIsTheMaster) {
     EXPECT_EQ(FailureOf(getWorkingLocation), "Invalid archive location.\n");
     profile.SetArchiveLocation(locations[0]);
     EXPECT_EQ(locations.GetWorkingArchiveLocation(), locations[0]);
+    EXPECT_FALSE(locations.IsSelectedArchiveLocal());
+    locations[0]->SetHostAddress("127.0.0.1");
+    EXPECT_TRUE(locations.IsSelectedArchiveLocal());
     DMArchiveLocation disc("Disc", "D:", false);
     profile.SetArchiveLocation(&disc);
     EXPECT_EQ(locations.GetWorkingArchiveLocation(), &last);

@@ -5,7 +5,6 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
 #include "Platform/CommandIds.h"
-#include "Platform/Monitors.h"
 #include "StudyDataModel/DMNavigatableFrameList.h"
 #include "Support/Waiting.h"
 
@@ -65,7 +64,7 @@ bool Workstation::ViewImages(const std::string& hangingProtocol) {
 
 void Workstation::StartViewing() {
     document->CancelAllOperations();
-    if (!document->BuildDisplaySets(platform::GetMonitors().size()))
+    if (!document->BuildDisplaySets(document->GetMonitorManager().GetMonitorCount()))
         return;
     document->ReleaseUnselectedImages();
     DMLumedraDoc::Elements missing;
@@ -142,6 +141,8 @@ std::vector<std::size_t> Workstation::CountShownFrames() {
     std::vector<std::size_t> counts;
     for (const auto& monitor : document->GetSelectedHangingProtocol()->GetMonitors())
         for (const auto& viewPort : monitor.GetViewPorts()) {
+            if (!monitor.mbEnabled)
+                continue;
             const auto* displaySet = FindDisplaySet(viewPort);
             counts.push_back(displaySet ? displaySet->GetFrameCount() : 0);
         }
@@ -152,6 +153,8 @@ std::vector<QImage> Workstation::DrawMonitors() {
     constexpr int size = 512; // of a viewport
     std::vector<QImage> pictures;
     for (const auto& monitor : document->GetSelectedHangingProtocol()->GetMonitors()) {
+        if (!monitor.mbEnabled)
+            continue;
         QImage picture(monitor.mColumns * size, monitor.mRows * size, QImage::Format_RGB32);
         picture.fill(Qt::black);
         QPainter painter(&picture);
