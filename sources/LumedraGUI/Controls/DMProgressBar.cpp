@@ -48,8 +48,7 @@ bool DMProgressBar::IsAtLastStep() {
 }
 
 void DMProgressBar::Restart() {
-    bar->setRange(0, progress.total);
-    Show(0);
+    show();
     UpdateLayout();
 }
 
@@ -59,6 +58,8 @@ void DMProgressBar::Show(int position) {
 }
 
 void DMProgressBar::UpdateLayout() {
+    bar->setRange(0, progress.total);
+    bar->setValue(progress.steps);
     text->setText(QString::fromStdString(progress.label + "( " + std::to_string(progress.steps) + "/" +
                                          std::to_string(progress.total) + " )"));
 }

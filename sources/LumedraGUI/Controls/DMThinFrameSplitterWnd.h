@@ -19,6 +19,7 @@ public:
     int GetColumnCount() const { return static_cast<int>(columns.size()); }
     int GetRowHeight(int row) const { return GetSize(rows, row); } // 0 when there is no such row
     int GetColumnWidth(int column) const { return GetSize(columns, column); }
+    int GetBarWidth() const { return barWidth; }
     void SetRowHeight(int row, int height);
     void SetColumnWidth(int column, int width);
 

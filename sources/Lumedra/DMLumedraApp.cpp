@@ -1,0 +1,147 @@
+#include "Lumedra/DMLumedraApp.h"
+
+#include "DicomDataModel/DMDicomTasking.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
+#include "LumedraGUI/Startup/DMLumedraSplashScreen.h"
+#include "LumedraGUI/Startup/ProgramVersion.h"
+#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/SystemErrors.h"
+#include "Platform/CommandIds.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/WindowPlacement.h"
+
+#include <QKeyEvent>
+
+// The beginning and the end of the program.
+
+namespace {
+
+constexpr std::chrono::milliseconds splashTime{2500};
+constexpr int fatalExitCode = -666;
+
+// A command that fails is told and forgotten. What nobody has foreseen ends the program.
+std::optional<std::string> ReportException(const std::exception& exception) {
+    const auto* const foreseen = dynamic_cast<const DMException*>(&exception);
+    if (!foreseen)
+        return {};
+    LogException(LogLevel::Error, *foreseen);
+    return foreseen->GetDescription();
+}
+
+void ReportFatalException(const std::string& text) {
+    constexpr unsigned internalErrorText = 9016;
+    constexpr std::size_t longestShownText = 256;
+    LogTrace(LogLevel::Error, text);
+    platform::ShowMessageBox(
+        platform::FormatString(internalErrorText, {"Lumedra", "Lumedra", text.substr(0, longestShownText)}),
+        platform::MessageBoxIcon::Error);
+}
+
+// False when the work could not be done to its end, which then is that of the program.
+bool RunOrReport(const std::string& function, const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+        ReportFatalException("Catching a DMException in " + function + " :\n" + exception.what());
+    } catch (const std::exception& exception) {
+        ReportFatalException("Catching a standard library exception in " + function + ".\n" + exception.what());
+    } catch (...) {
+        ReportFatalException("Catching an unspecified exception in " + function + ".\n");
+    }
+    return false;
+}
+
+bool IsStartedLocked() {
+    const QStringList words = QCoreApplication::arguments().mid(1);
+    return words.size() == 1 && words.front().compare("LOCKED", Qt::CaseInsensitive) == 0;
+}
+
+bool IsDisclaimerAccepted() {
+    return !DMLumedraDisclaimerDlg::IsToBeShown() || DMLumedraDisclaimerDlg().DoModal() == platform::IDOK;
+}
+
+// A barcode reader types like a keyboard, and is heard whatever has the focus.
+void ForwardTypedCharacters(const QKeyEvent& event) {
+    for (const QChar character : event.text())
+        if (platform::CommandTarget* const target = platform::GetApplicationTarget())
+            target->OnCmdMsg(command::TypedCharacter, character.unicode());
+}
+
+} // namespace
+
+DMLumedraApp::DMLumedraApp(platform::Application& application) : application(application) {
+    application.setQuitOnLastWindowClosed(false); // the exit command ends the program
+    application.SetKeyListener(ForwardTypedCharacters);
+    platform::SetExceptionReporter(ReportException);
+    platform::SetApplicationTarget(this);
+}
+
+// Operations end before what they work on.
+DMLumedraApp::~DMLumedraApp() {
+    if (document)
+        document->CancelAllOperations();
+    DMDicomTasking::DestroyInstance();
+    viewerManager.CloseAllViewers();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    document.reset();
+    platform::SetApplicationTarget(nullptr);
+    application.SetKeyListener({});
+}
+
+bool DMLumedraApp::InitInstance() {
+    if (!instance.IsFirst()) {
+        platform::SingleInstance::AskFirst();
+        return false;
+    }
+    bool goesOn = false;
+    return RunOrReport("DMLumedraApp::InitInstance(..)", [&] { goesOn = Start(); }) && goesOn;
+}
+
+bool DMLumedraApp::Start() {
+    LogProcessorFaults();
+    document = std::make_unique<DMLumedraDoc>();
+    LogTrace(LogLevel::Audit, std::string("Lumedra (") + programVersion + ") started...");
+    const bool isLocked = IsStartedLocked();
+    if (!IsDisclaimerAccepted())
+        return false;
+    SetLockedMode(isLocked);
+    if (!isLocked)
+        DMLumedraSplashScreen::Show(splashTime);
+    CreateMainWindow();
+    return true;
+}
+
+void DMLumedraApp::CreateMainWindow() {
+    viewerManager.SetDocument(*document);
+    DMLumedraFrameWnd& window = viewerManager.CreateMainWorklistViewer();
+    document->SetMainWindow(window.GetHandle());
+    document->OnNewDocument();
+    viewerManager.RebuildPacsProfileMenus();
+    instance.Listen([this] { ShowMainWindow(); });
+    if (viewerManager.IsLocked())
+        return;
+    viewerManager.ActivateWorklistViewer();
+    document->UpdateAllViews(nullptr, hint::DocumentReady);
+}
+
+void DMLumedraApp::ShowMainWindow() const {
+    QWidget* const window = viewerManager.GetMainWorklistViewer();
+    if (!window || viewerManager.IsLocked())
+        return;
+    if (window->isMinimized())
+        platform::ShowWindow(*window, platform::SW_RESTORE);
+    window->raise();
+    window->activateWindow();
+}
+
+int DMLumedraApp::Run() {
+    int exitCode = 0;
+    const bool isDone = RunOrReport("DMLumedraApp::Run(..)", [&] { exitCode = application.Run(); });
+    return isDone ? exitCode : fatalExitCode;
+}

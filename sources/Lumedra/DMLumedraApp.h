@@ -1,0 +1,57 @@
+#pragma once
+
+#include "Lumedra/DMViewerManager.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "Platform/Application.h"
+#include "Platform/CommandTarget.h"
+#include "Platform/SingleInstance.h"
+
+#include <memory>
+#include <string>
+
+// The program: what it starts and stops, and the commands that concern it as a whole. The end of every chain of command
+// targets.
+class DMLumedraApp : public platform::CommandTarget {
+public:
+    explicit DMLumedraApp(platform::Application& application);
+    ~DMLumedraApp() override;
+
+    // False when the program is not to go on: it runs already, the user does not accept its conditions, or something
+    // has failed, which the user has then been told.
+    bool InitInstance();
+    int Run(); // answers the exit code
+
+    DMLumedraDoc& GetDocument() { return *document; }
+    DMViewerManager& GetViewerManager() { return viewerManager; }
+
+private:
+    bool Start();
+    void CreateMainWindow();
+    void ShowMainWindow() const;
+    void Exit();
+
+    const platform::CommandMap& GetCommandMap() const override;
+    void OnStartLockedMode() { SetLockedMode(true); }
+    void OnEndLockedMode() { SetLockedMode(false); }
+    void SetLockedMode(bool lock);
+    void OnRebuildHangingProtocolMenus() { viewerManager.RebuildHangingProtocolMenus(); }
+    void OnRebuildPacsProfileMenus() { viewerManager.RebuildPacsProfileMenus(); }
+    void OnCancelAllOperations();
+    void OnSetMainWindow(const platform::Command& command);
+    void OnRaiseWorkList() { viewerManager.ActivateWorklistViewer(); }
+    void OnViewWorkList();
+    void OnProgressStart();
+    void OnProgressStep();
+    void OnProgressEnd();
+    void OnUndo();
+    void OnUpdateUndo(platform::CommandState& state);
+    void OnRedo();
+    void OnUpdateRedo(platform::CommandState& state);
+    void OnExit();
+
+    platform::Application& application;
+    platform::SingleInstance instance;
+    std::unique_ptr<DMLumedraDoc> document;
+    DMViewerManager viewerManager;
+    bool progressEnded = false; // late steps are not shown any more
+};

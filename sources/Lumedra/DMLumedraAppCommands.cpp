@@ -1,0 +1,118 @@
+#include "Lumedra/DMLumedraApp.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
+#include "Platform/CommandIds.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/WindowPlacement.h"
+
+// The commands that concern the program as a whole.
+
+const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
+    using App = DMLumedraApp;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(), {
+                                            {command::ExitWithoutQuestion, &App::Exit},
+                                            {command::StartLockedMode, &App::OnStartLockedMode},
+                                            {command::EndLockedMode, &App::OnEndLockedMode},
+                                            {command::RebuildHangingProtocolMenus, &App::OnRebuildHangingProtocolMenus},
+                                            {command::RebuildPacsProfileMenus, &App::OnRebuildPacsProfileMenus},
+                                            {command::CancelAllOperations, &App::OnCancelAllOperations},
+                                            {command::SetMainWindow, &App::OnSetMainWindow},
+                                            {command::RaiseWorkList, &App::OnRaiseWorkList},
+                                            {command::ViewWorkList, &App::OnViewWorkList},
+                                            {command::ProgressStart, &App::OnProgressStart},
+                                            {command::ProgressStep, &App::OnProgressStep},
+                                            {command::ProgressEnd, &App::OnProgressEnd},
+                                            {command::Undo, &App::OnUndo, &App::OnUpdateUndo},
+                                            {command::Redo, &App::OnRedo, &App::OnUpdateRedo},
+                                            {command::Exit, &App::OnExit},
+                                        });
+    return map;
+}
+
+void DMLumedraApp::SetLockedMode(bool lock) {
+    document->SetLocked(lock);
+    viewerManager.SetLockedMode(lock);
+}
+
+void DMLumedraApp::OnCancelAllOperations() {
+    OnProgressEnd();
+    document->CancelAllOperations();
+}
+
+// Archive operations that are started from now on report to this window.
+void DMLumedraApp::OnSetMainWindow(const platform::Command& command) {
+    if (const auto* const window = command.GetExtra<DMLumedraFrameWnd>())
+        document->SetMainWindow(window->GetHandle());
+}
+
+void DMLumedraApp::OnViewWorkList() {
+    ShowMainWindow();
+    document->UpdateAllViews(nullptr, hint::WorkListShown);
+}
+
+// Progress
+
+void DMLumedraApp::OnProgressStart() {
+    const auto observer = document->GetLastObserver();
+    if (!observer || document->IsObserverCancelled(*observer))
+        return;
+    progressEnded = false;
+    viewerManager.BeginProgress(observer->GetText(), observer->GetProgressRange());
+}
+
+void DMLumedraApp::OnProgressStep() {
+    if (!progressEnded)
+        viewerManager.StepProgress();
+}
+
+void DMLumedraApp::OnProgressEnd() {
+    progressEnded = true;
+    viewerManager.EndProgress();
+}
+
+// Undo and redo
+
+void DMLumedraApp::OnUndo() {
+    CCommandHistory::Instance().Undo();
+    document->UpdateAllViews(nullptr, hint::UndoneOrRedone);
+}
+
+void DMLumedraApp::OnUpdateUndo(platform::CommandState& state) {
+    constexpr unsigned undoText = 9021;
+    state.text = platform::LoadString(undoText) + CCommandHistory::Instance().GetUndoText();
+    state.enabled = CCommandHistory::Instance().GetCount() > 0;
+}
+
+void DMLumedraApp::OnRedo() {
+    CCommandHistory::Instance().Redo();
+    document->UpdateAllViews(nullptr, hint::UndoneOrRedone);
+}
+
+void DMLumedraApp::OnUpdateRedo(platform::CommandState& state) {
+    constexpr unsigned redoText = 9020;
+    state.text = platform::LoadString(redoText) + CCommandHistory::Instance().GetRedoText();
+    state.enabled = CCommandHistory::Instance().GetRedoCount() > 0;
+}
+
+// The end
+
+void DMLumedraApp::OnExit() {
+    constexpr unsigned exitQuestion = 9005;
+    const bool isSure = viewerManager.IsLocked() ||
+                        platform::ShowMessageBox({.text = platform::LoadString(exitQuestion),
+                                                  .buttons = platform::MessageBoxButtons::OkCancel,
+                                                  .icon = platform::MessageBoxIcon::Question}) == platform::IDOK;
+    if (isSure)
+        Exit();
+}
+
+void DMLumedraApp::Exit() {
+    document->CancelAllOperations();
+    viewerManager.CloseAllViewers();
+    platform::RunGuarded([&] { document->OnCloseDocument(); }); // what cannot be saved does not keep the program open
+    QCoreApplication::quit();
+}

@@ -1,0 +1,180 @@
+#pragma once
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "Platform/FrameWindow.h"
+#include "Platform/Messages.h"
+#include "Platform/View.h"
+
+#include <QMargins>
+#include <QPointer>
+
+#include <map>
+#include <string>
+#include <vector>
+
+class DMFixedToolBar;
+class DMProgressBar;
+class DMQueryToolbar;
+class DMSizableControlBar;
+class DMThinFrameSplitterWnd;
+class QMenu;
+
+// Base of the work list's window and of the image viewers: their menus and bars, full-screen mode, and what they do
+// when archive operations report. A subclass makes the views in the middle, and names its bars.
+class DMLumedraFrameWnd : public platform::FrameWindow, public platform::MessageReceiver {
+    Q_OBJECT
+
+public:
+    DMLumedraFrameWnd();
+    ~DMLumedraFrameWnd() override;
+
+    // Where the window belongs; to be told before it is loaded.
+    void SetMonitorIndex(int index) { monitorIndex = index; }
+    int GetMonitorIndex() const { return monitorIndex; }
+    void SetVirtualMonitor(int index) { virtualMonitor = index; } // of the hanging protocol
+    int GetVirtualMonitor() const { return virtualMonitor; }
+    const std::string& GetMonitorName() const;
+
+    void LoadFrame(DMLumedraDoc& newDocument); // makes everything in the window; it stays hidden
+    void RebuildLayout();                      // makes the views anew
+    void SaveToolBarLayouts() const;           // the buttons of the tool bars
+    void CloseFrame();                         // saves the places of the bars; the window then deletes itself
+
+    QMenu* createPopupMenu() override { return nullptr; } // the menus offer the bars
+
+    DMLumedraDoc& GetLumedraDocument() const;
+    platform::Document* GetActiveDocument() const override { return &GetLumedraDocument(); }
+    void OnUpdateFrameTitle() override;
+    bool IsLockedMode() const { return GetLumedraDocument().IsLocked(); }
+    void EnableProfileControls(bool isLocked);
+
+    // Menus that follow the document.
+    void BuildPacsProfileMenu();
+    void BuildHangingProtocolMenu();
+
+    // Full-screen mode shows nothing but the views.
+    bool IsFullScreen() const { return fullScreen; }
+    void ToggleFullScreen();
+
+    // Hanging protocols may do without the tool bars.
+    void RememberToolBars();
+    void HideToolBars();
+    void ShowToolBars(); // those that were visible when they were remembered
+    bool AreToolBarsShown() const { return toolBarsShown; }
+    void SetToolBarsShown(bool shown) { toolBarsShown = shown; }
+
+    // Progress in the status bar; see DMProgressBar, which counts the steps.
+    void ShowProgress(const std::string& label, int total);
+    void ResetProgress();
+    void StepProgress();
+    void EndProgress();
+
+    // The customised keys become those of all windows.
+    void RebuildAcceleratorTable(platform::AcceleratorTable table);
+
+protected:
+    virtual void CreateViewTree(const platform::CreateContext& context) = 0; // as the central widget
+    virtual void DestroyViewTree() = 0;
+    virtual void CreateToolBars() = 0;
+    virtual unsigned GetMenuResourceId() const = 0;
+    virtual std::string GetBarStateName() const = 0; // in the settings
+    virtual unsigned GetPacsProfilesBarId() const = 0;
+    virtual unsigned GetHangingProtocolsBarId() const = 0;
+    virtual void LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter); // all alike
+
+    DMThinFrameSplitterWnd& NewSplitterWnd(int rows, int columns, bool isResizable, int barWidth);
+
+    // Tool bars are known by the number of their pictures.
+    DMFixedToolBar& CreateToolBar(unsigned bitmap);
+    DMFixedToolBar& CreateWorkflowToolBar(unsigned bitmap); // which command::ToggleWorkflowToolBar shows and hides
+    DMQueryToolbar& CreateQueryToolBar(unsigned bitmap, unsigned queryCommand, unsigned label);
+    const std::map<unsigned, DMFixedToolBar*>& GetToolBarMap() const { return toolBars; }
+
+    const platform::CommandMap& GetCommandMap() const override;
+    std::intptr_t OnMessage(const platform::Message& message) override;
+    void OnOperationStep(); // one more image is done with
+    bool event(QEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    // A bar that goes and comes back with others.
+    struct HideableBar {
+        QWidget* bar;
+        bool comesBack;
+    };
+    using HideableBars = std::vector<HideableBar>;
+    static void Remember(HideableBars& bars);
+    static void Hide(const HideableBars& bars);
+    static void Show(const HideableBars& bars);
+
+    void CreateControlBars();
+    void RecalcLayout();
+    void ShowCaption(bool show);
+
+    void OnFullScreen() { ToggleFullScreen(); }
+    void OnUpdateFullScreen(platform::CommandState& state);
+    void OnUpdateNormalViewing(platform::CommandState& state);
+    void OnTitleBar();
+    void OnUpdateTitleBar(platform::CommandState& state);
+    void OnUpdateExit(platform::CommandState& state);
+    void OnAbout();
+
+    // Bars
+    std::string GetToolBarStateSection() const;
+    std::string GetButtonsSection() const;
+    bool LoadToolBarButtons(DMFixedToolBar& bar);
+    void SaveBarStates() const;
+    void LoadBarStates();
+    void OnPacsProfilesBar();
+    void OnUpdatePacsProfilesBar(platform::CommandState& state);
+    void OnHangingProtocolsBar();
+    void OnUpdateHangingProtocolsBar(platform::CommandState& state);
+    void OnWorkflowToolBar();
+    void OnUpdateWorkflowToolBar(platform::CommandState& state);
+    void OnStatusBar();
+    void OnUpdateStatusBar(platform::CommandState& state);
+
+    // Menus and keys
+    QMenu* FindMenuPopup(unsigned caption) const; // null when there is none
+    QMenu& GetSubMenu(unsigned caption, int position, const char* error) const;
+    void FillMenu(QMenu& menu, unsigned firstCommand, const std::vector<std::string>& names, unsigned noneText);
+    void LoadAcceleratorTable();
+    void SaveAcceleratorTable() const;
+    void ApplyAcceleratorTable();
+    void OnSelectHangingProtocol(unsigned id);
+    void OnSelectHangingProtocolByKey(unsigned id);
+    void SelectHangingProtocol(std::size_t index);
+    void OnActivatePacsProfile(unsigned id);
+
+    // Archive operations
+    void OnOperationResult(const DMObserverNotificationData& notification);
+    void OnImageLoaded(DMImage& image);
+    void ReportOperation(const DMLumedraDocObserver& observer) const;
+    void OnCancelLoading();
+    bool RunApplicationCommand(unsigned id); // with this window
+
+    DMLumedraDoc* document = nullptr;
+    int monitorIndex = 0;
+    int virtualMonitor = 0;
+    mutable std::string monitorName;
+
+    std::map<unsigned, DMFixedToolBar*> toolBars;
+    DMFixedToolBar* workflowToolBar = nullptr;
+    DMSizableControlBar* pacsProfilesBar = nullptr;
+    DMSizableControlBar* hangingProtocolsBar = nullptr;
+    DMProgressBar* progressBar = nullptr;
+    std::vector<QPointer<DMThinFrameSplitterWnd>> splitters;
+
+    HideableBars hideableToolBars; // workflow and queries
+    HideableBars hideableControlBars;
+    bool toolBarsShown = true;
+
+    bool layoutReady = false;
+    bool closing = false;
+    bool fullScreen = false;
+    bool wasMaximized = false;        // before full-screen mode
+    bool statusBarWasVisible = false; // the same
+    bool titleBarShown = true;        // outside full-screen mode
+    QMargins captionMargins;          // what the window's frame took before it was hidden
+};

@@ -1,0 +1,137 @@
+#include "Lumedra/DMLumedraApp.h"
+
+#include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "Platform/CommandActions.h"
+#include "Platform/CommandIds.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/MessageBox.h"
+#include "Platform/Monitors.h"
+#include "Support/Desktop.h"
+#include "Support/PracticeArchive.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/ServerProcess.h"
+
+#include <QDockWidget>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTest>
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+test::ScriptedDialogs::Step Press(int button) {
+    return [button](platform::Dialog& dialog) { dialog.Control<QPushButton>(button)->click(); };
+}
+
+// Those that Qt keeps for drawing do not count.
+int CountThreads() {
+    int count = 0;
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+        std::string name;
+        std::getline(std::ifstream(thread.path() / "comm"), name);
+        count += name != "Thread (pooled)";
+    }
+    return count;
+}
+
+class DMLumedraAppTest : public Test {
+protected:
+    ~DMLumedraAppTest() override { platform::SetExceptionReporter(reporter); }
+
+    // Starts the program and lets the user act in its main window, which the steps have to close in the end.
+    int Run(const std::function<void(DMLumedraApp&, DMLumedraFrameWnd&)>& steps) {
+        DMLumedraApp app(*static_cast<platform::Application*>(qApp));
+        platform::SetExceptionReporter(reporter);
+        if (!app.InitInstance())
+            return -1;
+        QTimer::singleShot(0, qApp, [&] { steps(app, *app.GetViewerManager().GetMainWorklistViewer()); });
+        return app.Run();
+    }
+
+    const platform::ExceptionReporter reporter = [](const std::exception& exception) {
+        ADD_FAILURE() << "An exception left an event handler: " << exception.what();
+        return std::string();
+    };
+};
+
+} // namespace
+
+TEST_F(DMLumedraAppTest, EndsAtOnceWhenTheDisclaimerIsNotAccepted) {
+    const test::ScriptedDialogs user({Press(platform::IDCANCEL)});
+    EXPECT_EQ(Run([](auto&, auto&) {}), -1);
+}
+
+TEST_F(DMLumedraAppTest, QueriesAnArchiveAndLeavesNothingBehind) {
+    const test::PracticeArchive archive;
+    int threads = 0;
+    for (int start = 0; start < 2; ++start) {
+        const test::ScriptedDialogs user({Press(platform::IDOK)});
+        const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDCANCEL, platform::IDOK};
+        EXPECT_EQ(Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+                      DMArchiveLocation& location = *app.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+                      location.SetHostAddress("127.0.0.1");
+                      location.SetAETitle(archive.AeTitle());
+                      location.SetPort(archive.Port());
+                      test::SavePicture(window, "main-window");
+
+                      auto* const profiles = window.findChild<QDockWidget*>("59397")->findChild<QListWidget*>();
+                      QTest::mouseClick(profiles->viewport(), Qt::LeftButton, {},
+                                        profiles->visualItemRect(profiles->item(0)).center());
+                      EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; })) << "no studies";
+
+                      window.close();
+                      EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
+                      EXPECT_TRUE(window.isVisible()) << "the user has cancelled";
+                      window.close();
+                  }),
+                  0);
+        EXPECT_THAT(answers.Texts(), SizeIs(3));
+        EXPECT_THAT(QApplication::topLevelWidgets(), Each(Property(&QWidget::isVisible, false)));
+        if (start == 0)
+            threads = CountThreads();
+    }
+    EXPECT_EQ(CountThreads(), threads);
+}
+
+TEST_F(DMLumedraAppTest, SecondStartRaisesTheFirstWindow) {
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Lumedra";
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        window.showMinimized();
+        test::ServerProcess second({program.string()});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !second.IsRunning(); }));
+        EXPECT_EQ(second.WaitForEnd(), 0);
+        EXPECT_FALSE(window.isMinimized());
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(DMLumedraAppTest, MainWindowComesBackWhereItWas) {
+    const auto run = [&](const std::function<void(DMLumedraFrameWnd&)>& look) {
+        const test::ScriptedDialogs user({Press(platform::IDOK)});
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+            look(window);
+            app.OnCmdMsg(command::ExitWithoutQuestion);
+        });
+    };
+    const QRect place(1700, 50, 900, 700); // on the second monitor
+    run([&](DMLumedraFrameWnd& window) { window.setGeometry(place); });
+    run([&](DMLumedraFrameWnd& window) {
+        EXPECT_EQ(window.geometry(), place);
+        EXPECT_EQ(window.GetMonitorName(), "DISPLAY2");
+    });
+    const auto source =
+        platform::SetMonitorSource([desktop = platform::GetMonitors()] { return std::vector{desktop.front()}; });
+    const test::ScriptedMessageBoxes answers{platform::IDOK}; // that a virtual monitor has lost its place
+    run([&](DMLumedraFrameWnd& window) {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return QRect(0, 0, 1600, 1200).contains(window.frameGeometry()); }));
+    });
+    platform::SetMonitorSource(source);
+}

@@ -1,0 +1,264 @@
+#include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Controls/DMProgressBar.h"
+#include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "Platform/CommandActions.h"
+#include "Platform/CommandIds.h"
+#include "Platform/MessageBox.h"
+#include "Platform/Resources.h"
+#include "Support/Desktop.h"
+#include "Support/ScriptedMessageBoxes.h"
+
+#include <QDockWidget>
+#include <QLabel>
+#include <QMenuBar>
+#include <QStatusBar>
+#include <QTest>
+#include <QToolBar>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class TestFrame : public DMLumedraFrameWnd {
+public:
+    using DMLumedraFrameWnd::NewSplitterWnd;
+
+    std::function<QWidget*(TestFrame&)> makeView = [](TestFrame&) { return new QWidget; };
+
+private:
+    void CreateViewTree(const platform::CreateContext&) override { setCentralWidget(makeView(*this)); }
+    void DestroyViewTree() override { delete takeCentralWidget(); }
+    void CreateToolBars() override {
+        CreateWorkflowToolBar(7005);
+        CreateQueryToolBar(7004, 39028, 5248);
+    }
+    std::intptr_t OnMessage(const platform::Message& message) override {
+        if (message.id == UWM_DOC_DELETE_RESULT)
+            OnOperationStep();
+        return DMLumedraFrameWnd::OnMessage(message);
+    }
+    unsigned GetMenuResourceId() const override { return 7002; }
+    std::string GetBarStateName() const override { return "BarState_Test"; }
+    unsigned GetPacsProfilesBarId() const override { return 59397; }
+    unsigned GetHangingProtocolsBarId() const override { return 59398; }
+};
+
+// The end of the chain of command targets, which writes down what comes.
+class Application : public platform::CommandTarget {
+public:
+    Application() : previous(platform::SetApplicationTarget(this)) {}
+    ~Application() override { platform::SetApplicationTarget(previous); }
+
+    bool OnCmdMsg(unsigned id, int code, const std::any&) override {
+        if (code != platform::UpdateCommandState)
+            commands.push_back(id);
+        return true;
+    }
+
+    std::vector<unsigned> commands;
+
+private:
+    platform::CommandTarget* previous;
+};
+
+class DMLumedraFrameWndTest : public Test {
+protected:
+    DMLumedraFrameWndTest() { document.OnNewDocument(); }
+
+    void Load() {
+        frame.LoadFrame(document);
+        frame.resize(1200, 800);
+        frame.InitialUpdate(true);
+    }
+
+    QStringList GetMenuTexts(const QString& popup, int position) const {
+        QStringList texts;
+        for (const QAction* item : frame.menuBar()->actions())
+            if (item->text().remove('&') == popup)
+                for (const QAction* entry : item->menu()->actions().at(position)->menu()->actions())
+                    texts += entry->text() + (entry->isEnabled() ? "" : " (grey)");
+        return texts;
+    }
+
+    std::vector<std::string> GetVisibleBars() const {
+        std::vector<std::string> bars;
+        for (const auto* bar : frame.findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly))
+            if (bar->isVisible() && !bar->objectName().isEmpty())
+                bars.push_back(bar->objectName().toStdString());
+        if (frame.menuBar()->isVisible())
+            bars.push_back("menu");
+        if (frame.statusBar()->isVisible())
+            bars.push_back("status");
+        std::ranges::sort(bars);
+        return bars;
+    }
+
+    Application application;
+    DMLumedraDoc document;
+    TestFrame frame;
+};
+
+} // namespace
+
+TEST_F(DMLumedraFrameWndTest, MenusOfferWhatTheDocumentHas) {
+    Load();
+    test::SavePicture(frame, "frame");
+    EXPECT_EQ(frame.windowTitle(), "DISPLAY1 - Velto Hamel Lumedra-X");
+    EXPECT_THAT(GetMenuTexts("PACS Profiles", 0), Contains("Local Today"));
+    EXPECT_EQ(GetMenuTexts("PACS Profiles", 1), QStringList("Query Criteria"));
+    EXPECT_EQ(GetMenuTexts("Hanging Protocol", 0), QStringList("No Hanging Protocols available (grey)"));
+
+    while (document.GetPACSProfileManager().GetProfiles().GetCount() > 0) {
+        DMPACSProfile* const first = document.GetPACSProfileManager().GetProfileAt(0);
+        first->SetReadOnly(false);
+        document.GetPACSProfileManager().RemoveProfile(first);
+    }
+    frame.BuildPacsProfileMenu();
+    EXPECT_EQ(GetMenuTexts("PACS Profiles", 0), QStringList("No PACS Profiles available (grey)"));
+    EXPECT_EQ(GetMenuTexts("PACS Profiles", 1), QStringList("No Custom Query Profiles available (grey)"));
+}
+
+TEST_F(DMLumedraFrameWndTest, FullScreenGivesBackWhatItHides) {
+    Load();
+    frame.GetActions().Execute(command::ToggleHangingProtocolsBar);
+    const auto before = GetVisibleBars();
+    const QRect place = frame.frameGeometry();
+    EXPECT_THAT(before, ElementsAre("59394", "59397", "menu", "status"));
+
+    frame.GetActions().Execute(command::FullScreen);
+    EXPECT_THAT(GetVisibleBars(), IsEmpty());
+    EXPECT_TRUE(frame.windowFlags().testFlag(Qt::FramelessWindowHint));
+    for (const unsigned id :
+         {command::FullScreen, command::ToggleTitleBar, command::ToggleStatusBar, command::ToggleWorkflowToolBar})
+        EXPECT_FALSE(GetCommandState(frame, id).enabled) << id;
+
+    frame.GetActions().Execute(command::NormalViewing);
+    EXPECT_EQ(GetVisibleBars(), before);
+    EXPECT_FALSE(frame.windowFlags().testFlag(Qt::FramelessWindowHint));
+    EXPECT_EQ(frame.frameGeometry(), place);
+}
+
+TEST_F(DMLumedraFrameWndTest, BarsAreWhereTheyWere) {
+    Load();
+    frame.GetActions().Execute(command::ToggleWorkflowToolBar);
+    frame.addDockWidget(Qt::RightDockWidgetArea, frame.findChild<QDockWidget*>("59397"));
+    frame.SaveToolBarLayouts();
+    frame.CloseFrame();
+
+    TestFrame next;
+    next.LoadFrame(document);
+    EXPECT_TRUE(next.findChild<QToolBar*>("59394")->isHidden());
+    EXPECT_EQ(next.dockWidgetArea(next.findChild<QDockWidget*>("59397")), Qt::RightDockWidgetArea);
+}
+
+TEST_F(DMLumedraFrameWndTest, ClosingAsksToLeaveTheProgramUnlessLocked) {
+    Load();
+    document.SetLocked(true);
+    EXPECT_FALSE(frame.close());
+    QCoreApplication::processEvents();
+    EXPECT_THAT(application.commands, Not(Contains(command::Exit)));
+    document.SetLocked(false);
+    EXPECT_FALSE(frame.close());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return std::ranges::count(application.commands, command::Exit) == 1; }));
+    EXPECT_TRUE(frame.isVisible());
+}
+
+TEST_F(DMLumedraFrameWndTest, PanesOfTheSplitterAreAlike) {
+    DMThinFrameSplitterWnd* splitter = nullptr;
+    frame.makeView = [&](TestFrame& window) { return splitter = &window.NewSplitterWnd(1, 3, true, 4); };
+    Load();
+    splitter->resize(300, 200);
+    EXPECT_EQ(splitter->GetColumnWidth(0), 97);
+    EXPECT_EQ(splitter->GetColumnWidth(1), 97);
+}
+
+TEST_F(DMLumedraFrameWndTest, KeysOfTheUserWinOverThoseOfTheProgram) {
+    const SettingName key(5276u), value(5147u);
+    const auto findKey = [&](unsigned id) {
+        const auto& table = document.GetDefaultAccelerator();
+        const auto found = std::ranges::find(table, id, &platform::Accelerator::command);
+        return found == table.end() ? -1 : found->key;
+    };
+    DMEasyPersist::WriteString(key, value, "1 (37127,9,80)", true); // Ctrl+P refreshes
+    Load();
+    EXPECT_EQ(findKey(command::Refresh), 'P');
+    EXPECT_EQ(findKey(command::Print), 0);
+    EXPECT_EQ(findKey(command::SelectAll), 'A');
+    EXPECT_EQ(frame.GetActions().Get(command::Refresh)->shortcut(), QKeySequence("Ctrl+P"));
+
+    frame.RebuildAcceleratorTable({{platform::FVIRTKEY, 116, command::Refresh}});
+    EXPECT_EQ(frame.GetActions().Get(command::Refresh)->shortcut(), QKeySequence("F5"));
+    std::string text;
+    DMEasyPersist::ReadString(key, value, text, true);
+    EXPECT_EQ(text, "1 (37127,1,116)");
+
+    DMEasyPersist::WriteString(key, value, "2 (37127,9,80)", true); // cut off
+    document.SetDefaultAccelerator({});
+    TestFrame next;
+    next.LoadFrame(document);
+    EXPECT_EQ(document.GetDefaultAccelerator(), platform::LoadAccelerators());
+    EXPECT_FALSE(DMEasyPersist::ReadString(key, value, text, true));
+}
+
+TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
+    using enum OperationType;
+    const struct {
+        OperationType type;
+        int total;
+        int errors;
+        std::vector<std::string> told;
+    } cases[] = {
+        {LoadImages, 3, 0, {}},
+        {LoadImages, 3, 2, {"Successful Loading Images  (1/3).\n\nSome images could not be retrieved:\nToo bad"}},
+        {CopyTo, 2, 2, {"Failed to copy any of the 2 images to the specified archive."}},
+        {CopyTo, 2, 0, {"Completed (2/2) copying images to the specified archive.      "}},
+        {Delete,
+         2,
+         1,
+         {"Finished deleting images. 1 images could not be deleted. \nPress OK to refresh the work list."}},
+    };
+    Load();
+    for (const auto& [type, total, errors, told] : cases) {
+        const auto user = told.empty() ? test::ScriptedMessageBoxes{} : test::ScriptedMessageBoxes{platform::IDOK};
+        const auto observer = document.CreateObserver();
+        observer->SetWindow(frame.GetHandle());
+        observer->StartOperation(type);
+        observer->SetProgressRange(total);
+        if (errors > 0)
+            observer->AppendText("Too bad");
+        frame.ShowProgress("Working", total);
+        frame.ResetProgress();
+        for (int step = 0; step < total; ++step) {
+            if (step < errors)
+                observer->OnError(DMException(DMBasicErrorCode::FUNCTION_FAILED, "Too bad"));
+            else
+                platform::PostMessage(frame.GetHandle(), UWM_DOC_ITEM_DONE);
+        }
+        application.commands.clear();
+        EXPECT_TRUE(
+            QTest::qWaitFor([&] { return std::ranges::count(application.commands, command::ProgressEnd) > 0; }));
+        QCoreApplication::processEvents();
+        EXPECT_EQ(user.Texts(), told) << static_cast<int>(type);
+        observer->SetIdle();
+        frame.EndProgress();
+    }
+}
+
+TEST_F(DMLumedraFrameWndTest, ShowsHowFarAnOperationHasCome) {
+    Load();
+    frame.ShowProgress("Retrieving Studies", 4);
+    frame.ResetProgress();
+    DMProgressBar::Step();
+    frame.StepProgress();
+    const auto* const text = frame.statusBar()->findChild<QLabel*>();
+    EXPECT_TRUE(text->isVisible());
+    EXPECT_EQ(text->text(), "Retrieving Studies( 1/4 )");
+    test::SavePicture(frame, "frame-progress");
+    frame.EndProgress();
+    EXPECT_FALSE(text->isVisible());
+}
