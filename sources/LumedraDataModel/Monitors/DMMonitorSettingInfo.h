@@ -5,7 +5,7 @@
 // How images are drawn on a monitor, and what puts them on the screen.
 struct DMMonitorSettingInfo {
     std::string name;      // of the monitor
-    bool draw8Bits = true; // in gray scale
+    bool draw8Bits = false; // in gray scale
     bool drawColorOverlays = false;
     bool useDirectDraw = true;
     bool useFast = false; // the high-speed output; only without DirectDraw

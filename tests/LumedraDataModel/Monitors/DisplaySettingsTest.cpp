@@ -81,16 +81,16 @@ TEST_F(DisplaySettingsTest, EachMonitorHasItsOwn) {
     HintRecorder view(*this);
     Edit([](platform::Dialog& dialog) {
         EXPECT_THAT(Enabled(dialog), ElementsAre(directDraw, gdi));
-        EXPECT_THAT(Checked(dialog), ElementsAre(directDraw, grayScale));
+        EXPECT_THAT(Checked(dialog), ElementsAre(directDraw, colour));
         Click(dialog, gdi);
         EXPECT_THAT(Enabled(dialog), ElementsAre(directDraw, gdi, grayScale, colour, fast));
+        Click(dialog, grayScale);
         Click(dialog, fast);
         test::SavePicture(dialog, "display-settings");
 
         SelectMonitor(dialog, 1);
-        EXPECT_THAT(Checked(dialog), ElementsAre(directDraw, grayScale));
+        EXPECT_THAT(Checked(dialog), ElementsAre(directDraw, colour));
         Click(dialog, gdi);
-        Click(dialog, colour);
         SelectMonitor(dialog, 0);
         EXPECT_THAT(Checked(dialog), ElementsAre(gdi, grayScale, fast));
     });
