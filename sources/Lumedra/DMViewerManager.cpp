@@ -35,13 +35,6 @@ DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
     return *mainWorklistViewer;
 }
 
-void DMViewerManager::SaveMainWorklistPlacement() const {
-    if (locked)
-        return;
-    platform::WindowPlacement placement = platform::GetWindowPlacement(*mainWorklistViewer);
-    DMLumedraFrameWndSetting(mainWorklistKey, placement).Save();
-}
-
 void DMViewerManager::ActivateWorklistViewer() {
     if (locked || !mainWorklistViewer)
         return;
@@ -52,10 +45,13 @@ void DMViewerManager::ActivateWorklistViewer() {
 void DMViewerManager::CloseAllViewers() {
     if (!mainWorklistViewer)
         return;
-    SaveMainWorklistPlacement();
     DMLumedraFrameWnd* const viewer = std::exchange(mainWorklistViewer, nullptr);
     viewer->SaveToolBarLayouts();
     viewer->CloseFrame();
+    if (locked)
+        return;
+    platform::WindowPlacement placement = platform::GetWindowPlacement(*viewer); // it has left full-screen mode
+    DMLumedraFrameWndSetting(mainWorklistKey, placement).Save();
 }
 
 void DMViewerManager::SetLockedMode(bool lock) {

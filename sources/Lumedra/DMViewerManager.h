@@ -28,8 +28,6 @@ public:
     void EndProgress();
 
 private:
-    void SaveMainWorklistPlacement() const;
-
     DMLumedraDoc* document = nullptr;
     QPointer<DMLumedraFrameWnd> mainWorklistViewer;
     bool locked = false;

@@ -1,12 +1,16 @@
 #include "Lumedra/WorkListFrame.h"
 
+#include "Lumedra/WorkListView.h"
+
 void WorkListFrame::CreateToolBars() {
     constexpr unsigned workflowBitmap = 7005;
     CreateWorkflowToolBar(workflowBitmap);
 }
 
-void WorkListFrame::CreateViewTree(const platform::CreateContext&) {
-    setCentralWidget(new QWidget);
+void WorkListFrame::CreateViewTree(const platform::CreateContext& context) {
+    auto* const view = new WorkListView(context, this);
+    setCentralWidget(view);
+    SetActiveView(view);
 }
 
 void WorkListFrame::DestroyViewTree() {

@@ -7,16 +7,19 @@
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
+#include "ReportListControl/CReportCtrl.h"
 #include "Support/Desktop.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/ServerProcess.h"
+#include "samples/SampleStudies.h"
 
 #include <QDockWidget>
 #include <QListWidget>
 #include <QPushButton>
 #include <QTest>
+#include <dcmtk/dcmdata/dcdatset.h>
 
 #include <filesystem>
 #include <fstream>
@@ -39,6 +42,36 @@ int CountThreads() {
         count += name != "Thread (pooled)";
     }
     return count;
+}
+
+// One study each of two patients.
+const std::filesystem::path& StudyFolder() {
+    static const std::filesystem::path folder = [] {
+        const auto made = test::SandboxFolder() / "studies";
+        std::filesystem::create_directory(made);
+        for (const char* name : {"Doe^John", "Roe^Jane"}) {
+            samples::Examination examination{.patient = {.id = name, .name = name}, .matrix = 16, .images = 1};
+            samples::Save(*samples::CtThorax(examination).front()(), made / name);
+        }
+        return made;
+    }();
+    return folder;
+}
+
+void Click(QAbstractScrollArea& list, const QPoint& point) {
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, point);
+}
+
+void ClickProfile(const DMLumedraFrameWnd& window, int index) {
+    auto* const profiles = window.findChild<QDockWidget*>("59397")->findChild<QListWidget*>();
+    Click(*profiles, profiles->visualItemRect(profiles->item(index)).center());
+}
+
+void UseArchive(DMLumedraApp& app, const test::PracticeArchive& archive) {
+    DMArchiveLocation& location = *app.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+    location.SetHostAddress("127.0.0.1");
+    location.SetAETitle(archive.AeTitle());
+    location.SetPort(archive.Port());
 }
 
 class DMLumedraAppTest : public Test {
@@ -68,22 +101,15 @@ TEST_F(DMLumedraAppTest, EndsAtOnceWhenTheDisclaimerIsNotAccepted) {
     EXPECT_EQ(Run([](auto&, auto&) {}), -1);
 }
 
-TEST_F(DMLumedraAppTest, QueriesAnArchiveAndLeavesNothingBehind) {
+TEST_F(DMLumedraAppTest, AsksBeforeItEndsAndLeavesNothingBehind) {
     const test::PracticeArchive archive;
     int threads = 0;
     for (int start = 0; start < 2; ++start) {
         const test::ScriptedDialogs user({Press(platform::IDOK)});
         const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDCANCEL, platform::IDOK};
         EXPECT_EQ(Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
-                      DMArchiveLocation& location = *app.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-                      location.SetHostAddress("127.0.0.1");
-                      location.SetAETitle(archive.AeTitle());
-                      location.SetPort(archive.Port());
-                      test::SavePicture(window, "main-window");
-
-                      auto* const profiles = window.findChild<QDockWidget*>("59397")->findChild<QListWidget*>();
-                      QTest::mouseClick(profiles->viewport(), Qt::LeftButton, {},
-                                        profiles->visualItemRect(profiles->item(0)).center());
+                      UseArchive(app, archive);
+                      ClickProfile(window, 0);
                       EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; })) << "no studies";
 
                       window.close();
@@ -98,6 +124,28 @@ TEST_F(DMLumedraAppTest, QueriesAnArchiveAndLeavesNothingBehind) {
             threads = CountThreads();
     }
     EXPECT_EQ(CountThreads(), threads);
+}
+
+TEST_F(DMLumedraAppTest, ListsTheStudiesOfAProfile) {
+    const test::PracticeArchive archive({.objects = {StudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& list = *window.findChild<CReportCtrl*>();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_EQ(list.GetCellText(0, 0), "Doe, John");
+        EXPECT_EQ(list.GetCellText(1, 0), "Roe, Jane");
+        EXPECT_THAT(window.windowTitle().toStdString(), HasSubstr("Doe, John"));
+        test::SavePicture(window, "work-list");
+
+        list.SetFocusCell(0, 0);
+        list.setFocus();
+        QTest::keyClick(&list, Qt::Key_Down);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Roe, Jane"); }));
+        EXPECT_THAT(app.GetDocument().GetCurrentWorkList().GetSelectedStudies(), SizeIs(1));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
 }
 
 TEST_F(DMLumedraAppTest, SecondStartRaisesTheFirstWindow) {
@@ -122,7 +170,10 @@ TEST_F(DMLumedraAppTest, MainWindowComesBackWhereItWas) {
         });
     };
     const QRect place(1700, 50, 900, 700); // on the second monitor
-    run([&](DMLumedraFrameWnd& window) { window.setGeometry(place); });
+    run([&](DMLumedraFrameWnd& window) {
+        window.setGeometry(place);
+        window.ToggleFullScreen();
+    });
     run([&](DMLumedraFrameWnd& window) {
         EXPECT_EQ(window.geometry(), place);
         EXPECT_EQ(window.GetMonitorName(), "DISPLAY2");

@@ -1,0 +1,91 @@
+#include "Lumedra/WorkListView.h"
+
+#include "LumedraDataModel/DMDicomHint.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+
+namespace {
+
+struct Column {
+    std::uint32_t tag;
+    int width;
+};
+constexpr Column shownColumns[] = {
+    {tag::PatientName, 220},       {tag::PatientID, 130},        {tag::PatientBirthDate, 140},
+    {tag::PatientSex, 100},        {tag::StudyDate, 110},        {tag::StudyTime, 90},
+    {tag::ModalitiesInStudy, 140}, {tag::StudyDescription, 260}, {tag::AccessionNumber, 130}};
+
+} // namespace
+
+WorkListView::WorkListView(const platform::CreateContext& context, QWidget* parent)
+    : CReportView(context, parent,
+                  ReportSingleSelection | ReportShowSelectionAlways | ReportShadeOddRows | ReportCellTips),
+      document(dynamic_cast<DMLumedraDoc&>(*context.document)) {
+    int index = 0;
+    for (const auto& [tag, width] : shownColumns) {
+        const std::string caption = DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("");
+        GetReportCtrl().DefineColumn(index, {.caption = caption, .width = width});
+        GetReportCtrl().ActivateColumn(index, index);
+        ++index;
+    }
+    GetReportCtrl().SetListener(*this);
+}
+
+void WorkListView::OnUpdate(View*, int hint, platform::Payload*) {
+    switch (hint) {
+    case 0:
+    case hint::DocumentReady:
+    case hint::ElementsLoaded:
+    case hint::WorkListEmptied:
+    case hint::WorkListOutdated:
+        ShowStudies();
+        break;
+    case hint::SelectionChanged:
+        MarkSelectedStudies();
+        break;
+    case hint::ElementsRemoved:
+        studies.clear();
+        GetReportCtrl().DeleteAllRows();
+        break;
+    }
+}
+
+void WorkListView::ShowStudies() {
+    CReportCtrl& list = GetReportCtrl();
+    list.DeleteAllRows();
+    studies = document.GetCurrentWorkList().GetStudies();
+    for (int item = 0; item < static_cast<int>(studies.size()); ++item) {
+        list.InsertItemInfo({.item = item});
+        int column = 0;
+        for (const auto& [tag, width] : shownColumns)
+            list.SetCellText(item, column++, studies[item]->GetAttributeValue(tag, Relatives::Ancestors));
+    }
+    list.Resort();
+    MarkSelectedStudies();
+}
+
+void WorkListView::MarkSelectedStudies() {
+    std::vector<int> selected;
+    for (int item = 0; item < static_cast<int>(studies.size()); ++item)
+        if (studies[item]->IsSelected())
+            selected.push_back(item);
+    GetReportCtrl().SelectItems(selected, false);
+}
+
+void WorkListView::OnSelectionDone() {
+    DMLumedraDoc::Elements toSelect, toDeselect;
+    const std::vector<int> selected = GetReportCtrl().CollectSelected();
+    for (int item = 0; item < static_cast<int>(studies.size()); ++item) {
+        const bool isWanted = std::ranges::find(selected, item) != selected.end();
+        if (isWanted != studies[item]->IsSelected())
+            (isWanted ? toSelect : toDeselect).push_back(studies[item]);
+    }
+    if (toSelect.empty() && toDeselect.empty())
+        return;
+    if (!document.ExpandTreeElements(toSelect, toDeselect)) {
+        DMDicomHint hint(level::Study);
+        document.UpdateAllViews(this, hint::SelectionChanged, &hint);
+    }
+    document.UpdateTitle();
+}

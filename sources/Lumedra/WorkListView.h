@@ -1,0 +1,24 @@
+#pragma once
+
+#include "ReportListControl/CReportView.h"
+
+#include <vector>
+
+class DMDicomTreeElement;
+class DMLumedraDoc;
+
+// The studies of the patients whom the last query has found. A click selects one.
+class WorkListView : public CReportView, private ReportListener {
+public:
+    WorkListView(const platform::CreateContext& context, QWidget* parent);
+
+    void OnUpdate(View* sender, int hint, platform::Payload* payload) override;
+
+private:
+    void ShowStudies();
+    void MarkSelectedStudies();
+    void OnSelectionDone() override;
+
+    DMLumedraDoc& document;
+    std::vector<DMDicomTreeElement*> studies; // by the items of the list
+};
