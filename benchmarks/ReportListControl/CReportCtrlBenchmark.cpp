@@ -18,12 +18,6 @@ constexpr int columnCount = 20;
 class WorkList {
 public:
     explicit WorkList(int rows) {
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        static int argc = 1;
-        static char name[] = "benchmark";
-        static char* argv[] = {name, nullptr};
-        static QApplication application(argc, argv);
-        platform::ApplyTheme(application);
         list = std::make_unique<CReportCtrl>();
         for (int column = 0; column < columnCount; ++column) {
             list->DefineColumn(column, {.caption = "Column " + std::to_string(column), .width = 120});
@@ -86,3 +80,11 @@ BENCHMARK(Paint)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMilliseco
 BENCHMARK(Sort)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 BENCHMARK(FillRows)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 BENCHMARK(SelectAll)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+int main(int argc, char** argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    platform::ApplyTheme(application);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -22,10 +22,6 @@ constexpr unsigned emptyTextId = 29001;
 constexpr unsigned sortTipId = 29002;
 constexpr std::size_t maximalCellText = 255; // bytes
 
-std::string CutCellText(std::string_view text) {
-    return std::string(platform::CutText(text, maximalCellText));
-}
-
 // Only what the cell has.
 std::optional<int> IfPresent(int index) {
     return index >= 0 ? std::optional(index) : std::nullopt;
@@ -159,11 +155,11 @@ ReportLayout CReportCtrl::GetLayout() const {
 }
 
 void CReportCtrl::ApplyLayout(const ReportLayout& layout) {
-    for (int definition = 0; definition < columns.GetCount(); ++definition)
-        SetColumnWidth(definition, layout.widths[definition]);
     int position = 0;
     for (const int definition : layout.shown)
         ActivateColumn(definition, position++);
+    for (int definition = 0; definition < columns.GetCount(); ++definition) // whatever they were first shown with
+        SetColumnWidth(definition, layout.widths[definition]);
 }
 
 bool CReportCtrl::SaveLayout(const std::string& section, const std::string& entry) const {
@@ -203,20 +199,17 @@ bool CReportCtrl::SetItemInfo(const structITEMINFO& info) {
     if (!rows.HasItem(info.item) || info.subitem >= columns.GetCount())
         return false;
     tip->Hide();
-    if (info.subitem >= 0) {
-        ReportCell cell = rows.GetCell(info.item, info.subitem);
-        const std::string text = CutCellText(info.text.value_or(std::string()));
-        const std::string sortText = CutCellText(info.sortText.value_or(std::string()));
-        if (info.text)
-            cell.text = text;
-        if (info.sortText)
-            cell.sortText = sortText;
-        cell.textColour = info.textColour.value_or(cell.textColour);
-        cell.image = info.image.value_or(cell.image);
-        cell.overlayImage = info.overlayImage.value_or(cell.overlayImage);
-        cell.check = info.check.value_or(cell.check);
-        rows.SetCell(info.item, info.subitem, cell, options.separator);
-    }
+    if (info.subitem >= 0)
+        rows.ChangeCell(info.item, info.subitem, options.separator, [&info](ReportCell& cell) {
+            if (info.text)
+                cell.text = platform::CutText(*info.text, maximalCellText);
+            if (info.sortText)
+                cell.sortText = platform::CutText(*info.sortText, maximalCellText);
+            cell.textColour = info.textColour.value_or(cell.textColour);
+            cell.image = info.image.value_or(cell.image);
+            cell.overlayImage = info.overlayImage.value_or(cell.overlayImage);
+            cell.check = info.check.value_or(cell.check);
+        });
 
     constexpr unsigned ownStates = ReportFocused | ReportSelected | ReportReservedStates;
     structITEM& row = rows[info.item];
@@ -238,9 +231,7 @@ bool CReportCtrl::SetCellText(int item, int definition, std::optional<std::strin
         return SetItemInfo({.item = item, .subitem = definition, .text = std::string(*text)});
     if (!rows.HasItem(item) || definition < 0 || definition >= columns.GetCount())
         return false;
-    ReportCell cell = rows.GetCell(item, definition);
-    cell.text.reset();
-    rows.SetCell(item, definition, cell, options.separator);
+    rows.ChangeCell(item, definition, options.separator, [](ReportCell& cell) { cell.text.reset(); });
     return SetItemInfo({.item = item});
 }
 

@@ -13,7 +13,7 @@
 // Selection, mouse, keyboard and editing.
 
 void CReportCtrl::SetSelected(int item, bool selected, bool notify) {
-    if (item == noItem || !rows.HasItem(item) || static_cast<bool>(rows[item].state & ReportSelected) == selected)
+    if (!rows.HasItem(item) || static_cast<bool>(rows[item].state & ReportSelected) == selected)
         return;
     const unsigned state = rows[item].state ^ ReportSelected;
     structREPORTNOTIFY change{.item = item, .state = state, .itemData = rows[item].itemData};

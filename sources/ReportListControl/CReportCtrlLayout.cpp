@@ -72,12 +72,12 @@ QRect CReportCtrl::GetRowRect(int row) const {
     if (row == fixedItem && HasStyle(ReportFixedRow))
         return {left, 0, width, rowHeight};
     const QRect area = GetItemsArea();
-    int top = area.top();
-    int current = verticalScrollBar()->value();
-    if (row < current || row >= rows.GetCount())
+    const int first = verticalScrollBar()->value();
+    if (row < first || row >= rows.GetCount() || row - first > area.height() / rowHeight)
         return {};
-    while (current < row && top <= area.bottom())
-        top += GetRowHeight(current++);
+    int top = area.top();
+    for (int above = first; above < row; ++above)
+        top += GetRowHeight(above);
     return top <= area.bottom() ? QRect(left, top, width, GetRowHeight(row)) : QRect();
 }
 

@@ -2,9 +2,10 @@
 
 #include <QVBoxLayout>
 
-CReportView::CReportView(const platform::CreateContext& context, QWidget* parent, DWORD reportStyle)
-    : View(context, parent), list(new CReportCtrl(this, reportStyle)) {
-    auto* const layout = new QVBoxLayout(this);
+CReportView::CReportView(const platform::CreateContext& context, QWidget* parent,
+                         std::unique_ptr<CReportCtrl> reportCtrl)
+    : View(context, parent), list(reportCtrl.release()) {
+    auto* const layout = new QVBoxLayout(this); // which makes the list a child of the view
     layout->setContentsMargins({});
     layout->addWidget(list);
     setFocusProxy(list);

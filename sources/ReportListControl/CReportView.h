@@ -3,12 +3,12 @@
 #include "Platform/View.h"
 #include "ReportListControl/CReportCtrl.h"
 
-// A view that consists of a report list.
+// A view that consists of a report list, of whatever class.
 class CReportView : public platform::View {
     Q_OBJECT
 
 public:
-    CReportView(const platform::CreateContext& context, QWidget* parent, DWORD reportStyle = 0);
+    CReportView(const platform::CreateContext& context, QWidget* parent, std::unique_ptr<CReportCtrl> reportCtrl);
 
     virtual CReportCtrl& GetReportCtrl() { return *list; }
 

@@ -5,8 +5,11 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <span>
 
 namespace {
+
+constexpr std::string_view onlyText = "(-1,-1,-1,-1"; // begins cells without image, check mark and colour
 
 // Takes a text of this length off the rest; less when the rest is shorter.
 std::optional<std::string_view> TakeText(std::string_view& rest, int length) {
@@ -19,8 +22,13 @@ std::optional<std::string_view> TakeText(std::string_view& rest, int length) {
 
 // Takes the first piece off the row, without its separator.
 std::optional<ReportCell> TakeCell(std::string_view& rest) {
-    std::array<int, 6> numbers{};
-    for (int& number : numbers) {
+    std::array<int, 6> numbers{-1, -1, -1, -1};
+    std::size_t known = 0;
+    if (rest.starts_with(onlyText)) { // nearly all cells: saves most of the reading
+        known = 4;
+        rest.remove_prefix(onlyText.size());
+    }
+    for (int& number : std::span(numbers).subspan(known)) {
         if (rest.empty())
             return std::nullopt;
         const auto [end, error] = std::from_chars(rest.data() + 1, rest.data() + rest.size(), number);

@@ -31,10 +31,14 @@ QPixmap Blend(QPixmap picture, QColor colour, double part) {
 } // namespace
 
 ReportPainter::ReportPainter(const CReportCtrl& list, QPainter& painter)
-    : list(list), painter(painter), palette(list.palette()), hasFocus(list.HasFocus()) {}
+    : list(list),
+      painter(painter),
+      palette(list.palette()),
+      base(palette.color(list.isEnabled() ? QPalette::Base : QPalette::Window)),
+      hasFocus(list.HasFocus()) {}
 
 void ReportPainter::DrawReport(const QRect& clip) {
-    painter.fillRect(clip, palette.base());
+    painter.fillRect(clip, base);
     if (list.HasStyle(ReportFixedRow))
         DrawBand();
     const QRect area = list.GetItemsArea();
@@ -73,10 +77,10 @@ QColor ReportPainter::GetBackground(int row) const {
     const auto& item = list.rows[list.GetItemAtRow(row)];
     if (item.state & ReportSelected && (hasFocus || list.HasStyle(ReportShowSelectionAlways)))
         return hasFocus ? palette.color(QPalette::Highlight)
-                        : Mix(palette.color(QPalette::Base), palette.color(QPalette::Highlight), unfocusedSelection);
+                        : Mix(base, palette.color(QPalette::Highlight), unfocusedSelection);
     if (item.backgroundColour >= 0 && item.backgroundColour < static_cast<int>(list.colours.size()))
         return platform::ToQColor(list.colours[item.backgroundColour]);
-    return palette.color(row % 2 == 1 && list.HasStyle(ReportShadeOddRows) ? QPalette::AlternateBase : QPalette::Base);
+    return row % 2 == 1 && list.HasStyle(ReportShadeOddRows) ? palette.color(QPalette::AlternateBase) : base;
 }
 
 QColor ReportPainter::GetTextColour(const ReportCell& cell, bool selected) const {
@@ -119,7 +123,7 @@ void ReportPainter::DrawCell(const QRect& rect, int row, int position, QColor ba
     const bool isFocused =
         row == list.focusRow && definition == list.focusColumn && (row == fixedItem || list.HasStyle(ReportCellFocus));
     if (isFocused) {
-        background = palette.color(QPalette::Base);
+        background = base;
         painter.fillRect(rect, background);
     }
     painter.setPen(GetTextColour(cell, record.state & ReportSelected && !isFocused));
@@ -159,7 +163,7 @@ void ReportPainter::DrawCellImage(const QRect& rect, int image, unsigned state, 
     } else if (mode != Mode::Focused && state & ReportSelected) {
         picture = Blend(picture, background, 0.5);
     } else if (mode != Mode::Selected && state & ReportFocused) {
-        picture = Blend(picture, palette.color(QPalette::Base), 0.25);
+        picture = Blend(picture, base, 0.25);
     }
     painter.drawPixmap(rect.topLeft(), picture);
 }
@@ -171,48 +175,45 @@ void ReportPainter::DrawCellCheck(const QRect& rect, int check) {
         platform::Picture(list.checkImageList, check).Paint(painter, rect);
         return;
     }
-    const bool isRadio = check >= EmptyRadio && check <= SelectedRadioCrossed;
-    const bool isOn =
-        check == TickedBox || check == TickedBoxCrossed || check == SelectedRadio || check == SelectedRadioCrossed;
-    const bool isCrossed = check == EmptyBoxCrossed || check == TickedBoxCrossed || check == EmptyRadioCrossed ||
-                           check == SelectedRadioCrossed;
+    const unsigned parts = check <= SelectedRadioCrossed ? check : EmptyBox; // the values are sums of their parts
+    const QColor mark = painter.pen().color();
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    DrawCheckFrame(rect, isRadio, isOn);
-    if (isCrossed) {
-        const QRectF cross = QRectF(rect).adjusted(2, 2, -2, -2);
+    const QRectF frame = QRectF(rect).adjusted(1.5, 1.5, -1.5, -1.5);
+    DrawCheckFrame(frame, parts & EmptyRadio, mark);
+    if (parts & EmptyBoxCrossed) {
         painter.setPen(QPen(Qt::red, 2));
-        painter.drawLine(cross.topLeft(), cross.bottomRight());
-        painter.drawLine(cross.bottomLeft(), cross.topRight());
+        painter.drawLine(frame.topLeft(), frame.bottomRight());
+        painter.drawLine(frame.bottomLeft(), frame.topRight());
     }
+    if (parts & TickedBox) // above the cross, which must not hide it
+        DrawCheckMark(frame.adjusted(3, 3, -3, -3), parts & EmptyRadio, mark);
     painter.restore();
 }
 
-void ReportPainter::DrawCheckFrame(const QRect& rect, bool isRadio, bool isOn) {
+void ReportPainter::DrawCheckFrame(const QRectF& frame, bool isRadio, const QColor& mark) {
     using Look = ReportOptions::CheckLook;
-    const QColor mark = painter.pen().color();
     const Look look = list.options.checkLook;
-    const QRectF frame = QRectF(rect).adjusted(1.5, 1.5, -1.5, -1.5);
     painter.setPen(look == Look::Monochrome ? mark : palette.color(QPalette::Mid));
     painter.setBrush(look == Look::ThreeDimensional ? palette.button() : QBrush(Qt::NoBrush));
     if (isRadio)
         painter.drawEllipse(frame);
     else
         painter.drawRoundedRect(frame, 2, 2);
-    if (!isOn)
-        return;
-    const QRectF inner = frame.adjusted(3, 3, -3, -3);
+}
+
+void ReportPainter::DrawCheckMark(const QRectF& inner, bool isRadio, const QColor& mark) {
     if (isRadio) {
         painter.setPen(Qt::NoPen);
         painter.setBrush(mark);
         painter.drawEllipse(inner);
-    } else {
-        painter.setPen(QPen(mark, 2));
-        const QPointF tick[] = {{inner.left(), inner.center().y()},
-                                {inner.left() + inner.width() * 0.4, inner.bottom()},
-                                {inner.right(), inner.top()}};
-        painter.drawPolyline(tick, 3);
+        return;
     }
+    const QPointF tick[] = {{inner.left(), inner.center().y()},
+                            {inner.left() + inner.width() * 0.4, inner.bottom()},
+                            {inner.right(), inner.top()}};
+    painter.setPen(QPen(mark, 2));
+    painter.drawPolyline(tick, 3);
 }
 
 void ReportPainter::DrawGrid(const QRect& clip, int rowsBottom) {

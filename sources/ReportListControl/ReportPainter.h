@@ -19,7 +19,8 @@ private:
     bool DrawByOwner(const QRect& rect, int item, int definition);
     void DrawCellImage(const QRect& rect, int image, unsigned state, const QColor& background);
     void DrawCellCheck(const QRect& rect, int check);
-    void DrawCheckFrame(const QRect& rect, bool isRadio, bool isOn);
+    void DrawCheckFrame(const QRectF& frame, bool isRadio, const QColor& mark);
+    void DrawCheckMark(const QRectF& inner, bool isRadio, const QColor& mark);
     void DrawGrid(const QRect& clip, int rowsBottom);
     void DrawRowFocus(int row);
     void DrawFocusFrame(QRect rect);
@@ -32,5 +33,6 @@ private:
     const CReportCtrl& list;
     QPainter& painter;
     const QPalette& palette;
+    const QColor base; // behind rows without a colour of their own
     const bool hasFocus;
 };

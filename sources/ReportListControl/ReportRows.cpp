@@ -8,12 +8,6 @@ ReportCell ReportRows::GetCell(int item, int definition) const {
     return piece ? piece->cell : ReportCell();
 }
 
-void ReportRows::SetCell(int item, int definition, const ReportCell& cell, char separator) {
-    std::string& text = (*this)[item].text;
-    if (const auto piece = FindPiece(text, definition))
-        text.replace(piece->begin, piece->end - piece->begin, cell.Format(separator));
-}
-
 void ReportRows::InsertColumn(int index, char separator) {
     const std::string empty = ReportCell().Format(separator);
     const auto insert = [&](std::string& text) {

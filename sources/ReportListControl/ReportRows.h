@@ -25,7 +25,16 @@ public:
 
     // An empty cell when the row does not have it. Its texts live until the row changes.
     ReportCell GetCell(int item, int definition) const;
-    void SetCell(int item, int definition, const ReportCell& cell, char separator);
+    // Gives the change the cell as it is, and keeps what the change makes of it.
+    template <class Change>
+    void ChangeCell(int item, int definition, char separator, Change change) {
+        std::string& text = (*this)[item].text;
+        auto piece = FindPiece(text, definition);
+        if (!piece)
+            return;
+        change(piece->cell);
+        text.replace(piece->begin, piece->end - piece->begin, piece->cell.Format(separator));
+    }
     void InsertColumn(int index, char separator); // an empty cell in every row
 
     void Insert(int index, structITEM item); // shown in the row of the same number; later items move up by one

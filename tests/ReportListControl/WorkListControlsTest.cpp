@@ -1,3 +1,4 @@
+#include "ReportListControl/CReportView.h"
 #include "ReportListControl/DMMultiLetterAdvanceReportCtrl.h"
 #include "ReportListFixture.h"
 #include "Support/Waiting.h"
@@ -49,16 +50,18 @@ TEST_F(WorkListControlsTest, ANewColumnTakesNoMoreThanIsLeft) {
 
 TEST_F(WorkListControlsTest, TheLayoutComesBackWithItsSorting) {
     list.DeactivateColumn(1);
+    SetWidths(150, 150, 150);
     list.SortByColumn(2, false);
     ASSERT_TRUE(list.SaveLayout("ListViewSettings", "ListViewEntry10101"));
 
     DMMultiLetterAdvanceReportCtrl other;
     for (int definition = 0; definition < 3; ++definition)
-        other.DefineColumn(definition, {});
+        other.DefineColumn(definition, {.fitsCaption = true});
     EXPECT_FALSE(other.LoadLayout("ListViewSettings", "ListViewEntry5"));
     ASSERT_TRUE(other.LoadLayout("ListViewSettings", "ListViewEntry10101"));
     EXPECT_THAT(other.GetColumns().GetShown(), ElementsAre(0, 2));
     EXPECT_EQ(other.GetColumns()[0].width, 150);
+    EXPECT_EQ(other.GetColumns()[2].width, 150);
     EXPECT_EQ(other.GetSortColumn(), 2);
     EXPECT_FALSE(other.GetColumns().IsSortAscending());
 }
@@ -76,4 +79,15 @@ TEST_F(WorkListControlsTest, TypingFindsARow) {
     EXPECT_EQ(Type("s"), 4) << "the same letter goes on";
     EXPECT_EQ(Type("s"), 1) << "and begins again";
     EXPECT_EQ(Type("adz"), 0) << "the longest beginning that there is";
+}
+
+TEST(CReportView, TheListFillsItAndTakesItsFocus) {
+    CReportView view({}, nullptr, std::make_unique<DMMultiLetterAdvanceReportCtrl>());
+    view.resize(400, 200);
+    view.show();
+    view.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&view));
+    view.setFocus();
+    EXPECT_TRUE(view.GetReportCtrl().hasFocus());
+    EXPECT_EQ(view.GetReportCtrl().size(), view.size());
 }
