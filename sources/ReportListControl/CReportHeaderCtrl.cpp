@@ -5,6 +5,7 @@
 #include "ReportListControl/CReportCtrl.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QPainter>
@@ -123,12 +124,6 @@ bool CReportHeaderCtrl::event(QEvent* event) {
 
 void CReportHeaderCtrl::mousePressEvent(QMouseEvent* event) {
     const int x = event->position().toPoint().x();
-    if (event->button() == Qt::RightButton) {
-        const int definition = list.columns.GetDefinition(FindPosition(x));
-        if (!list.Notify(ReportNotifyHeaderRClick, &ReportListener::OnHeaderRClick, definition))
-            event->ignore();
-        return;
-    }
     if (event->button() != Qt::LeftButton)
         return;
     list.EndEdit(true);
@@ -167,6 +162,13 @@ void CReportHeaderCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
         list.OnDividerDblClick(list.columns.GetDefinition(divider));
     else
         mousePressEvent(event); // two quick clicks sort twice
+}
+
+void CReportHeaderCtrl::contextMenuEvent(QContextMenuEvent* event) {
+    const int position = event->reason() == QContextMenuEvent::Keyboard ? current : FindPosition(event->x());
+    // What the owner leaves goes on to the window around the list, for its menu.
+    event->setAccepted(
+        list.Notify(ReportNotifyHeaderRClick, &ReportListener::OnHeaderRClick, list.columns.GetDefinition(position)));
 }
 
 std::unique_ptr<QWidget> CReportHeaderCtrl::MakeDragImage(int definition, QSize size) const {

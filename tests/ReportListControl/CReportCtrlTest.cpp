@@ -7,6 +7,7 @@
 #include "Support/Desktop.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
@@ -181,6 +182,19 @@ TEST_F(CReportCtrlTest, HeadingsAreDragged) {
     Drag(*chooser.viewport(), QPoint(10, 5), header, QPoint(list.GetColumns().GetLeft(1) - 5, 10));
     EXPECT_THAT(list.GetColumns().GetShown(), ElementsAre(0, 1, 2));
     EXPECT_EQ(chooser.count(), 0);
+}
+
+TEST_F(CReportCtrlTest, TheOwnerMayTakeRightClicksOnHeadings) {
+    class MenuOwner : public ReportListener {
+        bool OnHeaderRClick(int definition) override { return definition == 1; }
+    } menuOwner;
+    list.SetListener(menuOwner);
+    for (const auto& [position, isTaken] : {std::pair(0, false), {1, true}}) {
+        const QPoint point = FindHeading(position);
+        QContextMenuEvent event(QContextMenuEvent::Mouse, point, list.GetHeaderCtrl().mapToGlobal(point));
+        QCoreApplication::sendEvent(&list.GetHeaderCtrl(), &event);
+        EXPECT_EQ(event.isAccepted(), isTaken);
+    }
 }
 
 TEST_F(CReportCtrlTest, DividersSizeTheirColumn) {
