@@ -208,11 +208,9 @@ void CReportCtrl::OnKeyDown(QKeyEvent& event) {
                                     .subitem = focusColumn,
                                     .itemData = GetItemParam(focusedItem),
                                     .modifiers = event.modifiers()};
-    if (Notify(ReportNotifyKeyDown, &ReportListener::OnKeyDown, record, event)) {
-        event.accept();
-        return;
-    }
     event.accept();
+    if (Notify(ReportNotifyKeyDown, &ReportListener::OnKeyDown, record, event))
+        return;
     const int lastRow = rows.GetCount() - 1;
     switch (event.key()) {
     case Qt::Key_Space:

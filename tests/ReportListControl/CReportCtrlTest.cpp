@@ -261,6 +261,7 @@ TEST_F(CReportCtrlTest, ASecondClickEditsAndAClickElsewhereStores) {
     list.SetItemInfo({.item = 1, .state = ReportReadOnly});
     EXPECT_FALSE(list.BeginEdit(1, 0));
     EXPECT_FALSE(list.BeginEdit(0, 1)) << "a cell without text";
+    EXPECT_TRUE(list.BeginEdit(0, 0)) << "the list is closed during an edit";
 }
 
 TEST_F(CReportCtrlTest, TheOwnerMayHelpWithTheText) {
@@ -316,6 +317,21 @@ TEST_F(CReportCtrlTest, PointsAreFound) {
         EXPECT_EQ(hit.item, step.item) << step.point.x() << ", " << step.point.y();
         EXPECT_EQ(hit.subitem, step.subitem) << step.point.x() << ", " << step.point.y();
     }
+}
+
+TEST_F(CReportCtrlTest, RowsAndCellsGiveRoomToTheirParts) {
+    Fill({"a", "b"});
+    const auto getRowHeight = [this] { return FindCell(1).y() - FindCell(0).y(); };
+    const int plainHeight = getRowHeight();
+    list.ModifyReportStyle(0, ReportHorizontalGrid);
+    EXPECT_EQ(getRowHeight(), plainHeight + 1);
+
+    list.SetImageLists(5005);
+    list.SetItemInfo({.item = 0, .subitem = 0, .image = 1, .check = TickedBox});
+    list.SetColumnWidth(0, 30);
+    const int y = FindCell(0).y();
+    EXPECT_EQ(list.HitTest({10, y}).flags, ReportHitImage);
+    EXPECT_EQ(list.HitTest({25, y}).flags, ReportHitNowhere) << "neither check mark nor text fit beside the image";
 }
 
 TEST_F(CReportCtrlTest, TheWheelScrollsRowsOrPages) {
