@@ -3,11 +3,13 @@
 #include "Platform/View.h"
 #include "ReportListControl/CReportCtrl.h"
 
-// A view that consists of a report list, of whatever class.
+// A view that consists of a report list.
 class CReportView : public platform::View {
     Q_OBJECT
 
 public:
+    CReportView(const platform::CreateContext& context, QWidget* parent, DWORD reportStyle = 0);
+    // With a list of a class of its own.
     CReportView(const platform::CreateContext& context, QWidget* parent, std::unique_ptr<CReportCtrl> reportCtrl);
 
     virtual CReportCtrl& GetReportCtrl() { return *list; }
