@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int minimalTextWidth = 10; // beside the button
+constexpr int edge = 3;              // from the border of a field to its text
 
 bool EndsEdit(int key) {
     return key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Return || key == Qt::Key_Enter ||
@@ -24,18 +25,18 @@ bool IsMovement(int key) {
 CReportEditCtrl::CReportEditCtrl(CReportCtrl& list, const structEDITNOTIFY& edit, QRect place)
     : QLineEdit(list.viewport()), list(list), edit(edit) {
     // As high as the cell, whatever the theme gives other fields.
-    setStyleSheet("CReportEditCtrl { min-height: 0; padding: 0; border: none; }");
+    setStyleSheet("CReportEditCtrl { min-height: 0; padding: 0; border-radius: 0; }");
     const int side = place.height();
     if (edit.hasButton && place.width() > side + minimalTextWidth) {
         place.setWidth(place.width() - side);
         button = new QPushButton("...", list.viewport());
-        button->setStyleSheet("min-width: 0; min-height: 0; padding: 0;");
+        button->setStyleSheet("min-width: 0; min-height: 0; padding: 0; border-color: palette(mid);");
         button->setGeometry(place.right() + 1, place.top(), side, side);
         button->setFocusProxy(this); // the editor keeps the keyboard; Alt+Down presses the button
         connect(button, &QPushButton::clicked, this, platform::Guarded([this] { OnButton(); }));
         button->show();
     }
-    setGeometry(place);
+    setGeometry(place.adjusted(-edge, 0, 0, 0)); // the text stays where it is
     setText(QString::fromStdString(edit.text));
 }
 

@@ -177,6 +177,7 @@ TEST_F(CReportCtrlTest, HeadingsAreDragged) {
     Drag(header, FindHeading(0), *list.viewport(), QPoint(50, 150));
     EXPECT_THAT(list.GetColumns().GetShown(), ElementsAre(0, 2));
     ASSERT_EQ(chooser.count(), 1);
+    test::SavePicture(chooser, "list-chooser");
     EXPECT_EQ(chooser.item(0)->text(), "ID");
 
     Drag(*chooser.viewport(), QPoint(10, 5), header, QPoint(list.GetColumns().GetLeft(1) - 5, 10));
@@ -280,6 +281,7 @@ TEST_F(CReportCtrlTest, TheOwnerMayHelpWithTheText) {
     Click(0);
     auto* const button = list.findChild<QPushButton*>();
     ASSERT_TRUE(button);
+    test::SavePicture(list, "list-edit");
     QTest::mouseClick(button, Qt::LeftButton);
     QTest::keyClick(GetEditor(), Qt::Key_Down, Qt::AltModifier);
     QTest::keyClick(GetEditor(), Qt::Key_Return);
@@ -362,6 +364,7 @@ TEST_F(CReportCtrlTest, ATipShowsWhatTheCellCutsOff) {
     ASSERT_TRUE(tip);
     QTest::mouseMove(list.viewport(), FindCell(0));
     EXPECT_TRUE(tip->isVisible());
+    test::SavePicture(*tip, "list-tip");
     QTest::mouseMove(list.viewport(), FindCell(0) + QPoint(9, 0));
     EXPECT_TRUE(tip->isVisible());
     QTest::mouseMove(list.viewport(), FindCell(1));
