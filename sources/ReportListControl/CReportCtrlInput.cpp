@@ -183,11 +183,13 @@ bool CReportCtrl::viewportEvent(QEvent* event) {
 }
 
 void CReportCtrl::focusInEvent(QFocusEvent*) {
+    update(); // the frame
     viewport()->update();
 }
 
 void CReportCtrl::focusOutEvent(QFocusEvent*) {
     tip->Hide();
+    update(); // the frame
     viewport()->update();
 }
 

@@ -81,13 +81,14 @@ protected:
     // Starts the program and lets the user act in its main window, which the steps have to close in the end.
     int Run(const std::function<void(DMLumedraApp&, DMLumedraFrameWnd&)>& steps) {
         DMLumedraApp app(*static_cast<platform::Application*>(qApp));
-        platform::SetExceptionReporter(reporter);
+        reporterOfProgram = platform::SetExceptionReporter(reporter);
         if (!app.InitInstance())
             return -1;
         QTimer::singleShot(0, qApp, [&] { steps(app, *app.GetViewerManager().GetMainWorklistViewer()); });
         return app.Run();
     }
 
+    platform::ExceptionReporter reporterOfProgram;
     const platform::ExceptionReporter reporter = [](const std::exception& exception) {
         ADD_FAILURE() << "An exception left an event handler: " << exception.what();
         return std::string();
@@ -145,6 +146,35 @@ TEST_F(DMLumedraAppTest, ListsTheStudiesOfAProfile) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Roe, Jane"); }));
         EXPECT_THAT(app.GetDocument().GetCurrentWorkList().GetSelectedStudies(), SizeIs(1));
         app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(DMLumedraAppTest, SurvivesWhatCommandsForesee) {
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDOK};
+    const int exitCode = Run([&](DMLumedraApp&, DMLumedraFrameWnd&) {
+        platform::SetExceptionReporter(reporterOfProgram);
+        platform::RunGuarded([] { throw DMException(DMBasicErrorCode::GENERIC, "No image selection.\n"); });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; }));
+        platform::RunGuarded([] { throw std::runtime_error(std::string(300, 'x')); });
+    });
+    EXPECT_EQ(exitCode, -666);
+    ASSERT_THAT(answers.Texts(), SizeIs(2));
+    EXPECT_EQ(answers.Texts()[0], "No image selection.\n");
+    EXPECT_THAT(answers.Texts()[1], AllOf(HasSubstr("An internal error occured"), HasSubstr("DMLumedraApp::Run(..)"),
+                                          Not(HasSubstr(std::string(256, 'x')))));
+}
+
+TEST_F(DMLumedraAppTest, LockedModeHidesTheWorkListAndAsksNothing) {
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        app.OnCmdMsg(command::StartLockedMode);
+        EXPECT_FALSE(window.isVisible());
+        EXPECT_FALSE(GetCommandState(window, command::Exit).enabled);
+        app.OnCmdMsg(command::EndLockedMode);
+        EXPECT_TRUE(window.isVisible());
+        app.OnCmdMsg(command::StartLockedMode);
+        app.OnCmdMsg(command::Exit);
     });
 }
 

@@ -232,7 +232,6 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
         if (errors > 0)
             observer->AppendText("Too bad");
         frame.ShowProgress("Working", total);
-        frame.ResetProgress();
         for (int step = 0; step < total; ++step) {
             if (step < errors)
                 observer->OnError(DMException(DMBasicErrorCode::FUNCTION_FAILED, "Too bad"));
@@ -252,7 +251,7 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
 TEST_F(DMLumedraFrameWndTest, ShowsHowFarAnOperationHasCome) {
     Load();
     frame.ShowProgress("Retrieving Studies", 4);
-    frame.ResetProgress();
+    EXPECT_EQ(frame.statusBar()->findChild<QLabel*>()->text(), "Retrieving Studies( 0/4 )");
     DMProgressBar::Step();
     frame.StepProgress();
     const auto* const text = frame.statusBar()->findChild<QLabel*>();

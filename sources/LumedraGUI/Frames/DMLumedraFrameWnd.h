@@ -65,7 +65,6 @@ public:
 
     // Progress in the status bar; see DMProgressBar, which counts the steps.
     void ShowProgress(const std::string& label, int total);
-    void ResetProgress();
     void StepProgress();
     void EndProgress();
 

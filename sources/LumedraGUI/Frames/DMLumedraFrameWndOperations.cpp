@@ -141,10 +141,6 @@ void DMLumedraFrameWnd::OnCancelLoading() {
 
 void DMLumedraFrameWnd::ShowProgress(const std::string& label, int total) {
     DMProgressBar::Begin(label, total);
-    progressBar->Show(0);
-}
-
-void DMLumedraFrameWnd::ResetProgress() {
     progressBar->Restart();
 }
 
