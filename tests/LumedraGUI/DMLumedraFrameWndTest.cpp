@@ -175,6 +175,10 @@ TEST_F(DMLumedraFrameWndTest, PanesOfTheSplitterAreAlike) {
     splitter->resize(300, 200);
     EXPECT_EQ(splitter->GetColumnWidth(0), 97);
     EXPECT_EQ(splitter->GetColumnWidth(1), 97);
+
+    frame.RebuildLayout();
+    EXPECT_EQ(frame.centralWidget(), splitter);
+    EXPECT_EQ(frame.findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly).count(splitter), 1);
 }
 
 TEST_F(DMLumedraFrameWndTest, KeysOfTheUserWinOverThoseOfTheProgram) {

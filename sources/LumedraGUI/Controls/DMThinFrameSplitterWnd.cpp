@@ -46,13 +46,8 @@ QWidget* DMThinFrameSplitterWnd::GetPane(int row, int column) const {
 void DMThinFrameSplitterWnd::PlaceWindowInPane(int row, int column, QWidget* window) {
     if (!window)
         return;
-    const std::size_t index = GetIndex(row, column);
+    panes[GetIndex(row, column)] = window;
     window->setParent(this);
-    panes[index] = window;
-    connect(window, &QObject::destroyed, this, [this, index, window] {
-        if (panes[index] == window)
-            panes[index] = nullptr;
-    });
     RecalcLayout();
     window->show();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QWidget>
 
 #include <vector>
@@ -51,7 +52,7 @@ private:
 
     Tracks rows;
     Tracks columns;
-    std::vector<QWidget*> panes; // row by row; null: empty
+    std::vector<QPointer<QWidget>> panes; // row by row; null: empty
     const bool resizable;
     const int barWidth;
     int draggedRow = -1;
