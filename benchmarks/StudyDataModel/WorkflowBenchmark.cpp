@@ -51,6 +51,7 @@ test::PracticeArchive& GetArchiveOfStudies() {
 test::PracticeArchive& GetArchiveOfSlices() {
     static test::PracticeArchive archive({{WriteCopies("slices", slices, 512, [](DcmDataset& image, int number) {
         image.putAndInsertString(DCM_StudyInstanceUID, study.c_str());
+        image.putAndInsertString(DCM_SeriesInstanceUID, series.c_str());
         image.putAndInsertString(DCM_InstanceNumber, std::to_string(number).c_str());
     })}});
     return archive;
@@ -59,20 +60,23 @@ test::PracticeArchive& GetArchiveOfSlices() {
 class Observer : public DMDicomObserver {
 public:
     void OnResult(DMDicomTreeElement*) override { ++results; }
-    void OnError(const DMException&) override {}
+    void OnError(const DMException&) override { ++errors; }
     void ProgressStart() override {}
     void ProgressStep() override {}
     void ProgressEnd() override {}
 
-    int results = 0;
+    int results = 0, errors = 0;
 };
 
-void StartNetwork() {
-    static int argumentCount = 0;
-    static QCoreApplication application(argumentCount, nullptr);
-    InitDicomNetwork(0, "WS");
-    DMDicomTasking::Instance();
-}
+class Network {
+public:
+    Network() {
+        static int argumentCount = 0;
+        static QCoreApplication application(argumentCount, nullptr);
+        InitDicomNetwork(0, "WS");
+    }
+    ~Network() { DMDicomTasking::DestroyInstance(); }
+};
 
 DMQueryProfile MakeProfile(const test::PracticeArchive& archive) {
     const DMArchiveLocation location("", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
@@ -81,7 +85,7 @@ DMQueryProfile MakeProfile(const test::PracticeArchive& archive) {
 }
 
 void Query(benchmark::State& state, DMDicomTreeElement& element, std::size_t expectedStudies) {
-    StartNetwork();
+    const Network network;
     const test::PracticeArchive& archive = GetArchiveOfStudies();
     for (auto _ : state) {
         const auto observer = std::make_shared<Observer>();
@@ -139,10 +143,13 @@ void QueryPatientByToolkit(benchmark::State& state) {
 BENCHMARK(QueryPatientByToolkit)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void LoadSlices(benchmark::State& state) {
-    StartNetwork();
-    const test::PracticeArchive& archive = GetArchiveOfSlices();
+    const Network network;
+    test::PracticeArchive& archive = GetArchiveOfSlices();
+    archive.Order("peer WS 127.0.0.1:" + std::to_string(GetListenPort()));
     for (auto _ : state) {
         DMDicomTreeElement parent(level::Series);
+        parent.SetAttributeValue(tag::SeriesInstanceUID, series);
+        parent.SetAttributeValue(tag::StudyInstanceUID, study);
         const auto observer = std::make_shared<Observer>();
         for (int number = 1; number <= slices; ++number) {
             auto image = std::make_unique<DMImage>();
@@ -151,11 +158,22 @@ void LoadSlices(benchmark::State& state) {
             parent.AddChild(std::move(image));
             DMPACSWorkflowProxy::Query(*parent.GetChildren().back(), observer, MakeProfile(archive));
         }
-        platform::WaitUntil([&] { return observer->results == slices; });
+        platform::WaitUntil([&] { return observer->results + observer->errors == slices; });
+        if (observer->errors > 0)
+            state.SkipWithError("images are missing");
     }
     state.SetItemsProcessed(state.iterations() * slices);
 }
 BENCHMARK(LoadSlices)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// From an archive without the private service.
+void LoadSlicesByMove(benchmark::State& state) {
+    test::PracticeArchive& archive = GetArchiveOfSlices();
+    archive.Order("fault image refuse");
+    LoadSlices(state);
+    archive.Order("clear");
+}
+BENCHMARK(LoadSlicesByMove)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void LoadSlicesByToolkit(benchmark::State& state) {
     test::PracticeArchive& archive = GetArchiveOfSlices();
