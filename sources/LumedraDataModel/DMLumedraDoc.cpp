@@ -10,6 +10,7 @@
 #include "LumedraDataModel/Settings/DMQualityControlSetting.h"
 #include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/DMRegistry.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/MessageBox.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
@@ -106,10 +107,13 @@ bool DMLumedraDoc::OnNewDocument() {
 void DMLumedraDoc::LoadHangingProtocols(DamagedSettings& damage) {
     DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
     const auto load = [&] {
-        if (!setting.Load())
+        if (!DMRegistry(setting.registryKey, {}, true).KeyExists())
             return false;
+        setting.Load();
         RemoveUnnamedHangingProtocols(hangingProtocolManager);
-        return hangingProtocolManager.GetCount() > 0;
+        if (hangingProtocolManager.GetCount() == 0) // nothing could be viewed
+            throw DMException(DMBasicErrorCode::OBJECT_INVALID, "There are no stored hanging protocols.\n");
+        return true;
     };
     if (!damage.Load(DMHangingProtocolManagerSetting::registryKey, load)) {
         hangingProtocolManager.RemoveAllHangingProtocols();

@@ -13,18 +13,20 @@ bool DamagedSettings::Load(const std::string& key, const std::function<bool()>& 
         LogException(LogLevel::Error, exception);
         isDamaged = true;
     }
-    // The user may also have deleted everything.
+    // Most lists may also be empty because the user has deleted everything.
     DMRegistry registry(key, {}, true);
-    if (isDamaged || registry.HasSubKeys())
-        keptKeys.push_back(registry.SetAside());
+    if (isDamaged || registry.HasSubKeys()) {
+        const auto keptKey = registry.SetAside();
+        keptKeys.push_back(keptKey.empty() ? key : keptKey);
+    }
     return false;
 }
 
 void DamagedSettings::TellUser() const {
     if (keptKeys.empty())
         return;
-    std::string text = "Some settings could not be read. Defaults have taken their place. What was stored is kept "
-                       "under these names:\n\n";
+    std::string text = "Some settings are empty or cannot be read. The built-in ones have taken their place. What was "
+                       "stored is kept under these names:\n\n";
     for (const auto& key : keptKeys)
         text += "\t'" + key + "'\n";
     platform::ShowMessageBox(text);

@@ -2,24 +2,74 @@
 
 #include "DicomDataModel/DMDicomTasking.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistry.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
+#include "Platform/View.h"
+#include "StudyDataModel/LoadedImage.h"
+#include "StudyDataModel/TreeBuilder.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <gmock/gmock.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
+
+class Application : public platform::CommandTarget {
+public:
+    Application() : former(platform::SetApplicationTarget(this)) {}
+    ~Application() override { platform::SetApplicationTarget(former); }
+
+    std::vector<unsigned> commands;
+
+private:
+    bool OnCmdMsg(unsigned id, int, const std::any&) override {
+        commands.push_back(id);
+        return false;
+    }
+    platform::CommandTarget* const former;
+};
+
+class HintLog : public platform::View {
+public:
+    explicit HintLog(DMLumedraDoc& document) : View({.document = &document}, nullptr) {}
+    std::vector<int> hints;
+
+private:
+    void OnUpdate(View*, int hint, platform::Payload*) override { hints.push_back(hint); }
+};
 
 class DMLumedraDocTest : public testing::Test {
 protected:
     ~DMLumedraDocTest() override { DMDicomTasking::DestroyInstance(); }
 
-    static bool IsStored(const char* key, bool perUser = true) { return DMRegistry(key, {}, perUser).KeyExists(); }
+    static bool IsStored(const std::string& key, bool perUser = true) {
+        return DMRegistry(key, {}, perUser).KeyExists();
+    }
+    // What one run of the program leaves to the next.
+    template <class Change>
+    static void Run(Change change) {
+        DMLumedraDoc document;
+        ASSERT_TRUE(document.OnNewDocument());
+        change(document);
+        document.OnCloseDocument();
+    }
+    static void Run() {
+        Run([](DMLumedraDoc&) {});
+    }
 
     EmptySettings settings;
-    test::ScriptedMessageBoxes boxes;
 };
 
 std::vector<std::string> NamesOf(const DMPACSProfileManager& manager) {
@@ -29,28 +79,192 @@ std::vector<std::string> NamesOf(const DMPACSProfileManager& manager) {
     return names;
 }
 
+template <class Action>
+std::string FailureOf(Action action) {
+    try {
+        action();
+    } catch (const DMException& exception) {
+        return exception.GetDescription();
+    }
+    return "none";
+}
+
 } // namespace
 
 TEST_F(DMLumedraDocTest, BeginsWithBuiltInSettings) {
-    DMLumedraDoc document;
-    ASSERT_TRUE(document.OnNewDocument());
-    EXPECT_THAT(document.GetPrinters().GetNames(), ElementsAre("Windows", "Bitmap", "Gif", "Jpeg", "Png", "Tiff"));
-    EXPECT_EQ(document.GetWindowLevelManager().GetManagedObjects().size(), 17u);
-    EXPECT_THAT(document.GetArchiveLocations().GetNames(), ElementsAre("Local"));
-    EXPECT_THAT(document.GetSearchFilters().GetNames(), ElementsAre("Today", "All Archive"));
-    EXPECT_THAT(document.GetPACSProfileFolders().GetNames(),
-                ElementsAre("Pre Defined Profiles", "User Defined Profiles"));
-    EXPECT_THAT(NamesOf(document.GetPACSProfileManager()),
-                ElementsAre("Local Today", "Local All Archive", "Query Criteria"));
-    EXPECT_THAT(document.GetDicomOverlayConfigurations().GetNames(),
-                ElementsAre("Patient Data Left", "Patient Data Right", "CT", "MR"));
-    EXPECT_EQ(document.GetHangingProtocolManager().GetCount(), 66u);
-    EXPECT_EQ(document.GetSelectedHangingProtocol(), document.GetHangingProtocolManager().GetHangingProtocol(0));
-    EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetName(), "Local Today");
-    EXPECT_TRUE(document.GetArchiveLocations()[0]->IsMaster());
+    Run([](DMLumedraDoc& document) {
+        EXPECT_THAT(document.GetPrinters().GetNames(), ElementsAre("Windows", "Bitmap", "Gif", "Jpeg", "Png", "Tiff"));
+        EXPECT_THAT(document.GetWindowLevelManager().GetManagedObjects(), SizeIs(17));
+        EXPECT_THAT(document.GetArchiveLocations().GetNames(), ElementsAre("Local"));
+        EXPECT_TRUE(document.GetArchiveLocations()[0]->IsMaster());
+        EXPECT_THAT(document.GetSearchFilters().GetNames(), ElementsAre("Today", "All Archive"));
+        EXPECT_THAT(document.GetPACSProfileFolders().GetNames(),
+                    ElementsAre("Pre Defined Profiles", "User Defined Profiles"));
+        EXPECT_THAT(NamesOf(document.GetPACSProfileManager()),
+                    ElementsAre("Local Today", "Local All Archive", "Query Criteria"));
+        EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetName(), "Local Today");
+        EXPECT_THAT(document.GetDicomOverlayConfigurations().GetNames(),
+                    ElementsAre("Patient Data Left", "Patient Data Right", "CT", "MR"));
+        EXPECT_EQ(document.GetHangingProtocolManager().GetCount(), 66u);
+        EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "MAMMO CRAN CAU (CR)");
+        EXPECT_TRUE(IsStored("ArchiveLocations", false) && IsStored("DicomOverlayConfigurations"));
+        EXPECT_FALSE(IsStored("PACSProfiles") || IsStored("HangingProtocolManager"));
+    });
+    for (const char* key : {"WindowLevelManager", "HangingProtocolManager", "PACSProfiles", "PACSProfileFolders",
+                            "SearchFilters", "Printing", "PictorialIndexConfiguration", "NavigationConfiguration"})
+        EXPECT_TRUE(IsStored(key)) << key;
+}
 
-    EXPECT_TRUE(IsStored("ArchiveLocations", false) && IsStored("DicomOverlayConfigurations"));
-    EXPECT_FALSE(IsStored("PACSProfiles") || IsStored("HangingProtocolManager"));
-    document.OnCloseDocument();
-    EXPECT_TRUE(IsStored("PACSProfiles") && IsStored("HangingProtocolManager") && IsStored("SearchFilters"));
+TEST_F(DMLumedraDocTest, SettingsLastFromOneRunToTheNext) {
+    Run([](DMLumedraDoc& document) {
+        auto& preset = *document.GetWindowLevelManager().FindByName("CT-Liver");
+        auto& viewPort = document.GetHangingProtocolManager().GetHangingProtocol(0)->GetMonitor(0).GetViewPortAt(0);
+        viewPort.mViewPortPresentationState.SetWindowLevelPreset(dynamic_cast<DMWindowLevel*>(&preset));
+        document.SetPictorialIndexConfiguration(DMPictorialIndexConfiguration({"MR"}));
+        auto& profiles = document.GetPACSProfileManager();
+        profiles.SelectProfile(profiles.GetProfileByName("Query Criteria"));
+    });
+    DMEasyPersist::WriteDWORD("LogLevel", "LogLevel", static_cast<DWORD>(LogLevel::Warn), true);
+    Run([](DMLumedraDoc& document) {
+        EXPECT_EQ(GetLogThreshold(), LogLevel::Warn);
+        const auto& viewPort =
+            document.GetHangingProtocolManager().GetHangingProtocol(0)->GetMonitor(0).GetViewPortAt(0);
+        ASSERT_NE(viewPort.mViewPortPresentationState.GetWindowLevelPreset(), nullptr);
+        EXPECT_EQ(viewPort.mViewPortPresentationState.GetWindowLevelPreset()->GetName(), "CT-Liver");
+        EXPECT_THAT(document.GetPictorialIndexConfiguration().GetModalityList(), ElementsAre("MR"));
+        EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetName(), "Query Criteria");
+        EXPECT_THAT(NamesOf(document.GetPACSProfileManager()), SizeIs(3));
+        // The protocols were saved when they were edited. Nobody has edited them.
+        DMRegistry("HangingProtocolManager", {}, true).DeleteKey();
+    });
+    EXPECT_FALSE(IsStored("HangingProtocolManager"));
+    SetLogThreshold(LogLevel::Error);
+}
+
+TEST_F(DMLumedraDocTest, DamagedListsNeverStopTheStart) {
+    Run();
+    DMRegistry("HangingProtocolManager", {}, true).DeleteKey();
+    DMEasyPersist::WriteDWORD("HangingProtocolManager", "NumberOf_mHangingProtocolVector", 0, true);
+    DMEasyPersist::WriteDWORD("WindowLevelManager", "NumberOf_m_vManagedObjects", 0, true);
+    DMEasyPersist::WriteDWORD("PACSProfiles", "numberOfSubKeys", 0, true);
+    DMEasyPersist::WriteString("PACSProfiles", "SelectedPACSProfileName", "Nowhere to be found", true);
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    Run([](DMLumedraDoc& document) {
+        EXPECT_EQ(document.GetHangingProtocolManager().GetCount(), 66u);
+        EXPECT_THAT(document.GetWindowLevelManager().GetManagedObjects(), SizeIs(17));
+        EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetName(), "Local Today");
+    });
+    for (const char* key :
+         {"HangingProtocolManager.damaged-1", "WindowLevelManager.damaged-1", "PACSProfiles.damaged-1"}) {
+        EXPECT_THAT(boxes.Texts().at(0), HasSubstr(key));
+        EXPECT_TRUE(IsStored(key));
+    }
+}
+
+TEST_F(DMLumedraDocTest, AnOrdinaryUserHasSettingsOfHisOwn) {
+    const test::OrdinaryUser user;
+    Run([](DMLumedraDoc& document) {
+        EXPECT_FALSE(document.GetArchiveLocations()[0]->IsReadOnly() || document.GetPrinters()[0]->IsReadOnly());
+        document.GetDicomNetwork().SetDicomConnectivity({"MINE", 3001});
+        EXPECT_EQ(document.GetDicomNetwork().GetDicomConnectivity().GetPort(), 3001);
+    });
+    EXPECT_TRUE(IsStored("ArchiveLocations") && IsStored("Printing"));
+    EXPECT_FALSE(IsStored("ArchiveLocations", false) || IsStored("Printing", false) ||
+                 IsStored("DicomConnectivity", false));
+}
+
+TEST_F(DMLumedraDocTest, ATakenPortIsToldAndNothingMore) {
+    const int other = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(3007), .sin_addr = {INADDR_ANY}};
+    ASSERT_EQ(bind(other, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(listen(other, 1), 0);
+    DMEasyPersist::WriteDWORD("DicomConnectivity", "Port Number", 3007, false);
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    Run();
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("3007")));
+    close(other);
+}
+
+TEST_F(DMLumedraDocTest, KeepsAHundredObservers) {
+    DMLumedraDoc document;
+    EXPECT_TRUE(document.IsIdle());
+    EXPECT_EQ(document.GetLastObserver(), nullptr);
+    document.DecrementObserverPending();
+    const std::weak_ptr first = document.CreateObserver();
+    for (int i = 1; i < 100; ++i)
+        document.CreateObserver();
+    EXPECT_FALSE(first.expired());
+    const auto last = document.CreateObserver();
+    EXPECT_TRUE(first.expired());
+    EXPECT_EQ(document.GetLastObserver(), last);
+
+    last->IncrementPending();
+    EXPECT_FALSE(document.IsIdle());
+    EXPECT_EQ(&document.GetCurrentWorkList() == &document.GetWorkList(), false);
+    document.CancelAllOperations();
+    EXPECT_TRUE(document.IsIdle());
+    EXPECT_TRUE(document.IsObserverCancelled(*last));
+    EXPECT_FALSE(document.IsObserverCancelled(*document.CreateObserver()));
+}
+
+TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
+    constexpr auto text = R"(<SubDataSetPatient><Patient Selected="1"><00100010>Doe, John</00100010></Patient>
+        <SubDataSetStudy><Study Selected="1"><0020000d>1.2.3</0020000d></Study>
+        <SubDataSetSeries><Series Selected="1"><00080060>CT</00080060></Series>
+        <SubDataSetImage><Image Selected="1"><00080018>1.2.3.4</00080018></Image>
+        <SubDataSetUnknown><SubDataSetUnknown></SubDataSetUnknown></SubDataSetUnknown></SubDataSetImage>
+        </SubDataSetSeries></SubDataSetStudy>
+        <SubDataSetStudy><Study Selected="0"></Study></SubDataSetStudy></SubDataSetPatient>)";
+    Application application;
+    DMLumedraDoc document;
+    EXPECT_EQ(FailureOf([&] { document.OpenStudiesFromXml(text); }), "Master archive location is invalid.\n");
+    ASSERT_TRUE(document.OnNewDocument());
+    document.OpenStudiesFromXml(text + std::string("<HangingProtocol>2 X 2</HangingProtocol>"));
+    EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2));
+    EXPECT_THAT(document.GetWorkList().GetSelectedImages(), SizeIs(1));
+    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "2 X 2");
+    EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation(),
+              document.GetArchiveLocations()[0]);
+    EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
+
+    EXPECT_EQ(FailureOf([&] { document.OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>"); }),
+              "Hanging protocol does not exist.\n");
+    EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2)) << "nothing was lost";
+    document.UpdateTitle();
+    EXPECT_EQ(document.GetTitle(), "Doe, John");
+    document.ClearSelection();
+    EXPECT_EQ(document.GetTitle(), "");
+}
+
+TEST_F(DMLumedraDocTest, WhoeverShowsImagesHearsOfTheirEndInTime) {
+    DMLumedraDoc document;
+    HintLog view(document);
+    auto& study = Add(Add(document.GetWorkList()));
+    auto& kept = Add(study);
+    auto& released = Add(study);
+    for (auto* series : {&kept, &released})
+        series->AddChild(LoadedImage());
+    document.GetWorkList().SetSelected(false, false, true);
+    kept.SetSelected(true, false, true);
+    auto* image = document.GetWorkList().GetImages().at(1);
+    document.GetFrameSelection().SelectFrames(SelectAction::Select, *dynamic_cast<DMImage*>(image)->GetFrameList());
+
+    view.hints.clear();
+    EXPECT_EQ(document.ReleaseUnselectedImages(), 1);
+    EXPECT_THAT(view.hints, ElementsAre(hint::ElementsRemoved));
+    EXPECT_EQ(document.GetFrameSelection().GetCount(), 0);
+    EXPECT_THAT(kept.GetChildren(), SizeIs(1));
+    EXPECT_EQ(document.ReleaseUnselectedImages(), 0);
+}
+
+TEST_F(DMLumedraDocTest, GoesBackThroughItsViewsInACircle) {
+    DMLumedraDoc document;
+    platform::View* position = nullptr;
+    EXPECT_EQ(document.GetPreviousView(position), nullptr);
+    HintLog first(document), second(document), third(document);
+    for (platform::View* expected : {&third, &second, &first, &third})
+        EXPECT_EQ(document.GetPreviousView(position), expected);
+    position = &first;
+    EXPECT_EQ(document.GetPreviousView(position), nullptr);
+    EXPECT_EQ(position, &third);
 }
