@@ -1,0 +1,153 @@
+#include "LumedraDataModel/Workstation.h"
+#include "Platform/CommandIds.h"
+#include "StudyDataModel/LoadedImage.h"
+#include "StudyDataModel/TreeBuilder.h"
+#include "Support/PracticeArchive.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+#include <gmock/gmock.h>
+
+// What the document makes of queries and their results.
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+const std::filesystem::path& StudyFolder() {
+    static const std::filesystem::path folder = [] {
+        const auto made = test::SandboxFolder() / "document-studies";
+        std::filesystem::create_directory(made);
+        const samples::Patient other{.id = "OTHER", .name = "Zuse^Zoe"};
+        int number = 0;
+        for (const auto& images : {samples::CtThorax({.matrix = 16, .images = 2}),
+                                   samples::CrThorax({.number = 2, .date = "20200101", .matrix = 16}),
+                                   samples::DxThorax({.patient = other, .matrix = 16})})
+            for (const auto& makeImage : images)
+                samples::Save(*makeImage(), made / std::to_string(++number));
+        return made;
+    }();
+    return folder;
+}
+
+class DocumentQueriesTest : public testing::Test {
+protected:
+    DocumentQueriesTest() {
+        workstation.UseArchive(
+            {"Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+    }
+
+    test::PracticeArchive archive{{.objects = {StudyFolder()}}};
+    Workstation workstation;
+    DMLumedraDoc& document = workstation.GetDocument();
+    DMPACSProfileManager& profiles = document.GetPACSProfileManager();
+};
+
+template <class Action>
+std::string FailureOf(Action action) {
+    try {
+        action();
+    } catch (const DMException& exception) {
+        return exception.GetDescription();
+    }
+    return "none";
+}
+
+} // namespace
+
+TEST_F(DocumentQueriesTest, AProfileFillsTheWorkListAndSelectsAPatient) {
+    auto* profile = profiles.GetProfileByName("Local All Archive");
+    document.ActivatePACSProfile(profile);
+    EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), IsEmpty()) << "it is being filled";
+    EXPECT_FALSE(document.ExpandTreeElements({&document.GetWorkList()}, {}));
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    EXPECT_EQ(profiles.GetSelectedProfile(), profile);
+    EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), SizeIs(2));
+    EXPECT_EQ(document.GetTitle(), "Sample, Sophie");
+    EXPECT_THAT(document.FindMatchingHangingProtocols(false), testing::Not(IsEmpty()));
+    EXPECT_THAT(workstation.commands, IsEmpty()) << "the profile shows the work list";
+
+    profile->SetShowWorkListViewer(false);
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    EXPECT_THAT(workstation.commands, ElementsAre(command::ViewImages));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetDisplaySets().AreSelectedImagesLoaded(); }));
+}
+
+TEST_F(DocumentQueriesTest, TheUserIsToldWhenNothingIsFound) {
+    {
+        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+        document.ClearSelection();
+        ASSERT_TRUE(workstation.QueryProfile("Local Today"));
+        profiles.GetProfileByName("Query Criteria")->SetArchiveLocation(nullptr);
+        document.ActivatePACSProfile(profiles.GetProfileByName("Query Criteria"));
+        EXPECT_THAT(boxes.Texts(),
+                    ElementsAre("No data matched your query.",
+                                "Location in the PACS profile is empty.\n Cannot activate PACS profile."));
+    }
+    EXPECT_EQ(profiles.GetSelectedProfile()->GetName(), "Local Today");
+    EXPECT_EQ(FailureOf([&] { document.ActivatePACSProfile(nullptr); }), "Passed PACS Profile is 0.\n");
+    DMPACSProfile stranger = *profiles.GetSelectedProfile();
+    document.ActivatePACSProfile(&stranger);
+    EXPECT_TRUE(document.IsIdle()) << "it is none of the manager's";
+}
+
+TEST_F(DocumentQueriesTest, AnAdHocQueryReturnsWithItsResult) {
+    const DMSearchFilter filter("", {DMDicomAttribute(tag::PatientID, "OTHER")});
+    document.QueryWithAdHocProfile(filter, DMSelectionFilter(SelectionType::Patient), true);
+    ASSERT_THAT(document.GetCurrentWorkList().GetPatients(), SizeIs(1));
+    EXPECT_TRUE(document.GetCurrentWorkList().HasSelectedImages());
+    EXPECT_EQ(profiles.GetSelectedProfile(), profiles.GetDefaultProfile());
+}
+
+TEST_F(DocumentQueriesTest, ElementsAreAskedForOnceAndThenSelected) {
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    ASSERT_TRUE(workstation.ExpandPatient("SAMPLE-00"));
+    auto& patient = *document.GetCurrentWorkList().GetSelectedPatient();
+    ASSERT_THAT(patient.GetChildren(), SizeIs(2));
+    EXPECT_FALSE(document.ExpandTreeElement(&patient, true)) << "it is selected already";
+    auto& older = *patient.GetChildren()[patient.GetChildren()[0]->IsSelected() ? 1 : 0];
+    EXPECT_TRUE(document.ExpandTreeElements({&older}, {&patient})) << "its series are not known";
+    EXPECT_TRUE(older.HasDescendantLevel(level::Image)) << "the call has waited for them";
+    EXPECT_EQ(document.GetWorkList().GetSelectedStudies(), std::vector{&older});
+    EXPECT_FALSE(document.ExpandTreeElements({}, {&older}));
+    EXPECT_FALSE(document.GetWorkList().HasSelectedPatient());
+    EXPECT_EQ(FailureOf([&] { document.ExpandTreeElement(nullptr, true); }), "Pointer to tree element is invalid.\n");
+}
+
+TEST_F(DocumentQueriesTest, TheMasterArchiveLearnsWhatIsDiagnosed) {
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    ASSERT_EQ(profiles.GetDefaultProfile()->GetArchiveLocation(), nullptr);
+    auto& patient = *document.GetCurrentWorkList().GetSelectedPatient();
+    document.MarkDiagnosed(*patient.GetChildren().front());
+    EXPECT_EQ(patient.GetChildren().front()->GetAttributeValue(tag::Diagnosed), "Y");
+    EXPECT_THAT(workstation.errors, IsEmpty());
+}
+
+TEST_F(DocumentQueriesTest, ADataSetIsStoredInTheArchiveOfTheSelectedProfile) {
+    DMDataset report(samples::CrThorax({.number = 7, .matrix = 16}).front()());
+    profiles.SelectProfile(profiles.GetDefaultProfile());
+    EXPECT_EQ(FailureOf([&] { document.StoreDatasetToArchive(report); }), "Invalid pointer to the archive location.\n");
+    profiles.SelectProfile(profiles.GetProfileAt(0));
+    document.StoreDatasetToArchive(report);
+    EXPECT_THAT(archive.Seen("request"),
+                ElementsAre(testing::Truly([](const auto& event) { return event["service"] == "store"; })));
+}
+
+TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
+    auto& series = Add(Add(Add(document.GetWorkList())));
+    const auto load = [&](const char* description) {
+        series.AddChild(LoadedImage({{tag::SeriesDescription, description}}));
+        document.OnImageLoaded(dynamic_cast<DMImage&>(*series.GetChildren().back()));
+    };
+    load("Mammo technician's report");
+    load("Report");
+    EXPECT_THAT(workstation.commands,
+                ElementsAre(command::ShowTechniciansReport, command::IsReportWindowVisible, command::ShowReportWindow));
+    DMImage unloaded;
+    EXPECT_EQ(FailureOf([&] { document.OnImageLoaded(unloaded); }), "Invalid image.\n");
+}
