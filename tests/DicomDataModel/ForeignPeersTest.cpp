@@ -4,115 +4,92 @@
 #include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/DicomTags.h"
 #include "DicomDataModel/TestObserver.h"
+#include "Support/ForeignArchive.h"
 #include "samples/SampleStudies.h"
-
-#include <fstream>
 
 // The standard services with archives of other makers.
 
 namespace {
 
-struct Peer {
-    const char* name;
-    std::vector<std::string> (*prepare)(const std::filesystem::path& folder, int port); // answers the command
-    bool isArchive = true;                                                              // else it only takes images
-};
+constexpr const char* peerTitle = "PEER";
 
-void PrintTo(const Peer& peer, std::ostream* output) {
-    *output << peer.name;
-}
-
-std::vector<std::string> PrepareDcmqrscp(const std::filesystem::path& folder, int port) {
-    std::filesystem::create_directory(folder / "images");
-    std::ofstream(folder / "settings") << "NetworkTCPPort = " << port << "\nMaxPDUSize = 16384\nMaxAssociations = 16\n"
-                                       << "HostTable BEGIN\nws = (WS, 127.0.0.1, " << GetListenPort()
-                                       << ")\nHostTable END\nVendorTable BEGIN\nVendorTable END\n"
-                                       << "AETable BEGIN\nPEER images RW (200, 1024mb) ANY\nAETable END\n";
-    return {"dcmqrscp", "-c", "settings"};
-}
-
-std::vector<std::string> PrepareOrthanc(const std::filesystem::path& folder, int port) {
-    std::ofstream(folder / "settings.json")
-        << R"({ "StorageDirectory": "images", "IndexDirectory": "images", "HttpServerEnabled": false,
-                "DicomAet": "PEER", "DicomPort": )"
-        << port << R"(, "DicomModalities": { "ws": ["WS", "127.0.0.1", )" << GetListenPort() << "] } }";
-    return {"Orthanc", "settings.json"};
-}
-
-std::vector<std::string> PrepareStorescp(const std::filesystem::path&, int port) {
-    return {"storescp", "-aet", "PEER", std::to_string(port)};
-}
-
-class ForeignPeersTest : public testing::TestWithParam<Peer> {
+class ForeignPeersTest : public testing::Test {
 protected:
     ForeignPeersTest() {
         InitDicomNetwork(0, "WS");
-        std::filesystem::create_directory(folder);
-        server = std::make_unique<test::ServerProcess>(GetParam().prepare(folder, port), folder);
-        server->WaitForPort(port);
         DMDicomTasking::Instance();
     }
     ~ForeignPeersTest() override { DMDicomTasking::DestroyInstance(); }
 
-    void Connect(DMDicomCommandFacade& facade, DicomCommandKind kind, const std::string& sopClassUid = {}) {
-        facade.Connect(Address(), DicomConnectionType::Archive, kind, "PEER", 0, sopClassUid);
+    static std::string AddressOf(int port) { return "127.0.0.1:" + std::to_string(port); }
+    static void Connect(DMDicomCommandFacade& facade, int port, DicomCommandKind kind,
+                        const std::string& sopClassUid = {}) {
+        facade.Connect(AddressOf(port), DicomConnectionType::Archive, kind, peerTitle, 0, sopClassUid);
     }
-    std::string Address() const { return "127.0.0.1:" + std::to_string(port); }
 
-    const std::filesystem::path folder = test::SandboxFolder() / GetParam().name;
-    const int port = test::FreePort();
-    std::unique_ptr<test::ServerProcess> server;
-};
-
-INSTANTIATE_TEST_SUITE_P(, ForeignPeersTest,
-                         testing::Values(Peer{"dcmqrscp", PrepareDcmqrscp}, Peer{"Orthanc", PrepareOrthanc},
-                                         Peer{"storescp", PrepareStorescp, false}),
-                         [](const auto& test) { return std::string(test.param.name); });
-
-} // namespace
-
-TEST_P(ForeignPeersTest, TakeFindAndSendAStudy) {
-    DMDicomAssociation association(Address(), DicomService::Echo, "PEER", DicomConnectionType::Archive, 0);
-    association.Connect();
-    DMDicomCEcho(association, DicomCommandKind::Echo).Echo();
-    association.Close(); // some peers serve only one at a time
-
-    const DMDataset image(samples::CtThorax({.matrix = 16, .images = 1}).back()());
-    const auto valueOf = [&](std::uint32_t tag) {
+    void GreetAndStore(int port) {
+        DMDicomAssociation association(AddressOf(port), DicomService::Echo, peerTitle, DicomConnectionType::Archive, 0);
+        association.Connect();
+        DMDicomCEcho(association, DicomCommandKind::Echo).Echo();
+        association.Close(); // some peers serve only one at a time
+        DMDicomCommandFacade facade;
+        Connect(facade, port, DicomCommandKind::Store, ValueOf(tag::SOPClassUID));
+        facade.CStore(image, false);
+    }
+    std::string ValueOf(std::uint32_t tag) const {
         std::string value;
         image.FindString(tag, value);
         return value;
-    };
-    {
-        DMDicomCommandFacade facade;
-        Connect(facade, DicomCommandKind::Store, valueOf(tag::SOPClassUID));
-        facade.CStore(const_cast<DMDataset&>(image), false);
     }
-    if (!GetParam().isArchive)
-        return;
+
+    std::unique_ptr<test::ForeignArchive> archive; // ends after the connections to it
+    DMDataset image{samples::CtThorax({.matrix = 16, .images = 1}).back()()};
+};
+
+class ForeignArchivesTest : public ForeignPeersTest, public testing::WithParamInterface<test::ForeignArchive::Maker> {};
+
+INSTANTIATE_TEST_SUITE_P(, ForeignArchivesTest,
+                         testing::Values(test::ForeignArchive::Maker::Dcmqrscp, test::ForeignArchive::Maker::Orthanc));
+
+} // namespace
+
+TEST_F(ForeignPeersTest, OneThatOnlyTakesImages) {
+    const int port = test::FreePort();
+    const auto folder = test::SandboxFolder() / "storescp";
+    std::filesystem::create_directory(folder);
+    test::ServerProcess server({"storescp", "-aet", peerTitle, std::to_string(port)}, folder);
+    server.WaitForPort(port);
+    GreetAndStore(port);
+    EXPECT_FALSE(std::filesystem::is_empty(folder));
+}
+
+TEST_P(ForeignArchivesTest, TakeFindAndSendAStudy) {
+    archive =
+        std::make_unique<test::ForeignArchive>(GetParam(), test::ForeignArchive::Workstation{"WS", GetListenPort()});
+    GreetAndStore(archive->Port());
 
     DMDataset request;
     request.SetValue(tag::QueryRetrieveLevel, "STUDY");
-    request.SetValue(tag::PatientID, valueOf(tag::PatientID));
+    request.SetValue(tag::PatientID, ValueOf(tag::PatientID));
     request.SetValue(tag::StudyInstanceUID, "");
     DMDicomCommandFacade finder;
-    Connect(finder, DicomCommandKind::Query);
+    Connect(finder, archive->Port(), DicomCommandKind::Query);
     const auto studies = finder.Query(request);
     ASSERT_EQ(studies.size(), 1u);
     std::string study;
     studies[0]->FindString(tag::StudyInstanceUID, study);
-    EXPECT_EQ(study, valueOf(tag::StudyInstanceUID));
+    EXPECT_EQ(study, ValueOf(tag::StudyInstanceUID));
 
     DMDataset identifiers;
-    identifiers.SetValue(tag::PatientID, valueOf(tag::PatientID));
-    identifiers.SetValue(tag::SOPInstanceUID, valueOf(tag::SOPInstanceUID));
+    identifiers.SetValue(tag::PatientID, ValueOf(tag::PatientID));
+    identifiers.SetValue(tag::SOPInstanceUID, ValueOf(tag::SOPInstanceUID));
     identifiers.SetValue(tag::QueryRetrieveLevel, "IMAGE");
-    identifiers.SetValue(tag::SeriesInstanceUID, valueOf(tag::SeriesInstanceUID));
+    identifiers.SetValue(tag::SeriesInstanceUID, ValueOf(tag::SeriesInstanceUID));
     identifiers.SetValue(tag::StudyInstanceUID, study);
     TestObserver observer;
-    const auto expected = DMDicomTasking::Instance().ExpectImage(valueOf(tag::SOPInstanceUID), observer);
+    const auto expected = DMDicomTasking::Instance().ExpectImage(ValueOf(tag::SOPInstanceUID), observer);
     DMDicomCommandFacade mover;
-    Connect(mover, DicomCommandKind::Move);
+    Connect(mover, archive->Port(), DicomCommandKind::Move);
     mover.CMove(identifiers, "WS");
     EXPECT_EQ(mover.GetResponseCount(), 1);
     const auto received = observer.TakeValue();

@@ -38,11 +38,13 @@ ForeignArchive::ForeignArchive(Maker maker, const Workstation& workstation, cons
 }
 
 void ForeignArchive::StartDcmqrscp(const Workstation& workstation, const std::filesystem::path& images) {
-    std::vector<std::string> index{"dcmqridx", folder / "images"};
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(images))
-        if (entry.is_regular_file())
-            index.push_back(entry.path());
-    Run(index);
+    if (!images.empty()) {
+        std::vector<std::string> index{"dcmqridx", folder / "images"};
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(images))
+            if (entry.is_regular_file())
+                index.push_back(entry.path());
+        Run(index);
+    }
     std::ofstream(folder / "settings") << "NetworkTCPPort = " << port << "\nMaxPDUSize = 16384\nMaxAssociations = 16\n"
                                        << "HostTable BEGIN\nws = (" << workstation.aeTitle << ", 127.0.0.1, "
                                        << workstation.port << ")\nHostTable END\nVendorTable BEGIN\nVendorTable END\n"
@@ -58,7 +60,8 @@ void ForeignArchive::StartOrthanc(const Workstation& workstation, const std::fil
         << port << R"(, "DicomModalities": { "ws": [")" << workstation.aeTitle << R"(", "127.0.0.1", )"
         << workstation.port << "] } }";
     Start({"Orthanc", "settings.json"});
-    Run(InHaste({"storescu", "-aec", AeTitle(), "+sd", "+r", "127.0.0.1", std::to_string(port), images}));
+    if (!images.empty())
+        Run(InHaste({"storescu", "-aec", AeTitle(), "+sd", "+r", "127.0.0.1", std::to_string(port), images}));
 }
 
 void ForeignArchive::Start(std::vector<std::string> command) {

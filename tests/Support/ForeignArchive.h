@@ -18,8 +18,9 @@ public:
         int port;
     };
 
-    // It holds all images that lie anywhere in the folder. End connections to it first: it may wait for that.
-    ForeignArchive(Maker maker, const Workstation& workstation, const std::filesystem::path& images);
+    // It begins with all images that lie anywhere in the folder, if one is given. End connections to it first: it may
+    // wait for that.
+    ForeignArchive(Maker maker, const Workstation& workstation, const std::filesystem::path& images = {});
 
     int Port() const { return port; }
     static std::string AeTitle() { return "PEER"; }

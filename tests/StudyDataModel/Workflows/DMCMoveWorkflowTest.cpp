@@ -4,8 +4,8 @@
 #include "DicomDataModel/DMDicomNetwork.h"
 #include "StudyDataModel/Workflows/DMCMoveObserver.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
+#include "Support/ForeignArchive.h"
 
-#include <fstream>
 #include <thread>
 
 using testing::ElementsAre;
@@ -55,21 +55,9 @@ TEST_F(DMCMoveWorkflowTest, AFailureIsReportedOnceAndAlone) {
 }
 
 TEST_F(DMCMoveWorkflowTest, AnArchiveOfAnotherMakerSendsImagesToTheWorkstation) {
-    const auto folder = test::SandboxFolder() / "foreign";
-    std::filesystem::create_directories(folder / "db");
-    std::vector<std::string> index{"dcmqridx", folder / "db"};
-    for (const auto& file : std::filesystem::directory_iterator(test::SandboxFolder() / "workflow-studies"))
-        index.push_back(file.path());
-    ASSERT_EQ(test::ServerProcess(index).WaitForEnd(), 0);
-    const int port = test::FreePort();
-    std::ofstream(folder / "settings") << "NetworkTCPPort = " << port << "\nMaxPDUSize = 16384\nMaxAssociations = 16\n"
-                                       << "HostTable BEGIN\nws = (WS, 127.0.0.1, " << GetListenPort()
-                                       << ")\nHostTable END\nVendorTable BEGIN\nVendorTable END\n"
-                                       << "AETable BEGIN\nFOREIGN db RW (200, 1024mb) ANY\nAETable END\n";
-    test::ServerProcess server({"dcmqrscp", "-c", "settings"}, folder);
-    server.WaitForPort(port);
-
-    const auto location = LocationAt(port, "FOREIGN");
+    const test::ForeignArchive foreignArchive(test::ForeignArchive::Maker::Dcmqrscp, {"WS", GetListenPort()},
+                                              test::SandboxFolder() / "workflow-studies");
+    const auto location = LocationAt(foreignArchive.Port(), foreignArchive.AeTitle());
     EXPECT_THAT(Query(workList, Profile(location))->errors, IsEmpty());
     EXPECT_THAT(workList.GetPatients(), SizeIs(3));
     const auto images = GetImages();
