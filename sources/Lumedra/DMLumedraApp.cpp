@@ -16,6 +16,8 @@
 
 #include <QKeyEvent>
 
+#include <iostream>
+
 // The beginning and the end of the program.
 
 namespace {
@@ -96,7 +98,9 @@ DMLumedraApp::~DMLumedraApp() {
 
 bool DMLumedraApp::InitInstance() {
     if (!instance.IsFirst()) {
-        platform::SingleInstance::AskFirst();
+        std::cerr << (platform::SingleInstance::AskFirst()
+                          ? "Lumedra runs already. Its window has come to the front.\n"
+                          : "Lumedra runs already, but shows no window yet or does not answer.\n");
         return false;
     }
     bool goesOn = false;

@@ -1,5 +1,6 @@
 #include "Platform/SingleInstance.h"
 
+#include <QCryptographicHash>
 #include <QLocalSocket>
 #include <QStandardPaths>
 
@@ -14,18 +15,21 @@ namespace {
 
 constexpr int patience = 200; // milliseconds
 
-QString InRuntimeFolder(const char* name) {
-    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + '/' + name;
+// Programs with different settings do not know each other, as an installed workstation and one for practice.
+QString InRuntimeFolder(const char* ending) {
+    const QByteArray settings = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation).toUtf8();
+    const QByteArray number = QCryptographicHash::hash(settings, QCryptographicHash::Sha256).toHex().first(12);
+    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/lumedra-" + number + ending;
 }
 
 QString SocketName() {
-    return InRuntimeFolder("lumedra.socket");
+    return InRuntimeFolder(".socket");
 }
 
 } // namespace
 
 SingleInstance::SingleInstance()
-    : lock(open(InRuntimeFolder("lumedra.lock").toUtf8().constData(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)),
+    : lock(open(InRuntimeFolder(".lock").toUtf8().constData(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)),
       isFirst(flock(lock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) {}
 
 SingleInstance::~SingleInstance() {

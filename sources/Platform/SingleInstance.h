@@ -6,7 +6,8 @@
 
 namespace platform {
 
-// Lets a user run the program once. A second start asks the first to come to the front, and ends.
+// Lets a user run the program once with the same settings. A second start asks the first to come to the front, and
+// ends.
 class SingleInstance {
 public:
     SingleInstance();

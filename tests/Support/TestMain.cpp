@@ -2,6 +2,7 @@
 #include "Platform/HandlerGuard.h"
 #include "Platform/Theme.h"
 #include "Support/Desktop.h"
+#include "Support/HiddenOutput.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedFileDialogs.h"
@@ -16,6 +17,7 @@ int main(int argc, char** argv) {
         return RUN_ALL_TESTS();
 
     std::filesystem::current_path(test::SandboxFolder() / "work");
+    testing::UnitTest::GetInstance()->listeners().Append(new test::HiddenOutput);
     test::UseTestDesktop();
     platform::Application application(argc, argv);
     platform::ApplyTheme(application);

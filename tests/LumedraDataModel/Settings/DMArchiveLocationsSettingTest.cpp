@@ -123,7 +123,10 @@ TEST_F(DMArchiveLocationsSettingTest, DamageCostsTheValueOrTheLocation) {
 
 TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveIsFound) {
     const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    ASSERT_EQ(platform::RunProcess(programs / "practice-settings", {"ARCHIVE", "11112", "/practice/disc"}), 0);
+    for (const std::string archivePort : {"11113", "11112"}) // at the next start it may be another one
+        ASSERT_EQ(
+            platform::RunProcess(programs / "practice-settings", {"ARCHIVE", archivePort, "3001", "/practice/disc"}),
+            0);
     EXPECT_TRUE(DMArchiveLocationsSetting(locations).Load());
     ASSERT_EQ(locations.GetCount(), 2);
     EXPECT_EQ(locations[0]->GetName(), "Local");

@@ -3,30 +3,60 @@
 #include <iostream>
 #include <string>
 
-// Tells a workstation without archives about the practice archive and the practice disc.
+namespace {
+
+constexpr bool perUser = true, perMachine = false;
+constexpr const char *locationList = "ArchiveLocations", *locationCount = "Number of Archive Locations";
+constexpr const char* archiveName = "Local";
+
+std::string KeyOf(DWORD location) {
+    return "ArchiveLocations\\" + std::to_string(location);
+}
+
+bool AddLocation(DWORD location, const char* name, const std::string& title, const std::string& disc) {
+    constexpr DWORD networkArchive = 1, dicomdir = 2;
+    const bool isArchive = disc.empty();
+    const std::string key = KeyOf(location);
+    return DMEasyPersist::WriteString(key, "Location Name", name, perUser) &&
+           DMEasyPersist::WriteDWORD(key, "Archive Type", isArchive ? networkArchive : dicomdir, perUser) &&
+           DMEasyPersist::WriteString(key, "Application Entity Title", title, perUser) &&
+           DMEasyPersist::WriteString(key, "IP address", isArchive ? "127.0.0.1" : "", perUser) &&
+           DMEasyPersist::WriteDWORD(key, "Port Number", 0, perUser) &&
+           DMEasyPersist::WriteString(key, "Spool Directory", "C:\\SPOOL\\", perUser) &&
+           DMEasyPersist::WriteDWORD(key, "Master", isArchive, perUser) &&
+           DMEasyPersist::WriteString(key, "DICOMDIR Directory", disc, perUser);
+}
+
+bool AddLocations(const std::string& archiveTitle, const std::string& disc) {
+    DWORD known = 0;
+    return DMEasyPersist::ReadDWORD(locationList, locationCount, known, perUser) ||
+           (AddLocation(0, archiveName, archiveTitle, "") && AddLocation(1, "Practice disc", "", disc) &&
+            DMEasyPersist::WriteDWORD(locationList, locationCount, 2, perUser));
+}
+
+// Both ports may be others at each start.
+bool WritePorts(DWORD archivePort, DWORD ownPort) {
+    DWORD locations = 0;
+    DMEasyPersist::ReadDWORD(locationList, locationCount, locations, perUser);
+    for (DWORD location = 0; location < locations; ++location) {
+        std::string name;
+        if (DMEasyPersist::ReadString(KeyOf(location), "Location Name", name, perUser) && name == archiveName &&
+            !DMEasyPersist::WriteDWORD(KeyOf(location), "Port Number", archivePort, perUser))
+            return false;
+    }
+    return DMEasyPersist::WriteDWORD("DicomConnectivity", "Port Number", ownPort, perMachine);
+}
+
+} // namespace
+
+// Tells a workstation about the practice archive, and one without archives also about the practice disc.
 int main(int argc, char** argv) {
-    if (argc != 4) {
-        std::cerr << "practice-settings ARCHIVE-TITLE PORT DISC-FOLDER\n";
+    if (argc != 5) {
+        std::cerr << "practice-settings ARCHIVE-TITLE ARCHIVE-PORT OWN-PORT DISC-FOLDER\n";
         return 2;
     }
-    DWORD count = 0;
-    if (DMEasyPersist::ReadDWORD("ArchiveLocations", "Number of Archive Locations", count, true))
-        return 0;
-    constexpr DWORD networkArchive = 1, dicomdir = 2;
-    const auto add = [&](const char* name, DWORD type, const std::string& title, DWORD port, const std::string& disc) {
-        const std::string key = "ArchiveLocations\\" + std::to_string(count++);
-        return DMEasyPersist::WriteString(key, "Location Name", name, true) &&
-               DMEasyPersist::WriteDWORD(key, "Archive Type", type, true) &&
-               DMEasyPersist::WriteString(key, "Application Entity Title", title, true) &&
-               DMEasyPersist::WriteString(key, "IP address", type == networkArchive ? "127.0.0.1" : "", true) &&
-               DMEasyPersist::WriteDWORD(key, "Port Number", port, true) &&
-               DMEasyPersist::WriteString(key, "Spool Directory", "C:\\SPOOL\\", true) &&
-               DMEasyPersist::WriteDWORD(key, "Master", type == networkArchive, true) &&
-               DMEasyPersist::WriteString(key, "DICOMDIR Directory", disc, true);
-    };
-    const bool written = add("Local", networkArchive, argv[1], static_cast<DWORD>(std::stoul(argv[2])), "") &&
-                         add("Practice disc", dicomdir, "", 0, argv[3]) &&
-                         DMEasyPersist::WriteDWORD("ArchiveLocations", "Number of Archive Locations", count, true);
+    const auto toPort = [](const char* text) { return static_cast<DWORD>(std::stoul(text)); };
+    const bool written = AddLocations(argv[1], argv[4]) && WritePorts(toPort(argv[2]), toPort(argv[3]));
     if (!written)
         std::cerr << "The settings cannot be written\n";
     return written ? 0 : 1;
