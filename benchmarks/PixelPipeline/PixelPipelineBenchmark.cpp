@@ -24,9 +24,9 @@ public:
     void SetWindow(double centre) { state.SetWindowLevel(centre, 2000); }
     void SetDisplayedArea(const RECT& area) { state.SetDisplayedImageArea(area); }
 
-    void Show(bool keepTable) {
+    void Show() {
         DMGdiplusBitmap rendered;
-        mediator.Render(state, rendered, 0, keepTable);
+        mediator.Render(state, rendered);
         const int width = rendered.GetWidth(), height = rendered.GetHeight();
         const double zoom = std::min(double(viewport.cx) / width, double(viewport.cy) / height);
         const SIZE size{static_cast<int>(width * zoom), static_cast<int>(height * zoom)};
@@ -52,7 +52,7 @@ void MammogramIsWindowed(benchmark::State& state) {
     double centre = 1500;
     for ([[maybe_unused]] auto iteration : state) {
         view.SetWindow(++centre);
-        view.Show(false);
+        view.Show();
     }
 }
 
@@ -61,8 +61,8 @@ void MammogramIsPanned(benchmark::State& state) {
     int step = 0;
     for ([[maybe_unused]] auto iteration : state) {
         step = (step + 1) % 64;
-        view.SetDisplayedArea({step, 0, 3263 + step, 4095});
-        view.Show(true);
+        view.SetDisplayedArea({step, 0, 3264 + step, 4096});
+        view.Show();
     }
 }
 
@@ -99,7 +99,7 @@ void SliceIsShown(benchmark::State& state) {
         state.PauseTiming();
         auto copy = std::make_unique<DcmDataset>(*dataset);
         state.ResumeTiming();
-        View(std::move(copy)).Show(false);
+        View(std::move(copy)).Show();
     }
 }
 

@@ -30,28 +30,19 @@ DMPipelineMediator::DMPipelineMediator(const DMFrame& frame) : frame(frame) {
 
 DMPipelineMediator::~DMPipelineMediator() = default;
 
-bool DMPipelineMediator::Render(const DMViewPortPresentationState& state, DMGdiplusBitmap& bitmap, int reduction,
-                                bool keepTable) {
-    if (!ApplyPresentationState(state))
-        return false;
-    pipeline->SetReduction(reduction);
-    pipeline->Process(bitmap, keepTable);
-    return bitmap.IsValid();
-}
-
-bool DMPipelineMediator::ApplyPresentationState(const DMViewPortPresentationState& state) {
+bool DMPipelineMediator::Render(const DMPresentationState& state, DMGdiplusBitmap& bitmap, int reduction) {
     if (!IsValid())
         return false;
-    const RECT& area = state.GetDisplayedImageArea();
-    pipeline->SetDisplayedArea(area.left, area.top, area.right, area.bottom);
-    pipeline->SetWindowWidth(state.GetWindowLevel().GetWidth());
-    pipeline->SetWindowCenter(state.GetWindowLevel().GetCenter());
-    pipeline->SetInvert(state.IsInverted());
-    pipeline->SetMirror(state.IsMirrored());
-    pipeline->SetRotation(static_cast<int>(state.GetTransformation().GetAngle()) / 90 % 4);
-    pipeline->SetOverlayMask(state.IsOverlayShown(OverlayType::Modality) ? 0xFFFF : 0);
-    pipeline->SetShuttersShown(state.IsOverlayShown(OverlayType::Shutters));
-    return true;
+    const int quarterTurns = static_cast<int>(state.GetTransformation().GetAngle()) / 90 % 4;
+    pipeline->Process({.window = state.GetWindowLevel(),
+                       .invert = state.IsInverted(),
+                       .orientation = {quarterTurns, state.IsMirrored()},
+                       .displayedArea = state.GetDisplayedImageArea(),
+                       .reduction = reduction,
+                       .showOverlays = state.IsOverlayShown(OverlayType::Modality),
+                       .showShutters = state.IsOverlayShown(OverlayType::Shutters)},
+                      bitmap);
+    return bitmap.IsValid();
 }
 
 int DMPipelineMediator::GetPixelValue(POINT point) const {
@@ -107,7 +98,7 @@ BreastSide DMPipelineMediator::FindBreastSide() {
         throw DMException(DMBasicErrorCode::POINTER_INVALID,
                           "Frame's parent image's presentation state not present.\n");
     DMGdiplusBitmap bitmap;
-    if (!Render(DMViewPortPresentationState(*state), bitmap, 0, false))
+    if (!Render(*state, bitmap))
         return BreastSide::Unknown;
 
     const bool isBackgroundBright = frame.IsInverse();

@@ -8,6 +8,7 @@
 #include <optional>
 
 class DMGdiplusBitmap;
+class DMPresentationState;
 class DMViewPortPresentationState;
 
 enum class BreastSide { Unknown = 0, Left = 1, Right = 2 }; // of the picture
@@ -27,9 +28,9 @@ public:
 
     bool IsValid() const { return pipeline && frame.IsValid(); }
 
-    // Renders the displayed area of the state. Reduction and keepTable are those of the pipeline.
-    bool Render(const DMViewPortPresentationState& state, DMGdiplusBitmap& bitmap, int reduction, bool keepTable);
-    bool ApplyPresentationState(const DMViewPortPresentationState& state);
+    // Makes the bitmap show the displayed area of the state. False when there is nothing to show. See
+    // DMPixelPipeline::View for the reduction.
+    bool Render(const DMPresentationState& state, DMGdiplusBitmap& bitmap, int reduction = 0);
 
     int GetPixelValue(POINT point) const; // after the modality's look-up table; 0 outside the image
     // Of the pixels from left and top to right and bottom, these included, that lie in the image.

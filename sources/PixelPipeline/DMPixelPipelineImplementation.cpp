@@ -56,7 +56,6 @@ DMPixelPipelineImplementation::DMPixelPipelineImplementation(const DMDataset& da
       overlays(dataset, pixels) {
     if (pixels.CountWholeRows() < pixels.GetRows())
         LogTrace(LogLevel::Warn, "Image " + sopInstanceUid + " has fewer pixels than it says.");
-    view.displayedArea = {0, 0, pixels.GetColumns() - 1, pixels.GetRows() - 1};
     const std::string interpretation = GetText(dataset, tag::PhotometricInterpretation);
     ReadColours(interpretation);
     ReadGrayStages(interpretation);
@@ -140,51 +139,47 @@ DMWindowLevel DMPixelPipelineImplementation::ComputeDefaultWindow() const {
     return {isSigned ? 0 : valueCount / 2.0, double(valueCount)};
 }
 
-void DMPixelPipelineImplementation::BuildTable() {
-    const DMWindowLevel window = view.window.GetWidth() > 0 ? view.window : ComputeDefaultWindow();
-    table = std::make_unique<DMPixelLUT>(pixels, stages, window, view.invert != isInherentlyInverted);
+const DMPixelLUT& DMPixelPipelineImplementation::GetTable(const DMWindowLevel& window, bool invert) {
+    if (!table || !(window == windowOfTable) || invert != invertOfTable) {
+        table = std::make_unique<DMPixelLUT>(pixels, stages, window.GetWidth() > 0 ? window : ComputeDefaultWindow(),
+                                             invert != isInherentlyInverted);
+        windowOfTable = window;
+        invertOfTable = invert;
+    }
+    return *table;
 }
 
-std::vector<const DMShutter*> DMPixelPipelineImplementation::GetShownShutters() const {
+std::vector<const DMShutter*> DMPixelPipelineImplementation::GetShownShutters(bool areShown) const {
     const DMShutter* const all[] = {&circularShutter, &rectangularShutter};
     std::vector<const DMShutter*> shown;
     for (const DMShutter* shutter : all)
-        if (view.showShutters && shutter->IsEnabled())
+        if (areShown && shutter->IsEnabled())
             shown.push_back(shutter);
     return shown;
 }
 
-RECT DMPixelPipelineImplementation::GetRenderedArea() const {
-    const int columns = pixels.GetColumns(), rows = pixels.GetRows();
+void DMPixelPipelineImplementation::Process(const DMPixelPipeline::View& view, DMGdiplusBitmap& bitmap) {
     const RECT& area = view.displayedArea;
-    const int left = std::clamp(area.left, 0, columns), top = std::clamp(area.top, 0, rows);
-    return {left, top, std::clamp(area.right, left, columns), std::clamp(area.bottom, top, rows)};
-}
+    const int distance = 1 << view.reduction;
+    ShownLines columns{std::max(area.left, 0), std::min(area.right, pixels.GetColumns()) - 1, distance};
+    const ShownLines rows{std::max(area.top, 0), std::min(area.bottom, pixels.GetRows()) - 1, distance};
+    if (columns.GetCount() == 0 || rows.GetCount() == 0) {
+        bitmap = {};
+        return;
+    }
+    if (view.orientation.ReversesColumns()) // then the last one is always shown
+        columns.first += (columns.last - columns.first) % distance;
 
-void DMPixelPipelineImplementation::Process(DMGdiplusBitmap& bitmap, bool keepTable) {
-    if (!keepTable || !table)
-        BuildTable();
     const PictureContent content{.pixels = pixels,
-                                 .shades = *table,
+                                 .shades = GetTable(view.window, view.invert),
                                  .palette = palette,
                                  .hasLuminance = hasLuminance,
                                  .overlays = view.showOverlays ? &overlays : nullptr,
-                                 .shutters = GetShownShutters(),
+                                 .shutters = GetShownShutters(view.showShutters),
                                  .shutterShade = shutterShade};
-
-    const RECT area = GetRenderedArea();
-    const int width = (area.Width() >> view.reduction) + 1, height = (area.Height() >> view.reduction) + 1;
     const bool isUpright = view.orientation.IsUpright();
-    bitmap.Create(isUpright ? height : width, isUpright ? width : height, content.GetSamplesPerPixel());
-
-    const int distance = 1 << view.reduction;
-    ShownLines columns{area.left, std::min(area.right, pixels.GetColumns() - 1), distance};
-    if (view.orientation.ReversesColumns()) // then the last one is always shown
-        columns.first += std::max(columns.last - columns.first, 0) % distance;
-    const ShownLines rows{(area.top + distance - 1) / distance * distance, std::min(area.bottom, pixels.GetRows() - 1),
-                          distance};
-    if (columns.GetCount() == 0 || rows.GetCount() == 0)
-        return;
+    bitmap.Create((isUpright ? rows : columns).GetCount(), (isUpright ? columns : rows).GetCount(),
+                  content.GetSamplesPerPixel());
     FrameRenderer(content, columns).Draw(rows, TurnedBitmap(bitmap, view.orientation, columns.GetCount()));
     if (pixels.CountPixels(rows.last) < pixels.GetColumns())
         ReportMissingPixels();

@@ -3,11 +3,10 @@
 #include "PixelPipeline/DMCircularShutter.h"
 #include "PixelPipeline/DMOverlaySet.h"
 #include "PixelPipeline/DMPixelLUT.h"
+#include "PixelPipeline/DMPixelPipeline.h"
 #include "PixelPipeline/DMRectangularShutter.h"
 #include "PixelPipeline/FramePixels.h"
 #include "PixelPipeline/GrayStages.h"
-#include "PixelPipeline/TurnedBitmap.h"
-#include "Platform/Types.h"
 #include "StudyDataModel/DMWindowLevel.h"
 
 #include <memory>
@@ -20,22 +19,9 @@ class DMGdiplusBitmap;
 // Reads from the data set, once, what the pipeline of a frame needs, and makes pictures of it.
 class DMPixelPipelineImplementation {
 public:
-    // How a view wants to see the frame
-    struct View {
-        DMWindowLevel window{0, DMWindowLevel::NoWindow}; // one without a width stands for the default window
-        bool invert = false;
-        Orientation orientation;
-        RECT displayedArea; // in image pixels; the last column and row are included
-        int reduction = 0;  // 2 to this power is the distance of the columns and rows that are shown
-        bool showOverlays = true;
-        bool showShutters = true;
-    };
-
     DMPixelPipelineImplementation(const DMDataset& dataset, int frameNumber);
 
-    View& GetView() { return view; }
-
-    void Process(DMGdiplusBitmap& bitmap, bool keepTable);
+    void Process(const DMPixelPipeline::View& view, DMGdiplusBitmap& bitmap);
 
     int GetModalityValue(int row, int column) const;
     DMWindowLevel ComputeDefaultWindow() const;
@@ -46,9 +32,8 @@ private:
     void ReadColours(const std::string& interpretation);
     void ReadGrayStages(const std::string& interpretation);
     void ReadShutters();
-    void BuildTable();
-    std::vector<const DMShutter*> GetShownShutters() const;
-    RECT GetRenderedArea() const;
+    const DMPixelLUT& GetTable(const DMWindowLevel& window, bool invert);
+    std::vector<const DMShutter*> GetShownShutters(bool areShown) const;
     void ReportMissingPixels() const;
 
     const DMDataset& dataset;
@@ -63,6 +48,9 @@ private:
     DMCircularShutter circularShutter;
     DMRectangularShutter rectangularShutter;
     std::uint8_t shutterShade = 0;
-    View view;
+
+    // The table of the last picture. It serves as long as neither window nor inversion change.
     std::unique_ptr<DMPixelLUT> table;
+    DMWindowLevel windowOfTable{0, DMWindowLevel::NoWindow};
+    bool invertOfTable = false;
 };

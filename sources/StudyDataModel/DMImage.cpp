@@ -209,7 +209,7 @@ void DMImage::CreatePresentationState() {
         presentationState = std::make_unique<DMPresentationState>();
     *presentationState = DMPresentationState(); // in its place, since views may hold it
     presentationState->SetWindowLevel(ReadWindowLevel());
-    presentationState->SetDisplayedImageArea({0, 0, std::max(GetColumns() - 1, 0), std::max(GetRows() - 1, 0)});
+    presentationState->SetDisplayedImageArea({0, 0, GetColumns(), GetRows()});
     presentationState->SetOverlay(OverlayType::Annotations, annotationsOverlay);
 }
 

@@ -86,7 +86,7 @@ private:
     void ChangeGuarded(const std::string& operation, const std::function<void()>& change);
 
     bool mInvert = false;
-    RECT mDisplayedImageArea; // in image pixels
+    RECT mDisplayedImageArea; // in image pixels; the whole image ends with its columns and rows
     DMWindowLevel mWindowLevel{0, DMWindowLevel::NoWindow};
     ShownOverlays mShown;
     std::map<OverlayType, std::shared_ptr<DMOverlay>> overlays; // no null ones

@@ -78,9 +78,8 @@ inline void StandInView::Look(float zoom, PointF centre) {
 }
 
 inline void StandInView::Render() {
-    const auto& [left, top, right, bottom] = displayedArea;
-    state.SetDisplayedImageArea({left, top, right - 1, bottom - 1});
-    mediator.Render(state, bitmap, 0, false);
+    state.SetDisplayedImageArea(displayedArea);
+    mediator.Render(state, bitmap);
     output->ReleaseScaledBitmap();
     output->SetScale(state.GetZoomFactor(), 1);
     DrawPicture();

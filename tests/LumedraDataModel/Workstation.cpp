@@ -120,11 +120,11 @@ QImage DrawViewPort(const DMDisplaySet& displaySet, DMViewPortPresentationState 
     frames.AddFrames(displaySet.GetFrameList());
     const auto& frame = *frames.GetFrame(frames.GetFrameCount() / 2);
     const SIZE size = frame.GetImageSize();
-    state.SetDisplayedImageArea({0, 0, size.cx - 1, size.cy - 1});
+    state.SetDisplayedImageArea({0, 0, size.cx, size.cy});
     if (state.GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
         state.SetWindowLevel(frame.GetImagePresentationState()->GetWindowLevel());
     DMGdiplusBitmap bitmap;
-    DMPipelineMediator(frame).Render(state, bitmap, 0, false);
+    DMPipelineMediator(frame).Render(state, bitmap);
     return bitmap.GetGdiplusBitmap().convertToFormat(QImage::Format_RGB32);
 }
 

@@ -52,14 +52,8 @@ TEST(DMOverlaySet, DrawsAllPlanesWhereTheyBelong) {
     dataset->SetValue(lastOverlay + 0x0050, "2\\3");
     const LoadedFrame frame(std::move(dataset));
     EXPECT_EQ(RenderDigits(frame), "#111/11#1/11##/111#");
-    EXPECT_EQ(RenderDigits(frame,
-                           [](DMPixelPipeline& pipeline) {
-                               pipeline.SetReduction(1);
-                               pipeline.SetMirror(true);
-                           }),
-              "11/#1");
-    EXPECT_EQ(RenderDigits(frame, [](DMPixelPipeline& pipeline) { pipeline.SetOverlayMask(0); }),
-              "1111/1111/1111/1111");
+    EXPECT_EQ(RenderDigits(frame, {.orientation = {.mirror = true}, .reduction = 1}), "11/#1");
+    EXPECT_EQ(RenderDigits(frame, {.showOverlays = false}), "1111/1111/1111/1111");
 }
 
 TEST(DMOverlaySet, FindsOverlaysInTheSamples) {
@@ -68,7 +62,7 @@ TEST(DMOverlaySet, FindsOverlaysInTheSamples) {
     dataset->SetUint16(firstOverlay + 0x0102, 12);
     const LoadedFrame frame(std::move(dataset));
     EXPECT_EQ(RenderDigits(frame), "1#3");
-    EXPECT_EQ(RenderDigits(frame, [](DMPixelPipeline& pipeline) { pipeline.SetOverlayMask(0); }), "123");
+    EXPECT_EQ(RenderDigits(frame, {.showOverlays = false}), "123");
     EXPECT_EQ(DMPixelPipeline(frame.GetFrame()).GetModalityValue(0, 1), 21);
 }
 

@@ -16,7 +16,7 @@ DMViewPortPresentationState ShowWhole(const LoadedFrame& frame) {
 
 std::vector<int> Render(const LoadedFrame& frame, const DMViewPortPresentationState& state) {
     DMGdiplusBitmap bitmap;
-    EXPECT_TRUE(DMPipelineMediator(frame.GetFrame()).Render(state, bitmap, 0, false));
+    EXPECT_TRUE(DMPipelineMediator(frame.GetFrame()).Render(state, bitmap));
     return GetSamples(bitmap);
 }
 
@@ -26,7 +26,7 @@ TEST(DMPipelineMediator, HasNoAnswersWithoutAnImage) {
     DMPipelineMediator mediator{DMFrame()};
     DMGdiplusBitmap bitmap;
     EXPECT_FALSE(mediator.IsValid());
-    EXPECT_FALSE(mediator.Render(DMViewPortPresentationState(), bitmap, 0, false));
+    EXPECT_FALSE(mediator.Render(DMViewPortPresentationState(), bitmap));
     EXPECT_EQ(mediator.GetPixelValue({0, 0}), 0);
     EXPECT_FALSE(mediator.ComputeRoiStatistics({0, 0, 2, 2}, false));
     EXPECT_FALSE(mediator.ComputeDefaultWindow(DMFrame()));
@@ -51,7 +51,7 @@ TEST(DMPipelineMediator, RendersWhatThePresentationStateSays) {
     state.SetAngle(270);
     state.MirrorHorizontally();
     EXPECT_THAT(Render(frame, state), ElementsAre(60, 30, 50, 20, 40, 10));
-    state.SetDisplayedImageArea({1, 1, 2, 1});
+    state.SetDisplayedImageArea({1, 1, 3, 2});
     state.SetInverted(true);
     EXPECT_THAT(Render(frame, state), ElementsAre(195, 205));
 }

@@ -28,11 +28,7 @@ TEST(DMPixelPipeline, ShowsStoredValuesThroughTheWindow) {
     };
     for (const auto& [what, values, samples, shades] : cases) {
         const LoadedFrame frame(GrayImage(static_cast<int>(samples.size()), 1, samples, values));
-        const auto setWindow = [](DMPixelPipeline& pipeline) {
-            pipeline.SetWindowCenter(40);
-            pipeline.SetWindowWidth(400);
-        };
-        EXPECT_EQ(GetSamples(Render(frame, setWindow)), shades) << what;
+        EXPECT_EQ(GetSamples(Render(frame, {.window = {40, 400}})), shades) << what;
     }
 }
 
@@ -47,12 +43,7 @@ TEST(DMPixelPipeline, TurnsAndMirrors) {
         {0, true, "321/654"},  {1, true, "14/25/36"},  {2, true, "456/123"},  {3, true, "63/52/41"},
     };
     for (const auto& [quarterTurns, mirror, picture] : cases)
-        EXPECT_EQ(RenderDigits(frame,
-                               [=](DMPixelPipeline& pipeline) {
-                                   pipeline.SetRotation(quarterTurns);
-                                   pipeline.SetMirror(mirror);
-                               }),
-                  picture)
+        EXPECT_EQ(RenderDigits(frame, {.orientation = {quarterTurns, mirror}}), picture)
             << quarterTurns << " quarter turns" << (mirror ? ", mirrored" : "");
 }
 
@@ -64,49 +55,40 @@ TEST(DMPixelPipeline, ShowsTheDisplayedArea) {
         bool mirror;
         const char* picture;
     } cases[] = {
-        {{1, 2, 2, 3}, 0, false, "45/56"},
-        {{1, 2, 2, 3}, 0, true, "54/65"},
-        {{0, 0, 4, 4}, 0, false, "12340/23450/34560/45670/00000"}, // the edge just outside stays black
-        {{0, 0, 3, 3}, 1, false, "13/35"},
-        {{0, 0, 3, 3}, 1, true, "42/64"},  // begins with the last column
-        {{1, 1, 3, 3}, 1, false, "46/00"}, // rows with odd numbers are never taken
-        {{0, 0, 3, 3}, 2, false, "1"},
-        {{-5, -5, 90, 90}, 0, false, "12340/23450/34560/45670/00000"},
-        {{9, 9, 12, 12}, 0, false, "0"},
-        {{0, 0, 0, 0}, 0, false, "1"},
+        {{1, 2, 3, 4}, 0, false, "45/56"},
+        {{1, 2, 3, 4}, 0, true, "54/65"},
+        {{0, 0, 4, 4}, 0, false, "1234/2345/3456/4567"},
+        {{0, 0, 4, 4}, 1, false, "13/35"},
+        {{0, 0, 4, 4}, 1, true, "42/64"}, // begins with the last column
+        {{1, 1, 4, 4}, 1, false, "35/57"},
+        {{0, 0, 4, 4}, 2, false, "1"},
+        {{-5, -5, 90, 90}, 0, false, "1234/2345/3456/4567"},
+        {{9, 9, 12, 12}, 0, false, ""},
+        {{0, 0, 0, 0}, 0, false, ""},
     };
     for (const auto& [area, reduction, mirror, picture] : cases)
-        EXPECT_EQ(RenderDigits(frame,
-                               [&](DMPixelPipeline& pipeline) {
-                                   pipeline.SetDisplayedArea(area.left, area.top, area.right, area.bottom);
-                                   pipeline.SetReduction(reduction);
-                                   pipeline.SetMirror(mirror);
-                               }),
+        EXPECT_EQ(RenderDigits(frame, {.orientation = {0, mirror}, .displayedArea = area, .reduction = reduction}),
                   picture);
 }
 
-TEST(DMPixelPipeline, KeepsItsReductionWhenAnImpossibleOneIsSet) {
+TEST(DMPixelPipeline, RefusesImpossibleReductions) {
     const LoadedFrame frame(DigitImage("123/456/789"));
-    EXPECT_EQ(RenderDigits(frame,
-                           [](DMPixelPipeline& pipeline) {
-                               pipeline.SetReduction(1);
-                               EXPECT_THROW(pipeline.SetReduction(3), DMException);
-                               EXPECT_THROW(pipeline.SetReduction(-1), DMException);
-                           }),
-              "13/79");
+    EXPECT_THROW(Render(frame, {.reduction = 3}), DMException);
+    EXPECT_THROW(Render(frame, {.reduction = -1}), DMException);
 }
 
-TEST(DMPixelPipeline, KeepsTheTableOnlyWhenAsked) {
+TEST(DMPixelPipeline, ShowsEachWindowAndInversionAnew) {
     const LoadedFrame frame(DigitImage("19"));
     DMPixelPipeline pipeline(frame.GetFrame());
-    DMGdiplusBitmap bitmap;
-    pipeline.Process(bitmap, true);
-    EXPECT_THAT(GetSamples(bitmap), ElementsAre(10, 90));
-    pipeline.SetInvert(true);
-    pipeline.Process(bitmap, true);
-    EXPECT_THAT(GetSamples(bitmap), ElementsAre(10, 90));
-    pipeline.Process(bitmap, false);
-    EXPECT_THAT(GetSamples(bitmap), ElementsAre(245, 165));
+    const auto render = [&](const DMPixelPipeline::View& view) {
+        DMGdiplusBitmap bitmap;
+        pipeline.Process(view, bitmap);
+        return GetSamples(bitmap);
+    };
+    EXPECT_THAT(render({}), ElementsAre(10, 90));
+    EXPECT_THAT(render({.invert = true}), ElementsAre(245, 165));
+    EXPECT_THAT(render({.window = {64, 128}}), ElementsAre(20, 180));
+    EXPECT_THAT(render({}), ElementsAre(10, 90));
 }
 
 TEST(DMPixelPipeline, ShowsTheRightFrame) {
@@ -144,7 +126,7 @@ TEST(DMPixelPipeline, ShowsColours) {
     PutWords(*palette, tag::BluePaletteColorLookupTableDescriptor, {3, 0, 8}); // two bytes in each word
     PutWords(*palette, tag::BluePaletteColorLookupTableData, {0x8877, 0x0099});
     const LoadedFrame frame(std::move(palette));
-    EXPECT_THAT(GetSamples(Render(frame, [](DMPixelPipeline& pipeline) { pipeline.SetRotation(1); })),
+    EXPECT_THAT(GetSamples(Render(frame, {.orientation = {1}})),
                 ElementsAre(0x99, 0x66, 0x33, 0x77, 0x44, 0x11, 0, 0, 0, 0x88, 0x55, 0x22));
 }
 

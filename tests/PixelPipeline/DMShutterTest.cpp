@@ -67,7 +67,7 @@ TEST(DMShutter, HidesWhatLiesOutsideAllShapes) {
     const std::string image = "1111111/1111111/1111111/1111111";
     LoadedFrame frame(DigitImage(image, values));
     EXPECT_EQ(RenderDigits(frame), "5555555/5511155/5511155/5555555");
-    EXPECT_EQ(RenderDigits(frame, [](DMPixelPipeline& pipeline) { pipeline.SetShuttersShown(false); }), image);
+    EXPECT_EQ(RenderDigits(frame, {.showShutters = false}), image);
 
     // A corner of the rectangle lies outside the circle. Overlays do not show on hidden pixels.
     values.insert(values.end(), {{tag::ShutterShape, "RECTANGULAR\\CIRCULAR"},

@@ -37,8 +37,7 @@ TEST(DamagedImages, ShowAsManyPixelsAsThereAre) {
         PutWords(*dataset, tag::PixelData, words);
         const LoadedFrame frame(std::move(dataset));
         testing::internal::CaptureStderr();
-        EXPECT_EQ(RenderDigits(frame, [=](DMPixelPipeline& pipeline) { pipeline.SetRotation(quarterTurns); }), picture)
-            << what;
+        EXPECT_EQ(RenderDigits(frame, {.orientation = {quarterTurns}}), picture) << what;
         EXPECT_EQ(testing::internal::GetCapturedStderr(), Report(row)) << what;
     }
 }
@@ -81,17 +80,14 @@ TEST(DamagedImages, WithImpossibleHeadersDoNoHarm) {
     };
     for (const Values& values : cases) {
         const LoadedFrame frame(GrayImage(2, 2, {1, 2, 3, 4}, values));
+        const SIZE size = frame.GetFrame().GetImageSize();
+        const bool hasPixels = size.cx > 0 && size.cy > 0;
         testing::internal::CaptureStderr();
         for (int turns = 0; turns < 4; ++turns)
             for (int reduction = 0; reduction < 3; ++reduction)
-                EXPECT_TRUE(Render(frame,
-                                   [=](DMPixelPipeline& pipeline) {
-                                       pipeline.SetRotation(turns);
-                                       pipeline.SetReduction(reduction);
-                                       pipeline.GetModalityValue(0, 0);
-                                   })
-                                .IsValid())
+                EXPECT_EQ(Render(frame, {.orientation = {turns}, .reduction = reduction}).IsValid(), hasPixels)
                     << values[0].second;
+        DMPixelPipeline(frame.GetFrame()).GetModalityValue(0, 0);
         testing::internal::GetCapturedStderr();
     }
 }

@@ -52,13 +52,8 @@ TEST(GrayStages, WindowTableIsStretchedByTheWindow) {
     EXPECT_TRUE(DMPixelPipeline(frame.GetFrame()).ComputeDefaultWindow() == DMWindowLevel(228, 256));
     // What lies above a short table is black.
     EXPECT_THAT(GetSamples(Render(frame)), ElementsAre(0, 0, 128, 255, 0));
-    const auto invert = [](DMPixelPipeline& pipeline) { pipeline.SetInvert(true); };
-    EXPECT_THAT(GetSamples(Render(frame, invert)), ElementsAre(255, 255, 127, 0, 0));
-    const auto widen = [](DMPixelPipeline& pipeline) {
-        pipeline.SetWindowCenter(228);
-        pipeline.SetWindowWidth(512);
-    };
-    EXPECT_THAT(GetSamples(Render(frame, widen)), ElementsAre(63, 64, 128, 191, 192));
+    EXPECT_THAT(GetSamples(Render(frame, {.invert = true})), ElementsAre(255, 255, 127, 0, 0));
+    EXPECT_THAT(GetSamples(Render(frame, {.window = {228, 512}})), ElementsAre(63, 64, 128, 191, 192));
 }
 
 TEST(GrayStages, LongWindowTableKeepsItsLastShade) {

@@ -64,20 +64,15 @@ inline std::vector<int> GetSamples(const DMGdiplusBitmap& bitmap) {
     return samples;
 }
 
-using SetUp = std::function<void(DMPixelPipeline&)>;
-
-inline DMGdiplusBitmap Render(const LoadedFrame& frame, const SetUp& setUp = {}) {
-    DMPixelPipeline pipeline(frame.GetFrame());
-    if (setUp)
-        setUp(pipeline);
+inline DMGdiplusBitmap Render(const LoadedFrame& frame, const DMPixelPipeline::View& view = {}) {
     DMGdiplusBitmap bitmap;
-    pipeline.Process(bitmap, false);
+    DMPixelPipeline(frame.GetFrame()).Process(view, bitmap);
     return bitmap;
 }
 
 // The picture as DigitImage has it: 1 is a shade of 10 to 19, "#" is white.
-inline std::string RenderDigits(const LoadedFrame& frame, const SetUp& setUp = {}) {
-    const DMGdiplusBitmap bitmap = Render(frame, setUp);
+inline std::string RenderDigits(const LoadedFrame& frame, const DMPixelPipeline::View& view = {}) {
+    const DMGdiplusBitmap bitmap = Render(frame, view);
     std::string digits;
     for (int row = 0; row < bitmap.GetHeight(); ++row) {
         digits += row > 0 ? "/" : "";

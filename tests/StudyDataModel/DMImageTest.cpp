@@ -162,7 +162,7 @@ TEST(DMImage, PresentationStateFollowsTheDataset) {
     Load(image, ctSlice + windows);
     auto* state = image.GetPresentationState();
     EXPECT_EQ(state->GetWindowLevel(), DMWindowLevel(40, 80));
-    EXPECT_EQ(state->GetDisplayedImageArea(), (RECT{0, 0, 99, 49}));
+    EXPECT_EQ(state->GetDisplayedImageArea(), (RECT{0, 0, 100, 50}));
 
     DMDataset table;
     table.SetValue(tag::LUTExplanation, "lungs");

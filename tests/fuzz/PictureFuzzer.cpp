@@ -13,7 +13,7 @@ namespace {
 void Show(DMPipelineMediator& mediator, DMViewPortPresentationState state) {
     for (int step = 0; step < 12; ++step) {
         DMGdiplusBitmap bitmap;
-        mediator.Render(state, bitmap, step % 3, step % 4 != 0);
+        mediator.Render(state, bitmap, step % 3);
         state.RotateClockwise();
         if (step == 3)
             state.MirrorHorizontally();
