@@ -1,13 +1,29 @@
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Conversions.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/DMFrameList.h"
 
+namespace {
+
+// Positions in two images can be compared when this is the same. Images that do not tell it have at least the patient's
+// position in common when they are of one study.
+std::string GetFrameOfReference(const DMFrame& frame) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return frame.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    const std::string uid = getValue(tag::FrameOfReferenceUID);
+    return uid.empty() ? getValue(tag::StudyInstanceUID) : uid;
+}
+
+} // namespace
+
 DMScoutLinesOverlay::DMScoutLinesOverlay(const DMFrame* localizerFrame, const DMFrameList* frames)
     : DMOverlay(OverlayType::ScoutLines),
       calculator(localizerFrame),
+      frameOfReference(GetFrameOfReference(*localizerFrame)),
       localizerTransformation(localizerFrame->GetTransformation()),
       frameList(frames) {
     if (!calculator.HasPixelSpacing())
@@ -29,7 +45,8 @@ void DMScoutLinesOverlay::Rebuild() {
 void DMScoutLinesOverlay::AddScoutLine(const DMFrame* frame) {
     if (!frame || !frame->IsValid())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
-    if (!calculator.HasPixelSpacing() || FindScoutLine(frame->GetImage()))
+    if (!calculator.HasPixelSpacing() || FindScoutLine(frame->GetImage()) ||
+        GetFrameOfReference(*frame) != frameOfReference)
         return;
     std::array<POINT, 4> corners;
     std::ranges::transform(calculator.ComputeScoutLine(frame), corners.begin(), [&](PointF corner) {

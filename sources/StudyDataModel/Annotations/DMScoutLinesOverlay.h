@@ -10,8 +10,8 @@
 class DMFrame;
 class DMFrameList;
 
-// Shows on a localizer where the images of a series lie. The line of the image that is being looked at is the current
-// one; those of the first and last frame can be marked.
+// Shows on a localizer where the images of a series lie, as far as both have the same frame of reference. The line of
+// the image that is being looked at is the current one; those of the first and last frame can be marked.
 class DMScoutLinesOverlay : public DMOverlay {
 public:
     // The list, which may be null, must outlive the overlay. A localizer that is not loaded throws DMException; one
@@ -39,6 +39,7 @@ public:
 
 private:
     DMScoutLineCalculator calculator;
+    const std::string frameOfReference; // of the localizer
     DMTransformation localizerTransformation;
     const DMFrameList* frameList;
     std::map<const DMImage*, DMScoutLineAnnotation*> linesByImage;

@@ -128,3 +128,28 @@ TEST_F(ScoutLinesTest, LocalizerWithoutPixelSpacingShowsNone) {
     const DMFrame frame(image.get(), 1);
     EXPECT_EQ(DMScoutLinesOverlay(&frame, &frames).GetAnnotationCount(), 0U);
 }
+
+TEST_F(ScoutLinesTest, JoinOnlyWhatHasTheSameFrameOfReference) {
+    struct Place {
+        const char *frameOfReference, *study;
+    };
+    struct Case {
+        Place localizer, slice;
+        bool hasLine;
+    };
+    const Case cases[] = {{{"1.2.3", "9"}, {"1.2.3", "8"}, true},
+                          {{"1.2.3", "9"}, {"1.2.4", "9"}, false},
+                          {{"1.2.3", "9"}, {"", "9"}, false},
+                          {{"", "9"}, {"", "9"}, true},
+                          {{"", "9"}, {"", "8"}, false}};
+    const auto put = [](DMImage& image, const Place& place) {
+        image.SetAttributeValue(tag::FrameOfReferenceUID, place.frameOfReference);
+        image.SetAttributeValue(tag::StudyInstanceUID, place.study);
+    };
+    for (const auto& test : cases) {
+        put(*localizer, test.localizer);
+        put(*images[0], test.slice);
+        EXPECT_EQ(DMScoutLinesOverlay(&localizerFrame, &frames).FindScoutLine(images[0].get()) != nullptr, test.hasLine)
+            << test.slice.frameOfReference << ", study " << test.slice.study;
+    }
+}
