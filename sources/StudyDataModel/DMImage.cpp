@@ -300,11 +300,10 @@ void DMImage::ComputeImagePlane() {
     const double x = std::abs(row.x) + std::abs(column.x);
     const double y = std::abs(row.y) + std::abs(column.y);
     const double z = std::abs(row.z) + std::abs(column.z);
-    // The plane lies across the axis along which neither rows nor columns run.
-    plane = x < y && x < z   ? ImagePlane::Sagittal
-            : y < x && y < z ? ImagePlane::Coronal
-            : z < x && z < y ? ImagePlane::Axial
-                             : ImagePlane::Unknown;
+    // The plane lies across the axis that rows and columns follow least. Of two, as in slices tilted by 45 degrees, the
+    // first one here counts.
+    if (x + y + z > 0)
+        plane = z <= x && z <= y ? ImagePlane::Axial : y <= x ? ImagePlane::Coronal : ImagePlane::Sagittal;
 }
 
 bool DMImage::IsStructuredReport() const {

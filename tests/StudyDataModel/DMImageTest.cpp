@@ -292,7 +292,10 @@ TEST(DMImage, PlaneLiesAcrossTheAxisThatItDoesNotFollow) {
         {"1\\0\\0\\0\\1\\0", ImagePlane::Axial},
         {"0\\1\\0\\0\\0\\-1", ImagePlane::Sagittal},
         {"1\\0\\0\\0\\0\\-1", ImagePlane::Coronal},
-        {"0.7071\\0.7071\\0\\0\\0.7071\\0.7071", ImagePlane::Unknown}, // x and z tie
+        {"1\\0\\0\\0\\0.7071\\0.7071", ImagePlane::Axial},    // as much coronal
+        {"0\\1\\0\\0.7071\\0\\-0.7071", ImagePlane::Axial},   // as much sagittal
+        {"0.7071\\0.7071\\0\\0\\0\\-1", ImagePlane::Coronal}, // as much sagittal
+        {"unknown", ImagePlane::Unknown},
     };
     for (const auto& [cosines, plane] : cases) {
         DMImage image;
