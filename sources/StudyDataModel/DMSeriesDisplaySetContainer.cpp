@@ -1,14 +1,25 @@
 #include "StudyDataModel/DMSeriesDisplaySetContainer.h"
 
+#include "DicomDataModel/DicomStrings.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "Platform/TextCase.h"
 
 namespace {
 
-// Each value of a contains one of b's.
+bool HasValue(const DMCriterium& criterium, std::string_view text) {
+    const auto folded = platform::ToLower(text);
+    return std::ranges::any_of(criterium.GetValues(),
+                               [&](const auto& value) { return platform::ToLower(value) == folded; });
+}
+
+// Each value of a, or one of its parts between backslashes, is a value of b.
 bool CriteriaEqual(const DMCriterium& a, const DMCriterium& b) {
     return a.mOperator == b.mOperator && a.GetValueCount() == b.GetValueCount() &&
-           std::ranges::all_of(a.GetValues(), [&](const auto& value) { return b.TextContainsValue(value, false); });
+           std::ranges::all_of(a.GetValues(), [&](const auto& value) {
+               return HasValue(b, value) || std::ranges::any_of(SplitString(value, '\\'),
+                                                                [&](const auto& part) { return HasValue(b, part); });
+           });
 }
 
 bool CriteriaCollectionsEqual(const DMCriteriumCollection& a, const DMCriteriumCollection& b) {
@@ -22,7 +33,7 @@ bool CriteriaCollectionsEqual(const DMCriteriumCollection& a, const DMCriteriumC
 // A series date that names none of the studies chooses nothing.
 bool IsWithoutMeaning(const DMCriterium& criterium) {
     return (criterium.mTag == tag::SeriesDate || criterium.mTag == tag::SeriesTime) &&
-           criterium.TextContainsValue(invalidCriteriumValue, false);
+           HasValue(criterium, invalidCriteriumValue);
 }
 
 bool DisplaySetMatchesCriteria(DMCriteriumCollection criteria, const DMDisplaySet& displaySet) {

@@ -64,6 +64,8 @@ TEST_F(DMDisplaySetTest, IsFoundByTheCriteriaOfAViewPort) {
         {"letter case", {Is(tag::Modality, "CT")}, {Is(tag::Modality, "ct")}, true},
         {"one of two values", {Is(tag::Modality, "CT\\MR")}, {Is(tag::Modality, "mr")}, true},
         {"more than the own value", {Is(tag::Modality, "mr")}, {Is(tag::Modality, "CT\\MR")}, false},
+        {"part of the own value", {Is(tag::ProtocolName, "T2 FLAIR")}, {Is(tag::ProtocolName, "T2")}, false},
+        {"no value", {Is(tag::StudyDate, "")}, {Is(tag::StudyDate, "")}, true},
         {"operator", {Is(tag::Modality, "CT")}, {DMCriterium(tag::Modality, "CT")}, false},
         {"tag", {Is(tag::Modality, "CT")}, {Is(tag::ProtocolName, "CT")}, false},
         {"number of criteria",
