@@ -2,9 +2,18 @@
 
 #include "LumedraInfrastructure/Log.h"
 
+namespace {
+
+// Stands for an empty value, which a stored list cannot hold.
+const std::string emptyValue = "<empty>";
+
+} // namespace
+
 void DMCriteriumSetting::ExchangeMembers() {
     auto values = object.GetValues();
+    std::ranges::replace(values, "", emptyValue);
     ExchangeStringVector(values, "mValueVector");
+    std::ranges::replace(values, emptyValue, "");
     object.SetValues(values);
     ExchangeVector("mSubCriteria");
     ExchangeInt(object.mOperator, "mOperator");

@@ -97,7 +97,7 @@ protected:
 // A protocol with a value of its own for nearly every member.
 DMHangingProtocol MakeProtocol() {
     DMCriterium body(tag::BodyPartExamined, CriteriumOperator::Contains, {"CHEST", "THORAX"});
-    DMCriterium view(tag::ViewPosition, CriteriumOperator::NotEqual, {"LAT"});
+    DMCriterium view(tag::ViewPosition, CriteriumOperator::NotEqual, {"LAT", ""});
     view.SetSubCriteria({DMCriterium(tag::StudyDate, CriteriumOperator::IsEqual, {"MostRecent"})});
     body.SetSubCriteria({view});
 
@@ -202,6 +202,8 @@ TEST_F(DMHangingProtocolManagerSettingTest, WhatWasSavedComesBack) {
     EXPECT_EQ(loaded.configurations[0]->GetUseCount(), 1);
     EXPECT_EQ(loaded.GetState(2).GetWindowLevel(), DMWindowLevel(40.5, 1500));
     EXPECT_EQ(loaded.GetState(2).GetZoomFactor(), 2.5F);
+    const auto& body = loaded.protocols.GetHangingProtocol(2)->mMatchingCriteria.GetCriteriumAt(1);
+    EXPECT_THAT(body.GetSubCriteria().at(0).GetValues(), ElementsAre("LAT", ""));
     ASSERT_TRUE(loaded.SaveProtocols());
     EXPECT_EQ(test::StoredForm("HangingProtocolManager"), form);
 }
