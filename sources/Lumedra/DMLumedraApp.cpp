@@ -123,8 +123,7 @@ bool DMLumedraApp::Start() {
 
 void DMLumedraApp::CreateMainWindow() {
     viewerManager.SetDocument(*document);
-    DMLumedraFrameWnd& window = viewerManager.CreateMainWorklistViewer();
-    document->SetMainWindow(window.GetHandle());
+    SetMainWindow(viewerManager.CreateMainWorklistViewer());
     document->OnNewDocument();
     viewerManager.RebuildPacsProfileMenus();
     instance.Listen([this] { ShowMainWindow(); });

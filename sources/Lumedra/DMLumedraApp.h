@@ -37,7 +37,7 @@ private:
     void OnRebuildHangingProtocolMenus() { viewerManager.RebuildHangingProtocolMenus(); }
     void OnRebuildPacsProfileMenus() { viewerManager.RebuildPacsProfileMenus(); }
     void OnCancelAllOperations();
-    void OnSetMainWindow(const platform::Command& command);
+    void SetMainWindow(DMLumedraFrameWnd& window);
     void OnRaiseWorkList() { viewerManager.ActivateWorklistViewer(); }
     void OnViewWorkList();
     void OnProgressStart();

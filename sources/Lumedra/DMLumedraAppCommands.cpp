@@ -20,7 +20,7 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
                                             {command::RebuildHangingProtocolMenus, &App::OnRebuildHangingProtocolMenus},
                                             {command::RebuildPacsProfileMenus, &App::OnRebuildPacsProfileMenus},
                                             {command::CancelAllOperations, &App::OnCancelAllOperations},
-                                            {command::SetMainWindow, &App::OnSetMainWindow},
+                                            {command::SetMainWindow, &App::SetMainWindow},
                                             {command::RaiseWorkList, &App::OnRaiseWorkList},
                                             {command::ViewWorkList, &App::OnViewWorkList},
                                             {command::ProgressStart, &App::OnProgressStart},
@@ -44,9 +44,9 @@ void DMLumedraApp::OnCancelAllOperations() {
 }
 
 // Archive operations that are started from now on report to this window.
-void DMLumedraApp::OnSetMainWindow(const platform::Command& command) {
-    if (const auto* const window = command.GetExtra<DMLumedraFrameWnd>())
-        document->SetMainWindow(window->GetHandle());
+void DMLumedraApp::SetMainWindow(DMLumedraFrameWnd& window) {
+    platform::SetMainFrame(&window);
+    document->SetMainWindow(window.GetHandle());
 }
 
 void DMLumedraApp::OnViewWorkList() {

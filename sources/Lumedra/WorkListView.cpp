@@ -1,8 +1,8 @@
 #include "Lumedra/WorkListView.h"
 
-#include "LumedraDataModel/DMDicomHint.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
 namespace {

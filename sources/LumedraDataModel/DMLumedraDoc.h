@@ -20,7 +20,6 @@
 #include "StudyDataModel/DMWindowLevelManager.h"
 #include "StudyDataModel/DMWorkList.h"
 
-#include <any>
 #include <deque>
 #include <memory>
 #include <string>
@@ -145,7 +144,6 @@ private:
     void QueryElement(DMDicomTreeElement& element);
     void TraceWorkListLoading(int level, const std::string& step);
     DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer);
-    static bool RunApplicationCommand(unsigned id, const std::any& extra = {}); // its answer
 
     // Whatever refers to something else comes after it.
     DMMonitorManager monitorManager;

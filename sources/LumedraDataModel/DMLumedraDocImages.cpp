@@ -1,9 +1,8 @@
 #include "LumedraDataModel/CriteriaMatching.h"
-#include "LumedraDataModel/DMDisplaySetVectorHint.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ImageLoadOrder.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "Platform/CommandIds.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/CommandTarget.h"
 
 // Hanging protocols, and the images on their way into them.
@@ -53,21 +52,14 @@ void DMLumedraDoc::OnImageLoaded(DMImage& image) {
     displaySets.AddImageToDisplaySets(&image, changed);
 
     if (image.IsMammoTechnicianReport())
-        RunApplicationCommand(command::ShowTechniciansReport, &image);
+        platform::RunApplicationCommand(command::ShowTechniciansReport, image);
     else if (image.IsStructuredReport())
         hasStructuredReport = true;
-    if (hasStructuredReport && !RunApplicationCommand(command::IsReportWindowVisible))
-        RunApplicationCommand(command::ShowReportWindow);
+    if (hasStructuredReport && !platform::RunApplicationCommand(command::IsReportWindowVisible))
+        platform::RunApplicationCommand(command::ShowReportWindow);
 
     if (changed.empty())
         return;
     DMDisplaySetVectorHint hint(std::move(changed));
     UpdateAllViews(nullptr, hint::DisplaySetsChanged, &hint);
-}
-
-bool DMLumedraDoc::RunApplicationCommand(unsigned id, const std::any& extra) {
-    auto* application = platform::GetApplicationTarget();
-    if (!application)
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Cannot get a pointer to the application.\n");
-    return application->OnCmdMsg(id, 0, extra);
 }

@@ -1,12 +1,11 @@
 #include "DicomDataModel/DicomXml.h"
-#include "LumedraDataModel/DMDicomHint.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
-#include "LumedraDataModel/DMRemovalHint.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
-#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 
@@ -133,7 +132,7 @@ void DMLumedraDoc::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     if (!GetCurrentWorkList().HasSelectedImages())
         platform::ShowMessageBox(platform::LoadString(4089));
     else if (showsImagesAfterQuery && !candidateProtocols.empty())
-        RunApplicationCommand(command::ViewImages);
+        platform::RunApplicationCommand(command::ViewImages);
 }
 
 // Tells how long this step took, and begins with the next one.
@@ -153,7 +152,7 @@ void DMLumedraDoc::OpenStudiesFromXml(const std::string& text) {
     candidateProtocols.clear();
     workList.RemoveAllChildren();
     ReadXmlTree(workList, text);
-    RunApplicationCommand(command::ViewImages);
+    platform::RunApplicationCommand(command::ViewImages);
 }
 
 void DMLumedraDoc::ClearSelection() {

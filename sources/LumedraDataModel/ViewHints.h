@@ -1,7 +1,7 @@
 #pragma once
 
-// What has happened, as UpdateAllViews tells the views of the document. Some hints carry a payload, named behind them.
-// A view ignores the hints that it does not know; 0 is its first update.
+// What has happened, as UpdateAllViews tells the views of the document. Some hints carry a payload, named behind them;
+// see ViewPayloads.h. A view ignores the hints that it does not know; 0 is its first update.
 namespace hint {
 
 // Work list. DMDicomHint holds the level of the elements concerned; where it is optional, none means all levels.
@@ -30,8 +30,8 @@ inline constexpr int PresentationOutdated = 43;
 inline constexpr int ElementsRemoved = 45; // DMRemovalHint: let go of their frames now
 
 // From one viewer to others.
-inline constexpr int AnnotationsChanged = 10;    // the overlay
-inline constexpr int DicomOverlayChanged = 12;   // the overlay configuration
+inline constexpr int AnnotationsChanged = 10;    // DMOverlayHint
+inline constexpr int DicomOverlayChanged = 12;   // DMDicomOverlayHint
 inline constexpr int CrossSectionChanged = 20;   // DMDisplaySetHint
 inline constexpr int CrossSectionActivated = 21; // DMDisplaySetHint
 inline constexpr int CrossSectionMoved = 22;     // DMScoutHint
@@ -46,7 +46,7 @@ inline constexpr int LinkageSwitchedOn = 36;
 inline constexpr int LinkageSwitchedOff = 37;
 inline constexpr int FrameSelectionChanged = 38;
 inline constexpr int PresentationStateWanted = 39; // DMGetPresentationStateHint, to be filled in
-inline constexpr int PrintAreaWanted = 40;         // the printing view
+inline constexpr int PrintAreaWanted = 40;         // DMPrintAreaHint
 inline constexpr int TemplatesOutdated = 44;       // in the view that selects them
 
 } // namespace hint

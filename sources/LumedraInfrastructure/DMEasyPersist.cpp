@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr unsigned accessDeniedText = 16013;
-
 // The mark after the first number of a date; 0 when nothing there can stand between numbers.
 char SeparatorOf(std::string_view shortDateFormat) {
     const auto end = shortDateFormat.find_first_not_of("Mdy");
@@ -98,6 +96,13 @@ std::string DateFormatMaskFor(std::string_view shortDateFormat) {
     }
 }
 
+void TellRefusedWrite(LONG result, const std::string& message, std::source_location where) {
+    constexpr unsigned accessDeniedText = 16013;
+    if (result != platform::ERROR_ACCESS_DENIED)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, message, where);
+    platform::ShowMessageBox(platform::LoadString(accessDeniedText));
+}
+
 void ReadMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,
                        std::string& value) {
     DMStringSetting setting(name);
@@ -112,9 +117,6 @@ void WriteMachineString(const std::string& name, const std::string& subKey, cons
     DMStringSetting setting(name, value);
     DMRegistryString registry(subKey, setting, false);
     registry.SetBasePath(basePath);
-    if (registry.Write())
-        return;
-    if (registry.GetLastResult() != platform::ERROR_ACCESS_DENIED)
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed writing settings to registry.\n");
-    platform::ShowMessageBox(platform::LoadString(accessDeniedText));
+    if (!registry.Write())
+        TellRefusedWrite(registry.GetLastResult(), "Failed writing settings to registry.\n");
 }

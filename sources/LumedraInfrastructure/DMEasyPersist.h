@@ -2,6 +2,7 @@
 
 #include "Platform/Types.h"
 
+#include <source_location>
 #include <string>
 #include <string_view>
 
@@ -39,8 +40,13 @@ public:
 // The same for a short date format such as "dd.MM.yyyy".
 std::string DateFormatMaskFor(std::string_view shortDateFormat);
 
+// What follows a write that failed with this result: a user who may not change the setting is told so, any other
+// failure is thrown with the message.
+void TellRefusedWrite(LONG result, const std::string& message,
+                      std::source_location where = std::source_location::current());
+
 // Texts of the whole machine, below a base path of the caller's choice that ends in a backslash. A missing text leaves
-// the value as it was. When writing is forbidden the user is told; any other failure is thrown.
+// the value as it was. Failures to write are told as above.
 void ReadMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,
                        std::string& value);
 void WriteMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,

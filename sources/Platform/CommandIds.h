@@ -1,7 +1,16 @@
 #pragma once
 
+class DMImage;
+class DMLumedraFrameWnd;
+
 // The numbers of all commands. Settings store them, and other programs send some of them.
 namespace command {
+
+// A command that an object goes with. Only platform::RunApplicationCommand sends it, and only with such an object.
+template <class Object>
+struct WithObject {
+    unsigned id;
+};
 
 inline constexpr unsigned ViewImages = 36002;
 inline constexpr unsigned ClearImageDisplay = 36003;
@@ -20,13 +29,13 @@ inline constexpr unsigned RebuildHangingProtocolMenus = 36018;
 inline constexpr unsigned RebuildPacsProfileMenus = 36019;
 inline constexpr unsigned HideWorkList = 36020;
 inline constexpr unsigned CancelAllOperations = 36021;
-inline constexpr unsigned SetMainWindow = 36022; // the frame comes with the command
+inline constexpr WithObject<DMLumedraFrameWnd> SetMainWindow{36022};
 inline constexpr unsigned MakeWorkListMainWindow = 36023;
 inline constexpr unsigned ShowReportWindow = 36026;
 inline constexpr unsigned RaiseWorkList = 36027;
 inline constexpr unsigned MinimiseWorkList = 36028;
-inline constexpr unsigned ImagesShown = 36029;           // redraws the viewers
-inline constexpr unsigned ShowTechniciansReport = 36030; // the image comes with the command
+inline constexpr unsigned ImagesShown = 36029; // redraws the viewers
+inline constexpr WithObject<DMImage> ShowTechniciansReport{36030};
 inline constexpr unsigned HideTechniciansReport = 36031;
 inline constexpr unsigned IsTechniciansReportVisible = 36032; // answers by its result
 inline constexpr unsigned HasTechniciansReport = 36033;       // answers by its result

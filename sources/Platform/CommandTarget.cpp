@@ -51,4 +51,8 @@ CommandTarget* SetApplicationTarget(CommandTarget* target) {
     return std::exchange(applicationTarget, target);
 }
 
+bool RunApplicationCommand(unsigned id, int code, const std::any& extra) {
+    return applicationTarget && applicationTarget->OnCmdMsg(id, code, extra);
+}
+
 } // namespace platform

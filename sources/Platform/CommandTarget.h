@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/CommandIds.h"
+
 #include <any>
 #include <functional>
 #include <initializer_list>
@@ -22,16 +24,10 @@ struct CommandState {
     bool hasHandler = false;              // set on the way: somebody carries the command out
 };
 
-// A command on its way. Objects that go with it travel as pointers of exactly the type that the receiver expects.
 struct Command {
     unsigned id = 0;
     int code = 0;
     const std::any& extra;
-
-    template <class Type>
-    Type* GetExtra() const {
-        return extra.has_value() ? std::any_cast<Type*>(extra) : nullptr;
-    }
 };
 
 struct CommandRange {
@@ -47,7 +43,8 @@ struct CommandRange {
 class CommandTarget;
 
 // A row of a class's command table: a number or a range, the handler and the update handler. The handler takes nothing,
-// the number, or the whole Command; one that answers false leaves the command to the next in the chain.
+// the number, the whole Command, or the object that the command is declared with; one that answers false leaves the
+// command to the next in the chain.
 class CommandEntry {
 public:
     template <class Target, class Result, class... Arguments>
@@ -56,6 +53,10 @@ public:
     template <class Target, class Result, class... Arguments, class Updater>
     CommandEntry(CommandRange ids, Result (Target::*handler)(Arguments...), void (Updater::*update)(CommandState&))
         : ids(ids), handler(Bind(handler)), update(Bind(update)) {}
+
+    template <class Object, class Target, class Result, class Argument>
+    CommandEntry(command::WithObject<Object> command, Result (Target::*handler)(Argument))
+        : ids(command.id), handler(BindToObject<Object>(handler)) {}
 
     // Another class of the chain carries the command out.
     template <class Updater>
@@ -71,21 +72,32 @@ private:
     static Handler Bind(Result (Target::*handler)(Arguments...)) {
         return [handler](CommandTarget& object, const Command& command) {
             auto& target = static_cast<Target&>(object);
-            const auto call = [&] {
-                if constexpr (sizeof...(Arguments) == 0)
-                    return (target.*handler)();
-                else if constexpr (std::is_invocable_v<decltype(handler), Target&, const Command&>)
-                    return (target.*handler)(command);
-                else
-                    return (target.*handler)(command.id);
-            };
-            if constexpr (std::is_void_v<Result>) {
-                call();
-                return true;
-            } else {
-                return static_cast<bool>(call());
-            }
+            if constexpr (sizeof...(Arguments) == 0)
+                return Answer([&] { return (target.*handler)(); });
+            else if constexpr (std::is_invocable_v<decltype(handler), Target&, const Command&>)
+                return Answer([&] { return (target.*handler)(command); });
+            else
+                return Answer([&] { return (target.*handler)(command.id); });
         };
+    }
+
+    template <class Object, class Target, class Result, class Argument>
+    static Handler BindToObject(Result (Target::*handler)(Argument)) {
+        return [handler](CommandTarget& object, const Command& command) {
+            auto& target = static_cast<Target&>(object);
+            return command.extra.has_value() &&
+                   Answer([&] { return (target.*handler)(*std::any_cast<Object*>(command.extra)); });
+        };
+    }
+
+    template <class Call>
+    static bool Answer(const Call& call) {
+        if constexpr (std::is_void_v<decltype(call())>) {
+            call();
+            return true;
+        } else {
+            return static_cast<bool>(call());
+        }
     }
 
     template <class Target>
@@ -136,5 +148,12 @@ CommandState GetCommandState(CommandTarget& target, unsigned id);
 // The end of every chain: the application, or null.
 CommandTarget* GetApplicationTarget();
 CommandTarget* SetApplicationTarget(CommandTarget* target); // returns the one before
+
+// Has the application carry the command out, whatever view or window is active. Its answer; false without one.
+bool RunApplicationCommand(unsigned id, int code = 0, const std::any& extra = {});
+template <class Object>
+bool RunApplicationCommand(command::WithObject<Object> command, std::type_identity_t<Object>& object) {
+    return RunApplicationCommand(command.id, 0, &object);
+}
 
 } // namespace platform

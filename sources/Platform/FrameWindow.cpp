@@ -1,10 +1,12 @@
 #include "Platform/FrameWindow.h"
 
 #include "Platform/CommandActions.h"
+#include "Platform/FindAround.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/View.h"
 
 #include <QApplication>
+#include <QPointer>
 
 #include <utility>
 
@@ -12,21 +14,15 @@ namespace platform {
 
 namespace {
 
-View* FindViewAround(QWidget* widget) {
-    for (; widget; widget = widget->parentWidget()) {
-        if (auto* view = qobject_cast<View*>(widget))
-            return view;
-    }
-    return nullptr;
-}
+QPointer<FrameWindow> mainFrame;
 
 } // namespace
 
 FrameWindow::FrameWindow(QWidget* parent)
     : QMainWindow(parent), actions(std::make_unique<CommandActions>(*this, *this)) {
     connect(qApp, &QApplication::focusChanged, this, Guarded([this](QWidget*, QWidget* focused) {
-                View* view = FindViewAround(focused);
-                if (view && view->GetParentFrame() == this)
+                View* const view = FindAround<View>(focused);
+                if (view && view->GetParentFrame() == this && view->TakesCommands())
                     SetActiveView(view);
             }));
 }
@@ -61,8 +57,10 @@ void FrameWindow::InitialUpdate(bool makeVisible) {
 }
 
 bool FrameWindow::OnCmdMsg(unsigned id, int code, const std::any& extra) {
-    if (activeView && activeView->OnCmdMsg(id, code, extra))
-        return true;
+    for (View* view = activeView; view; view = FindAround<View>(view->parentWidget())) {
+        if (view->OnCmdMsg(id, code, extra))
+            return true;
+    }
     if (CommandTarget::OnCmdMsg(id, code, extra))
         return true;
     CommandTarget* const application = GetApplicationTarget();
@@ -76,6 +74,14 @@ bool FrameWindow::PreTranslateKey(QKeyEvent& event) {
 void FrameWindow::ForgetView(const View& view) {
     if (activeView == &view)
         activeView = nullptr;
+}
+
+FrameWindow* GetMainFrame() {
+    return mainFrame;
+}
+
+void SetMainFrame(FrameWindow* frame) {
+    mainFrame = frame;
 }
 
 } // namespace platform

@@ -13,8 +13,8 @@ class CommandActions;
 class Document;
 class View;
 
-// A top-level window with menus, bars and views. One of its views is active: it gets the commands first, then the
-// window itself, then the application.
+// A top-level window with menus, bars and views. One of its views is active: it gets the commands first, then the views
+// around it, the window itself, and the application.
 class FrameWindow : public QMainWindow, public CommandTarget, public KeyTranslator {
     Q_OBJECT
 
@@ -23,7 +23,7 @@ public:
     ~FrameWindow() override;
 
     View* GetActiveView() const { return activeView; }
-    // A view also becomes active when it, or something in it, gets the keyboard focus.
+    // A view that takes commands also becomes active when it, or something in it, gets the keyboard focus.
     void SetActiveView(View* view, bool notify = true);
     virtual Document* GetActiveDocument() const;
 
@@ -44,5 +44,10 @@ private:
     View* activeView = nullptr;
     std::unique_ptr<CommandActions> actions;
 };
+
+// The window that speaks for the program: operations report to it, and it comes to the front when the program is
+// called. Null when there is none, or no longer.
+FrameWindow* GetMainFrame();
+void SetMainFrame(FrameWindow* frame);
 
 } // namespace platform

@@ -1,6 +1,9 @@
 #include "Platform/View.h"
 
+#include "Platform/FindAround.h"
 #include "Platform/FrameWindow.h"
+
+#include <QDockWidget>
 
 namespace platform {
 
@@ -18,11 +21,11 @@ View::~View() {
 }
 
 FrameWindow* View::GetParentFrame() const {
-    for (QWidget* widget = parentWidget(); widget; widget = widget->parentWidget()) {
-        if (auto* frame = qobject_cast<FrameWindow*>(widget))
-            return frame;
-    }
-    return nullptr;
+    return FindAround<FrameWindow>(parentWidget());
+}
+
+bool View::TakesCommands() const {
+    return !FindAround<QDockWidget>(parentWidget());
 }
 
 void View::OnUpdate(View*, int, Payload*) {

@@ -51,6 +51,9 @@ public:
     Document* GetDocument() const { return document; }
     FrameWindow* GetParentFrame() const; // the nearest one around the view, or null
 
+    // Not in a bar at the side: whoever clicks there still means the view in the middle with menus and keys.
+    virtual bool TakesCommands() const;
+
     // Called once, when the windows around the view are complete.
     virtual void OnInitialUpdate() { OnUpdate(nullptr, 0, nullptr); }
     // The document has changed. The payload lives only as long as the call.

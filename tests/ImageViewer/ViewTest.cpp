@@ -1,5 +1,5 @@
 #include "ImageViewer/StandInView.h"
-#include "ImageViewer/VideoOutputs/DMFastVideoOutput.h"
+#include "ImageViewer/VideoOutputs/CreateVideoOutput.h"
 #include "ImageViewer/VideoOutputs/DMGdiplusVideoOutput.h"
 #include "PixelPipeline/LoadedFrame.h"
 #include "PixelPipeline/Painters/AnnotationSheet.h"
@@ -85,11 +85,9 @@ TEST(View, ShowsAnnotationsOnAnyGroundAtAnyZoom) {
 
 TEST(View, ShowsTheWholeMammogramInItsWindow) {
     LoadedFrame mammogram(samples::Mammography({.matrix = 1024}).at(0)());
-    for (const bool isFast : {false, true}) {
-        std::unique_ptr<DMVideoOutput> output = std::make_unique<DMGdiplusVideoOutput>();
-        if (isFast)
-            output = std::make_unique<DMFastVideoOutput>();
-        StandInView view(mammogram.GetFrame(), std::move(output), {512, 640});
+    QWidget window;
+    for (const auto type : {VideoOutputType::Gdi, VideoOutputType::Gdiplus, VideoOutputType::Fast}) {
+        StandInView view(mammogram.GetFrame(), CreateVideoOutput(type, window, true), {512, 640});
         view.Render();
         const auto countBright = [&] {
             const QImage shown = view.grab().toImage().convertToFormat(QImage::Format_Grayscale8);
@@ -101,6 +99,6 @@ TEST(View, ShowsTheWholeMammogramInItsWindow) {
         view.state.SetWindowLevel(window.GetCenter() / 2, window.GetWidth());
         view.Render();
         EXPECT_GT(countBright(), before * 11 / 10);
-        test::SavePicture(view, isFast ? "mammogram-fast" : "mammogram");
+        test::SavePicture(view, "mammogram-" + std::to_string(static_cast<int>(type)));
     }
 }

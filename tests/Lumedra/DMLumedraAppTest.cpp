@@ -182,6 +182,7 @@ TEST_F(DMLumedraAppTest, SecondStartRaisesTheFirstWindow) {
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Lumedra";
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        EXPECT_EQ(platform::GetMainFrame(), &window);
         window.showMinimized();
         test::ServerProcess second({program.string()});
         EXPECT_TRUE(QTest::qWaitFor([&] { return !second.IsRunning(); }));

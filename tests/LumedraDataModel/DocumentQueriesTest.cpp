@@ -146,8 +146,8 @@ TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
     };
     load("Mammo technician's report");
     load("Report");
-    EXPECT_THAT(workstation.commands,
-                ElementsAre(command::ShowTechniciansReport, command::IsReportWindowVisible, command::ShowReportWindow));
+    EXPECT_THAT(workstation.commands, ElementsAre(command::ShowTechniciansReport.id, command::IsReportWindowVisible,
+                                                  command::ShowReportWindow));
     DMImage unloaded;
     EXPECT_EQ(FailureOf([&] { document.OnImageLoaded(unloaded); }), "Invalid image.\n");
 }

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/IsLocalAddress.h"
 #include "LumedraDataModel/NumberLists.h"
 #include "LumedraDataModel/SortDisplaySets.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/DMDisplaySet.h"
 
 #include <gmock/gmock.h>
@@ -50,6 +51,14 @@ TEST(SortDisplaySets, PutsTheNewestStudyFirst) {
     std::vector<DMDisplaySet*> sets{&undated, &old, nullptr, &recent, &later};
     SortDisplaySetsByStudyDateTime(sets);
     EXPECT_THAT(sets, ElementsAre(&later, &recent, &old, &undated));
+}
+
+TEST(ViewPayloads, AHintWithoutItsPayloadIsRefused) {
+    DMScoutHint scout(7, "1.2.3");
+    DMStringHint series("1.2.3");
+    EXPECT_EQ(GetPayload<DMScoutHint>(&scout).frameIndex, 7u);
+    EXPECT_THROW(GetPayload<DMScoutHint>(&series), DMException);
+    EXPECT_THROW(GetPayload<DMScoutHint>(nullptr), DMException);
 }
 
 TEST(AttributeTexts, AreComparedExactly) {

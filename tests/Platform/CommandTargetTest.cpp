@@ -9,6 +9,9 @@ namespace {
 struct Image {
     int number = 0;
 };
+struct Mammogram : Image {};
+
+constexpr command::WithObject<Image> showImage{36030};
 
 class Base : public CommandTarget {
 public:
@@ -21,7 +24,7 @@ protected:
                                                                         {37090, &Base::FullScreen},
                                                                         {{37231, 37332}, &Base::SelectProtocol},
                                                                         {36016, &Base::IsVisible},
-                                                                        {36030, &Base::ShowImage},
+                                                                        {showImage, &Base::ShowImage},
                                                                     });
         return map;
     }
@@ -35,10 +38,7 @@ private:
     void FullScreen() { calls.push_back("full screen"); }
     void SelectProtocol(unsigned id) { calls.push_back("protocol " + std::to_string(id - 37231)); }
     bool IsVisible() { return false; }
-    void ShowImage(const Command& command) {
-        calls.push_back("image " + std::to_string(command.GetExtra<Image>()->number) + " code " +
-                        std::to_string(command.code));
-    }
+    void ShowImage(const Image& image) { calls.push_back("image " + std::to_string(image.number)); }
 };
 
 class Derived : public Base {
@@ -68,13 +68,15 @@ TEST(CommandTarget, FindsHandlersOfSingleCommandsAndRanges) {
     EXPECT_EQ(target.calls, (std::vector<std::string>{"undo", "protocol 0", "protocol 101", "own full screen"}));
 }
 
-TEST(CommandTarget, AnswersWhatTheHandlerAnswersAndHandsObjectsOver) {
-    Derived target;
-    EXPECT_FALSE(target.OnCmdMsg(36016));
-    Image image{7};
-    EXPECT_TRUE(target.OnCmdMsg(36030, 2, &image));
-    EXPECT_EQ(target.calls, std::vector<std::string>{"image 7 code 2"});
-    EXPECT_THROW(target.OnCmdMsg(36030, 0, std::string("no image")), std::bad_any_cast);
+TEST(CommandTarget, TheApplicationAnswersWhatTheHandlerAnswersAndGetsTheObjectOfACommand) {
+    Derived application;
+    CommandTarget* const former = SetApplicationTarget(&application);
+    Mammogram image{7};
+    EXPECT_FALSE(RunApplicationCommand(36016));
+    EXPECT_TRUE(RunApplicationCommand(showImage, image));
+    EXPECT_FALSE(RunApplicationCommand(showImage.id)) << "Nobody can carry it out without an image.";
+    EXPECT_EQ(application.calls, std::vector<std::string>{"image 7"});
+    SetApplicationTarget(former);
 }
 
 TEST(CommandTarget, StateComesFromTheUpdateHandlerElseFromWhetherThereIsAHandler) {

@@ -8,6 +8,7 @@
 #include "Support/Waiting.h"
 
 #include <QAction>
+#include <QDockWidget>
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QMenu>
@@ -98,6 +99,18 @@ TEST_F(FrameWindowTest, CommandsGoToTheActiveViewFirstAndToTheApplicationLast) {
     EXPECT_EQ(calls, (Calls{"application 1", "view 1", "application 2"}));
 }
 
+TEST_F(FrameWindowTest, TheViewAroundATileIsAskedAfterIt) {
+    Recorder tileCommands{"tile", {1}, calls};
+    Recorder compositeCommands{"composite", {1, 2}, calls};
+    auto* const tile = new TestView({&document, &frame}, new QWidget(views[0]));
+    tile->commands = &tileCommands;
+    views[0]->commands = &compositeCommands;
+    frame.SetActiveView(tile);
+    for (const unsigned id : {1, 2, 3})
+        EXPECT_TRUE(frame.OnCmdMsg(id));
+    EXPECT_EQ(calls, (Calls{"tile 1", "composite 2", "application 3"}));
+}
+
 TEST_F(FrameWindowTest, ViewsAreToldOnceAtFirstAndThenOfEveryHintButTheirOwn) {
     frame.InitialUpdate(false);
     document.UpdateAllViews(views[1], 27);
@@ -130,6 +143,19 @@ TEST_F(FrameWindowTest, TheViewWithTheFocusIsActive) {
 
     delete views[2];
     EXPECT_NE(frame.GetActiveView(), views[2]);
+}
+
+TEST_F(FrameWindowTest, AClickIntoABarAtTheSideLeavesTheCommandsToTheViewInTheMiddle) {
+    auto* const bar = new QDockWidget(&frame);
+    auto* const list = new TestView({&document, &frame}, bar);
+    bar->setWidget(list);
+    frame.addDockWidget(Qt::LeftDockWidgetArea, bar);
+    frame.InitialUpdate(true);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    views[1]->setFocus();
+    list->setFocus();
+    EXPECT_TRUE(list->hasFocus());
+    EXPECT_EQ(frame.GetActiveView(), views[1]);
 }
 
 TEST_F(FrameWindowTest, MenusShowTheTextsAndPresentKeysOfTheirCommands) {

@@ -2,10 +2,9 @@
 
 #include "LumedraDataModel/Monitors/DMDisplaySettingsDialog.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/Document.h"
-#include "Platform/RegistryStore.h"
-#include "Platform/StringTable.h"
 
 void EditDisplaySettings(platform::Document& document, QWidget* parent) {
     DMMonitorSetting stored;
@@ -14,12 +13,8 @@ void EditDisplaySettings(platform::Document& document, QWidget* parent) {
     if (dialog.DoModal() != platform::IDOK)
         return;
     DMMonitorSetting edited = dialog.GetSettings();
-    if (edited.Save()) {
-        LogTrace(LogLevel::Debug, edited.Describe());
-        document.UpdateAllViews(nullptr, hint::DisplaySettingsChanged);
-    } else if (edited.GetLastResult() == platform::ERROR_ACCESS_DENIED) {
-        platform::ShowMessageBox(platform::LoadString(16013));
-    } else {
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed writing display settings to registry");
-    }
+    if (!edited.Save())
+        return TellRefusedWrite(edited.GetLastResult(), "Failed writing display settings to registry");
+    LogTrace(LogLevel::Debug, edited.Describe());
+    document.UpdateAllViews(nullptr, hint::DisplaySettingsChanged);
 }

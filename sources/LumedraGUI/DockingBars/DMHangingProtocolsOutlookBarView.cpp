@@ -4,7 +4,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraGUI/Resources/KeyText.h"
-#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
 #include "Platform/Picture.h"
 #include "Platform/StringTable.h"
 
@@ -23,11 +23,6 @@ std::string GetKeySuffix(const platform::AcceleratorTable& accelerators, std::si
     const auto found = std::find_if(accelerators.rbegin(), accelerators.rend(),
                                     [&](const auto& accelerator) { return accelerator.command == id; });
     return found == accelerators.rend() ? "" : " (" + GetKeyText(*found) + ")";
-}
-
-void RunApplicationCommand(unsigned id) {
-    if (platform::CommandTarget* application = platform::GetApplicationTarget())
-        application->OnCmdMsg(id);
 }
 
 } // namespace
@@ -85,7 +80,7 @@ void DMHangingProtocolsOutlookBarView::ShowHangingProtocols(bool selectFirst) {
     }
     if (selectFirst && !protocols.empty())
         document.SelectHangingProtocol(protocols.front());
-    RunApplicationCommand(command::RebuildHangingProtocolMenus);
+    platform::RunApplicationCommand(command::RebuildHangingProtocolMenus);
     SelectCurrentProtocol();
 }
 
@@ -99,7 +94,7 @@ void DMHangingProtocolsOutlookBarView::ActivateClickedProtocol(int item) {
     DMLumedraDoc& document = GetLumedraDocument();
     document.GetHangingProtocolManager().SelectHangingProtocol(names.at(static_cast<std::size_t>(item)));
     document.UpdateAllViews(this, hint::HangingProtocolSelected);
-    RunApplicationCommand(command::ViewImages);
+    platform::RunApplicationCommand(command::ViewImages);
 }
 
 void DMHangingProtocolsOutlookBarView::EditProtocol(int item) {

@@ -1,10 +1,11 @@
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraInfrastructure/DMException.h"
-#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
 #include "Platform/Picture.h"
 
 #include <algorithm>
@@ -17,13 +18,6 @@ int lastOpenedFolder = OutlookBar::none;
 QIcon GetProfileIcon(const DMPACSProfile& profile) {
     constexpr unsigned largeImages = 5006;
     return platform::Picture(largeImages, profile.IsAdHocQuery() ? 3 : 0).GetIcon();
-}
-
-void RunApplicationCommand(unsigned id) {
-    platform::CommandTarget* application = platform::GetApplicationTarget();
-    if (!application)
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer to the apllication is not valid.\n");
-    application->OnCmdMsg(id);
 }
 
 } // namespace
@@ -98,18 +92,11 @@ DMPACSProfile& DMPACSProfilesOutlookBarView::GetProfile(int item) const {
 void DMPACSProfilesOutlookBarView::ActivateItemProfile(int item) {
     DMPACSProfile& profile = GetProfile(item);
     DMLumedraDoc& document = GetLumedraDocument();
-    RunApplicationCommand(command::CancelAllOperations);
-    if (profile.IsAdHocQuery()) {
-        platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
-                              reinterpret_cast<std::uintptr_t>(&profile));
-        return;
-    }
-    RunApplicationCommand(command::ClearImageDisplay);
-    if (profile.ShowsWorkListViewer())
-        RunApplicationCommand(command::RaiseWorkList);
-    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
-    document.ActivatePACSProfile(&profile);
-    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
+    if (!profile.IsAdHocQuery())
+        return QueryPACSProfile(document, profile);
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
+                          reinterpret_cast<std::uintptr_t>(&profile));
 }
 
 void DMPACSProfilesOutlookBarView::EditProfile(int item) {

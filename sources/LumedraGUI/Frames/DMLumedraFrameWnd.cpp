@@ -10,7 +10,7 @@
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandActions.h"
-#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
 #include "Platform/Resources.h"
 #include "Platform/StringTable.h"
 #include "Platform/View.h"
@@ -128,7 +128,7 @@ void DMLumedraFrameWnd::CloseFrame() {
     if (isHidden())
         Show(hideableControlBars);
     SetActiveView(nullptr);
-    RunApplicationCommand(command::MakeWorkListMainWindow);
+    platform::RunApplicationCommand(command::MakeWorkListMainWindow);
     SaveBarStates();
     DestroyViewTree();
     closing = true;
@@ -149,7 +149,7 @@ void DMLumedraFrameWnd::OnUpdateFrameTitle() {
 bool DMLumedraFrameWnd::event(QEvent* event) {
     const bool result = FrameWindow::event(event);
     if (event->type() == QEvent::WindowActivate && document && !closing)
-        RunApplicationCommand(command::SetMainWindow);
+        platform::RunApplicationCommand(command::SetMainWindow, *this);
     return result;
 }
 
@@ -159,11 +159,6 @@ void DMLumedraFrameWnd::closeEvent(QCloseEvent* event) {
     if (!closing && document && !IsLockedMode())
         QMetaObject::invokeMethod(
             this, [this] { GetActions().Execute(command::Exit); }, Qt::QueuedConnection);
-}
-
-bool DMLumedraFrameWnd::RunApplicationCommand(unsigned id) {
-    platform::CommandTarget* const application = platform::GetApplicationTarget();
-    return application && application->OnCmdMsg(id, 0, this);
 }
 
 void DMLumedraFrameWnd::OnUpdateExit(platform::CommandState& state) {

@@ -151,7 +151,6 @@ private:
     void OnImageLoaded(DMImage& image);
     void ReportOperation(const DMLumedraDocObserver& observer) const;
     void OnCancelLoading();
-    bool RunApplicationCommand(unsigned id); // with this window
 
     DMLumedraDoc* document = nullptr;
     int monitorIndex = 0;

@@ -1,4 +1,5 @@
 #include "LumedraDataModel/FindPACSProfiles.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -6,7 +7,7 @@
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandActions.h"
-#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
 #include "Platform/Resources.h"
 #include "Platform/StringTable.h"
 
@@ -109,7 +110,7 @@ void DMLumedraFrameWnd::BuildHangingProtocolMenu() {
 
 void DMLumedraFrameWnd::EnableProfileControls(bool isLocked) {
     if (!isLocked)
-        RunApplicationCommand(command::RebuildPacsProfileMenus);
+        platform::RunApplicationCommand(command::RebuildPacsProfileMenus);
     if (const QMenu* const popup = FindMenuPopup(pacsProfilesText))
         for (QAction* const item : popup->actions().first(std::min<qsizetype>(3, popup->actions().size())))
             item->setEnabled(!isLocked);
@@ -131,7 +132,7 @@ void DMLumedraFrameWnd::SelectHangingProtocol(std::size_t index) {
         return;
     doc.SelectHangingProtocol(protocols[index]);
     doc.UpdateAllViews(nullptr, hint::HangingProtocolSelected);
-    RunApplicationCommand(command::ViewImages);
+    platform::RunApplicationCommand(command::ViewImages);
 }
 
 void DMLumedraFrameWnd::OnActivatePacsProfile(unsigned id) {
@@ -143,13 +144,7 @@ void DMLumedraFrameWnd::OnActivatePacsProfile(unsigned id) {
     DMPACSProfile& profile = *profiles[index];
     if (!profile.GetArchiveLocation())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Archive location pointer is 0.\n");
-    RunApplicationCommand(command::CancelAllOperations);
-    RunApplicationCommand(command::ClearImageDisplay);
-    if (profile.ShowsWorkListViewer())
-        RunApplicationCommand(command::RaiseWorkList);
-    doc.UpdateAllViews(nullptr, hint::WorkListEmptied);
-    doc.ActivatePACSProfile(&profile);
-    doc.UpdateAllViews(nullptr, hint::WorkListOutdated);
+    QueryPACSProfile(doc, profile);
 }
 
 // Keys

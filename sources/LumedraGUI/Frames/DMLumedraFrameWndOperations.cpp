@@ -2,7 +2,7 @@
 #include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraInfrastructure/Log.h"
-#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 
@@ -42,10 +42,10 @@ std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
         OnOperationStep();
         break;
     case UWM_DOC_PROGRESS_START:
-        RunApplicationCommand(command::ProgressStart);
+        platform::RunApplicationCommand(command::ProgressStart);
         break;
     case UWM_DOC_PROGRESS_END:
-        RunApplicationCommand(command::ProgressEnd);
+        platform::RunApplicationCommand(command::ProgressEnd);
         break;
     case UWM_DOC_ERROR_TEXT:
         platform::ShowMessageBox(message.Payload<const std::string>(), platform::MessageBoxIcon::Error);
@@ -92,7 +92,7 @@ void DMLumedraFrameWnd::OnImageLoaded(DMImage& image) {
         return;
     if (doc.MergeDisplaySets())
         doc.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
-    RunApplicationCommand(command::ImagesShown);
+    platform::RunApplicationCommand(command::ImagesShown);
     constexpr unsigned invalidImagesText = 5335;
     if (const auto reason = std::exchange(invalidImageReason, {}))
         platform::ShowMessageBox(platform::LoadString(invalidImagesText) + *reason);
@@ -100,10 +100,10 @@ void DMLumedraFrameWnd::OnImageLoaded(DMImage& image) {
 
 void DMLumedraFrameWnd::OnOperationStep() {
     if (!DMProgressBar::Step()) {
-        RunApplicationCommand(command::ProgressStep);
+        platform::RunApplicationCommand(command::ProgressStep);
         return;
     }
-    RunApplicationCommand(command::ProgressEnd);
+    platform::RunApplicationCommand(command::ProgressEnd);
     if (const auto observer = GetLumedraDocument().GetLastObserver())
         ReportOperation(*observer);
 }
@@ -134,7 +134,7 @@ void DMLumedraFrameWnd::ReportOperation(const DMLumedraDocObserver& observer) co
 
 void DMLumedraFrameWnd::OnCancelLoading() {
     for (const unsigned id : {command::CancelAllOperations, command::ClearImageDisplay, command::ProgressEnd})
-        RunApplicationCommand(id);
+        platform::RunApplicationCommand(id);
 }
 
 // Progress

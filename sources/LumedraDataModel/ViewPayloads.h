@@ -1,0 +1,106 @@
+#pragma once
+
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/Document.h"
+
+#include <string>
+#include <vector>
+
+class DMAnnotationsOverlay;
+class DMDicomOverlayConfiguration;
+class DMDicomTreeElement;
+class DMDisplaySet;
+class DMFrame;
+class DMViewPortPresentationState;
+
+// What goes with the hints in ViewHints.h, which name the class for each. A payload and all that it refers to belong to
+// the sender: nobody keeps it.
+
+// The payload of a hint that never comes without: throws when there is none, or one of another class.
+template <class Hint>
+Hint& GetPayload(platform::Payload* payload) {
+    if (auto* const hint = dynamic_cast<Hint*>(payload))
+        return *hint;
+    throw DMException(DMBasicErrorCode::POINTER_INVALID, "Hint is invalid.\n");
+}
+
+struct DMDicomHint : platform::Payload {
+    explicit DMDicomHint(int level) : level(level) {}
+
+    int level; // of the elements in the work list
+};
+
+// All elements below the ancestor are about to be deleted; itself it stays.
+struct DMRemovalHint : platform::Payload {
+    explicit DMRemovalHint(const DMDicomTreeElement& ancestor) : ancestor(ancestor) {}
+
+    const DMDicomTreeElement& ancestor;
+};
+
+struct DMDisplaySetVectorHint : platform::Payload {
+    explicit DMDisplaySetVectorHint(std::vector<DMDisplaySet*> displaySets) : displaySets(std::move(displaySets)) {}
+
+    const std::vector<DMDisplaySet*> displaySets;
+};
+
+struct DMDisplaySetHint : platform::Payload {
+    DMDisplaySetHint(DMDisplaySet* displaySet, std::size_t frameIndex, platform::View* sender)
+        : displaySet(displaySet), frameIndex(frameIndex), sender(sender) {}
+
+    DMDisplaySet* const displaySet; // may be null
+    const std::size_t frameIndex;
+    platform::View* const sender;
+};
+
+struct DMFrameVectorHint : platform::Payload {
+    explicit DMFrameVectorHint(std::vector<DMFrame*> frames) : frames(std::move(frames)) {}
+
+    const std::vector<DMFrame*> frames;
+};
+
+// A frame of a series, by the line that marks it on a localizer.
+struct DMScoutHint : platform::Payload {
+    DMScoutHint(std::size_t frameIndex, std::string seriesInstanceUid)
+        : frameIndex(frameIndex), seriesInstanceUid(std::move(seriesInstanceUid)) {}
+
+    const std::size_t frameIndex;
+    const std::string seriesInstanceUid;
+};
+
+struct DMStringHint : platform::Payload {
+    explicit DMStringHint(std::string text) : text(std::move(text)) {}
+
+    const std::string text;
+};
+
+struct DMOverlayHint : platform::Payload {
+    explicit DMOverlayHint(const DMAnnotationsOverlay& overlay) : overlay(overlay) {}
+
+    const DMAnnotationsOverlay& overlay;
+};
+
+struct DMDicomOverlayHint : platform::Payload {
+    explicit DMDicomOverlayHint(const DMDicomOverlayConfiguration& configuration) : configuration(configuration) {}
+
+    const DMDicomOverlayConfiguration& configuration;
+};
+
+// Asks how a frame looks on the screen. The view that shows it fills in the state and says so.
+struct DMGetPresentationStateHint : platform::Payload {
+    DMGetPresentationStateHint(const DMDisplaySet* displaySet, const DMFrame& frame, DMViewPortPresentationState& state,
+                               platform::View& sender)
+        : displaySet(displaySet), frame(frame), state(state), sender(sender) {}
+
+    const DMDisplaySet* const displaySet;
+    const DMFrame& frame;
+    DMViewPortPresentationState& state;
+    platform::View& sender;
+    bool found = false;
+};
+
+// Asks the views around the printing view what they show, and where.
+struct DMPrintAreaHint : platform::Payload {
+    explicit DMPrintAreaHint(platform::View& printingView) : printingView(printingView) {}
+
+    platform::View& printingView;
+};
