@@ -53,14 +53,21 @@ void AcceptClasses(T_ASC_Association& association, std::vector<const char*> clas
                              failure);
 }
 
-void CheckCalledTitle(T_ASC_Association& association) {
+// Once, not for each image that comes.
+void WarnOfForeignTitle(const std::string& title) {
+    static std::mutex lock;
+    static std::string lastTitle;
+    const std::lock_guard guard(lock);
+    if (std::exchange(lastTitle, title) != title)
+        LogTrace(LogLevel::Warn, "A peer calls the workstation by the AE title " + title);
+}
+
+// Archives write our title as they like, and nothing depends on it: only images that were asked for are taken.
+void AnswerToCalledTitle(T_ASC_Association& association) {
     char calledTitle[DUL_LEN_TITLE + 1] = "";
     ASC_getAPTitles(association.params, nullptr, 0, calledTitle, sizeof calledTitle, nullptr, 0);
-    if (GetLocalAeTitle().substr(0, 16) != calledTitle) {
-        RejectAssociation(association, ASC_REASON_SU_CALLEDAETITLENOTRECOGNIZED);
-        throw DMException(DMDicomErrorCode::COMMAND_FAILED,
-                          std::string("Association Rejected: called AE title is not ours: ") + calledTitle);
-    }
+    if (GetLocalAeTitle().substr(0, 16) != calledTitle)
+        WarnOfForeignTitle(calledTitle);
     ASC_setAPTitles(association.params, nullptr, nullptr, calledTitle);
 }
 
@@ -169,7 +176,7 @@ void DMDicomAssociation::Accept(int socket) {
                   "CSTORE Server fails: abstract syntax not supported");
     AcceptClasses(*association, {std::begin(storageClasses), std::end(storageClasses)},
                   "CSTORE Server: accept STORE xfer syntax fails");
-    CheckCalledTitle(*association);
+    AnswerToCalledTitle(*association);
     CheckApplicationContext(*association);
     ThrowDicomConditionError(ASC_acknowledgeAssociation(association.get()), "error acknowledging association");
     LogTrace(LogLevel::Debug,

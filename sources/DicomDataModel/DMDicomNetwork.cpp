@@ -1,6 +1,7 @@
 #include "DicomDataModel/DMDicomNetwork.h"
 
 #include "DicomDataModel/DicomListener.h"
+#include "DicomDataModel/DicomStrings.h"
 #include "LumedraInfrastructure/DMException.h"
 
 #include <thread>
@@ -47,12 +48,18 @@ std::shared_ptr<DicomListener> GetListener() {
     return identity.listener;
 }
 
+// Blanks around a title do not belong to it.
+std::string_view WithoutBlanks(std::string_view title) {
+    title.remove_prefix(std::min(title.find_first_not_of(' '), title.size()));
+    return WithoutTrailingSpaces(title);
+}
+
 } // namespace
 
 void InitDicomNetwork(int port, std::string_view aeTitle) {
     Identity& identity = GetIdentity();
     const std::lock_guard guard(identity.lock);
-    identity.aeTitle = aeTitle.substr(0, maximalTitleLength);
+    identity.aeTitle = WithoutBlanks(aeTitle).substr(0, maximalTitleLength);
     if (identity.listener != nullptr && port == identity.port)
         return;
     identity.failureIsTold = true; // by this call

@@ -7,8 +7,8 @@
 // Who the workstation is on the network: the port on which it takes in images, and its AE title. All of this may be
 // called from any thread.
 
-// Listens on the port from now on, unless it does so already. A title is cut to 19 characters. Port 0 stands for any
-// free one. Throws PORT_IN_USE when the port cannot be had.
+// Listens on the port from now on, unless it does so already. A title loses the blanks around it and is cut to 19
+// characters. Port 0 stands for any free one. Throws PORT_IN_USE when the port cannot be had.
 void InitDicomNetwork(int port, std::string_view aeTitle);
 
 int GetListenPort();

@@ -55,7 +55,9 @@ TEST(DMDicomNetwork, TheConfiguredPortIsEnough) {
     close(defaultPort);
 }
 
-TEST(DMDicomNetwork, KeepsNineteenLettersOfATitle) {
-    InitDicomNetwork(0, "ATITLEOFTWENTYLETTER");
+TEST(DMDicomNetwork, KeepsNineteenLettersOfATitleWithoutTheBlanksAroundIt) {
+    InitDicomNetwork(0, " ATITLEOFTWENTYLETTER");
     EXPECT_EQ(GetLocalAeTitle(), "ATITLEOFTWENTYLETTE");
+    InitDicomNetwork(0, " READING ROOM  ");
+    EXPECT_EQ(GetLocalAeTitle(), "READING ROOM");
 }

@@ -49,7 +49,7 @@ protected:
         return test::ServerProcess(command).WaitForEnd();
     }
 
-    static int Echo(const std::string& calledTitle = "WS") {
+    static int Echo(const std::string& calledTitle) {
         return test::ServerProcess({"echoscu", "-aec", calledTitle, "127.0.0.1", Port()}).WaitForEnd();
     }
 
@@ -142,11 +142,9 @@ TEST_F(DMDicomTaskSCPTest, NobodyIsToldThatAnUnwantedImageWasTaken) {
     EXPECT_EQ(PatientOf(observer), "PATIENT-1.2.3");
 }
 
-TEST_F(DMDicomTaskSCPTest, AnswersEchoesToItsOwnTitleOnly) {
-    EXPECT_EQ(Echo(), 0);
-    EXPECT_NE(Echo("SOMEBODY"), 0);
-    InitDicomNetwork(GetListenPort(), "ATITLEOFNINETEENLET"); // on the network a title has 16 letters
-    EXPECT_EQ(Echo("ATITLEOFNINETEEN"), 0);
+TEST_F(DMDicomTaskSCPTest, AnswersToWhateverTitleItIsCalledBy) {
+    for (const char* title : {"WS", "ws", "ANY-SCP"})
+        EXPECT_EQ(Echo(title), 0) << title;
 }
 
 TEST_F(DMDicomTaskSCPTest, FiftyAssociationsAreServedAtOnce) {
@@ -191,12 +189,13 @@ TEST_F(DMDicomTaskSCPTest, RefusedCallersCostNoMemory) {
         for (int i = 0; i < 200; ++i) {
             refuse(Request(context(1)));                       // malformed
             refuse(Request(Item(0x10, "1.2.3") + context(0))); // another protocol
-            refuse(Request(Item(0x10, UID_StandardApplicationContext) + context(0)).replace(10, 2, "XX")); // not for us
         }
         return mallinfo2().uordblks;
     };
-    const auto before = refuseMany();
-    EXPECT_LT(refuseMany(), before + 200 * 1000);
+    // The rest of the program takes more at one time and less at another. What is lost only adds up.
+    int runsWithGrowth = 0;
+    for (auto last = refuseMany(), now = refuseMany(); now > last; last = std::exchange(now, refuseMany()))
+        ASSERT_LT(++runsWithGrowth, 10);
 }
 
 TEST_F(DMDicomTaskSCPTest, NestingWithoutEndIsRefused) {
