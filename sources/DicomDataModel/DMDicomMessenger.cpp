@@ -4,9 +4,7 @@
 #include "LumedraInfrastructure/DMException.h"
 
 DMDicomMessenger::DMDicomMessenger(DMDicomTreeElement* sourceElement, std::shared_ptr<DMDicomObserver> observer)
-    : observer(std::move(observer)) {
+    : sourceElement(sourceElement), observer(std::move(observer)) {
     if (!this->observer)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "");
-    if (sourceElement)
-        this->sourceElement = sourceElement->GetReference();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/WeakPointer.h"
+
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -15,11 +17,11 @@ public:
     virtual ~DMDicomMessenger() = default;
 
     // For the user-interface thread, which owns the tree.
-    const std::weak_ptr<DMDicomTreeElement>& GetSourceElement() const { return sourceElement; }
+    const platform::WeakPointer<DMDicomTreeElement>& GetSourceElement() const { return sourceElement; }
     DMDicomObserver& GetObserver() const { return *observer; }
 
 private:
-    std::weak_ptr<DMDicomTreeElement> sourceElement;
+    platform::WeakPointer<DMDicomTreeElement> sourceElement;
     std::shared_ptr<DMDicomObserver> observer;
 };
 

@@ -62,12 +62,6 @@ DMDicomTreeElement::DMDicomTreeElement(int level, DMDicomTreeElement* parent, Ch
 
 DMDicomTreeElement::~DMDicomTreeElement() = default;
 
-std::weak_ptr<DMDicomTreeElement> DMDicomTreeElement::GetReference() {
-    if (!self)
-        self.reset(this, [](DMDicomTreeElement*) {});
-    return self;
-}
-
 void DMDicomTreeElement::SetParent(DMDicomTreeElement* element) {
     if (parent && parent != element)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Parent was already set.\n");

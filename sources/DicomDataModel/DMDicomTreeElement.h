@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DicomDataModel/DMDicomAttributesContainer.h"
+#include "Platform/WeakPointer.h"
 
 #include <memory>
 #include <optional>
@@ -27,7 +28,7 @@ enum class ValueForm {
 };
 
 // A patient, study, series or image in the tree of query results, or its root. An element owns its children.
-class DMDicomTreeElement : public DMDicomAttributesContainer {
+class DMDicomTreeElement : public DMDicomAttributesContainer, public platform::WeakTarget {
 public:
     using Children = std::vector<std::unique_ptr<DMDicomTreeElement>>;
 
@@ -36,10 +37,6 @@ public:
     ~DMDicomTreeElement() override;
     DMDicomTreeElement(const DMDicomTreeElement&) = delete;
     DMDicomTreeElement& operator=(const DMDicomTreeElement&) = delete;
-
-    // Finds the element again later, unless it has been deleted. Only for the thread that deletes elements: to lock the
-    // reference does not keep them.
-    std::weak_ptr<DMDicomTreeElement> GetReference();
 
     int GetLevel() const { return treeLevel; }
     DMDicomTreeElement* GetParent() const { return parent; }
@@ -104,5 +101,4 @@ private:
     DMDicomTreeElement* parent = nullptr;
     Children children;
     bool selected;
-    std::shared_ptr<DMDicomTreeElement> self; // for references; owns nothing
 };

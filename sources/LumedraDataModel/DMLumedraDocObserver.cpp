@@ -65,9 +65,9 @@ void DMLumedraDocObserver::OnResult(DMDicomTreeElement* element) {
         break;
     default:
         LogTrace(LogLevel::Debug, "LumedraDocObserver::Post");
-        platform::PostMessage(window, UWM_DOC_RESULT,
-                              std::make_shared<DMObserverNotificationData>(
-                                  DMObserverNotificationData{element->GetReference(), shared_from_this()}));
+        platform::PostMessage(
+            window, UWM_DOC_RESULT,
+            std::make_shared<DMObserverNotificationData>(DMObserverNotificationData{element, shared_from_this()}));
     }
 }
 

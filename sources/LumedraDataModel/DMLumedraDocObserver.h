@@ -29,7 +29,7 @@ inline constexpr unsigned UWM_DOC_STORE_FAILED = 0x8198;
 class DMLumedraDocObserver;
 
 struct DMObserverNotificationData {
-    std::weak_ptr<DMDicomTreeElement> element; // may be deleted before the message arrives
+    platform::WeakPointer<DMDicomTreeElement> element; // may be deleted before the message arrives
     std::shared_ptr<DMLumedraDocObserver> observer;
 };
 

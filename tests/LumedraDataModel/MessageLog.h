@@ -15,7 +15,7 @@ private:
     std::intptr_t OnMessage(const platform::Message& message) override {
         messages.push_back(message.id);
         if (message.id == UWM_DOC_RESULT)
-            results.push_back(message.Payload<DMObserverNotificationData>().element.lock().get());
+            results.push_back(message.Payload<DMObserverNotificationData>().element.Get());
         if (message.id == UWM_DOC_ERROR_TEXT)
             errorText = message.Payload<const std::string>();
         return 0;

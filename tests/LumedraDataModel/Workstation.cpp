@@ -90,10 +90,10 @@ std::intptr_t Workstation::OnMessage(const platform::Message& message) {
 }
 
 void Workstation::TakeResult(const DMObserverNotificationData& data) {
-    const auto element = data.element.lock();
+    auto* element = data.element.Get();
     if (!document || document->IsObserverCancelled(*data.observer) || !element)
         return;
-    if (auto* image = dynamic_cast<DMImage*>(element.get())) {
+    if (auto* image = dynamic_cast<DMImage*>(element)) {
         image->ValidateDataset();
         return document->OnImageLoaded(*image);
     }

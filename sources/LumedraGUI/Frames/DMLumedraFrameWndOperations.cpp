@@ -57,14 +57,14 @@ std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
 void DMLumedraFrameWnd::OnOperationResult(const DMObserverNotificationData& notification) {
     try {
         DMLumedraDoc& doc = GetLumedraDocument();
-        const auto element = notification.element.lock();
+        auto* const element = notification.element.Get();
         if (!notification.observer)
             throw DMException(DMBasicErrorCode::POINTER_INVALID, "The observer data is not valid.\n");
         if (doc.IsObserverCancelled(*notification.observer))
             return;
         if (!element)
             throw DMException(DMBasicErrorCode::POINTER_INVALID, "The loaded data is not valid.\n");
-        if (auto* const image = dynamic_cast<DMImage*>(element.get()))
+        if (auto* const image = dynamic_cast<DMImage*>(element))
             return OnImageLoaded(*image);
         doc.DecrementObserverPending(notification.observer.get());
         if (!doc.IsIdle(notification.observer.get()))

@@ -62,11 +62,11 @@ void DMPACSWorkflow::ReportError(const DMException& exception) {
         observer.SetIdle();
 }
 
-void DMPACSWorkflow::UseElement(const std::weak_ptr<DMDicomTreeElement>& reference,
+void DMPACSWorkflow::UseElement(const platform::WeakPointer<DMDicomTreeElement>& pointer,
                                 const std::function<void(DMDicomTreeElement&)>& use) const {
     bool isUsed = false;
     const auto useIfItExists = [&] {
-        const auto element = reference.lock();
+        auto* const element = pointer.Get();
         isUsed = element && !IsCancelled();
         if (isUsed)
             use(*element);

@@ -37,7 +37,7 @@ protected:
 
     // For work that needs the tree in between. Throws USER_CANCELLED when the operation has nothing to do there any
     // more.
-    void UseElement(const std::weak_ptr<DMDicomTreeElement>& element,
+    void UseElement(const platform::WeakPointer<DMDicomTreeElement>& element,
                     const std::function<void(DMDicomTreeElement&)>& use) const;
 
     void Connect(DicomCommandKind kind, const std::string& sopClassUid = {});

@@ -130,10 +130,8 @@ void AddStudies(DMWorkList& workList, std::vector<FoundStudy> found) {
     }
 }
 
-std::vector<std::weak_ptr<DMDicomTreeElement>> GetReferences(const std::vector<DMDicomTreeElement*>& elements) {
-    std::vector<std::weak_ptr<DMDicomTreeElement>> references;
-    std::ranges::transform(elements, std::back_inserter(references), &DMDicomTreeElement::GetReference);
-    return references;
+std::vector<platform::WeakPointer<DMDicomTreeElement>> Watch(const std::vector<DMDicomTreeElement*>& elements) {
+    return {elements.begin(), elements.end()};
 }
 
 } // namespace
@@ -147,23 +145,23 @@ void DMQueryWorkflow::DoWork(DMDicomMessenger& messenger) {
     QueryTree(messenger.GetSourceElement());
 }
 
-void DMQueryWorkflow::QueryTree(const ElementReference& reference) {
+void DMQueryWorkflow::QueryTree(const ElementPointer& pointer) {
     int level = 0;
     bool isKnown = false;
-    UseElement(reference, [&](const DMDicomTreeElement& element) {
+    UseElement(pointer, [&](const DMDicomTreeElement& element) {
         level = element.GetLevel();
         isKnown = level <= level::Study && !element.GetChildren().empty();
     });
     if (level == level::Series && isKnown)
         return;
     if (!isKnown)
-        QueryChildren(reference, GetStopLevel(level));
+        QueryChildren(pointer, GetStopLevel(level));
 
-    std::vector<ElementReference> selected;
-    UseElement(reference, [&](DMDicomTreeElement& element) {
+    std::vector<ElementPointer> selected;
+    UseElement(pointer, [&](DMDicomTreeElement& element) {
         profile.GetSelectionFilter().ApplySelection(element, true);
         if (level > level::Series)
-            selected = GetReferences(element.GetSelectedChildren());
+            selected = Watch(element.GetSelectedChildren());
     });
     for (const auto& child : selected)
         QueryTree(child);
@@ -183,18 +181,17 @@ int DMQueryWorkflow::GetStopLevel(int level) const {
     return level == level::WorkList ? level::Study : DMPACSMetaModel::GetChildLevel(level);
 }
 
-void DMQueryWorkflow::QueryChildren(const ElementReference& reference, int stopLevel) {
+void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel) {
     Question question;
-    UseElement(reference, [&](const DMDicomTreeElement& element) { question = GetDefaultKeys(element); });
+    UseElement(pointer, [&](const DMDicomTreeElement& element) { question = GetDefaultKeys(element); });
     if (question.level == level::WorkList)
-        return QueryWorkList(reference, question.criteria);
-    BasicQuery(reference, question);
+        return QueryWorkList(pointer, question.criteria);
+    BasicQuery(pointer, question);
     const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
     if (childLevel == stopLevel)
         return;
-    std::vector<ElementReference> children;
-    UseElement(reference,
-               [&](DMDicomTreeElement& element) { children = GetReferences(element.GetDescendants(childLevel)); });
+    std::vector<ElementPointer> children;
+    UseElement(pointer, [&](DMDicomTreeElement& element) { children = Watch(element.GetDescendants(childLevel)); });
     for (const auto& child : children)
         QueryChildren(child, stopLevel);
 }
@@ -231,8 +228,8 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
     return question;
 }
 
-void DMQueryWorkflow::QueryWorkList(const ElementReference& reference, const QueryCriteria& criteria) {
-    UseElement(reference, [this](DMDicomTreeElement& element) {
+void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCriteria& criteria) {
+    UseElement(pointer, [this](DMDicomTreeElement& element) {
         if (!profile.KeepsResults())
             element.RemoveAllChildren();
         ToWorkList(element).ClearQueriedStudyUids();
@@ -248,10 +245,10 @@ void DMQueryWorkflow::QueryWorkList(const ElementReference& reference, const Que
         found.emplace_back(std::move(patient), std::move(study));
         progress.Step();
     }
-    UseElement(reference, [&](DMDicomTreeElement& element) { AddStudies(ToWorkList(element), std::move(found)); });
+    UseElement(pointer, [&](DMDicomTreeElement& element) { AddStudies(ToWorkList(element), std::move(found)); });
 }
 
-void DMQueryWorkflow::BasicQuery(const ElementReference& reference, const Question& question) {
+void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& question) {
     std::optional<StudyProgress> progress;
     if (question.level == level::Patient)
         progress.emplace(GetObserver());
@@ -271,7 +268,7 @@ void DMQueryWorkflow::BasicQuery(const ElementReference& reference, const Questi
         if (progress)
             progress->Step();
     }
-    UseElement(reference, [&](DMDicomTreeElement& element) {
+    UseElement(pointer, [&](DMDicomTreeElement& element) {
         if (profile.KeepsResults())
             element.AddChildren(std::move(children));
         else

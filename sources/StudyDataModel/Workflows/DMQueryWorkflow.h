@@ -11,7 +11,7 @@ public:
     using DMPACSWorkflow::DMPACSWorkflow;
 
 private:
-    using ElementReference = std::weak_ptr<DMDicomTreeElement>;
+    using ElementPointer = platform::WeakPointer<DMDicomTreeElement>;
 
     // What is asked about an element.
     struct Question {
@@ -23,10 +23,10 @@ private:
     void ReadElement(const DMDicomTreeElement& element) override;
     void DoWork(DMDicomMessenger& messenger) override;
 
-    void QueryTree(const ElementReference& element);
-    void QueryChildren(const ElementReference& element, int stopLevel);
-    void QueryWorkList(const ElementReference& workList, const QueryCriteria& criteria);
-    void BasicQuery(const ElementReference& element, const Question& question);
+    void QueryTree(const ElementPointer& element);
+    void QueryChildren(const ElementPointer& element, int stopLevel);
+    void QueryWorkList(const ElementPointer& workList, const QueryCriteria& criteria);
+    void BasicQuery(const ElementPointer& element, const Question& question);
     DMDicomCommand::Datasets Query(const QueryCriteria& criteria, std::initializer_list<int> answerLevels);
 
     bool IsMedium() const; // these know no filters, so theirs is applied here
