@@ -1,5 +1,6 @@
 #include "LumedraInfrastructure/Numbers.h"
 
+#include <array>
 #include <charconv>
 
 namespace {
@@ -23,6 +24,12 @@ std::string FormatNumber(double value, int decimals) {
         std::to_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed, decimals);
     text.resize(static_cast<std::size_t>(result.ptr - text.data()));
     return text;
+}
+
+std::string FormatExactly(double value) {
+    std::array<char, 330> text; // the smallest doubles need most
+    const auto result = std::to_chars(text.begin(), text.end(), value, std::chars_format::fixed);
+    return {text.begin(), result.ptr};
 }
 
 double LeadingNumber(std::string_view text) {

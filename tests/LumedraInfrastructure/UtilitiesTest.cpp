@@ -7,6 +7,7 @@
 #include "LumedraInfrastructure/UniqueNumberGenerator.h"
 #include "Support/CommaLocale.h"
 
+#include <cmath>
 #include <cstdlib>
 #include <gmock/gmock.h>
 #include <regex>
@@ -18,6 +19,10 @@ TEST(Numbers, HaveAFullStopUnderEveryLocale) {
     EXPECT_EQ(FormatNumber(-0.25), "-0.250000");
     EXPECT_EQ(FormatNumber(1234.567, 1), "1234.6");
     EXPECT_EQ(FormatNumber(1e300).size(), 308);
+    EXPECT_EQ(FormatExactly(-0.1), "-0.1");
+    EXPECT_EQ(FormatExactly(100000), "100000");
+    EXPECT_EQ(LeadingNumber(FormatExactly(std::sqrt(2))), std::sqrt(2));
+    EXPECT_EQ(LeadingNumber(FormatExactly(-5e-324)), -5e-324);
     EXPECT_EQ(LeadingNumber(" +12.5e1 mm"), 125);
     EXPECT_EQ(LeadingNumber("40,5"), 40);
     EXPECT_EQ(LeadingNumber("mm"), 0);

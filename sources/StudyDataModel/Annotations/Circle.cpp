@@ -1,5 +1,6 @@
 #include "StudyDataModel/Annotations/Circle.h"
 
+#include "LumedraInfrastructure/Numbers.h"
 #include "StudyDataModel/Annotations/DMAnnotation.h"
 #include "StudyDataModel/Annotations/DMVector2d.h"
 
@@ -21,11 +22,11 @@ Circle Circle::Through(POINT first, POINT second, POINT third) {
 }
 
 Circle Circle::Read(const AnnotationRecord& record) {
-    const auto [x, y, radius] = record.ReadIntegers<3>();
-    return {{x, y}, static_cast<double>(radius)};
+    const auto [x, y, radius] = record.ReadReals<3>();
+    return {{static_cast<LONG>(x), static_cast<LONG>(y)}, radius};
 }
 
 void Circle::AppendRecord(std::string& records, char letter) const {
     AnnotationRecord::Append(records, letter, std::array{centre});
-    records.append(" ").append(std::to_string(static_cast<int>(radius)));
+    records.append(" ").append(FormatExactly(radius));
 }

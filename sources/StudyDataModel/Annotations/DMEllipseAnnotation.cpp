@@ -44,8 +44,8 @@ std::unique_ptr<DMAnnotation> DMEllipseAnnotation::ReadRecord(const AnnotationRe
 
 void DMEllipseAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
     AnnotationRecord::Append(records, '@', std::array{centre});
-    records.append(" ").append(std::to_string(static_cast<int>(semiAxisA)));
-    records.append(" ").append(std::to_string(static_cast<int>(semiAxisB)));
+    records.append(" ").append(FormatExactly(semiAxisA));
+    records.append(" ").append(FormatExactly(semiAxisB));
     records.append(" ").append(FormatNumber(angle, 4));
 }
 

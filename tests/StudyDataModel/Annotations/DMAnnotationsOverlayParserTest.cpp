@@ -57,7 +57,7 @@ TEST_F(AnnotationsTest, EveryRecordIsWrittenAsItWasRead) {
     };
     const Case cases[] = {
         {"@ 100 120 40 20 0.7854", Ellipse},
-        {"@ 10 20 30.9 5 0.5", Ellipse, "@ 10 20 30 5 0.5000"},
+        {"@ 10 20 30.9 5 0.5", Ellipse, "@ 10 20 30.9 5 0.5000"},
         {"A 10 20 30 40", Arrow},
         {"B 10 20 30 40", CalibrateMeasurement, "B 30 40 10 20"},
         {"C 50 60 7", Circle},

@@ -1,9 +1,12 @@
 #include "LumedraInfrastructure/Conversions.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMAngleMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMCalibrateCircleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCircAreaMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMCurveMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMHipMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMLongitudinalAxisAnnotation.h"
 #include "StudyDataModel/Annotations/DMPerpendicularLengthMeasurementAnnotation.h"
@@ -212,6 +215,27 @@ TEST(DMAngleMeasurementAnnotation, SeparateLinesStaySeparateWhenTheyAreStored) {
     const auto restored =
         DMAngleMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)), DMTransformation());
     EXPECT_EQ(dynamic_cast<DMAngleMeasurementAnnotation&>(*restored).GetLabel().GetText(), "45.0°");
+}
+
+// The report holds what the image showed when it was read.
+TEST(DMCircleMeasurementAnnotation, TellsTheSameWhenTheStudyIsOpenedAgain) {
+    const auto reopen = [](DMMeasurementAnnotation& measurement) {
+        std::string text;
+        measurement.WriteRecord(text, {});
+        DMAnnotationsOverlay overlay({});
+        DMAnnotationsOverlayParser(overlay).Parse(text);
+        overlay.ApplyCalibration(halfMillimetre);
+        const auto& read = dynamic_cast<const DMCircleMeasurementAnnotation&>(*overlay.GetAnnotationList().front());
+        return read.GetLabel().GetText();
+    };
+    for (const double radius : {0.4, 3.9, std::sqrt(50), 1234.5}) {
+        DMCircAreaMeasurementAnnotation area({{100, 100}, radius}, true);
+        DMCurveMeasurementAnnotation diameter({{100, 100}, radius}, true);
+        area.SetCalibration(halfMillimetre);
+        diameter.SetCalibration(halfMillimetre);
+        EXPECT_EQ(reopen(area), area.GetLabel().GetText());
+        EXPECT_EQ(reopen(diameter), diameter.GetLabel().GetText());
+    }
 }
 
 TEST(DMCircleMeasurementAnnotation, LabelAndHandlesFollowTheCircle) {
