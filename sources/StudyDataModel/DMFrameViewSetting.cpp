@@ -3,9 +3,13 @@
 #include "LumedraInfrastructure/DMRegistryRecord.h"
 #include "Platform/StringTable.h"
 
+#include <optional>
+
 namespace {
 
 constexpr unsigned keyName = 3290;
+
+std::optional<DMFrameViewSetting> current; // none until somebody asks for it
 
 void Exchange(DMRegistryRecord& record, DMFrameViewSetting& values) {
     record.Exchange(platform::LoadString(3014), values.font);
@@ -30,5 +34,14 @@ DMFrameViewSetting DMFrameViewSetting::Read() {
 bool DMFrameViewSetting::Write() const {
     DMFrameViewSetting values = *this;
     const auto exchange = [&](DMRegistryRecord& record) { Exchange(record, values); };
-    return DMRegistryRecord::Update(platform::LoadString(keyName), true, exchange) == platform::ERROR_SUCCESS;
+    if (DMRegistryRecord::Update(platform::LoadString(keyName), true, exchange) != platform::ERROR_SUCCESS)
+        return false;
+    current = values;
+    return true;
+}
+
+const DMFrameViewSetting& DMFrameViewSetting::GetCurrent() {
+    if (!current)
+        current = Read();
+    return *current;
 }

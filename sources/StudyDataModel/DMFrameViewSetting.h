@@ -6,6 +6,8 @@
 struct DMFrameViewSetting {
     static DMFrameViewSetting Read(); // stores defaults in place of missing values
     bool Write() const;
+    // As they were read first or written last, for what is made by the thousand. User-interface thread only.
+    static const DMFrameViewSetting& GetCurrent();
 
     LOGFONT font{.lfHeight = 16, .lfWeight = 400, .lfQuality = 2, .lfPitchAndFamily = 0x20, .lfFaceName = "Verdana"};
     float lineThickness = 1; // of annotations, as are the colours

@@ -52,6 +52,7 @@ inline StandInView::StandInView(const DMFrame& frame, std::unique_ptr<DMVideoOut
       mediator(frame),
       output(std::move(output)) {
     resize(QSizeF(size.cx / devicePixelRatioF(), size.cy / devicePixelRatioF()).toSize());
+    this->output->SetDrawOptions({.screenScale = devicePixelRatioF()});
     state.SetWindowLevel(frame.GetImagePresentationState()->GetWindowLevel());
     Fit();
 }

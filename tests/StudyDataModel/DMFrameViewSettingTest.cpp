@@ -43,5 +43,5 @@ TEST(DMFrameViewSetting, DefaultsTakeThePlaceOfMissingValues) {
     DMStringSetting faceName("FaceName", std::string(32, 'x'));
     ASSERT_TRUE(DMRegistryString(fontKey, faceName, true).Write());
     EXPECT_EQ(DMFrameViewSetting::Read().font, DMFrameViewSetting().font) << "a font that is damaged is none";
-    DMRegistry(key, {}, true).DeleteKey();
+    DMFrameViewSetting().Write();
 }

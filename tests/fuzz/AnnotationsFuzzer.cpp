@@ -3,14 +3,8 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMCalibrationInfo.h"
-#include "StudyDataModel/DMFrameViewSetting.h"
 
 #include <cstdlib>
-
-// In place of the library's own: every text asks for these settings, and would spend most of the time on it.
-DMFrameViewSetting DMFrameViewSetting::Read() {
-    return {};
-}
 
 namespace {
 
@@ -18,7 +12,7 @@ std::string Rewrite(std::string_view text, const DMTransformation& transformatio
     DMAnnotationsOverlay overlay(transformation);
     DMAnnotationsOverlayParser(overlay).Parse(text);
     overlay.ApplyCalibration({0.5, 0.5});
-    overlay.AnnotationAt({10, 10}, 3, true);
+    overlay.AnnotationAt({10, 10}, 3, true, {});
     std::string written;
     overlay.WriteAnnotations(written);
     DMAnnotationsOverlay::CarryOverForeignRecords(text, written);

@@ -1,7 +1,6 @@
 #include "ImageViewer/VideoOutputs/DMBackBufferVideoOutput.h"
 
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
-#include "PixelPipeline/Painters/PaintSettings.h"
 
 void DMBackBufferVideoOutput::FillOutsideImage(const RECT& imageRect, const RECT& viewportRect) {
     PaintBackBuffer([&](QPainter& device, const RECT&) { FillAroundImage(device, imageRect, viewportRect); });
@@ -10,7 +9,7 @@ void DMBackBufferVideoOutput::FillOutsideImage(const RECT& imageRect, const RECT
 void DMBackBufferVideoOutput::DrawOverlaySet(const DMViewPortPresentationState& state, const RECT& imageRect,
                                              const RECT& viewportRect, bool monochrome) {
     PaintBackBuffer([&](QPainter& device, const RECT&) {
-        DrawOverlays(device, {state, imageRect, {viewportRect.left, viewportRect.top}, monochrome});
+        PaintOverlays(device, state, imageRect, {viewportRect.left, viewportRect.top}, monochrome);
     });
 }
 

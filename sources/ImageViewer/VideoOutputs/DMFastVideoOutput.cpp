@@ -3,7 +3,6 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
-#include "PixelPipeline/Painters/PaintSettings.h"
 #include "Platform/Drawing.h"
 
 #include <QPainter>
@@ -46,7 +45,7 @@ void DMFastVideoOutput::Present(QPainter& device, const RECT& rectangle) {
     if (!imageRect.IsEmpty())
         device.drawImage(imageRect.left, imageRect.top, scaledBitmap);
     if (overlays)
-        DrawOverlays(device, {overlays->state, overlays->imageRect, overlays->offset, overlays->monochrome});
+        PaintOverlays(device, overlays->state, overlays->imageRect, overlays->offset, overlays->monochrome);
     for (const auto& [from, to] : lines)
         DrawLine(device, from, to);
     DrawBorder(device, window, border.color, width);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ImageViewer/VideoOutputs/ScaleBitmap.h"
+#include "StudyDataModel/Annotations/TextPlaces.h"
 
 class DMViewPortPresentationState;
 class QPainter;
@@ -13,6 +14,7 @@ public:
         bool gray = false;                 // all in shades of gray
         bool resample = false;             // no pixel of the frame may get lost when it is scaled
         Scaling scaling = Scaling::Smooth; // where the output leaves a choice
+        double screenScale = 1;            // pixels of the screen for one of 96 dpi: how thick lines are
     };
 
     DMVideoOutput() = default;
@@ -43,12 +45,18 @@ public:
     // On the window while it paints, in pixels of the screen: see platform::PixelPainter.
     virtual void Present(QPainter& window, const RECT& rectangle) = 0;
 
+    // For hit tests: of the overlays as they were painted last
+    const TextPlaces& GetTextPlaces() const { return textPlaces; }
+
 protected:
     void DrawLine(QPainter& device, POINT from, POINT to) const;
+    void PaintOverlays(QPainter& device, const DMViewPortPresentationState& state, const RECT& imageRect,
+                       POINT viewport, bool monochrome);
 
     DrawOptions options;
 
 private:
     float zoomFactor = 0;
     double pixelAspectRatio = 1;
+    TextPlaces textPlaces;
 };

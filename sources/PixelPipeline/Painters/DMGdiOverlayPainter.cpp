@@ -1,6 +1,5 @@
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
 
-#include "PixelPipeline/Painters/Outline.h"
 #include "Platform/Drawing.h"
 #include "StudyDataModel/Annotations/DMCircleAnnotation.h"
 #include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
@@ -22,11 +21,6 @@ RECT GetSquare(POINT centre, int radius) {
     return {centre.x - radius, centre.y - radius, centre.x + radius, centre.y + radius};
 }
 
-void DrawCross(QPainter& device, POINT centre, int radius) {
-    platform::DrawLine(device, {centre.x - radius, centre.y}, {centre.x + radius, centre.y});
-    platform::DrawLine(device, {centre.x, centre.y - radius}, {centre.x, centre.y + radius});
-}
-
 constexpr int circleMarkRadius = 10, ellipseMarkRadius = 5;
 
 // The point of the ellipse at an angle, as seen from its own first axis
@@ -38,6 +32,12 @@ DMVector2d GetPoint(const DMEllipseAnnotation& ellipse, double radians) {
 
 } // namespace
 
+void DMGdiOverlayPainter::DrawCross(POINT centre, int radius) {
+    const int length = settings.Scale(radius);
+    platform::DrawLine(device, {centre.x - length, centre.y}, {centre.x + length, centre.y});
+    platform::DrawLine(device, {centre.x, centre.y - length}, {centre.x, centre.y + length});
+}
+
 RECT DMGdiOverlayPainter::GetSquareAround(const DMCircleAnnotation& circle) const {
     constexpr double largest = 1e8;
     const int radius = static_cast<int>(std::min(settings.state.GetZoomFactor() * circle.GetRadius() + 0.5, largest));
@@ -46,8 +46,7 @@ RECT DMGdiOverlayPainter::GetSquareAround(const DMCircleAnnotation& circle) cons
 
 void DMGdiOverlayPainter::DrawShape(const DMAnnotation& looks, const std::function<void()>& draw) {
     device.setBrush(Qt::NoBrush);
-    DrawWithOutline(device, settings.GetColor(looks), settings.FindOutlineColor(looks), draw,
-                    settings.GetPenWidth(looks));
+    DrawWithOutline(device, settings.GetColor(looks), settings.GetOutline(looks), draw, settings.GetPenWidth(looks));
 }
 
 void DMGdiOverlayPainter::DrawLine(const DMLineAnnotation& line) {
@@ -61,7 +60,7 @@ void DMGdiOverlayPainter::DrawCircle(const DMCircleAnnotation& circle) {
     DrawShape(circle, [&] {
         platform::DrawEllipse(device, square);
         if (circle.HasCentreMark())
-            DrawCross(device, settings.ImageToDevice(circle, circle.GetCentre()), circleMarkRadius);
+            DrawCross(settings.ImageToDevice(circle, circle.GetCentre()), circleMarkRadius);
     });
 }
 
@@ -71,7 +70,7 @@ void DMGdiOverlayPainter::DrawArc(const DMCircleAnnotation& circle, const DMVect
     if (settings.state.IsMirrored())
         std::swap(first, last);
     DrawShape(circle, [&] {
-        DrawCross(device, settings.ImageToDevice(circle, circle.GetCentre()), circleMarkRadius);
+        DrawCross(settings.ImageToDevice(circle, circle.GetCentre()), circleMarkRadius);
         platform::DrawArc(device, square, first, last);
         if (first == last)
             return;
@@ -129,7 +128,7 @@ void DMGdiOverlayPainter::DrawBestEllipse(const DMEllipseAnnotation& ellipse) {
         platform::DrawLine(device, getPoint(0), getPoint(180));
         platform::DrawLine(device, getPoint(90), getPoint(270));
         if (ellipse.HasCentreMark())
-            DrawCross(device, settings.ImageToDevice(ellipse, ellipse.GetCentre()), ellipseMarkRadius);
+            DrawCross(settings.ImageToDevice(ellipse, ellipse.GetCentre()), ellipseMarkRadius);
     });
 }
 
@@ -139,8 +138,8 @@ void DMGdiOverlayPainter::DrawAdjustmentPoints(const DMAnnotation& annotation) {
     for (const POINT point : annotation.GetAdjustmentPoints()) {
         const POINT centre = settings.ImageToDevice(annotation, point);
         device.setPen(platform::MakePen(settings.GetOutlineColor(annotation), width));
-        platform::DrawEllipse(device, GetSquare(centre, 4));
+        platform::DrawEllipse(device, GetSquare(centre, settings.Scale(4)));
         device.setPen(platform::MakePen(settings.GetColor(annotation), width));
-        platform::DrawEllipse(device, GetSquare(centre, 3));
+        platform::DrawEllipse(device, GetSquare(centre, settings.Scale(3)));
     }
 }

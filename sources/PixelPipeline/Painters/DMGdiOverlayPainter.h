@@ -22,6 +22,7 @@ public:
 
 private:
     void DrawShape(const DMAnnotation& looks, const std::function<void()>& draw);
+    void DrawCross(POINT centre, int radius); // in pixels of a screen of 96 dpi
     RECT GetSquareAround(const DMCircleAnnotation& circle) const;
 
     QPainter& device;

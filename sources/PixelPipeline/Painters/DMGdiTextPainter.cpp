@@ -38,8 +38,9 @@ void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
         const RECT rect = GetRect(corner, size);
         return platform::GetVisibleRect(device).Contains(corner) ? MoveIntoView(rect) : rect;
     };
-    if (const auto rect = Draw(annotation.GetText(), annotation, place))
-        annotation.SetTextRect(settings.DeviceToImage(*rect));
+    const auto rect = Draw(annotation.GetText(), annotation, place);
+    if (rect && settings.textPlaces)
+        (*settings.textPlaces)[&annotation] = settings.DeviceToImage(*rect);
 }
 
 void DMGdiTextPainter::DrawFixedText(const DMFixedTextAnnotation& annotation) {
@@ -56,7 +57,7 @@ void DMGdiTextPainter::DrawFixedText(const DMFixedTextAnnotation& annotation) {
 }
 
 RECT DMGdiTextPainter::MoveIntoView(const RECT& rect) const {
-    constexpr int outline = 1;
+    const int outline = settings.Scale(1);
     const RECT visible = platform::GetVisibleRect(device);
     const SIZE border{settings.offset.x + outline, settings.offset.y + outline}; // the same on all sides
     const POINT corner{
@@ -71,6 +72,6 @@ std::optional<RECT> DMGdiTextPainter::Draw(const std::string& text, const DMText
     if (text.empty() || !font)
         return std::nullopt;
     const RECT rect = place(platform::MeasureText(*font, text));
-    DrawOutlinedText(device, text, {*font, settings.GetColor(looks), settings.FindOutlineColor(looks)}, rect);
+    DrawOutlinedText(device, text, {*font, settings.GetColor(looks), settings.GetOutline(looks)}, rect);
     return rect;
 }

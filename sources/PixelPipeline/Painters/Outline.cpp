@@ -4,11 +4,11 @@
 
 #include <QPainter>
 
-void DrawWithOutline(QPainter& device, COLORREF color, std::optional<COLORREF> outlineColor,
-                     const std::function<void()>& draw, int penWidth) {
-    if (outlineColor) {
-        device.setPen(platform::MakePen(*outlineColor, penWidth));
-        constexpr POINT shifts[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}};
+void DrawWithOutline(QPainter& device, COLORREF color, const Outline& outline, const std::function<void()>& draw,
+                     int penWidth) {
+    if (outline.color) {
+        device.setPen(platform::MakePen(*outline.color, penWidth));
+        const POINT shifts[] = {{outline.width, 0}, {-outline.width, 0}, {0, outline.width}, {0, -outline.width}};
         for (const POINT shift : shifts) {
             device.translate(shift.x, shift.y);
             draw();

@@ -7,7 +7,12 @@
 
 class QPainter;
 
+struct Outline {
+    std::optional<COLORREF> color; // none without an outline
+    int width = 1;
+};
+
 // Has a shape or text drawn in its colour. One that has an outline is drawn four times around its place before, so that
 // it is seen on any ground.
-void DrawWithOutline(QPainter& device, COLORREF color, std::optional<COLORREF> outlineColor,
-                     const std::function<void()>& draw, int penWidth = 1);
+void DrawWithOutline(QPainter& device, COLORREF color, const Outline& outline, const std::function<void()>& draw,
+                     int penWidth = 1);

@@ -1,6 +1,5 @@
 #include "PixelPipeline/Painters/OutlinedText.h"
 
-#include "PixelPipeline/Painters/Outline.h"
 #include "Platform/Drawing.h"
 
 #include <QCache>
@@ -14,7 +13,7 @@ void DrawLetters(QPainter& device, const std::string& text, const TextLooks& loo
     constexpr int smallSize = 16;
     const int drawCount = looks.font.pixelSize() < smallSize ? 2 : 1;
     device.setFont(looks.font);
-    DrawWithOutline(device, looks.color, looks.outlineColor, [&] {
+    DrawWithOutline(device, looks.color, looks.outline, [&] {
         for (int i = 0; i < drawCount; ++i)
             platform::DrawText(device, text, corner);
     });
@@ -29,17 +28,19 @@ QImage MakePicture(const std::string& text, const TextLooks& looks, QSize size, 
 }
 
 QString GetKey(const std::string& text, const TextLooks& looks) {
-    return QStringLiteral("%1,%2,%3,%4")
+    return QStringLiteral("%1,%2,%3,%4,%5")
         .arg(looks.font.key())
         .arg(looks.color)
-        .arg(looks.outlineColor ? static_cast<int>(*looks.outlineColor) : -1)
+        .arg(looks.outline.color ? static_cast<int>(*looks.outline.color) : -1)
+        .arg(looks.outline.width)
         .arg(QString::fromStdString(text));
 }
 
 } // namespace
 
 void DrawOutlinedText(QPainter& device, const std::string& text, const TextLooks& looks, const RECT& place) {
-    const int margin = place.Height() / 4 + 1; // for the outline and for what sticks out of a letter's cell
+    // For the outline and for what sticks out of a letter's cell.
+    const int margin = place.Height() / 4 + looks.outline.width;
     const QSize size(place.Width() + 2 * margin, place.Height() + 2 * margin);
     const std::int64_t byteCount = std::int64_t{4} * size.width() * size.height();
     constexpr int mostBytesOfOne = 4 << 20, mostBytes = 64 << 20;

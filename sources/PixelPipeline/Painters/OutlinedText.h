@@ -1,10 +1,9 @@
 #pragma once
 
-#include "Platform/Types.h"
+#include "PixelPipeline/Painters/Outline.h"
 
 #include <QFont>
 
-#include <optional>
 #include <string>
 
 class QPainter;
@@ -12,7 +11,7 @@ class QPainter;
 struct TextLooks {
     QFont font;
     COLORREF color;
-    std::optional<COLORREF> outlineColor; // none without an outline
+    Outline outline;
 };
 
 // Draws one line of text in a place of its size.

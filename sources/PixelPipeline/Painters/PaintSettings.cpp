@@ -6,6 +6,7 @@
 #include "StudyDataModel/DMViewPortPresentationState.h"
 
 #include <algorithm>
+#include <cmath>
 
 POINT PaintSettings::ImageToDevice(const DMAnnotation& annotation, const DMVector2d& point) const {
     const DMVector2d place = point + DMVector2d(annotation.GetTextOffset());
@@ -29,14 +30,18 @@ COLORREF PaintSettings::GetOutlineColor(const DMAnnotation& annotation) const {
     return ToShownColor(DMAnnotation::GetOutlineColor(ChooseColor(annotation)));
 }
 
-std::optional<COLORREF> PaintSettings::FindOutlineColor(const DMAnnotation& annotation) const {
+Outline PaintSettings::GetOutline(const DMAnnotation& annotation) const {
     const bool isOutlined =
         outlineMode == OutlineMode::AsAnnotated ? annotation.IsOutlined() : outlineMode == OutlineMode::All;
-    return isOutlined ? std::optional(GetOutlineColor(annotation)) : std::nullopt;
+    return {isOutlined ? std::optional(GetOutlineColor(annotation)) : std::nullopt, Scale(1)};
 }
 
 int PaintSettings::GetPenWidth(const DMAnnotation& annotation) const {
-    return static_cast<int>(overrideLineThickness.value_or(annotation.GetLineThickness()));
+    return Scale(std::max(static_cast<int>(overrideLineThickness.value_or(annotation.GetLineThickness())), 1));
+}
+
+int PaintSettings::Scale(int pixels) const {
+    return static_cast<int>(std::lround(pixels * screenScale));
 }
 
 COLORREF PaintSettings::ChooseColor(const DMAnnotation& annotation) const {

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "Platform/Types.h"
+#include "PixelPipeline/Painters/Outline.h"
 #include "StudyDataModel/Annotations/DMVector2d.h"
+#include "StudyDataModel/Annotations/TextPlaces.h"
 
 #include <optional>
 
@@ -20,6 +21,8 @@ struct PaintSettings {
     OutlineMode outlineMode = OutlineMode::AsAnnotated;
     std::optional<COLORREF> overrideColor; // for all that is not selected
     std::optional<double> overrideLineThickness;
+    double screenScale = 1;           // pixels of the device for one of a screen of 96 dpi
+    TextPlaces* textPlaces = nullptr; // learns where texts have been painted
 
     // From a point of an annotation in image pixels. An annotation that the user drags is displaced.
     POINT ImageToDevice(const DMAnnotation& annotation, const DMVector2d& point) const;
@@ -30,8 +33,9 @@ struct PaintSettings {
 
     COLORREF GetColor(const DMAnnotation& annotation) const;
     COLORREF GetOutlineColor(const DMAnnotation& annotation) const;
-    std::optional<COLORREF> FindOutlineColor(const DMAnnotation& annotation) const; // none without an outline
+    Outline GetOutline(const DMAnnotation& annotation) const;
     int GetPenWidth(const DMAnnotation& annotation) const;
+    int Scale(int pixels) const; // from those of a screen of 96 dpi
 
 private:
     COLORREF ChooseColor(const DMAnnotation& annotation) const;

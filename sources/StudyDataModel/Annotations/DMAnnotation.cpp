@@ -11,11 +11,6 @@ namespace {
 // The area around an adjustment point that answers to the mouse.
 SIZE adjustmentPointSize{40, 40};
 
-const DMFrameViewSetting& GetDefaults() {
-    static const DMFrameViewSetting defaults = DMFrameViewSetting::Read();
-    return defaults;
-}
-
 void CheckIndex(int index, std::size_t count) {
     if (index < 0 || index >= static_cast<int>(count))
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Invalid index.\n");
@@ -34,14 +29,14 @@ bool AnnotationKind::Contains(AnnotationType type) const {
 
 DMAnnotation::DMAnnotation(AnnotationType annotationType, bool isSelectable)
     : type(annotationType),
-      color(GetDefaults().annotationColor),
-      selectedColor(GetDefaults().selectedColor),
-      lineThickness(GetDefaults().lineThickness),
+      color(DMFrameViewSetting::GetCurrent().annotationColor),
+      selectedColor(DMFrameViewSetting::GetCurrent().selectedColor),
+      lineThickness(DMFrameViewSetting::GetCurrent().lineThickness),
       selectable(isSelectable),
-      outlined(GetDefaults().overlayOutlining) {}
+      outlined(DMFrameViewSetting::GetCurrent().overlayOutlining) {}
 
-DMAnnotation* DMAnnotation::HitTestAnnotation(POINT point, int tolerance) {
-    return HitTest(point, tolerance) ? this : nullptr;
+DMAnnotation* DMAnnotation::HitTestAnnotation(POINT point, int tolerance, const TextPlaces& texts) {
+    return HitTest(point, tolerance) || HitTestTexts(point, tolerance, texts) ? this : nullptr;
 }
 
 COLORREF DMAnnotation::SetColor(COLORREF value) {

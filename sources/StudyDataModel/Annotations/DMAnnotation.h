@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Types.h"
+#include "StudyDataModel/Annotations/TextPlaces.h"
 
 #include <optional>
 #include <string>
@@ -76,11 +76,12 @@ public:
 
     // Appends CR LF and the stored record. The transformation leads from image pixels to this annotation's coordinates.
     virtual void WriteRecord(std::string& text, const DMTransformation& transformation) const = 0;
-    virtual bool HitTest(POINT point, int tolerance) const = 0;
+    virtual bool HitTest(POINT point, int tolerance) const = 0; // of its lines
+    virtual bool HitTestTexts(POINT, int /*tolerance*/, const TextPlaces&) const { return false; }
     virtual void Move(int dx, int dy);
     virtual RECT GetBoundingRect() const = 0;
     // What was hit: this annotation or, in a composite, one of its parts; null when nothing was.
-    virtual DMAnnotation* HitTestAnnotation(POINT point, int tolerance);
+    virtual DMAnnotation* HitTestAnnotation(POINT point, int tolerance, const TextPlaces& texts);
 
     COLORREF GetColor() const { return color; }
     COLORREF SetColor(COLORREF value); // returns the previous colour

@@ -15,14 +15,14 @@ void DMCompositeMeasurementAnnotation::FollowShapes() {
     SetAdjustmentPoints(std::move(points));
 }
 
-DMAnnotation* DMCompositeMeasurementAnnotation::FindPart(POINT point, int tolerance) const {
-    const auto found =
-        std::ranges::find_if(shapes, [&](const DMAnnotation* shape) { return shape->HitTest(point, tolerance); });
+DMAnnotation* DMCompositeMeasurementAnnotation::FindPart(POINT point, int tolerance, const TextPlaces& texts) const {
+    const auto found = std::ranges::find_if(
+        shapes, [&](DMAnnotation* shape) { return shape->HitTestAnnotation(point, tolerance, texts); });
     return found == shapes.end() ? nullptr : *found;
 }
 
-DMAnnotation* DMCompositeMeasurementAnnotation::HitTestAnnotation(POINT point, int tolerance) {
-    hitPart = FindPart(point, tolerance);
+DMAnnotation* DMCompositeMeasurementAnnotation::HitTestAnnotation(POINT point, int tolerance, const TextPlaces& texts) {
+    hitPart = FindPart(point, tolerance, texts);
     return hitPart ? this : nullptr;
 }
 

@@ -8,8 +8,9 @@ class DMCompositeMeasurementAnnotation : public DMMeasurementAnnotation {
 public:
     using DMMeasurementAnnotation::DMMeasurementAnnotation;
 
-    bool HitTest(POINT point, int tolerance) const override { return FindPart(point, tolerance) != nullptr; }
-    DMAnnotation* HitTestAnnotation(POINT point, int tolerance) override; // the part that is hit is the one to be moved
+    bool HitTest(POINT point, int tolerance) const override { return FindPart(point, tolerance, {}) != nullptr; }
+    // The part that is hit is the one to be moved.
+    DMAnnotation* HitTestAnnotation(POINT point, int tolerance, const TextPlaces& texts) override;
     void Move(int dx, int dy) override;
     void SetTextOffset(POINT offset) override;
     void ResetTextOffset() override;
@@ -22,7 +23,7 @@ protected:
     const std::vector<DMAnnotation*>& GetShapes() const { return shapes; }
     void FollowShapes();
     virtual void MeasureShapes() = 0; // places what lies between the shapes
-    virtual DMAnnotation* FindPart(POINT point, int tolerance) const;
+    virtual DMAnnotation* FindPart(POINT point, int tolerance, const TextPlaces& texts) const;
     const DMAnnotation* GetHitPart() const { return hitPart; }
     void Recalculate() override;
 

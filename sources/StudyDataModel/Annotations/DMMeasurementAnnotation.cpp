@@ -29,6 +29,11 @@ bool DMMeasurementAnnotation::HitTest(POINT point, int tolerance) const {
     return std::ranges::any_of(parts, [&](const DMAnnotation* part) { return part->HitTest(point, tolerance); });
 }
 
+bool DMMeasurementAnnotation::HitTestTexts(POINT point, int tolerance, const TextPlaces& texts) const {
+    return std::ranges::any_of(parts,
+                               [&](const DMAnnotation* part) { return part->HitTestTexts(point, tolerance, texts); });
+}
+
 RECT DMMeasurementAnnotation::GetBoundingRect() const {
     RECT rect;
     for (const DMAnnotation* part : parts)

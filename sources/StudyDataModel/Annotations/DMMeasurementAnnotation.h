@@ -15,7 +15,8 @@ public:
     std::string GetUnitText() const;   // "pix", "mm" or nothing
 
     bool HitTest(POINT point, int tolerance) const override; // of any part
-    RECT GetBoundingRect() const override;                   // around all parts
+    bool HitTestTexts(POINT point, int tolerance, const TextPlaces& texts) const override;
+    RECT GetBoundingRect() const override; // around all parts
 
 protected:
     void AddChild(DMAnnotation* part) { parts.push_back(part); }

@@ -108,7 +108,7 @@ OrthoArthroplastyType DMOrthoProsthesisAnnotation::GetArthroplastyType() const {
     return component ? component->GetTemplateData().GetArthroplastyType() : OrthoArthroplastyType::None;
 }
 
-DMAnnotation* DMOrthoProsthesisAnnotation::HitTestAnnotation(POINT point, int tolerance) {
+DMAnnotation* DMOrthoProsthesisAnnotation::HitTestAnnotation(POINT point, int tolerance, const TextPlaces&) {
     for (const auto& component : components)
         if (component && component->HitTest(point, tolerance))
             return component.get();

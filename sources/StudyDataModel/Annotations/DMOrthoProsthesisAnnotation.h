@@ -22,7 +22,7 @@ public:
 
     void WriteRecord(std::string& text, const DMTransformation& transformation) const override;
     bool HitTest(POINT, int /*tolerance*/) const override { return false; }
-    DMAnnotation* HitTestAnnotation(POINT point, int tolerance) override; // a component
+    DMAnnotation* HitTestAnnotation(POINT point, int tolerance, const TextPlaces&) override; // a component
     void Move(int dx, int dy) override;
     RECT GetBoundingRect() const override;
     void ApplyCalibration() override;

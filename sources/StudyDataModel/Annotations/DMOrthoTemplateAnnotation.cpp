@@ -98,7 +98,7 @@ void DMOrthoTemplateAnnotation::Rotate(POINT anchor, POINT current) {
 }
 
 void DMOrthoTemplateAnnotation::EndRotation() {
-    SetOutlined(DMFrameViewSetting::Read().overlayOutlining);
+    SetOutlined(DMFrameViewSetting::GetCurrent().overlayOutlining);
 }
 
 void DMOrthoTemplateAnnotation::WriteRecord(std::string&, const DMTransformation&) const {
@@ -130,7 +130,7 @@ void DMOrthoTemplateAnnotation::SetTextOffset(POINT offset) {
 }
 
 void DMOrthoTemplateAnnotation::ResetTextOffset() {
-    SetOutlined(DMFrameViewSetting::Read().overlayOutlining);
+    SetOutlined(DMFrameViewSetting::GetCurrent().overlayOutlining);
     DMMeasurementAnnotation::ResetTextOffset();
 }
 

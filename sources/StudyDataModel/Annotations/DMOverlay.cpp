@@ -13,11 +13,11 @@ bool DMOverlay::RemoveAnnotation(DMAnnotation* annotation) {
     return std::erase_if(annotations, [&](const auto& own) { return own.get() == annotation; }) > 0;
 }
 
-DMAnnotation* DMOverlay::AnnotationAt(POINT point, int tolerance, bool filter) const {
+DMAnnotation* DMOverlay::AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts) const {
     for (const auto& annotation : annotations) {
         if (!IsSelectable(*annotation, filter))
             continue;
-        if (DMAnnotation* hit = annotation->HitTestAnnotation(point, tolerance))
+        if (DMAnnotation* hit = annotation->HitTestAnnotation(point, tolerance, texts))
             return hit;
     }
     return nullptr;

@@ -25,7 +25,7 @@ public:
     void DeleteAll() { annotations.clear(); }
 
     // The first annotation, or part of one, under the point. With the filter only selectable ones count.
-    DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter) const;
+    DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts) const;
     virtual bool IsSelectable(const DMAnnotation& annotation, bool filter) const;
     virtual bool TrackAdjustmentPoints(POINT point); // true when a redraw is due
     virtual DMAnnotation* AnnotationWithAdjustmentPointAt(POINT point);

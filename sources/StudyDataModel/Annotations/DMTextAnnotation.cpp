@@ -7,7 +7,7 @@
 
 DMTextAnnotation::DMTextAnnotation(std::string shownText, POINT place, bool selectable, AnnotationType type)
     : DMAnnotation(type, selectable), text(std::move(shownText)), position(place) {
-    const DMFrameViewSetting settings = DMFrameViewSetting::Read();
+    const DMFrameViewSetting& settings = DMFrameViewSetting::GetCurrent();
     fontScale = settings.fontFactor;
     SetLogFont(settings.font);
 }
@@ -32,8 +32,9 @@ void DMTextAnnotation::WriteRecord(std::string& records, const DMTransformation&
     records.append(" '").append(line).append("'");
 }
 
-bool DMTextAnnotation::HitTest(POINT point, int tolerance) const {
-    return !textRect.IsEmpty() && Inflate(textRect, std::abs(tolerance)).Contains(point);
+bool DMTextAnnotation::HitTestTexts(POINT point, int tolerance, const TextPlaces& texts) const {
+    const auto place = texts.find(this);
+    return place != texts.end() && Inflate(place->second, std::abs(tolerance)).Contains(point);
 }
 
 void DMTextAnnotation::Move(int dx, int dy) {

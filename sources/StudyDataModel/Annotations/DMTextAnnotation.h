@@ -16,20 +16,18 @@ public:
     // The height is that for an image of 400 pixels. The user's font factor is applied to the font that is set.
     const LOGFONT& GetLogFont() const { return font; }
     void SetLogFont(const LOGFONT& value);
-    // The painter tells where it drew the text: there the mouse finds it.
-    void SetTextRect(const RECT& value) const { textRect = value; }
 
     virtual bool IsValid() const { return position.x >= 0 && position.y >= 0; }
 
     void WriteRecord(std::string& records, const DMTransformation& transformation) const override;
-    bool HitTest(POINT point, int tolerance) const override;
+    bool HitTest(POINT, int /*tolerance*/) const override { return false; }
+    bool HitTestTexts(POINT point, int tolerance, const TextPlaces& texts) const override;
     void Move(int dx, int dy) override;
-    RECT GetBoundingRect() const override { return textRect; }
+    RECT GetBoundingRect() const override { return {position.x, position.y, position.x, position.y}; }
 
 private:
     std::string text;
     POINT position;
-    mutable RECT textRect;
     LOGFONT font;
     float fontScale;
 };

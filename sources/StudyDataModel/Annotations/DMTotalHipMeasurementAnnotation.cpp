@@ -112,11 +112,12 @@ void DMTotalHipMeasurementAnnotation::MeasureSide(Side& side) {
     side.d2.SetPoints(centre, (DMVector2d(centre) + across).Round(), side.d2.GetAdjustmentPoint(0));
 }
 
-DMAnnotation* DMTotalHipMeasurementAnnotation::FindPart(POINT point, int tolerance) const {
+DMAnnotation* DMTotalHipMeasurementAnnotation::FindPart(POINT point, int tolerance, const TextPlaces& texts) const {
     const auto isHit = [&](const Part& part) {
         // Of these only the landmark can be grabbed.
         const bool isLeg = part.annotation == &left.d2 || part.annotation == &right.d2;
-        return isLeg ? part.annotation->IsOnAdjustmentPoint(point) : part.annotation->HitTest(point, tolerance);
+        return isLeg ? part.annotation->IsOnAdjustmentPoint(point)
+                     : part.annotation->HitTestAnnotation(point, tolerance, texts) != nullptr;
     };
     const auto found = std::ranges::find_if(parts, isHit);
     return found == parts.end() ? nullptr : found->annotation;

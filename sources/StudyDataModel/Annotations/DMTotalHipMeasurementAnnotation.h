@@ -51,7 +51,7 @@ public:
 
 protected:
     void MeasureShapes() override;
-    DMAnnotation* FindPart(POINT point, int tolerance) const override;
+    DMAnnotation* FindPart(POINT point, int tolerance, const TextPlaces& texts) const override;
 
 private:
     struct Part {

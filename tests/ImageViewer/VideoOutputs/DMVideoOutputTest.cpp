@@ -4,6 +4,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/DMViewPortPresentationState.h"
 
 #include <gtest/gtest.h>
@@ -89,6 +90,23 @@ TYPED_TEST(EachOutput, PutsOverlaysAndBorderOnTop) {
     shown = Show(output, window);
     EXPECT_EQ(shown.pixel(30, 12), black);
     EXPECT_EQ(shown.pixel(30, 22), qRgb(60, 60, 60)) << "Letters have no place in monochrome.";
+}
+
+TYPED_TEST(EachOutput, PaintsAsTheScreenNeedsItAndTellsWhereTextsLie) {
+    auto& output = this->output;
+    DMViewPortPresentationState state;
+    const auto overlay = MakeLine(OverlayType::Annotations, {10, 10}, {50, 10});
+    overlay->AddAnnotation(std::make_unique<DMTextAnnotation>("5 mm", POINT{10, 30}, true));
+    state.SetOverlay(OverlayType::Annotations, overlay);
+    output.SetDrawOptions({.screenScale = 3});
+    output.SetScale(1, 1);
+    output.DrawBitmap(MakeFrame(100, 80, 1, [](int, int) { return 60; }), window);
+    output.DrawOverlaySet(state, window, {2, 2, 98, 78}, false);
+    const QImage shown = Show(output, window);
+    for (const int y : {11, 12, 13})
+        EXPECT_EQ(shown.pixel(30, y), green);
+    const auto& text = dynamic_cast<const DMTextAnnotation&>(*overlay->GetAnnotationList().back());
+    EXPECT_EQ(output.GetTextPlaces().at(&text).top, 30);
 }
 
 TYPED_TEST(EachOutput, LeadsTheWayToAnImageOutside) {

@@ -133,6 +133,28 @@ TEST(DMGdiOverlayPainter, HandlesAreThereWhileTheMouseIsAndNothingIsDragged) {
     EXPECT_EQ(canvas.GetPainted(), withHandles);
 }
 
+TEST(DMGdiOverlayPainter, LooksTheSameOnScreensOfEachResolution) {
+    DMLineAnnotation line({50, 50}, {150, 50}, true);
+    DMCircleAnnotation circle(Circle{{100, 100}, 5}, true);
+    circle.SetCentreMark(true);
+    Canvas canvas;
+    for (const int scale : {1, 2, 3}) {
+        canvas.settings.screenScale = scale;
+        line.SetHot(false);
+        canvas.Paint(line);
+        EXPECT_EQ(canvas.GetPainted().Height(), scale);
+        line.SetHot(true);
+        canvas.Paint(line);
+        EXPECT_NEAR(canvas.GetPainted().Height(), 8 * scale, scale) << "its handles";
+        canvas.Paint(circle);
+        EXPECT_NEAR(canvas.GetPainted().Width(), 20 * scale, scale) << "the cross at its centre";
+    }
+    canvas.settings.outlineMode = OutlineMode::All;
+    line.SetHot(false);
+    canvas.Paint(line);
+    EXPECT_EQ(canvas.GetPainted().Height(), 3 * 3) << "as thick as its outline on each side";
+}
+
 TEST(DMGdiOverlayPainter, PaintsAnnotationsOfAllKinds) {
     Canvas canvas(500, 500);
     AnnotationSheet sheet(100);

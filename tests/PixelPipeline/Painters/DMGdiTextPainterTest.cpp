@@ -4,6 +4,8 @@
 #include "PixelPipeline/Painters/Canvas.h"
 #include "Platform/Fonts.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
 
 #include <gtest/gtest.h>
 
@@ -39,12 +41,14 @@ TEST(DMTextPainter, ShowsTheWindowAsItIs) {
 TEST(DMGdiTextPainter, TextsGrowWithThePictureAndTellWhereTheyAre) {
     DMTextAnnotation text("12.5 mm", {100, 50}, true);
     Canvas canvas(800, 800);
+    TextPlaces places;
     canvas.state.SetZoomFactor(2);
     canvas.settings.offset = {10, 10};
+    canvas.settings.textPlaces = &places;
     const auto getHeight = [&](RECT imageRect) {
         canvas.settings.imageRect = imageRect;
         canvas.Paint(text);
-        return text.GetBoundingRect().Height() * 2;
+        return places[&text].Height() * 2;
     };
     LOGFONT description = text.GetLogFont();
     description.lfHeight = 24;
@@ -53,7 +57,7 @@ TEST(DMGdiTextPainter, TextsGrowWithThePictureAndTellWhereTheyAre) {
     EXPECT_NEAR(getHeight({0, 0, 800, 1000}), 48, 2);
     EXPECT_NEAR(getHeight({0, 0, 200, 800}), 12, 2);
 
-    const RECT place = text.GetBoundingRect();
+    const RECT place = places[&text];
     EXPECT_EQ(place.left, 100);
     EXPECT_EQ(place.top, 50);
     const RECT painted = canvas.GetPainted();
@@ -62,10 +66,29 @@ TEST(DMGdiTextPainter, TextsGrowWithThePictureAndTellWhereTheyAre) {
 
     getHeight({0, 0, 2, 2});
     EXPECT_EQ(canvas.GetPainted(), RECT{}) << "no letter is that small";
-    EXPECT_EQ(text.GetBoundingRect(), place);
     text.SetTextOffset({30, 40});
     getHeight({0, 0, 400, 400});
-    EXPECT_EQ(text.GetBoundingRect().left, 130);
+    EXPECT_EQ(places[&text].left, 130);
+}
+
+// An image is seen in a viewport and as a thumbnail at once.
+TEST(DMGdiTextPainter, LabelsAreHitWhereTheViewShowsThem) {
+    DMOverlay overlay(OverlayType::Annotations);
+    overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(POINT{100, 100}, POINT{100, 300}, true));
+    const auto& measurement = dynamic_cast<const DMLengthMeasurementAnnotation&>(*overlay.GetAnnotationList().front());
+    const auto paint = [&](float zoom) {
+        TextPlaces places;
+        Canvas canvas(1600, 1600);
+        canvas.state.SetZoomFactor(zoom);
+        canvas.settings.textPlaces = &places;
+        canvas.Paint(measurement);
+        return places;
+    };
+    const TextPlaces large = paint(4), small = paint(0.5F);
+    const RECT label = small.at(&measurement.GetLabel());
+    const POINT lastLetter{label.right - 2, label.top + 2};
+    EXPECT_EQ(overlay.AnnotationAt(lastLetter, 1, true, small), &measurement);
+    EXPECT_EQ(overlay.AnnotationAt(lastLetter, 1, true, large), nullptr);
 }
 
 TEST(DMGdiTextPainter, FixedTextsKeepTheirPlaceInThePicture) {

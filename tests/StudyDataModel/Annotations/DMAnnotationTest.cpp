@@ -63,11 +63,11 @@ TEST(DMOverlay, FindsTheFirstAnnotationThatMayBeSelected) {
     DMAnnotation* fixed = overlay.GetAnnotationList().front().get();
     DMAnnotation* movable = overlay.GetAnnotationList().back().get();
 
-    EXPECT_EQ(overlay.AnnotationAt({10, 10}, 3, true), movable);
-    EXPECT_EQ(overlay.AnnotationAt({10, 10}, 3, false), fixed);
+    EXPECT_EQ(overlay.AnnotationAt({10, 10}, 3, true, {}), movable);
+    EXPECT_EQ(overlay.AnnotationAt({10, 10}, 3, false, {}), fixed);
     EXPECT_TRUE(overlay.RemoveAnnotation(fixed));
     EXPECT_FALSE(overlay.RemoveAnnotation(fixed));
-    EXPECT_EQ(overlay.AnnotationAt({10, 10}, 3, false), movable);
+    EXPECT_EQ(overlay.AnnotationAt({10, 10}, 3, false, {}), movable);
 }
 
 TEST(DMVector2d, SignedAngleTurnsWithTheAxes) {

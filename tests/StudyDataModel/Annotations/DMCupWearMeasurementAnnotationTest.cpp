@@ -87,11 +87,11 @@ TEST(DMCupWearMeasurementAnnotation, ShapesAreMovedAndReshapedOneByOne) {
     DMCupWearMeasurementAnnotation wear(Around({200, 200}, 50, 40), Around({200, 200}, 90, 80), {0.5, 0.5});
     wear.SetCupOpeningLine({100, 350}, {300, 350});
     ASSERT_EQ(wear.GetAdjustmentPointCount(), 12);
-    ASSERT_TRUE(wear.HitTestAnnotation({290, 200}, 2)) << "the ring";
+    ASSERT_TRUE(wear.HitTestAnnotation({290, 200}, 2, {})) << "the ring";
     wear.Move(30, 40);
     EXPECT_EQ(wear.GetHeadEllipse()->GetCentre(), (POINT{200, 200}));
     EXPECT_EQ(wear.GetWearLine().GetLabel().GetText(), "25.0 mm");
-    EXPECT_FALSE(wear.HitTestAnnotation({10, 10}, 2));
+    EXPECT_FALSE(wear.HitTestAnnotation({10, 10}, 2, {}));
     wear.Move(30, 40);
     EXPECT_EQ(wear.GetCupEllipse()->GetCentre(), (POINT{230, 240}));
 
@@ -102,7 +102,7 @@ TEST(DMCupWearMeasurementAnnotation, ShapesAreMovedAndReshapedOneByOne) {
 
     const POINT handle = wear.GetHeadEllipse()->GetRotationHandle();
     EXPECT_TRUE(wear.IsOnRotationHandle(handle, 0));
-    ASSERT_TRUE(wear.HitTestAnnotation(handle, 2));
+    ASSERT_TRUE(wear.HitTestAnnotation(handle, 2, {}));
     wear.RotateWithHandle({200 - (handle.y - 200), 200 + (handle.x - 200)});
     EXPECT_NEAR(wear.GetHeadEllipse()->GetAngle(), std::numbers::pi / 2, 1e-9);
     EXPECT_EQ(wear.GetAdjustmentPoint(4), wear.GetHeadEllipse()->GetRotationHandle());

@@ -106,7 +106,7 @@ TEST_F(ProsthesisTest, TemplatesHaveTheirTrueSize) {
         EXPECT_EQ(component.GetBoundingRect(), rect);
         EXPECT_EQ(prosthesis.GetBoundingRect(), rect);
         EXPECT_EQ(component.IsCalibratedInLength(), isShown);
-        EXPECT_EQ(prosthesis.HitTestAnnotation({110, 200}, 3), isShown ? &component : nullptr);
+        EXPECT_EQ(prosthesis.HitTestAnnotation({110, 200}, 3, {}), isShown ? &component : nullptr);
     }
 }
 

@@ -96,9 +96,9 @@ TEST_F(ScoutLinesTest, CurrentLineStandsOutAndIsTheOnlyOneToSelect) {
     EXPECT_EQ(Line(1)->GetLineThickness(), 3);
     EXPECT_EQ(Line(1)->GetSides()[1]->GetColor(), lightBlue);
     EXPECT_EQ(overlay.GetCurrentImage(), images[1].get());
-    EXPECT_EQ(overlay.AnnotationAt({50, 20}, 3, true), Line(1));
-    EXPECT_EQ(overlay.AnnotationAt({50, 30}, 3, true), nullptr);
-    EXPECT_EQ(overlay.AnnotationAt({50, 30}, 3, false), Line(2));
+    EXPECT_EQ(overlay.AnnotationAt({50, 20}, 3, true, {}), Line(1));
+    EXPECT_EQ(overlay.AnnotationAt({50, 30}, 3, true, {}), nullptr);
+    EXPECT_EQ(overlay.AnnotationAt({50, 30}, 3, false, {}), Line(2));
 
     overlay.SetCurrentScoutLine(Line(0));
     overlay.HighlightCurrentScoutLine();

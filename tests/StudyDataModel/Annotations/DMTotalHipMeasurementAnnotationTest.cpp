@@ -18,7 +18,7 @@ const TotalHipLandmarks landmarks{.horizontalStart = {300, 400},
                                   .leftFemur = {850, 500}};
 
 DMAnnotation* HitAndMove(DMTotalHipMeasurementAnnotation& hip, POINT at, int dx, int dy) {
-    DMAnnotation* hit = hip.HitTestAnnotation(at, 3);
+    DMAnnotation* hit = hip.HitTestAnnotation(at, 3, {});
     hip.Move(dx, dy);
     return hit;
 }

@@ -165,6 +165,15 @@ TEST(DMPolygonAnnotation, IsAnOpenChain) {
     EXPECT_FALSE(DMPolygonAnnotation({{0, 0}}, true).HitTest({0, 0}, 2));
 }
 
+TEST(DMAnnotation, LooksAsTheUserHasSetLast) {
+    EXPECT_EQ(DMLineAnnotation({}, {}, true).GetColor(), DMFrameViewSetting().annotationColor);
+    DMFrameViewSetting settings;
+    settings.annotationColor = RGB(0, 0, 255);
+    ASSERT_TRUE(settings.Write());
+    EXPECT_EQ(DMLineAnnotation({}, {}, true).GetColor(), RGB(0, 0, 255));
+    DMFrameViewSetting().Write();
+}
+
 TEST(DMTextAnnotation, FontIsScaledByTheUsersFactor) {
     struct Case {
         int height;
@@ -184,13 +193,13 @@ TEST(DMTextAnnotation, FontIsScaledByTheUsersFactor) {
     DMFrameViewSetting().Write();
 }
 
-TEST(DMTextAnnotation, IsHitWhereItWasPainted) {
+TEST(DMTextAnnotation, IsHitWhereTheViewHasPaintedIt) {
     const DMTextAnnotation text("5 mm", {10, 20}, true);
-    EXPECT_FALSE(text.HitTest({0, 0}, 3)) << "never painted";
-    text.SetTextRect({10, 20, 50, 30});
-    EXPECT_TRUE(text.HitTest({8, 19}, -3));
-    EXPECT_TRUE(text.HitTest({10, 20}, 0));
-    EXPECT_FALSE(text.HitTest({50, 25}, 0));
+    EXPECT_FALSE(text.HitTestTexts({10, 20}, 3, {})) << "never painted";
+    const TextPlaces places{{&text, {10, 20, 50, 30}}};
+    EXPECT_TRUE(text.HitTestTexts({8, 19}, -3, places));
+    EXPECT_TRUE(text.HitTestTexts({10, 20}, 0, places));
+    EXPECT_FALSE(text.HitTestTexts({50, 25}, 0, places));
     EXPECT_FALSE(DMTextAnnotation("", {-1, 5}, true).IsValid());
 }
 
