@@ -25,13 +25,16 @@ namespace {
 constexpr std::chrono::milliseconds splashTime{2500};
 constexpr int fatalExitCode = -666;
 
-// A command that fails is told and forgotten. What nobody has foreseen ends the program.
+// What fails is told and forgotten. Only a lack of memory ends the program.
 std::optional<std::string> ReportException(const std::exception& exception) {
-    const auto* const foreseen = dynamic_cast<const DMException*>(&exception);
-    if (!foreseen)
+    if (const auto* const foreseen = dynamic_cast<const DMException*>(&exception)) {
+        LogException(LogLevel::Error, *foreseen);
+        return foreseen->GetDescription();
+    }
+    if (dynamic_cast<const std::bad_alloc*>(&exception))
         return {};
-    LogException(LogLevel::Error, *foreseen);
-    return foreseen->GetDescription();
+    LogTrace(LogLevel::Error, std::string("A handler has failed: ") + exception.what());
+    return std::string("This has failed because of an error in the program:\n\n") + exception.what();
 }
 
 void ReportFatalException(const std::string& text) {
@@ -80,6 +83,7 @@ void ForwardTypedCharacters(const QKeyEvent& event) {
 DMLumedraApp::DMLumedraApp(platform::Application& application) : application(application) {
     application.setQuitOnLastWindowClosed(false); // the exit command ends the program
     application.SetKeyListener(ForwardTypedCharacters);
+    application.SetTerminationHandler([this] { OnSessionEnding(); });
     platform::SetExceptionReporter(ReportException);
     platform::SetApplicationTarget(this);
 }
@@ -90,10 +94,12 @@ DMLumedraApp::~DMLumedraApp() {
         document->CancelAllOperations();
     DMDicomTasking::DestroyInstance();
     viewerManager.CloseAllViewers();
+    QApplication::closeAllWindows(); // the splash screen, when the program ends as soon as it has started
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     document.reset();
     platform::SetApplicationTarget(nullptr);
     application.SetKeyListener({});
+    application.SetTerminationHandler({});
 }
 
 bool DMLumedraApp::InitInstance() {
@@ -144,7 +150,41 @@ void DMLumedraApp::ShowMainWindow() const {
 }
 
 int DMLumedraApp::Run() {
+    const std::string function = "DMLumedraApp::Run(..)";
     int exitCode = 0;
-    const bool isDone = RunOrReport("DMLumedraApp::Run(..)", [&] { exitCode = application.Run(); });
-    return isDone ? exitCode : fatalExitCode;
+    const bool isDone = RunOrReport(function, [&] { exitCode = isEnding ? 0 : application.Run(); });
+    return RunOrReport(function, [&] { Close(); }) && isDone ? exitCode : fatalExitCode;
+}
+
+// Ends all message loops, also those of open dialogs, which count as cancelled.
+void DMLumedraApp::Exit() {
+    isEnding = true;
+    QCoreApplication::exit();
+}
+
+void DMLumedraApp::OnSessionEnding() {
+    isSessionEnding = true;
+    Exit();
+}
+
+void DMLumedraApp::Close() {
+    document->CancelAllOperations();
+    SaveSettings(); // while the windows are there: they may save more when they close
+    viewerManager.CloseAllViewers();
+    document->OnCloseDocument();
+}
+
+// What cannot be saved does not keep the program open, but the user is told and may make room for it.
+void DMLumedraApp::SaveSettings() {
+    for (int answer = platform::IDRETRY; answer == platform::IDRETRY;) {
+        try {
+            return document->SaveSettings();
+        } catch (const DMException& exception) {
+            if (isSessionEnding)
+                return;
+            answer = platform::ShowMessageBox(
+                {.text = "Not all settings could be saved. Perhaps the disk is full.\n\n" + exception.GetDescription(),
+                 .buttons = platform::MessageBoxButtons::RetryCancel});
+        }
+    }
 }

@@ -28,7 +28,10 @@ private:
     bool Start();
     void CreateMainWindow();
     void ShowMainWindow() const;
-    void Exit();
+    void Exit();            // asks for the end of the program, which comes when nothing else is under way
+    void OnSessionEnding(); // the same, but nobody is there to answer questions any more
+    void Close();
+    void SaveSettings();
 
     const platform::CommandMap& GetCommandMap() const override;
     void OnStartLockedMode() { SetLockedMode(true); }
@@ -54,4 +57,6 @@ private:
     std::unique_ptr<DMLumedraDoc> document;
     DMViewerManager viewerManager;
     bool progressEnded = false; // late steps are not shown any more
+    bool isEnding = false;
+    bool isSessionEnding = false;
 };

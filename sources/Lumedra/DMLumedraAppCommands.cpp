@@ -3,7 +3,6 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "Platform/CommandIds.h"
-#include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/WindowPlacement.h"
@@ -98,8 +97,6 @@ void DMLumedraApp::OnUpdateRedo(platform::CommandState& state) {
     state.enabled = CCommandHistory::Instance().GetRedoCount() > 0;
 }
 
-// The end
-
 void DMLumedraApp::OnExit() {
     constexpr unsigned exitQuestion = 9005;
     const bool isSure = viewerManager.IsLocked() ||
@@ -108,11 +105,4 @@ void DMLumedraApp::OnExit() {
                                                   .icon = platform::MessageBoxIcon::Question}) == platform::IDOK;
     if (isSure)
         Exit();
-}
-
-void DMLumedraApp::Exit() {
-    document->CancelAllOperations();
-    viewerManager.CloseAllViewers();
-    platform::RunGuarded([&] { document->OnCloseDocument(); }); // what cannot be saved does not keep the program open
-    QCoreApplication::quit();
 }

@@ -51,7 +51,7 @@ void DMViewerManager::CloseAllViewers() {
     if (locked)
         return;
     platform::WindowPlacement placement = platform::GetWindowPlacement(*viewer); // it has left full-screen mode
-    DMLumedraFrameWndSetting(mainWorklistKey, placement).Save();
+    std::ignore = DMLumedraFrameWndSetting(mainWorklistKey, placement).Save();   // a failure is logged
 }
 
 void DMViewerManager::SetLockedMode(bool lock) {

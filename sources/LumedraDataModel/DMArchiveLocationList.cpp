@@ -47,7 +47,7 @@ bool MayRemove(const DMArchiveLocation& location) {
 } // namespace
 
 bool DMArchiveLocationList::LoadArchiveLocations() {
-    if (!DMArchiveLocationsSetting(*this).Load())
+    if (!DMArchiveLocationsSetting(*this, hidden).Load())
         ImportOlderArchiveLocations();
     return GetCount() > 0;
 }
@@ -76,16 +76,16 @@ void DMArchiveLocationList::ImportOlderArchiveLocations() {
 }
 
 void DMArchiveLocationList::SaveArchiveLocations() {
-    if (!DMArchiveLocationsSetting(*this).Save())
+    if (!DMArchiveLocationsSetting(*this, hidden).Save())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the archive locations.\n");
 }
 
-void DMArchiveLocationList::CreateDefaultArchiveLocation() {
+void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {
     auto location = std::make_unique<DMArchiveLocation>(platform::LoadString(4047), "127.0.0.1", "Archive", 104,
                                                         ArchiveLocationType::Archive, "C:\\SPOOL\\", false, 0);
-    location->SetReadOnly(GetPermission().IsAdministrator());
+    location->SetReadOnly(!afterDamage && GetPermission().IsAdministrator());
     Add(std::move(location));
-    DMArchiveLocationsSetting(*this).Save(); // else it is saved in the end
+    std::ignore = DMArchiveLocationsSetting(*this, hidden).Save(); // else it is saved in the end
 }
 
 bool DMArchiveLocationList::EnsureSingleMasterArchiveLocation() {

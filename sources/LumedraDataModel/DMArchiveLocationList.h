@@ -16,7 +16,9 @@ public:
 
     bool LoadArchiveLocations(); // false when there is none then
     void SaveArchiveLocations();
-    void CreateDefaultArchiveLocation(); // and saves it
+    // And saves it. An administrator makes it for all users of the machine, unless it takes the place of settings that
+    // were damaged: theirs are in order.
+    void CreateDefaultArchiveLocation(bool afterDamage);
 
     DMArchiveLocation* GetMasterArchiveLocation(); // null when there are no locations
     void SetMasterArchiveLocation(DMArchiveLocation* location);
@@ -38,4 +40,5 @@ private:
     void ImportOlderArchiveLocations();
 
     DMPACSProfileManager& profiles;
+    DMVectorManager<DMArchiveLocation> hidden; // the user's whose names the machine's have
 };

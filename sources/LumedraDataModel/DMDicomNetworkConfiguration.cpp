@@ -20,8 +20,8 @@ bool DMDicomNetworkConfiguration::StartDicomNetwork() {
 
 void DMDicomNetworkConfiguration::SetDicomConnectivity(const DMDicomConnectivityConfiguration& values) {
     connectivity = values;
-    if (GetPermission().IsAdministrator())
-        DMDicomConnectivitySetting(connectivity).Save();
+    if (GetPermission().IsAdministrator() && !DMDicomConnectivitySetting(connectivity).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the DICOM connectivity.\n");
 }
 
 void DMDicomNetworkConfiguration::LoadMwlServerLocation() {
@@ -30,6 +30,6 @@ void DMDicomNetworkConfiguration::LoadMwlServerLocation() {
 
 void DMDicomNetworkConfiguration::SetMwlServerLocation(const DMArchiveLocation& values) {
     mwlServerLocation = values;
-    if (GetPermission().IsAdministrator())
-        DMMwlServerLocationSetting(mwlServerLocation).Save();
+    if (GetPermission().IsAdministrator() && !DMMwlServerLocationSetting(mwlServerLocation).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the server of the modality work list.\n");
 }

@@ -4,7 +4,8 @@
 #include "StudyDataModel/DMDicomConnectivityConfiguration.h"
 
 // Who the workstation is on the network, and its modality work-list server. Both are the same for all users of the
-// machine: what others than administrators set holds until it is loaded again.
+// machine: what others than administrators set holds until it is loaded again. When an administrator's cannot be
+// stored, these throw.
 class DMDicomNetworkConfiguration {
 public:
     // Takes in images from now on, under the stored title and port. When that cannot be, the user is told why.

@@ -32,7 +32,7 @@ void DMDicomOverlayConfigurationList::SaveDicomOverlayConfigurations() {
 
 void DMDicomOverlayConfigurationList::CreateDefaultDicomOverlayConfigurations() {
     ::CreateDefaultDicomOverlayConfigurations(*this);
-    DMDicomOverlayConfigurationsSetting(*this).Save(); // else they are saved in the end
+    std::ignore = DMDicomOverlayConfigurationsSetting(*this).Save(); // else they are saved in the end
 }
 
 DMDicomOverlayConfiguration* DMDicomOverlayConfigurationList::GetDicomOverlayConfiguration(int index) const {

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
 #include "LumedraDataModel/Settings/DMNavigationConfigurationSetting.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/DMPictorialIndexConfigurationSetting.h"
 #include "LumedraDataModel/Settings/DMQualityControlSetting.h"
 #include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
@@ -74,11 +75,11 @@ bool DMLumedraDoc::OnNewDocument() {
         return false;
     DamagedSettings damage;
     if (!damage.Load("Printing", [this] { return printers.LoadPrinters(); }))
-        printers.CreateDefaultPrinters();
+        printers.CreateDefaultPrinters(damage.IsAny());
     if (!damage.Load("WindowLevelManager", [this] { return DMWindowLevelManagerSetting(windowLevelManager).Load(); }))
         CreateDefaultWindowLevels(windowLevelManager);
     if (!damage.Load("ArchiveLocations", [this] { return archiveLocations.LoadArchiveLocations(); }))
-        archiveLocations.CreateDefaultArchiveLocation();
+        archiveLocations.CreateDefaultArchiveLocation(damage.IsAny());
     if (!damage.Load("SearchFilters", [this] { return searchFilters.LoadSearchFilters(); }))
         searchFilters.CreateDefaultSearchFilters();
     if (!damage.Load("PACSProfileFolders", [this] { return profileFolders.LoadPACSProfileFolders(); }))
@@ -172,7 +173,7 @@ void DMLumedraDoc::SaveSelectedPatient() {
                                    patient->GetAttributeValue(tag::PatientID).value_or(""), true);
 }
 
-void DMLumedraDoc::OnCloseDocument() {
+void DMLumedraDoc::SaveSettings() {
     DoAll({
         [this] { SaveWindowLevels(); },
         [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); },
@@ -189,15 +190,18 @@ void DMLumedraDoc::OnCloseDocument() {
         [this] { SavePictorialIndexConfiguration(); },
         [this] { SaveNavigationConfiguration(); },
         [this] { SaveVirtualMonitors(); },
-        [this] { hangingProtocolManager.RemoveAllHangingProtocols(); },
-        [] { DMQualityControlSetting(GetQualityControlConfiguration()).Save(); },
-        [this] { CancelAllOperations(); },
-        [this] {
-            workList.SetSelected(false, true, true);
-            ReleaseUnselectedImages();
+        [] {
+            if (GetPermission().IsAdministrator() && !DMQualityControlSetting(GetQualityControlConfiguration()).Save())
+                throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the quality control settings.\n");
         },
-        [this] { Document::OnCloseDocument(); },
     });
+}
+
+void DMLumedraDoc::OnCloseDocument() {
+    CancelAllOperations();
+    workList.SetSelected(false, true, true);
+    ReleaseUnselectedImages();
+    Document::OnCloseDocument();
 }
 
 platform::View* DMLumedraDoc::GetPreviousView(platform::View*& position) const {

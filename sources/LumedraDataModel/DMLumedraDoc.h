@@ -40,8 +40,10 @@ public:
     // Loads all settings, puts defaults where there are none, and starts the DICOM network. Settings that cannot be
     // read are kept under another name, and the user is told.
     bool OnNewDocument() override;
-    // Saves the settings, ends all archive operations and lets go of the images.
-    void OnCloseDocument() override;
+    // What has not been saved when it changed. Saves as much as it can, throws the first failure, and may be called
+    // again.
+    void SaveSettings();
+    void OnCloseDocument() override; // ends all archive operations and lets go of the images
 
     // What the user has configured.
     DMPACSProfileManager& GetPACSProfileManager() { return profileManager; }

@@ -6,6 +6,7 @@
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/CommandTarget.h"
+#include "Platform/Memory.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 
@@ -33,6 +34,12 @@ void ReadXmlTree(DMDicomTreeElement& element, std::string_view text) {
     }
     if (!children.empty())
         element.SetChildren(std::move(children));
+}
+
+bool HasLoadedImages(const DMDicomTreeElement& element) {
+    const auto* const image = dynamic_cast<const DMImage*>(&element);
+    return (image && image->IsLoaded()) ||
+           std::ranges::any_of(element.GetChildren(), [](const auto& child) { return HasLoadedImages(*child); });
 }
 
 } // namespace
@@ -178,12 +185,15 @@ int DMLumedraDoc::ReleaseUnselectedImages() {
         count += series->GetChildren().size();
         series->RemoveAllChildren();
     }
+    if (count > 0)
+        platform::ReturnFreeMemory();
     return static_cast<int>(count);
 }
 
 // Whoever points to the elements, or to their frames, has to let go.
 void DMLumedraDoc::BeforeRemoval(const DMDicomTreeElement& ancestor) {
-    CCommandHistory::Instance().Clear();
+    if (HasLoadedImages(ancestor)) // commands may point to them
+        CCommandHistory::Instance().Clear();
     DMRemovalHint hint(ancestor);
     UpdateAllViews(nullptr, hint::ElementsRemoved, &hint);
     frameSelection.ReleaseElementsBelow(ancestor);

@@ -20,16 +20,16 @@ std::string Describe(const DMPrinterConfiguration& printer) {
 } // namespace
 
 bool DMPrinterList::LoadPrinters() {
-    return DMPrintersSetting(*this, defaultLayout, layouts).Load();
+    return DMPrintersSetting(*this, hidden, defaultLayout, layouts).Load();
 }
 
 void DMPrinterList::SavePrinters() {
-    if (!DMPrintersSetting(*this, defaultLayout, layouts).Save())
+    if (!DMPrintersSetting(*this, hidden, defaultLayout, layouts).Save())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the printers.\n");
 }
 
-void DMPrinterList::CreateDefaultPrinters() {
-    const bool isReadOnly = GetPermission().IsAdministrator();
+void DMPrinterList::CreateDefaultPrinters(bool afterDamage) {
+    const bool isReadOnly = !afterDamage && GetPermission().IsAdministrator();
     for (const char* name : {"Windows", "Bitmap", "Gif", "Jpeg", "Png", "Tiff"}) {
         auto& printer = *(*this)[Add(std::make_unique<DMPrinterConfiguration>(name))];
         printer.SetReadOnly(isReadOnly);

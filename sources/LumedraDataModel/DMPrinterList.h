@@ -12,7 +12,8 @@ class DMPrinterList : public DMConfigurationList<DMPrinterConfiguration> {
 public:
     bool LoadPrinters(); // false when there are none
     void SavePrinters();
-    void CreateDefaultPrinters(); // with the layouts
+    // With the layouts. For whom they are is told at CreateDefaultArchiveLocation.
+    void CreateDefaultPrinters(bool afterDamage);
 
     DMPrinterConfiguration* FindPrinter(std::string_view name) const { return FindByName(*this, name); }
     DMPrinterConfiguration* GetPrinter(int index) const { return IsValidIndex(index) ? (*this)[index] : nullptr; }
@@ -27,6 +28,7 @@ public:
     void SetLayouts(std::string newLayouts) { layouts = std::move(newLayouts); }
 
 private:
+    DMVectorManager<DMPrinterConfiguration> hidden; // the user's whose names the machine's have
     std::string defaultLayout;
     std::string layouts;
 };

@@ -4,6 +4,12 @@
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/MessageBox.h"
 
+DamagedSettings::DamagedSettings() {
+    for (const auto root : {platform::RegistryRoot::CurrentUser, platform::RegistryRoot::LocalMachine})
+        if (const auto damage = GetRegistryStore(root).GetDamage(); !damage.empty())
+            damagedFiles += damage + "\n\n";
+}
+
 bool DamagedSettings::Load(const std::string& key, const std::function<bool()>& load) {
     bool isDamaged = false;
     try {
@@ -23,10 +29,15 @@ bool DamagedSettings::Load(const std::string& key, const std::function<bool()>& 
 }
 
 void DamagedSettings::TellUser() const {
-    if (keptKeys.empty())
+    if (!IsAny())
         return;
-    std::string text = "Some settings are empty or cannot be read. The built-in ones have taken their place. What was "
-                       "stored is kept under these names:\n\n";
+    std::string text = damagedFiles;
+    if (keptKeys.empty())
+        text += "The built-in settings have taken their place.";
+    else
+        text +=
+            "Some settings are empty or cannot be read. The built-in ones have taken their place. What was stored is "
+            "kept under these names:\n\n";
     for (const auto& key : keptKeys)
         text += "\t'" + key + "'\n";
     platform::ShowMessageBox(text);

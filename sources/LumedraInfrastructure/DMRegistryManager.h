@@ -14,7 +14,7 @@ class DMRegistryManager {
 public:
     // Puts the tree of the setting's object in the place of what was stored under the key. False when the registry
     // refused it. Whatever goes wrong, an exception from the object included, the stored tree is then the old one.
-    bool Save(const std::string& key, DMComplexSetting& setting);
+    [[nodiscard]] bool Save(const std::string& key, DMComplexSetting& setting);
 
     // Fills the setting's object with what is stored under the key. What is missing or damaged becomes false, 0 or
     // empty, with a line in the log.

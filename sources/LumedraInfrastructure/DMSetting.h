@@ -18,7 +18,7 @@ public:
 
     // For settings that store themselves; false when this one does not.
     virtual bool Load() { return false; }
-    virtual bool Save() { return false; }
+    [[nodiscard]] virtual bool Save() { return false; }
     virtual void SetDefaults() {}
 
     const std::string& GetName() const { return name; }

@@ -44,6 +44,21 @@ int Application::Run() {
     return exitCode;
 }
 
+void Application::SetTerminationHandler(std::function<void()> handler) {
+    terminationHandler = std::move(handler);
+    terminationSignals.reset();
+    if (terminationHandler)
+        terminationSignals = std::make_unique<TerminationSignals>(terminationHandler);
+}
+
+bool Application::event(QEvent* event) {
+    // Otherwise Qt would close the windows, which ask the user.
+    if (event->type() != QEvent::Quit || !terminationHandler)
+        return QApplication::event(event);
+    terminationHandler();
+    return true;
+}
+
 bool Application::notify(QObject* receiver, QEvent* event) {
     if (!IsUserInterfaceThread())
         return QApplication::notify(receiver, event);

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "Platform/TerminationSignals.h"
+
 #include <QApplication>
 #include <QTimer>
 
 #include <functional>
+#include <memory>
 
 class QKeyEvent;
 
@@ -25,15 +28,22 @@ public:
     // Told of every key pressed in a window of the program, once, after that window has handled it.
     void SetKeyListener(std::function<void(const QKeyEvent&)> listener) { keyListener = std::move(listener); }
 
+    // Called from the message loop when somebody else wants the program to end: the desktop's session ends, or the
+    // system sends a signal. Null: it then ends at once.
+    void SetTerminationHandler(std::function<void()> handler);
+
     bool notify(QObject* receiver, QEvent* event) override;
 
 private:
+    bool event(QEvent* event) override;
     bool Deliver(QObject* receiver, QEvent* event);
     void OnIdle();
 
     QTimer idleTimer;
     std::function<bool()> idleHandler;
     std::function<void(const QKeyEvent&)> keyListener;
+    std::function<void()> terminationHandler;
+    std::unique_ptr<TerminationSignals> terminationSignals;
 };
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <malloc.h>
 #include <string>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -37,6 +38,18 @@ std::uint64_t GetMemoryBelowLimit() {
 
 std::uint64_t GetAvailableMemory() {
     return std::min(GetMemoryOfSystem(), GetMemoryBelowLimit());
+}
+
+void KeepLittleFreeMemory() {
+    constexpr int megabyte = 1024 * 1024;
+    mallopt(M_ARENA_MAX, 4); // each keeps its own
+    // Smaller thresholds give back more, but loading then spends its time on asking the system for memory.
+    mallopt(M_MMAP_THRESHOLD, 32 * megabyte);
+    mallopt(M_TRIM_THRESHOLD, 4 * megabyte);
+}
+
+void ReturnFreeMemory() {
+    malloc_trim(0);
 }
 
 } // namespace platform

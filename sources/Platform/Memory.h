@@ -7,4 +7,10 @@ namespace platform {
 // How many bytes the process can still get, as far as the system and the process's own limit allow.
 std::uint64_t GetAvailableMemory();
 
+// Has the process keep little of the memory that it has freed. To be called before there are other threads.
+void KeepLittleFreeMemory();
+
+// Gives back to the system what it has kept. Worth its few milliseconds after much was freed.
+void ReturnFreeMemory();
+
 } // namespace platform

@@ -1,14 +1,17 @@
 #include "Lumedra/DMLumedraApp.h"
 
+#include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/CommandActions.h"
 #include "Platform/CommandIds.h"
+#include "Platform/Drawing.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
 #include "ReportListControl/CReportCtrl.h"
 #include "Support/Desktop.h"
+#include "Support/FullDisk.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -21,6 +24,7 @@
 #include <QTest>
 #include <dcmtk/dcmdata/dcdatset.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
@@ -72,6 +76,12 @@ void UseArchive(DMLumedraApp& app, const test::PracticeArchive& archive) {
     location.SetHostAddress("127.0.0.1");
     location.SetAETitle(archive.AeTitle());
     location.SetPort(archive.Port());
+}
+
+QRect GetStoredPlace() {
+    platform::WindowPlacement placement;
+    DMLumedraFrameWndSetting("Main worklist viewer", placement).Load();
+    return platform::ToQRect(placement.normalPosition);
 }
 
 class DMLumedraAppTest : public Test {
@@ -149,20 +159,59 @@ TEST_F(DMLumedraAppTest, ListsTheStudiesOfAProfile) {
     });
 }
 
-TEST_F(DMLumedraAppTest, SurvivesWhatCommandsForesee) {
+TEST_F(DMLumedraAppTest, SurvivesAllButALackOfMemory) {
     const test::ScriptedDialogs user({Press(platform::IDOK)});
-    const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDOK};
-    const int exitCode = Run([&](DMLumedraApp&, DMLumedraFrameWnd&) {
+    const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDOK, platform::IDOK};
+    const int exitCode = Run([&](DMLumedraApp&, DMLumedraFrameWnd& window) {
         platform::SetExceptionReporter(reporterOfProgram);
         platform::RunGuarded([] { throw DMException(DMBasicErrorCode::GENERIC, "No image selection.\n"); });
         EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; }));
-        platform::RunGuarded([] { throw std::runtime_error(std::string(300, 'x')); });
+        platform::RunGuarded([] { throw std::out_of_range("vector::at"); });
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
+        window.setGeometry(10, 20, 800, 600);
+        platform::RunGuarded([] { throw std::bad_alloc(); });
     });
     EXPECT_EQ(exitCode, -666);
-    ASSERT_THAT(answers.Texts(), SizeIs(2));
+    ASSERT_THAT(answers.Texts(), SizeIs(3));
     EXPECT_EQ(answers.Texts()[0], "No image selection.\n");
-    EXPECT_THAT(answers.Texts()[1], AllOf(HasSubstr("An internal error occured"), HasSubstr("DMLumedraApp::Run(..)"),
-                                          Not(HasSubstr(std::string(256, 'x')))));
+    EXPECT_THAT(answers.Texts()[1], HasSubstr("vector::at"));
+    EXPECT_THAT(answers.Texts()[2], AllOf(HasSubstr("An internal error occured"), HasSubstr("DMLumedraApp::Run(..)")));
+    EXPECT_EQ(GetStoredPlace(), QRect(10, 20, 800, 600));
+}
+
+TEST_F(DMLumedraAppTest, ASignalEndsItInGoodOrderAndWithoutAQuestion) {
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    EXPECT_EQ(Run([&](DMLumedraApp&, DMLumedraFrameWnd& window) {
+                  window.setGeometry(30, 40, 900, 700);
+                  std::raise(SIGTERM);
+              }),
+              0);
+    EXPECT_EQ(GetStoredPlace(), QRect(30, 40, 900, 700));
+    EXPECT_TRUE(DMRegistry("PACSProfiles", {}, true).KeyExists());
+}
+
+TEST_F(DMLumedraAppTest, WaitsWithItsEndUntilTheSettingsHaveRoom) {
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    struct User : test::ScriptedMessageBoxes {
+        using ScriptedMessageBoxes::ScriptedMessageBoxes;
+        int Show(const platform::MessageBoxRequest& request) override {
+            if (Requests().size() == 1)
+                disk.reset();
+            return ScriptedMessageBoxes::Show(request);
+        }
+        std::optional<test::FullDisk> disk;
+    } answers{platform::IDRETRY, platform::IDRETRY};
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        window.setGeometry(50, 60, 800, 600);
+        app.GetDocument().GetPrinters().SetDefaultLayout("4X5");
+        answers.disk.emplace();
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+    EXPECT_THAT(answers.Texts(), Each(HasSubstr("Not all settings could be saved.")));
+    EXPECT_EQ(GetStoredPlace(), QRect(50, 60, 800, 600));
+    std::string layout;
+    EXPECT_TRUE(DMEasyPersist::ReadString("Printing", "Default Layout", layout, false));
+    EXPECT_EQ(layout, "4X5");
 }
 
 TEST_F(DMLumedraAppTest, LockedModeHidesTheWorkListAndAsksNothing) {

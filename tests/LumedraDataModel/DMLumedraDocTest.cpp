@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDicomTasking.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistry.h"
 #include "LumedraInfrastructure/Log.h"
@@ -11,17 +12,24 @@
 #include "Platform/View.h"
 #include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/TreeBuilder.h"
+#include "Support/FullDisk.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/StoredForm.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Key;
+using testing::Not;
 using testing::SizeIs;
 
 namespace {
@@ -50,6 +58,13 @@ private:
     void OnUpdate(View*, int hint, platform::Payload*) override { hints.push_back(hint); }
 };
 
+class NoCommand : public CCommand {
+public:
+    NoCommand() : CCommand("Nothing") {}
+    void Execute() override {}
+    void Unexecute() override {}
+};
+
 class DMLumedraDocTest : public testing::Test {
 protected:
     ~DMLumedraDocTest() override { DMDicomTasking::DestroyInstance(); }
@@ -63,6 +78,7 @@ protected:
         DMLumedraDoc document;
         ASSERT_TRUE(document.OnNewDocument());
         change(document);
+        document.SaveSettings();
         document.OnCloseDocument();
     }
     static void Run() {
@@ -161,6 +177,43 @@ TEST_F(DMLumedraDocTest, DamagedListsNeverStopTheStart) {
     }
 }
 
+// In a process of its own, because a store reads its file only once.
+TEST(DMLumedraDocDeathTest, ADamagedFileIsToldAndChangesNothingForOtherUsers) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto startWithDamagedFile = [] {
+        const auto folder = std::filesystem::path(std::getenv("HOME")) / ".config" / "lumedra";
+        std::filesystem::create_directories(folder);
+        std::ofstream(folder / "user-settings.db") << std::string(5000, '?');
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        {
+            DMLumedraDoc document;
+            document.OnNewDocument();
+            document.SaveSettings();
+        }
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("user-settings.db.damaged-1")));
+        for (const char* key : {"ArchiveLocations", "Printing"})
+            EXPECT_TRUE(DMRegistry(key, {}, true).KeyExists());
+        const auto form = test::StoredForm({}, platform::RegistryRoot::LocalMachine);
+        EXPECT_THAT(form, Not(Contains(Key(HasSubstr("|Location Name")))));
+        EXPECT_THAT(form, Not(Contains(Key(HasSubstr("device00")))));
+        std::exit(testing::Test::HasFailure() ? 1 : 0);
+    };
+    EXPECT_EXIT(startWithDamagedFile(), testing::ExitedWithCode(0), "");
+}
+
+TEST_F(DMLumedraDocTest, WhatCannotBeStoredIsNoSuccess) {
+    DMLumedraDoc document;
+    document.OnNewDocument();
+    auto& network = document.GetDicomNetwork();
+    const test::FullDisk disk;
+    EXPECT_EQ(FailureOf([&] {
+                  network.SetDicomConnectivity({"MINE", 3001});
+              }),
+              "Could not save the DICOM connectivity.\n");
+    EXPECT_EQ(FailureOf([&] { network.SetMwlServerLocation(*document.GetArchiveLocations()[0]); }),
+              "Could not save the server of the modality work list.\n");
+}
+
 TEST_F(DMLumedraDocTest, AnOrdinaryUserHasSettingsOfHisOwn) {
     const test::OrdinaryUser user;
     Run([](DMLumedraDoc& document) {
@@ -249,8 +302,15 @@ TEST_F(DMLumedraDocTest, WhoeverShowsImagesHearsOfTheirEndInTime) {
     auto* image = document.GetWorkList().GetImages().at(1);
     document.GetFrameSelection().SelectFrames(SelectAction::Select, *dynamic_cast<DMImage*>(image)->GetFrameList());
 
+    auto& history = CCommandHistory::Instance();
+    history.AddCommand(std::make_unique<NoCommand>());
+    Add(Add(document.GetWorkList()));
+    document.GetWorkList().GetPatients().back()->RemoveAllChildren(); // as when it is queried again
+    EXPECT_EQ(history.GetCount(), 1) << "no image has gone";
+
     view.hints.clear();
     EXPECT_EQ(document.ReleaseUnselectedImages(), 1);
+    EXPECT_EQ(history.GetCount(), 0);
     EXPECT_THAT(view.hints, ElementsAre(hint::ElementsRemoved));
     EXPECT_EQ(document.GetFrameSelection().GetCount(), 0);
     EXPECT_THAT(kept.GetChildren(), SizeIs(1));

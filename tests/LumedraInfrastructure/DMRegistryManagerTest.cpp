@@ -179,7 +179,7 @@ TEST_F(DMRegistryManagerTest, EveryKindOfMemberComesBack) {
     view.chosen = &preset;
     view.own.width = 5;
     ViewSetting stored(view);
-    DMRegistryManager().Save("View", stored);
+    EXPECT_TRUE(DMRegistryManager().Save("View", stored));
     EXPECT_EQ(test::StoredForm("View")["|chosen"], "text:WindowLevelManager\\m_vManagedObjects0");
 
     View loaded;
@@ -228,7 +228,7 @@ TEST_F(DMRegistryManagerTest, WhatIsNotStoredBecomesEmpty) {
 TEST_F(DMRegistryManagerTest, SettingWithoutObjectStoresItsMembersOnly) {
     PlacementSetting placement;
     placement.position = {10, 20, 410, 320};
-    DMRegistryManager().Save("Main worklist viewer", placement);
+    EXPECT_TRUE(DMRegistryManager().Save("Main worklist viewer", placement));
     EXPECT_THAT(test::StoredForm("Main worklist viewer"),
                 UnorderedElementsAre(Pair("|mNormalPosition", "texts:10,20,410,320,")));
 

@@ -15,7 +15,7 @@ public:
     DMMonitorSetting() : DMSetting("Display Settings") {}
 
     bool Load() override; // false when nothing is stored, or not all of it could be read
-    bool Save() override;
+    [[nodiscard]] bool Save() override;
     LONG GetLastResult() const { return lastResult; } // why Save failed: platform::ERROR_ACCESS_DENIED and others
 
     const std::vector<DMMonitorSettingInfo>& GetRecords() const { return records; }

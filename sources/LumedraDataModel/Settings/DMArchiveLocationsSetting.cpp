@@ -78,9 +78,9 @@ bool DMArchiveLocationsSetting::Load() {
 }
 
 bool DMArchiveLocationsSetting::Load(bool perUser) {
-    std::set<std::string> hidden;
+    std::set<std::string> taken;
     for (const auto& location : locations)
-        hidden.insert(location->GetName());
+        taken.insert(location->GetName());
     bool isStored = false;
     DMRegistryRecord::Load(GetName(), perUser, [&](DMRegistryRecord& record) {
         isStored = true;
@@ -90,10 +90,8 @@ bool DMArchiveLocationsSetting::Load(bool perUser) {
             auto location = stored.MakeLocation();
             if (!location)
                 LogTrace(LogLevel::Error, "The archive location '" + stored.name + "' is of an unknown type.\n");
-            else if (hidden.contains(stored.name))
-                LogTrace(LogLevel::Warn, "The archive location '" + stored.name + "' is there twice.\n");
             else
-                locations.Add(std::move(location));
+                (taken.contains(stored.name) ? hidden : locations).Add(std::move(location));
         });
     });
     return isStored;
@@ -110,6 +108,9 @@ LONG DMArchiveLocationsSetting::Save(bool perUser) {
     std::vector<StoredLocation> stored;
     for (const auto& location : locations)
         if (location->IsReadOnly() != perUser)
+            stored.emplace_back(*location);
+    if (perUser)
+        for (const auto& location : hidden)
             stored.emplace_back(*location);
     return DMRegistryRecord::Save(GetName(), perUser, [&](DMRegistryRecord& record) {
         if (!stored.empty())

@@ -10,18 +10,21 @@ class DMArchiveLocationsSetting : public DMSetting {
 public:
     using Locations = DMVectorManager<DMArchiveLocation>;
 
-    explicit DMArchiveLocationsSetting(Locations& locations) : DMSetting("ArchiveLocations"), locations(locations) {}
+    // The hidden locations belong to the list: they are loaded and saved with it.
+    DMArchiveLocationsSetting(Locations& locations, Locations& hidden)
+        : DMSetting("ArchiveLocations"), locations(locations), hidden(hidden) {}
 
     // Adds what is stored, first the locations of the machine, which hide the user's of the same name. False when
     // nothing has ever been stored.
     bool Load() override;
     // False when the registry failed. Only administrators change the locations of the machine; for others they stay as
     // they were, and that is no failure.
-    bool Save() override;
+    [[nodiscard]] bool Save() override;
 
 private:
     bool Load(bool perUser);
     LONG Save(bool perUser);
 
     Locations& locations;
+    Locations& hidden;
 };

@@ -14,7 +14,7 @@ public:
         : DMSetting("DicomOverlayConfigurations"), configurations(configurations) {}
 
     bool Load() override; // false when there is none then
-    bool Save() override;
+    [[nodiscard]] bool Save() override;
 
 private:
     Configurations& configurations;

@@ -17,7 +17,7 @@ public:
         : DMObjectSetting({}, &manager), overlayConfigurations(overlayConfigurations), windowLevels(windowLevels) {}
 
     bool Load() override; // in place of those in the manager; false when there is none then
-    bool Save() override;
+    [[nodiscard]] bool Save() override;
 
     std::unique_ptr<DMComplexSetting> CreateElementSetting(const std::string& name, DMNamedObject* element) override;
     DMNamedObject* GetElement(const std::string& vectorName, int index) override;

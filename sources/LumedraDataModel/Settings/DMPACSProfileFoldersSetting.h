@@ -13,7 +13,7 @@ public:
     explicit DMPACSProfileFoldersSetting(Folders& folders) : DMSetting("PACSProfileFolders"), folders(folders) {}
 
     bool Load() override; // false when there is no folder then
-    bool Save() override;
+    [[nodiscard]] bool Save() override;
 
 private:
     Folders& folders;

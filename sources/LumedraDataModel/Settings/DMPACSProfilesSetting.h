@@ -24,7 +24,7 @@ public:
     // Adds what is stored, also to the folders; a profile whose folder is gone gets into the first one. Selection
     // filters are not stored: all profiles select the most recent study. False when there is no profile then.
     bool Load() override;
-    bool Save() override; // with the selection
+    [[nodiscard]] bool Save() override; // with the selection
 
     // Selects the stored profile or, when there is none of its name, the first.
     void LoadSelection();

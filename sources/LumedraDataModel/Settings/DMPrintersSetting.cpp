@@ -3,7 +3,6 @@
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistryRecord.h"
-#include "LumedraInfrastructure/Log.h"
 #include "Platform/TextCase.h"
 
 namespace {
@@ -74,19 +73,16 @@ bool DMPrintersSetting::Load() {
 }
 
 void DMPrintersSetting::Load(bool perUser) {
-    std::set<std::string> hidden;
+    std::set<std::string> taken;
     for (const auto& printer : printers)
-        hidden.insert(printer->GetName());
+        taken.insert(printer->GetName());
     DMRegistryRecord::Load(GetName(), perUser, [&](DMRegistryRecord& record) {
         const auto load = [&](DMRegistryRecord& element, int) {
             auto printer =
                 std::make_unique<DMPrinterConfiguration>("Temporary printer name, should have been replaced.");
             Exchange(element, *printer);
             printer->SetReadOnly(!perUser);
-            if (hidden.contains(printer->GetName()))
-                LogTrace(LogLevel::Warn, "The printer '" + printer->GetName() + "' is there twice.\n");
-            else
-                printers.Add(std::move(printer));
+            (taken.contains(printer->GetName()) ? hidden : printers).Add(std::move(printer));
         };
         record.ExchangeList(countName, 0, load, GetDeviceName);
     });
@@ -102,6 +98,8 @@ bool DMPrintersSetting::Save(bool perUser) {
     for (const auto& printer : printers)
         if (printer->IsReadOnly() != perUser)
             saved.push_back(printer.get());
+    if (perUser)
+        std::ranges::transform(hidden, std::back_inserter(saved), &std::unique_ptr<DMPrinterConfiguration>::get);
     const auto save = [&](DMRegistryRecord& element, int index) {
         Exchange(element, *saved[static_cast<std::size_t>(index)]);
     };

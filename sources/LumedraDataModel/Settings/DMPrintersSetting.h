@@ -11,9 +11,11 @@ public:
     using Printers = DMVectorManager<DMPrinterConfiguration>;
 
     // Layouts are texts such as "1X2"; those to choose from are parted by backslashes.
-    DMPrintersSetting(Printers& printers, std::string& defaultLayout, std::string& layouts)
+    // The hidden printers belong to the list: they are loaded and saved with it.
+    DMPrintersSetting(Printers& printers, Printers& hidden, std::string& defaultLayout, std::string& layouts)
         : DMSetting(DMPrinterConfiguration::GetRegistryKey()),
           printers(printers),
+          hidden(hidden),
           defaultLayout(defaultLayout),
           layouts(layouts) {}
 
@@ -21,13 +23,14 @@ public:
     // is no printer then.
     bool Load() override;
     // False when the registry failed. Only administrators change what belongs to the machine.
-    bool Save() override;
+    [[nodiscard]] bool Save() override;
 
 private:
     void Load(bool perUser);
-    bool Save(bool perUser);
+    [[nodiscard]] bool Save(bool perUser);
 
     Printers& printers;
+    Printers& hidden;
     std::string& defaultLayout;
     std::string& layouts;
 };

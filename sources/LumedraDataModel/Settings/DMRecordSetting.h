@@ -9,7 +9,7 @@ public:
     // The object takes what is stored. False when nothing is, or not all of it.
     bool Load() override;
     // Whole or not at all. Settings of the machine are refused to all but administrators.
-    bool Save() override;
+    [[nodiscard]] bool Save() override;
     LONG GetLastResult() const { return lastResult; } // why Save failed: platform::ERROR_ACCESS_DENIED and others
 
 protected:

@@ -10,7 +10,7 @@ public:
     explicit DMWindowLevelManagerSetting(DMWindowLevelManager& manager) : DMObjectSetting({}, &manager) {}
 
     bool Load() override; // in place of those in the manager; false when there is none then
-    bool Save() override;
+    [[nodiscard]] bool Save() override;
 
     std::unique_ptr<DMComplexSetting> CreateElementSetting(const std::string& name, DMNamedObject* element) override;
     DMNamedObject* GetElement(const std::string& vectorName, int index) override;

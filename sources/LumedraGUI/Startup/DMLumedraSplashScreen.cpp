@@ -23,5 +23,8 @@ DMLumedraSplashScreen::DMLumedraSplashScreen()
 }
 
 void DMLumedraSplashScreen::paintEvent(QPaintEvent*) {
-    QPainter(this).drawPixmap(0, 0, picture);
+    QPainter painter(this);
+    painter.drawPixmap(0, 0, picture);
+    painter.setPen(palette().color(QPalette::Mid)); // the window behind it may be as dark
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }

@@ -32,7 +32,7 @@ protected:
     }
     void Close() {
         if (document)
-            document->OnCloseDocument();
+            document->SaveSettings();
         document.reset();
         DMDicomTasking::DestroyInstance();
     }

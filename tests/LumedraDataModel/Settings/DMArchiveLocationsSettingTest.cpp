@@ -15,6 +15,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::IsSupersetOf;
 using testing::Pair;
+using testing::UnorderedElementsAre;
 
 using Locations = DMArchiveLocationsSetting::Locations;
 
@@ -28,24 +29,24 @@ protected:
         locations[index]->SetReadOnly(isReadOnly);
         return *locations[index];
     }
-    bool Save() { return DMArchiveLocationsSetting(locations).Save(); }
+    bool Save() { return DMArchiveLocationsSetting(locations, hidden).Save(); }
 
     static std::vector<std::string> LoadNames() {
-        Locations loaded;
-        DMArchiveLocationsSetting(loaded).Load();
+        Locations loaded, hidden;
+        DMArchiveLocationsSetting(loaded, hidden).Load();
         std::vector<std::string> names;
         for (const auto& location : loaded)
             names.push_back(location->GetName());
         return names;
     }
 
-    Locations locations;
+    Locations locations, hidden;
 };
 
 } // namespace
 
 TEST_F(DMArchiveLocationsSettingTest, ReadOnlyOnesAreStoredForTheMachine) {
-    EXPECT_FALSE(DMArchiveLocationsSetting(locations).Load());
+    EXPECT_FALSE(DMArchiveLocationsSetting(locations, hidden).Load());
     Add("A", true);
     Add("B", false);
     Add("C", true);
@@ -71,7 +72,7 @@ TEST_F(DMArchiveLocationsSettingTest, BothTypesComeBack) {
     EXPECT_TRUE(Save());
 
     Locations loaded;
-    EXPECT_TRUE(DMArchiveLocationsSetting(loaded).Load());
+    EXPECT_TRUE(DMArchiveLocationsSetting(loaded, hidden).Load());
     ASSERT_EQ(loaded.GetCount(), 3);
     for (int index = 0; index < 3; ++index) {
         SCOPED_TRACE(locations[index]->GetName());
@@ -93,6 +94,13 @@ TEST_F(DMArchiveLocationsSettingTest, MachineHidesTheUsersOfTheSameName) {
     Add("Mine", false).SetPort(105);
     Save();
     EXPECT_THAT(LoadNames(), ElementsAre("PACS", "Mine", "Mine"));
+
+    // The user's comes back when the machine has none of this name any more.
+    locations.RemoveAll();
+    DMArchiveLocationsSetting(locations, hidden).Load();
+    locations.Remove(locations[0]);
+    EXPECT_TRUE(Save());
+    EXPECT_THAT(LoadNames(), UnorderedElementsAre("PACS", "Mine", "Mine"));
 }
 
 TEST_F(DMArchiveLocationsSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
@@ -118,7 +126,7 @@ TEST_F(DMArchiveLocationsSettingTest, DamageCostsTheValueOrTheLocation) {
     locations.RemoveAll();
     EXPECT_TRUE(Save());
     EXPECT_THAT(test::StoredForm("ArchiveLocations"), IsEmpty());
-    EXPECT_FALSE(DMArchiveLocationsSetting(locations).Load());
+    EXPECT_FALSE(DMArchiveLocationsSetting(locations, hidden).Load());
 }
 
 TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveIsFound) {
@@ -127,7 +135,7 @@ TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveIsFound) {
         ASSERT_EQ(
             platform::RunProcess(programs / "practice-settings", {"ARCHIVE", archivePort, "3001", "/practice/disc"}),
             0);
-    EXPECT_TRUE(DMArchiveLocationsSetting(locations).Load());
+    EXPECT_TRUE(DMArchiveLocationsSetting(locations, hidden).Load());
     ASSERT_EQ(locations.GetCount(), 2);
     EXPECT_EQ(locations[0]->GetName(), "Local");
     EXPECT_EQ(locations[0]->GetConnectionString(), "127.0.0.1:11112");

@@ -84,7 +84,7 @@ TEST_F(DMDicomOverlayConfigurationsSettingTest, ItemsAreStoredValueByValue) {
     ASSERT_EQ(loaded.GetCount(), 2);
     EXPECT_TRUE(loaded[0]->GetItems().empty());
     EXPECT_EQ(loaded[1]->GetPersistentKey(), "DicomOverlayConfigurations\\1");
-    DMDicomOverlayConfigurationsSetting(loaded).Save();
+    EXPECT_TRUE(DMDicomOverlayConfigurationsSetting(loaded).Save());
     EXPECT_EQ(test::StoredForm("DicomOverlayConfigurations"), form) << "what was loaded is what was saved";
 }
 

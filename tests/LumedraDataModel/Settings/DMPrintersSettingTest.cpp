@@ -29,22 +29,22 @@ protected:
         printer.SetReadOnly(isReadOnly);
         return printer;
     }
-    bool Save() { return DMPrintersSetting(printers, defaultLayout, layouts).Save(); }
+    bool Save() { return DMPrintersSetting(printers, hidden, defaultLayout, layouts).Save(); }
 
     struct Loaded {
-        Loaded() { hasPrinters = DMPrintersSetting(printers, defaultLayout, layouts).Load(); }
+        Loaded() { hasPrinters = DMPrintersSetting(printers, hidden, defaultLayout, layouts).Load(); }
         std::vector<std::string> GetNames() const {
             std::vector<std::string> names;
             for (const auto& printer : printers)
                 names.push_back(printer->GetName());
             return names;
         }
-        DMPrintersSetting::Printers printers;
+        DMPrintersSetting::Printers printers, hidden;
         std::string defaultLayout, layouts;
         bool hasPrinters;
     };
 
-    DMPrintersSetting::Printers printers;
+    DMPrintersSetting::Printers printers, hidden;
     std::string defaultLayout = "1X2", layouts = "1X1\\1X2";
 };
 
@@ -99,7 +99,7 @@ TEST_F(DMPrintersSettingTest, DicomPrinterComesBackWithAllItsValues) {
     Loaded loaded;
     EXPECT_TRUE(loaded.hasPrinters);
     EXPECT_EQ(loaded.printers[0]->minDensity, -1);
-    DMPrintersSetting(loaded.printers, loaded.defaultLayout, loaded.layouts).Save();
+    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.hidden, loaded.defaultLayout, loaded.layouts).Save());
     EXPECT_EQ(test::StoredForm("Printing"), form) << "what was loaded is what was saved";
 }
 
@@ -151,7 +151,10 @@ TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
     EXPECT_TRUE(Save());
     EXPECT_EQ(test::StoredForm("Printing", platform::RegistryRoot::LocalMachine), machine);
     EXPECT_THAT(test::StoredForm("Printing"), Contains(Pair("|Default Layout", "text:4X5")));
-    const Loaded loaded;
+    Loaded loaded;
     EXPECT_THAT(loaded.GetNames(), ElementsAre("Shared", "Mine"));
     EXPECT_EQ(loaded.defaultLayout, "1X2") << "the machine's layouts come first";
+
+    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.hidden, loaded.defaultLayout, loaded.layouts).Save());
+    EXPECT_THAT(test::StoredForm("Printing"), Contains(Pair("|Number of printers", "dword:2"))) << "one is hidden";
 }

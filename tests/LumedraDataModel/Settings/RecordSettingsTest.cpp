@@ -182,7 +182,7 @@ TEST_F(RecordSettings, QualityControlBeginsWithDefaults) {
 
 TEST_F(RecordSettings, QualityControlSkipsUnknownTagsAndShortDurations) {
     DMQualityControlConfiguration configuration{{tag::StudyDate, 0x0099ABCD, tag::PatientID}, 30000};
-    DMQualityControlSetting(configuration).Save();
+    EXPECT_TRUE(DMQualityControlSetting(configuration).Save());
     SetLogThreshold(LogLevel::Info);
     const std::string log = LoggedBy([&] { DMQualityControlSetting(configuration).Load(); });
     SetLogThreshold(LogLevel::Error);
