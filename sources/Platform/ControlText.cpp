@@ -6,8 +6,9 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMetaProperty>
 #include <QPlainTextEdit>
-#include <QSpinBox>
+#include <QTextEdit>
 
 namespace platform {
 
@@ -22,10 +23,17 @@ QString AsCaption(QString text) {
     return text.replace("&", "&&");
 }
 
+// What the user changes in a slider, spin box or date edit.
+QMetaProperty GetValue(const QWidget& control) {
+    return control.metaObject()->userProperty();
+}
+
 QString GetText(const QWidget& control) {
     if (const auto* edit = qobject_cast<const QLineEdit*>(&control))
         return edit->text();
     if (const auto* edit = qobject_cast<const QPlainTextEdit*>(&control))
+        return edit->toPlainText();
+    if (const auto* edit = qobject_cast<const QTextEdit*>(&control))
         return edit->toPlainText();
     if (const auto* label = qobject_cast<const QLabel*>(&control))
         return label->text();
@@ -35,10 +43,9 @@ QString GetText(const QWidget& control) {
         return WithoutMnemonic(box->title());
     if (const auto* combo = qobject_cast<const QComboBox*>(&control))
         return combo->currentText();
-    if (const auto* spin = qobject_cast<const QSpinBox*>(&control))
-        return spin->cleanText();
-    const auto* list = qobject_cast<const QListWidget*>(&control);
-    return list && list->currentItem() ? list->currentItem()->text() : QString();
+    if (const auto* list = qobject_cast<const QListWidget*>(&control))
+        return list->currentItem() ? list->currentItem()->text() : QString();
+    return GetValue(control).read(&control).toString();
 }
 
 void SelectEntry(QListWidget& list, const QString& text) {
@@ -58,6 +65,8 @@ void SetControlText(QWidget& control, const std::string& newText) {
         edit->setText(text);
     else if (auto* edit = qobject_cast<QPlainTextEdit*>(&control))
         edit->setPlainText(text);
+    else if (auto* edit = qobject_cast<QTextEdit*>(&control))
+        edit->setPlainText(text);
     else if (auto* label = qobject_cast<QLabel*>(&control)) {
         label->setTextFormat(Qt::PlainText); // it may come from outside
         label->setText(text);
@@ -67,10 +76,14 @@ void SetControlText(QWidget& control, const std::string& newText) {
         box->setTitle(AsCaption(text));
     else if (auto* combo = qobject_cast<QComboBox*>(&control))
         combo->isEditable() ? combo->setCurrentText(text) : combo->setCurrentIndex(combo->findText(text));
-    else if (auto* spin = qobject_cast<QSpinBox*>(&control))
-        spin->setValue(text.toInt());
     else if (auto* list = qobject_cast<QListWidget*>(&control))
         SelectEntry(*list, text);
+    else
+        GetValue(control).write(&control, text);
+}
+
+bool HasControlText(const QWidget& control) {
+    return qobject_cast<const QLabel*>(&control) || GetValue(control).isValid();
 }
 
 } // namespace platform

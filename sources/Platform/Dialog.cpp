@@ -49,8 +49,14 @@ Dialog::Dialog(const std::string& caption, QWidget* parent) : QDialog(parent), F
 int Dialog::DoModal() {
     Initialize();
     const WaitCursorPause pause;
-    const int result = exec();
-    return result == QDialog::Rejected ? IDCANCEL : result; // the program is ending
+    modalResult = IDCANCEL; // if the program ends meanwhile
+    exec();
+    return modalResult;
+}
+
+void Dialog::EndDialog(int result) {
+    modalResult = result;
+    done(result);
 }
 
 void Dialog::MarkReadOnly() {

@@ -23,7 +23,7 @@ public:
     // Runs the dialog and returns its result: IDOK, IDCANCEL, which Escape and the close box give too, or another
     // number given to EndDialog.
     int DoModal();
-    void EndDialog(int result) { done(result); }
+    void EndDialog(int result);
 
     void SetCaption(const std::string& caption) { setWindowTitle(QString::fromStdString(caption)); }
     void MarkReadOnly(); // says so in the caption and disables OK
@@ -50,6 +50,7 @@ private:
     void Initialize();
 
     bool initialized = false;
+    int modalResult = IDCANCEL;
 };
 
 } // namespace platform

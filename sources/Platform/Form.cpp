@@ -1,15 +1,18 @@
 #include "Platform/Form.h"
 
 #include "Platform/ControlText.h"
-#include "Platform/MessageBox.h"
+#include "Platform/FieldNote.h"
+#include "Platform/HandlerGuard.h"
 
 #include <QAbstractButton>
 #include <QBoxLayout>
+#include <QComboBox>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 
+#include <array>
 #include <charconv>
 #include <stdexcept>
 
@@ -43,21 +46,30 @@ QLayout* Arrange(QBoxLayout* layout, FormItems items) {
     return layout;
 }
 
-std::optional<std::int64_t> ParseNumber(std::string text) {
+template <class Value>
+std::optional<Value> ParseNumber(std::string text) {
     std::erase(text, ' ');
-    std::int64_t number = 0;
+    Value number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || end != text.data() + text.size())
         return std::nullopt;
     return number;
 }
 
-void RefuseNumber(QWidget& control, std::int64_t lowest, std::int64_t highest) {
-    ShowMessageBox("Please enter a whole number between " + std::to_string(lowest) + " and " + std::to_string(highest) +
-                   ".");
-    control.setFocus();
-    if (auto* const edit = qobject_cast<QLineEdit*>(&control))
-        edit->selectAll();
+template <class Value>
+std::string FormatNumber(Value number) {
+    std::array<char, 32> text{};
+    return {text.data(), std::to_chars(text.data(), text.data() + text.size(), number).ptr};
+}
+
+template <class Value>
+std::string DescribeRange(Value lowest, Value highest) {
+    const std::string range = " between " + FormatNumber(lowest) + " and " + FormatNumber(highest) + ".";
+    if constexpr (std::is_integral_v<Value>)
+        return "Please enter a whole number" + range;
+    if (lowest == std::numeric_limits<Value>::lowest() && highest == std::numeric_limits<Value>::max())
+        return "Please enter a number, for example 0.5.";
+    return "Please enter a number" + range;
 }
 
 } // namespace
@@ -67,6 +79,13 @@ Widget& Form::Require(int id) const {
     if (auto* const control = Control<Widget>(id))
         return *control;
     throw std::logic_error("The dialog has no control " + std::to_string(id) + " of this kind.");
+}
+
+QWidget& Form::RequireText(int id) const {
+    QWidget& control = Require(id);
+    if (HasControlText(control))
+        return control;
+    throw std::logic_error("Control " + std::to_string(id) + " of the dialog has no text.");
 }
 
 bool Form::ReadControls() {
@@ -135,7 +154,7 @@ QWidget* Form::Group(int id, const std::string& title, const FormItem& item) {
 }
 
 void Form::Bind(int id, std::string& text) {
-    QWidget& control = Require(id);
+    QWidget& control = RequireText(id);
     bindings.push_back({[&] {
                             text = GetControlText(control);
                             return true;
@@ -168,20 +187,64 @@ void Form::BindChoice(std::initializer_list<int> ids, int& index) {
     bindings.push_back({read, write});
 }
 
-void Form::BindNumber(int id, std::function<std::int64_t()> get, std::function<void(std::int64_t)> set,
-                      std::int64_t lowest, std::int64_t highest) {
-    QWidget& control = Require(id);
-    const auto read = [&control, set = std::move(set), lowest, highest] {
-        const auto number = ParseNumber(GetControlText(control));
-        if (!number || *number < lowest || *number > highest) {
-            RefuseNumber(control, lowest, highest);
-            return false;
-        }
+template <class Value>
+void Form::BindNumber(int id, std::function<Value()> get, std::function<void(Value)> set, Value lowest, Value highest) {
+    QWidget& control = RequireText(id);
+    const auto read = [=, this, &control, set = std::move(set)] {
+        const auto number = ParseNumber<Value>(GetControlText(control));
+        if (!number || !(*number >= lowest && *number <= highest))
+            return !control.isEnabled() || Refuse(id, DescribeRange(lowest, highest));
         set(*number);
         return true;
     };
-    const auto write = [&control, get = std::move(get)] { SetControlText(control, std::to_string(get())); };
+    const auto write = [&control, get = std::move(get)] { SetControlText(control, FormatNumber(get())); };
     bindings.push_back({read, write});
+}
+
+template void Form::BindNumber(int, std::function<std::int64_t()>, std::function<void(std::int64_t)>, std::int64_t,
+                               std::int64_t);
+template void Form::BindNumber(int, std::function<float()>, std::function<void(float)>, float, float);
+template void Form::BindNumber(int, std::function<double()>, std::function<void(double)>, double, double);
+
+void Form::OnClick(int id, std::function<void()> handler) {
+    QObject::connect(&Require<QAbstractButton>(id), &QAbstractButton::clicked, &window,
+                     Guarded([handler = std::move(handler)] { handler(); }));
+}
+
+void Form::Enable(std::initializer_list<int> ids, bool enable) {
+    for (const int id : ids)
+        Require(id).setEnabled(enable);
+}
+
+void Form::FillCombo(int id, const std::vector<std::pair<std::string, int>>& entries, int chosen) {
+    auto& combo = Require<QComboBox>(id);
+    combo.clear();
+    for (const auto& [text, value] : entries)
+        combo.addItem(QString::fromStdString(text), value);
+    combo.setCurrentIndex(combo.findData(chosen));
+}
+
+std::optional<int> Form::GetChosen(int id) const {
+    const QVariant value = Require<QComboBox>(id).currentData();
+    return value.isValid() ? std::optional(value.toInt()) : std::nullopt;
+}
+
+bool Form::BrowseInto(int id, FileDialogKind kind, const std::string& title) {
+    auto& edit = Require<QLineEdit>(id);
+    const auto chosen = ShowFileDialog({.kind = kind, .title = title, .start = GetControlText(edit)});
+    if (chosen)
+        SetControlText(edit, *chosen);
+    return chosen.has_value();
+}
+
+bool Form::Refuse(int id, const std::string& reason) {
+    QWidget& control = Require(id);
+    control.setFocus();
+    if (auto* const edit = qobject_cast<QLineEdit*>(&control))
+        edit->selectAll();
+    qDeleteAll(control.window()->findChildren<FieldNote*>());
+    new FieldNote(control, reason);
+    return false;
 }
 
 void Form::AddControl(int id, QWidget& control) {

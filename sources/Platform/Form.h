@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/FileDialog.h"
+
 #include <QPointer>
 #include <QWidget>
 
@@ -8,7 +10,10 @@
 #include <initializer_list>
 #include <limits>
 #include <map>
+#include <optional>
 #include <string>
+#include <type_traits>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -31,6 +36,8 @@ using FormItems = std::initializer_list<FormItem>;
 //     }));
 //     Bind(5668, name);
 //     Bind(5673, port, 0, 65535);
+//
+// Only Control answers null for a number that no control has; all else throws.
 class Form {
 public:
     explicit Form(QWidget& window) : window(window) {}
@@ -43,7 +50,7 @@ public:
     }
 
     // Takes the values of the controls over into the bound members, in the order of the Bind calls. It ends at a number
-    // that cannot be read or is out of range: the user is told, the control gets the focus, and the answer is false.
+    // that cannot be read or is out of range, unless its control is disabled: that is refused, and the answer is false.
     bool ReadControls();
     void WriteControls(); // from the members
 
@@ -68,20 +75,30 @@ protected:
     QWidget* Group(const std::string& title, FormItems items) { return Group(0, title, Column(items)); }
     QWidget* Group(int id, const std::string& title, const FormItem& item);
 
-    // The control must exist. Texts are exchanged with edits, labels, captions of buttons, and the selected entries of
-    // lists and combo boxes.
+    // Texts are exchanged with all controls that ControlText.h knows.
     void Bind(int id, std::string& text);
     void Bind(int id, bool& checked);
     template <class Number>
-    requires std::is_integral_v<Number>
-    void Bind(int id, Number& number, Number lowest = std::numeric_limits<Number>::min(),
+    requires std::is_arithmetic_v<Number>
+    void Bind(int id, Number& number, Number lowest = std::numeric_limits<Number>::lowest(),
               Number highest = std::numeric_limits<Number>::max()) {
-        BindNumber(
-            id, [&number] { return static_cast<std::int64_t>(number); },
-            [&number](std::int64_t value) { number = static_cast<Number>(value); }, lowest, highest);
+        using Value = std::conditional_t<std::is_integral_v<Number>, std::int64_t, Number>;
+        BindNumber<Value>(
+            id, [&number] { return static_cast<Value>(number); },
+            [&number](Value value) { number = static_cast<Number>(value); }, lowest, highest);
     }
     // Which of several radio buttons is on, counted from 0; -1: none.
     void BindChoice(std::initializer_list<int> ids, int& index);
+
+    void OnClick(int id, std::function<void()> handler); // of a button, check box or radio button by the user
+    void Enable(std::initializer_list<int> ids, bool enable);
+    // The entries of a combo box are texts that stand for numbers.
+    void FillCombo(int id, const std::vector<std::pair<std::string, int>>& entries, int chosen);
+    std::optional<int> GetChosen(int id) const; // none when nothing is chosen
+    // Has the user choose a file or folder, beginning with the one in the edit, which shows it then. False: cancelled.
+    bool BrowseInto(int id, FileDialogKind kind, const std::string& title);
+    // Tells beside the control why its value cannot stay, and gives it the focus. Answers false, as OnOK's checks do.
+    bool Refuse(int id, const std::string& reason);
 
     // Told of each new numbered control.
     virtual void OnNewControl(int /*id*/, QWidget& /*control*/) {}
@@ -101,8 +118,9 @@ private:
     QWidget* FindControl(int id) const;
     template <class Widget = QWidget>
     Widget& Require(int id) const;
-    void BindNumber(int id, std::function<std::int64_t()> get, std::function<void(std::int64_t)> set,
-                    std::int64_t lowest, std::int64_t highest);
+    QWidget& RequireText(int id) const;
+    template <class Value>
+    void BindNumber(int id, std::function<Value()> get, std::function<void(Value)> set, Value lowest, Value highest);
 
     QWidget& window;
     std::map<int, QPointer<QWidget>> controls;

@@ -5,14 +5,20 @@
 #include "Platform/NumberEdit.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedDialogs.h"
-#include "Support/ScriptedMessageBoxes.h"
+#include "Support/ScriptedFileDialogs.h"
 
 #include <QCheckBox>
+#include <QComboBox>
+#include <QDateEdit>
+#include <QDoubleSpinBox>
 #include <QGroupBox>
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSlider>
 #include <QTest>
+#include <QTextEdit>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -107,7 +113,6 @@ TEST(Dialog, ShowsTheMembersAndTakesThemOverWithOk) {
 TEST(Dialog, StaysOpenWithANumberThatCannotBeReadOrIsOutOfRange) {
     for (const char* const entry : {"", "65536", "99999999999999999999", "-1", "12a"}) {
         ServerDialog dialog;
-        test::ScriptedMessageBoxes boxes{IDOK};
         test::ScriptedDialogs user{{[&](Dialog& shown) {
             shown.Control<QLineEdit>(5673)->setValidator(nullptr);
             shown.Control<QLineEdit>(5673)->setText(entry);
@@ -115,12 +120,15 @@ TEST(Dialog, StaysOpenWithANumberThatCannotBeReadOrIsOutOfRange) {
             Click(shown, IDOK);
             EXPECT_TRUE(shown.isVisible()) << entry;
             EXPECT_EQ(QApplication::focusWidget(), shown.Control(5673));
+            EXPECT_EQ(test::GetFieldNote(shown), "Please enter a whole number between 0 and 65535.");
+            test::SavePicture(shown, "refused-number");
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_1);
+            EXPECT_EQ(test::GetFieldNote(shown), "") << "The note goes when the user goes on.";
             Click(shown, IDCANCEL);
         }}};
         EXPECT_EQ(dialog.DoModal(), IDCANCEL);
         EXPECT_EQ(dialog.port, 104);
         EXPECT_EQ(dialog.title, "DMLWS") << "The exchange ends at the first bad number.";
-        EXPECT_EQ(boxes.Texts(), std::vector<std::string>{"Please enter a whole number between 0 and 65535."});
     }
 }
 
@@ -151,6 +159,7 @@ TEST(Dialog, EscapeAndTheCloseBoxCancelAndEnterPressesTheDefaultButton) {
         {[](Dialog& shown) { shown.close(); }, IDCANCEL},
         {[](Dialog& shown) { QTest::keyClick(shown.Control(5644), Qt::Key_Return); }, IDOK},
         {[](Dialog& shown) { shown.EndDialog(100); }, 100},
+        {[](Dialog& shown) { shown.EndDialog(0); }, 0},
     };
     for (const auto& [step, result] : cases) {
         ServerDialog dialog;
@@ -168,6 +177,118 @@ TEST(Dialog, TabLeadsThroughTheControlsInTheOrderInWhichTheyAreSeen) {
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
     EXPECT_EQ(GetTabOrder(dialog, {IDCANCEL, 5644, IDOK, 5702, 5673}),
               (std::vector<int>{5702, 5673, 5644, IDOK, IDCANCEL}));
+}
+
+namespace {
+
+// One control of each kind.
+class PrinterDialog : public Dialog {
+public:
+    PrinterDialog() : Dialog("Printer") {
+        SetContent(Grid({
+            {"Notes:", New<QTextEdit>(1001)},
+            {"Darkness:", New<QSlider>(1002)},
+            {"Margin:", New<QDoubleSpinBox>(1003)},
+            {"Serviced:", New<QDateEdit>(1004)},
+            {"Zoom:", New<QLineEdit>(1005)},
+            {New<QCheckBox>(1006, "Copies"), New<NumberEdit>(1007)},
+            {"Paper:", New<QComboBox>(1008)},
+            {"Folder:", Row({New<QLineEdit>(1009), New<QPushButton>(1010, "...")})},
+        }));
+        Bind(1001, notes);
+        Bind(1002, darkness, 0, 99);
+        Bind(1003, margin);
+        Bind(1004, serviced);
+        Bind(1005, zoom, 0.1F, 10.0F);
+        Bind(1007, copies, 1, 9);
+        FillCombo(1008, {{"A4", 9}, {"Letter", 1}}, 1);
+        OnClick(1006, [this] { Enable({1007}, Control<QCheckBox>(1006)->isChecked()); });
+        OnClick(1010, [this] { BrowseInto(1009, FileDialogKind::Folder, "Select a folder"); });
+        Enable({1007}, false);
+    }
+
+    std::string notes = "Third floor\n& cellar";
+    int darkness = 40;
+    double margin = 2.5;
+    std::string serviced = "2026-01-31";
+    float zoom = 0.35F;
+    int copies = 0; // which no copy ever had
+    int paper = 0;
+    bool refusesToClose = false;
+
+private:
+    void OnOK() override {
+        paper = GetChosen(1008).value_or(0);
+        Dialog::OnOK();
+    }
+    void OnCancel() override {
+        if (!refusesToClose)
+            Dialog::OnCancel();
+    }
+};
+
+} // namespace
+
+TEST(Dialog, TakesOverTheValuesOfEveryKindOfControl) {
+    PrinterDialog dialog;
+    test::ScriptedFileDialogs files({"C:\\prints"});
+    test::ScriptedDialogs user{{[](Dialog& shown) {
+        test::SavePicture(shown, "printer-dialog");
+        EXPECT_EQ(shown.Control<QSlider>(1002)->value(), 40);
+        EXPECT_EQ(shown.Control<QDoubleSpinBox>(1003)->value(), 2.5);
+        EXPECT_EQ(shown.Control<QDateEdit>(1004)->date(), QDate(2026, 1, 31));
+        shown.Control<QSlider>(1002)->setValue(41);
+        shown.Control<QDateEdit>(1004)->setDate({2026, 2, 1});
+        shown.Control<QComboBox>(1008)->setCurrentText("A4");
+        Click(shown, 1010);
+        EXPECT_EQ(shown.Control<QLineEdit>(1009)->text(), "C:\\prints");
+
+        EXPECT_EQ(shown.Control<QLineEdit>(1005)->text(), "0.35");
+        for (const char* const zoom : {"", "x", "0", "10.1", "nan"}) {
+            shown.Control<QLineEdit>(1005)->setText(zoom);
+            Click(shown, IDOK);
+            EXPECT_EQ(test::GetFieldNote(shown), "Please enter a number between 0.1 and 10.") << zoom;
+        }
+        shown.Control<QLineEdit>(1005)->setText("1.25");
+        Click(shown, 1006);
+        Click(shown, IDOK);
+        EXPECT_EQ(test::GetFieldNote(shown), "Please enter a whole number between 1 and 9.");
+        Click(shown, 1006);
+        Click(shown, IDOK); // nobody can correct a field that is disabled
+    }}};
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_EQ(dialog.notes, "Third floor\n& cellar");
+    EXPECT_EQ(dialog.darkness, 41);
+    EXPECT_EQ(dialog.margin, 2.5);
+    EXPECT_EQ(dialog.serviced, "2026-02-01");
+    EXPECT_EQ(dialog.zoom, 1.25);
+    EXPECT_EQ(dialog.copies, 0);
+    EXPECT_EQ(dialog.paper, 9);
+}
+
+TEST(Dialog, TheCloseBoxDoesNotGetPastADialogThatRefusesToClose) {
+    PrinterDialog dialog;
+    dialog.refusesToClose = true;
+    test::ScriptedDialogs user{{[](Dialog& shown) {
+        shown.windowHandle()->close();
+        EXPECT_TRUE(shown.isVisible());
+        QTest::keyClick(&shown, Qt::Key_Escape);
+        EXPECT_TRUE(shown.isVisible());
+        shown.EndDialog(IDOK);
+    }}};
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+}
+
+TEST(Dialog, RefusesToBindWhatHasNoText) {
+    class AddressDialog : public Dialog {
+    public:
+        AddressDialog() : Dialog("Address") {
+            SetContent(New<IpAddressEdit>(5702));
+            Bind(5702, address);
+        }
+        std::string address;
+    };
+    EXPECT_THROW(AddressDialog(), std::logic_error);
 }
 
 TEST(Dialog, FindsControlsByNumberAndClass) {

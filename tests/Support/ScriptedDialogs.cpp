@@ -1,5 +1,7 @@
 #include "Support/ScriptedDialogs.h"
 
+#include "Platform/FieldNote.h"
+
 #include <QApplication>
 #include <QEvent>
 #include <QTest>
@@ -8,6 +10,11 @@
 #include <utility>
 
 namespace test {
+
+std::string GetFieldNote(const platform::Dialog& dialog) {
+    const auto* const note = dialog.findChild<platform::FieldNote*>();
+    return note && note->isVisible() ? note->text().toStdString() : "";
+}
 
 namespace {
 

@@ -9,6 +9,9 @@
 
 namespace test {
 
+// What the dialog tells beside a field whose value it has refused; empty when it tells nothing.
+std::string GetFieldNote(const platform::Dialog& dialog);
+
 // Takes the user's place at modal dialogs: each one that opens is handed to the next step, which must end it, usually
 // by a click on one of its buttons. A dialog beyond the list, or left open by its step, fails the test and is
 // cancelled.
