@@ -40,6 +40,13 @@ const std::string incomingClass = UidRoot + std::string(".10001.2000.1");
 
 constexpr int maximalLosses = 5; // so many in a row are no accident
 
+// An archive refuses for the moment when it has as many associations as it can serve.
+bool IsTransient(const AssociationPointer& rejected) {
+    T_ASC_RejectParameters reason{};
+    return rejected != nullptr && ASC_getRejectParameters(rejected->params, &reason).good() &&
+           reason.result == ASC_RESULT_REJECTEDTRANSIENT;
+}
+
 void RejectAssociation(T_ASC_Association& association, T_ASC_RejectParametersReason reason) {
     const T_ASC_RejectParameters parameters{ASC_RESULT_REJECTEDPERMANENT, ASC_SOURCE_SERVICEUSER, reason};
     ASC_rejectAssociation(&association, &parameters);
@@ -110,8 +117,9 @@ void DMDicomAssociation::Connect(const std::string& sopClassUid) {
     control->interrupted = false;
     if (!BeginUse())
         throw DMException(DMDicomErrorCode::USER_CANCELLED, "");
+    bool isOpen = false;
     try {
-        Open();
+        isOpen = Open();
     } catch (...) {
         implementation.reset();
         ChangeState(State::InUse, State::Closed);
@@ -119,20 +127,28 @@ void DMDicomAssociation::Connect(const std::string& sopClassUid) {
             throw DMException(DMDicomErrorCode::USER_CANCELLED, "");
         throw;
     }
+    if (!isOpen)
+        throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, GetPeer() + " is busy. Try again later.");
 }
 
-void DMDicomAssociation::Open() {
-    const std::string peer = "AET[" + GetAeTitle() + "] at (" + GetAddress() + ")";
+std::string DMDicomAssociation::GetPeer() const {
+    return "AET[" + GetAeTitle() + "] at (" + GetAddress() + ")";
+}
+
+// False when the peer has no room for another association at the moment.
+bool DMDicomAssociation::Open() {
     const DMException refusal(DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT,
-                              peer + " does not accept this operation.");
+                              GetPeer() + " does not accept this operation.");
     AssociationPointer association;
     const OFCondition condition = RequestAssociation(
         {GetAddress(), GetAeTitle(), GetLocalAeTitle(), proposal.abstractSyntax, proposal.transferSyntax}, control,
         association);
+    if (condition == DUL_ASSOCIATIONREJECTED && IsTransient(association))
+        return false;
     if (condition == DUL_ASSOCIATIONREJECTED)
         throw refusal;
     if (condition.bad())
-        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "Unable to find " + peer);
+        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "Unable to find " + GetPeer());
 
     const auto id = ASC_findAcceptedPresentationContextID(association.get(), proposal.abstractSyntax.c_str());
     implementation = std::make_unique<DMDicomAssociationImplementation>(
@@ -142,6 +158,7 @@ void DMDicomAssociation::Open() {
         throw refusal;
     }
     Touch();
+    return true;
 }
 
 void DMDicomAssociation::Cancel() {

@@ -19,7 +19,8 @@ public:
                        int imageQuality);
     ~DMDicomAssociation() override; // closes it
 
-    // Throws INVALID_PRESENTATION_CONTEXT when the peer refuses, ARCHIVE_NOT_FOUND when there is none.
+    // Throws INVALID_PRESENTATION_CONTEXT when the peer refuses, ARCHIVE_NOT_FOUND when there is none, ARCHIVE_TIMEOUT
+    // when it is busy: then this may be called again, and can be cancelled in between.
     void Connect(const std::string& sopClassUid = {}) override;
     void Cancel() override; // whoever waits for the peer stops waiting at once
     void Close() override;  // politely, but without waiting for the peer's answer
@@ -49,7 +50,7 @@ public:
     bool TakesPrivateAttributes() const { return takesPrivateAttributes; }
     void SetTakesPrivateAttributes(bool takes) { takesPrivateAttributes = takes; }
 
-    void NoteSuccess() { lossCount = 0; } // of an exchange from its beginning to its end
+    void NoteSuccess() { lossCount = 0; }                    // of an exchange from its beginning to its end
     bool WaitForData(std::chrono::milliseconds limit) const; // false, at once, when the connection is cancelled
 
 private:
@@ -60,7 +61,8 @@ private:
     };
     static Proposal GetProposal(DicomService service, int imageQuality, const std::string& sopClassUid);
 
-    void Open();
+    std::string GetPeer() const; // for messages
+    bool Open();
     void TellPeerOfCancel();
     DMDicomAssociationImplementation& GetImplementation() const;
 

@@ -1,6 +1,7 @@
 #include "DicomDataModel/DMDicomAssociationCommand.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomConnectionPool.h"
 #include "DicomDataModel/DicomErrors.h"
 #include "LumedraInfrastructure/Log.h"
 
@@ -41,7 +42,7 @@ void DMDicomAssociationCommand::Perform(Effect effect, const std::function<void(
             LogTrace(LogLevel::Error, exception.what());
             throw DMException(DMBasicErrorCode::FUNCTION_FAILED, unexpectedFailure);
         }
-        association.Reconnect();
+        DMDicomConnectionPool::Instance().Reconnect(association);
     }
 }
 

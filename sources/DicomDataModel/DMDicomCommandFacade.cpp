@@ -65,9 +65,7 @@ const CommandType& GetCommandType(DicomConnectionType connectionType, DicomComma
 DMDicomCommandFacade::DMDicomCommandFacade() = default;
 
 DMDicomCommandFacade::~DMDicomCommandFacade() {
-    command.reset();
-    if (connection != nullptr)
-        connection->SetIdle();
+    GiveBack();
 }
 
 DMDicomCommand& DMDicomCommandFacade::Connect(const std::string& address, DicomConnectionType type,
@@ -83,12 +81,16 @@ void DMDicomCommandFacade::OpenConnection(const std::string& address, DicomConne
     const auto service = GetCommandType(type, kind).service;
     if (!service)
         throw DMException(DMDicomErrorCode::ILLEGAL_CALL, "Dicom Command Type not implemented");
-    auto opened =
+    GiveBack(); // it may be the very connection that is needed
+    connection =
         DMDicomConnectionPool::Instance().GetAssociation(address, *service, aeTitle, type, imageQuality, sopClassUid);
+}
+
+void DMDicomCommandFacade::GiveBack() {
     command.reset();
     if (connection != nullptr)
         connection->SetIdle();
-    connection = std::move(opened);
+    connection.reset();
 }
 
 DMDicomCommand& DMDicomCommandFacade::CreateCommand(DicomCommandKind kind) {

@@ -32,6 +32,7 @@ public:
     bool IsCancelled() const;
 
 private:
+    void GiveBack(); // the connection, to the pool
     template <class Operation>
     auto Run(Operation operation);
     DMDicomCommand& GetCommand() const;

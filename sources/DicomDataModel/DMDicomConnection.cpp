@@ -2,9 +2,13 @@
 
 namespace {
 
-constexpr std::chrono::seconds maximalIdleTime(270);
-
+// Archives serve only so many connections at once. Images are loaded one right after the other or not at all for a
+// while; queries come at any moment.
+constexpr std::chrono::seconds GetMaximalIdleTime(DicomService service) {
+    return std::chrono::seconds(service == DicomService::Move ? 5 : 270);
 }
+
+} // namespace
 
 DMDicomConnection::DMDicomConnection(std::string address, DicomService service, std::string aeTitle,
                                      DicomConnectionType type, int imageQuality)
@@ -47,7 +51,7 @@ void DMDicomConnection::Touch() {
 }
 
 bool DMDicomConnection::IsForgotten(Clock::time_point now) const {
-    return now - lastUse.load() > maximalIdleTime;
+    return now - lastUse.load() > GetMaximalIdleTime(service);
 }
 
 bool DMDicomConnection::IsExpired(Clock::time_point now) const {

@@ -7,9 +7,19 @@
 #include "DicomDataModel/DMJpeg2000.h"
 #include "LumedraInfrastructure/Log.h"
 
+#include <thread>
+
 using namespace std::chrono_literals;
 
 namespace {
+
+using Clock = DMDicomConnection::Clock;
+using State = DMDicomConnection::State;
+
+// For an archive that has no room for another association at the moment.
+constexpr auto busyTime = 30s;
+constexpr std::chrono::milliseconds shortestPause = 100ms, longestPause = 2s; // before it is asked again
+constexpr auto idleCheck = 20ms; // meanwhile, for a connection of our own that others have done with
 
 constexpr auto callerTime = 250ms; // short, so that the storage service ends soon when it is told to
 
@@ -41,21 +51,28 @@ DMDicomConnectionPool::DMDicomConnectionPool() {
 std::shared_ptr<DMDicomConnection>
 DMDicomConnectionPool::GetAssociation(const std::string& address, DicomService service, const std::string& aeTitle,
                                       DicomConnectionType type, int imageQuality, const std::string& sopClassUid) {
-    std::shared_ptr<DMDicomConnection> connection;
+    const auto findIdle = [&] {
+        const auto found = std::ranges::find_if(connections, [&](const auto& candidate) {
+            return candidate->TryReuse(address, service, aeTitle, type, imageQuality, sopClassUid);
+        });
+        return found == connections.end() ? nullptr : *found;
+    };
+    std::shared_ptr<DMDicomConnection> idle, connection;
     {
         const std::lock_guard guard(lock);
         LogTrace(LogLevel::Debug, "GetAssociation. Assoc Pool size " + std::to_string(connections.size()));
-        for (const auto& candidate : connections)
-            if (candidate->TryReuse(address, service, aeTitle, type, imageQuality, sopClassUid)) {
-                LogTrace(LogLevel::Debug, address);
-                return candidate;
-            }
+        if ((idle = findIdle())) {
+            LogTrace(LogLevel::Debug, address);
+            return idle;
+        }
         connection = CreateConnection(address, service, aeTitle, type, imageQuality);
         connections.push_back(connection); // before it is open, so that it can be cancelled
     }
     try {
-        connection->Connect(sopClassUid);
-        return connection;
+        Open(*connection, sopClassUid, [&] {
+            const std::lock_guard guard(lock);
+            return (idle = findIdle()) != nullptr;
+        });
     } catch (const DMException&) {
         Remove(*connection);
         throw;
@@ -63,11 +80,57 @@ DMDicomConnectionPool::GetAssociation(const std::string& address, DicomService s
         Remove(*connection);
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "Dicom Command Type not implemented");
     }
+    if (idle == nullptr)
+        return connection;
+    Remove(*connection);
+    return idle;
+}
+
+void DMDicomConnectionPool::Reconnect(DMDicomConnection& connection) {
+    Open(connection, {}, [] { return false; });
+}
+
+// Waits for an archive that is busy, unless the connection is no longer needed.
+void DMDicomConnectionPool::Open(DMDicomConnection& connection, const std::string& sopClassUid,
+                                 const std::function<bool()>& isObsolete) {
+    const auto end = Clock::now() + busyTime;
+    for (auto pause = shortestPause;; pause = std::min(2 * pause, longestPause)) {
+        try {
+            return connection.Connect(sopClassUid);
+        } catch (const DMException& exception) {
+            const auto next = Clock::now() + pause;
+            if (exception.GetErrorCode() != DMDicomErrorCode::ARCHIVE_TIMEOUT || next > end)
+                throw;
+            LogException(LogLevel::Debug, exception);
+            if (isObsolete())
+                return;
+            RemoveIf([&](const auto& other, bool) { // so that there is room for this one
+                return other.GetAddress() == connection.GetAddress() && other.GetState() == State::Idle;
+            });
+            while (Clock::now() < next && !connection.IsCancelled()) {
+                std::this_thread::sleep_for(idleCheck);
+                if (isObsolete())
+                    return;
+            }
+        }
+    }
+}
+
+template <class Condition>
+void DMDicomConnectionPool::RemoveIf(Condition condition) {
+    std::vector<std::shared_ptr<DMDicomConnection>> removed; // closed after the lock is free
+    const std::lock_guard guard(lock);
+    std::erase_if(connections, [&](auto& connection) {
+        const bool isHeld = connection.use_count() > 1;
+        if (!condition(*connection, isHeld))
+            return false;
+        removed.push_back(std::move(connection));
+        return true;
+    });
 }
 
 void DMDicomConnectionPool::Remove(const DMDicomConnection& connection) {
-    const std::lock_guard guard(lock);
-    std::erase_if(connections, [&](const auto& listed) { return listed.get() == &connection; });
+    RemoveIf([&](const auto& listed, bool) { return &listed == &connection; });
 }
 
 void DMDicomConnectionPool::ReleaseConnection(DMDicomConnection& connection) {
@@ -82,14 +145,8 @@ void DMDicomConnectionPool::CancelAll() {
 }
 
 void DMDicomConnectionPool::CleanupConnections(bool all) {
-    std::vector<std::shared_ptr<DMDicomConnection>> removed; // closed after the lock is free
-    const std::lock_guard guard(lock);
-    std::erase_if(connections, [&](auto& connection) {
-        const bool isHeld = connection.use_count() > 1;
-        if (isHeld || !(all || connection->IsExpired() || connection->IsCancelled()))
-            return false;
-        removed.push_back(std::move(connection));
-        return true;
+    RemoveIf([all](const auto& connection, bool isHeld) {
+        return !isHeld && (all || connection.IsExpired() || connection.IsCancelled());
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDicomConnection.h"
 
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -15,10 +16,12 @@ class DMDicomConnectionPool {
 public:
     static DMDicomConnectionPool& Instance();
 
-    // A connection in use, opened for this purpose or taken over from an earlier request. Give it back by SetIdle.
+    // A connection in use, opened for this purpose or taken over from an earlier request. Give it back by SetIdle. An
+    // archive that is busy gets time: this throws ARCHIVE_TIMEOUT when it is not enough.
     std::shared_ptr<DMDicomConnection> GetAssociation(const std::string& address, DicomService service,
                                                       const std::string& aeTitle, DicomConnectionType type,
                                                       int imageQuality, const std::string& sopClassUid = {});
+    void Reconnect(DMDicomConnection& connection);         // for the same service, with the same patience
     void ReleaseConnection(DMDicomConnection& connection); // ends it and forgets it; it may also come from elsewhere
     void CancelAll();                                      // everything that is in use
     void CleanupConnections(bool all);                     // closes those that nobody needs, or all that nobody holds
@@ -34,6 +37,9 @@ public:
 
 private:
     DMDicomConnectionPool();
+    void Open(DMDicomConnection& connection, const std::string& sopClassUid, const std::function<bool()>& isObsolete);
+    template <class Condition>
+    void RemoveIf(Condition condition);
     void Remove(const DMDicomConnection& connection);
 
     mutable std::mutex lock;

@@ -150,6 +150,13 @@ TEST_P(OperationTest, IsRepeatedWhenTheAssociationIsLostUnlessItMayHaveChangedTh
     }
 }
 
+TEST_F(FaultTest, ALostAssociationMayHaveToWaitForTheNext) {
+    FindImages();
+    archive.Order("fault find drop 0 times 1");
+    archive.Order("fault association busy times 1");
+    FindImages();
+}
+
 TEST_P(OperationTest, EndsAtOnceWhenItIsCancelled) {
     for (const char* fault : {"silence", "delay 300"}) { // no answer, or one that comes too late
         const auto before = Requests();

@@ -104,6 +104,10 @@ TEST_F(DMDicomAssociationTest, SaysWhyThereIsNoAssociation) {
         EXPECT_EQ(refused.GetDescription(), peer + " does not accept this operation.");
         EXPECT_TRUE(association.IsExpired());
     }
+    archive.Order("fault association busy times 1");
+    const auto busy = Failure([&] { association.Connect(); });
+    EXPECT_EQ(busy.GetErrorCode(), DMDicomErrorCode::ARCHIVE_TIMEOUT);
+    EXPECT_EQ(busy.GetDescription(), peer + " is busy. Try again later.");
     association.Connect();
     EXPECT_EQ(test::Echo(association), STATUS_Success);
 
@@ -200,6 +204,7 @@ TEST_F(DMDicomAssociationTest, ImagesOfAllClassesShareAnAssociationUnlessTheirTr
 TEST_F(DMDicomAssociationTest, ExpiresAfterFourAndAHalfMinutesWithoutUse) {
     auto association = Make();
     const auto now = DMDicomConnection::Clock::now();
+    EXPECT_TRUE(Make(DicomService::Move).IsExpired(now + 10s)); // which may come in great numbers
     EXPECT_FALSE(association.IsExpired(now + 269s));
     EXPECT_TRUE(association.IsExpired(now + 271s));
     association.Connect();

@@ -87,6 +87,31 @@ TEST_F(DMDicomConnectionPoolTest, AnArchiveThatDoesNotAnswerHoldsUpNobodyElse) {
     EXPECT_EQ(pool.GetSize(), 0u);
 }
 
+TEST_F(DMDicomConnectionPoolTest, ABusyArchiveIsAskedAgainAndGetsRoom) {
+    Get(DicomService::Echo)->SetIdle();
+    archive.Order("fault association busy times 2");
+    EXPECT_EQ(Get()->GetState(), State::InUse);
+    EXPECT_EQ(Negotiations(), 4u);
+    EXPECT_EQ(pool.GetSize(), 1u);
+}
+
+TEST_F(DMDicomConnectionPoolTest, TheWaitForABusyArchiveEndsWithAnIdleConnectionOrACancel) {
+    const auto first = Get();
+    archive.Order("fault association busy");
+    const auto getAnother = [&] {
+        archive.Order("forget");
+        auto another = std::async(std::launch::async, [&] { return Get(); });
+        archive.WaitForSeen("association");
+        return another;
+    };
+    auto second = getAnother();
+    first->SetIdle();
+    EXPECT_EQ(second.get(), first);
+    auto third = getAnother();
+    pool.CancelAll();
+    EXPECT_EQ(ErrorOf([&] { third.get(); }), DMDicomErrorCode::USER_CANCELLED);
+}
+
 TEST_F(DMDicomConnectionPoolTest, RefusedConnectionsLeaveNothingBehind) {
     archive.Order("fault find refuse");
     EXPECT_EQ(ErrorOf([&] { Get(); }), DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT);
@@ -153,6 +178,9 @@ TEST_F(DMDicomConnectionPoolTest, TheFacadeGivesItsConnectionBackUnlessItFailed)
     DMDicomCommandFacade facade;
     facade.Connect(archive.Address(), DicomConnectionType::Archive, DicomCommandKind::Query, "ARCHIVE", 0);
     EXPECT_EQ(Negotiations(), 2u);
+
+    facade.Connect(archive.Address(), DicomConnectionType::Archive, DicomCommandKind::Query, "ARCHIVE", 0);
+    EXPECT_EQ(Negotiations(), 2u); // its own will do
 
     pool.CancelAll();
     EXPECT_TRUE(facade.IsCancelled());

@@ -111,14 +111,13 @@ bool Association::Negotiate() {
                                         {"implementation", proposal.theirImplementationClassUID},
                                         {"version", proposal.theirImplementationVersionName}});
     const bool isStranger = proposal.DULparams.calledAPTitle != archive.title;
-    if (isStranger || archive.faults.Use("association", Fault::Refuse)) {
-        const T_ASC_RejectParameters reason{ASC_RESULT_REJECTEDPERMANENT, ASC_SOURCE_SERVICEUSER,
-                                            isStranger ? ASC_REASON_SU_CALLEDAETITLENOTRECOGNIZED
-                                                       : ASC_REASON_SU_NOREASON};
-        ASC_rejectAssociation(association, &reason);
-        archive.journal.Add("end", {{"association", number}, {"how", "refused"}});
-        return false;
-    }
+    if (isStranger)
+        return Refuse({ASC_RESULT_REJECTEDPERMANENT, ASC_SOURCE_SERVICEUSER, ASC_REASON_SU_CALLEDAETITLENOTRECOGNIZED});
+    if (archive.faults.Use("association", Fault::Refuse))
+        return Refuse({ASC_RESULT_REJECTEDPERMANENT, ASC_SOURCE_SERVICEUSER, ASC_REASON_SU_NOREASON});
+    if (archive.faults.Use("association", Fault::Busy))
+        return Refuse({ASC_RESULT_REJECTEDTRANSIENT, ASC_SOURCE_SERVICEPROVIDER_PRESENTATION_RELATED,
+                       ASC_REASON_SP_PRES_LOCALLIMITEXCEEDED});
     for (int i = 0; i < ASC_countPresentationContexts(&proposal); ++i) {
         T_ASC_PresentationContext proposed;
         ASC_getPresentationContext(&proposal, i, &proposed);
@@ -137,6 +136,12 @@ bool Association::Negotiate() {
                                         {"accepted", chosen}});
     }
     return ASC_acknowledgeAssociation(association).good();
+}
+
+bool Association::Refuse(const T_ASC_RejectParameters& reason) {
+    ASC_rejectAssociation(association, &reason);
+    archive.journal.Add("end", {{"association", number}, {"how", "refused"}});
+    return false;
 }
 
 // The transfer syntax that the peer proposed and the archive likes best; empty when it refuses.

@@ -42,6 +42,7 @@ private:
     ~Association();
 
     bool Negotiate();
+    bool Refuse(const T_ASC_RejectParameters& reason); // answers false
     std::string ChooseTransferSyntax(const T_ASC_PresentationContext& proposed);
     void ServeRequest();
     std::unique_ptr<DcmDataset> ReceiveData();

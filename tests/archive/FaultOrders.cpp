@@ -8,6 +8,7 @@ namespace {
 
 const std::map<std::string, Fault> faultWords = {
     {"refuse", Fault::Refuse},
+    {"busy", Fault::Busy},
     {"status", Fault::Status},
     {"delay", Fault::Delay},
     {"silence", Fault::Silence},
@@ -26,7 +27,7 @@ bool NeedsNumber(Fault fault) {
 }
 
 bool ConcernsAssociation(Fault fault) {
-    return fault == Fault::Refuse || fault == Fault::Drop || fault == Fault::Abort;
+    return fault == Fault::Refuse || fault == Fault::Busy || fault == Fault::Drop || fault == Fault::Abort;
 }
 
 } // namespace

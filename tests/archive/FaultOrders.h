@@ -9,6 +9,7 @@ namespace archive {
 
 enum class Fault {
     Refuse,        // the service, or with "association" the whole association, is refused when it is proposed
+    Busy,          // as Refuse for the whole association, but only for the moment
     Status,        // requests are not carried out but answered with this status
     Delay,         // each answer comes this many milliseconds late
     Silence,       // requests are carried out but never answered

@@ -28,6 +28,7 @@ Services: echo find worklist move store image annotate set delete login policy m
 Faults
   refuse                            the service is refused when it is proposed; the association, when the service is
                                     "association"
+  busy                              ("association") it is refused as by an archive that serves too many already
   status N                          requests are not carried out but answered with this status, such as 0xA700
   delay N                           each answer comes N milliseconds late
   silence                           requests are carried out and never answered

@@ -12,6 +12,9 @@
 
 #include <dcmtk/dcmdata/dcuid.h>
 
+#include <chrono>
+#include <tuple>
+
 namespace {
 
 constexpr std::uint64_t memoryForImage = 260 * 1024 * 1024; // of the largest ones, and for showing it
@@ -24,6 +27,33 @@ void CheckMemory(DMDicomObserver& observer) {
     observer.AppendText(platform::LoadString(3166));
     throw DMException(DMBasicErrorCode::NO_MEMORY, "Cannot load image because there is not enough memory\n");
 }
+
+// Archives that do not hand out images of a class on request. To be refused costs an association for each image, so
+// they are asked again only after a while, or when the user has changed the location.
+class ServiceRefusals {
+public:
+    bool Contains(const DMArchiveLocation& location, const std::string& sopClassUid) {
+        const std::lock_guard guard(lock);
+        const auto refusal = times.find(MakeKey(location, sopClassUid));
+        return refusal != times.end() && Clock::now() - refusal->second < validity;
+    }
+    void Add(const DMArchiveLocation& location, const std::string& sopClassUid) {
+        const std::lock_guard guard(lock);
+        times[MakeKey(location, sopClassUid)] = Clock::now();
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    using Key = std::tuple<std::string, std::string, int, std::string>;
+    static constexpr std::chrono::minutes validity{5};
+
+    static Key MakeKey(const DMArchiveLocation& location, const std::string& sopClassUid) {
+        return {location.GetConnectionString(), location.GetAETitle(), location.GetImageQuality(), sopClassUid};
+    }
+
+    std::mutex lock;
+    std::map<Key, Clock::time_point> times;
+};
 
 } // namespace
 
@@ -55,12 +85,17 @@ void DMLoadImageWorkflow::UpdateElement(DMDicomTreeElement& element) {
 
 // False when the archive does not offer this service.
 bool DMLoadImageWorkflow::ConnectToGetImages() {
+    static ServiceRefusals refusals;
+    const DMArchiveLocation& location = *profile.GetArchiveLocation();
+    if (refusals.Contains(location, image.sopClassUid))
+        return false;
     try {
         Connect(DicomCommandKind::GetImage, image.sopClassUid);
         return true;
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT)
             throw;
+        refusals.Add(location, image.sopClassUid);
         return false;
     }
 }

@@ -72,6 +72,11 @@ TEST_F(DMLoadImageWorkflowTest, AnArchiveWithoutThePrivateServiceSendsTheImage) 
     EXPECT_EQ(move["destination"], "WS");
     EXPECT_EQ(move["00080052"], "IMAGE");
     EXPECT_EQ(move["00100020"], "ANNA-1");
+
+    archive.Order("forget");
+    DMImage* const next = GetImages().at(1);
+    EXPECT_THAT(Query(*next)->results, ElementsAre(next));
+    EXPECT_THAT(archive.Seen("association"), IsEmpty()); // nor is the service asked for again
 }
 
 TEST_F(DMLoadImageWorkflowTest, AnImageThatHasArrivedIsTakenWhateverTheArchiveSaysThen) {
