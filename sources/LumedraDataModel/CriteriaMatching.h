@@ -6,6 +6,7 @@
 #include <vector>
 
 class DMDicomTreeElement;
+class DMHangingProtocol;
 
 // How hanging protocols find out what fits: their criteria applied to series and images of the work list.
 
@@ -19,6 +20,13 @@ struct MatchOptions {
 bool MatchCriteria(const std::vector<DMCriterium>& criteria, const std::vector<DMDicomTreeElement*>& elements,
                    MatchOptions options);
 
+// Whether the protocol is for studies with these series.
+bool IsMeantFor(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& series);
+// Those for which alone it is meant, or all when there are none.
+std::vector<DMDicomTreeElement*> FindSeriesFor(const DMHangingProtocol& protocol,
+                                               const std::vector<DMDicomTreeElement*>& series);
+
 // By the value of Modality, in any letter case.
+bool HasModality(const DMDicomTreeElement& element, const std::vector<std::string>& modalities);
 void KeepModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities);
 void RemoveModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities);

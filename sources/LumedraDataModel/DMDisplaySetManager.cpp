@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/CriteriaMatching.h"
-#include "LumedraDataModel/RecentStudies.h"
 #include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMPictorialIndexConfiguration.h"
@@ -10,9 +9,10 @@
 
 namespace {
 
+// A series has either reports or images.
 bool HasReport(const DMDisplaySet& displaySet) {
-    return std::ranges::any_of(displaySet.GetFrameList(),
-                               [](const auto& frame) { return frame->GetImage()->IsStructuredReport(); });
+    const auto* first = displaySet.GetImage(0);
+    return first ? first->IsStructuredReport() : HasModality(*displaySet.GetSeries(), {"SR"});
 }
 
 // Those that the series has a value for, as far as is known before its images have come.
@@ -39,20 +39,28 @@ DMDisplaySet* ProvideDisplaySet(DMSeriesDisplaySetContainer& container, const DM
 
 bool DMDisplaySetManager::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
     containers.clear(); // and with them what the viewports point to
-    auto selected = workList.GetSelectedSeries();
-    RemoveModalities(selected, {"PR", "KO"});
-    for (auto* series : selected)
+    for (auto* series : GetSeriesToShow())
         containers.emplace_back(series);
     if (containers.empty())
         return false;
 
-    RecentStudies recentStudies(workList);
+    auto recentStudies = GetRecentStudies();
     auto& monitors = hangingProtocols.GetSelectedHangingProtocol()->GetMonitors();
     for (std::size_t i = 0; i < std::min(maximumNumberOfMonitors, monitors.size()); ++i)
         if (monitors[i].mbEnabled)
             for (auto& viewPort : monitors[i].GetViewPorts())
                 BindViewPort(viewPort, recentStudies.Resolve(viewPort.mDisplayCriteria));
     return true;
+}
+
+std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetSeriesToShow() const {
+    auto series = workList.GetSelectedSeries();
+    RemoveModalities(series, {"PR", "KO"});
+    SortNewestFirst(series);
+    const auto& protocol = *hangingProtocols.GetSelectedHangingProtocol();
+    std::ranges::stable_partition(
+        series, [&](auto* element) { return !HasModality(*element, {"SR"}) && IsMeantFor(protocol, {element}); });
+    return series;
 }
 
 // Each series gets the display set that the viewport asks for, whether it is the first one or not.
@@ -62,7 +70,7 @@ void DMDisplaySetManager::BindViewPort(DMHangingProtocolMonitorViewPort& viewPor
         return;
     for (auto& container : containers) {
         auto* displaySet = ProvideDisplaySet(container, viewPort.mDisplayCriteria, resolvedCriteria);
-        if (displaySet && !viewPort.GetDisplaySet())
+        if (displaySet && !viewPort.GetDisplaySet() && !HasReport(*displaySet))
             viewPort.SetDisplaySet(displaySet);
     }
 }
@@ -80,7 +88,7 @@ bool DMDisplaySetManager::AddImageToDisplaySets(DMImage* image, DisplaySets& cha
     if (shown.empty() || container == containers.end())
         return false;
 
-    RecentStudies recentStudies(workList);
+    auto recentStudies = GetRecentStudies();
     bool isFirstImage = false;
     const auto add = [&](DMDisplaySet& displaySet) {
         isFirstImage |= displaySet.AddImage(image);
@@ -95,6 +103,11 @@ bool DMDisplaySetManager::AddImageToDisplaySets(DMImage* image, DisplaySets& cha
     if (changed.empty())
         add(*container->GetLeftOverDisplaySet());
     return isFirstImage || pictorialIndex.ShowsAllThumbnails(series);
+}
+
+bool DMDisplaySetManager::HasAllImages(const DMDicomTreeElement& series) const {
+    const auto container = std::ranges::find(containers, &series, &DMSeriesDisplaySetContainer::GetSeries);
+    return container != containers.end() && container->HasAllImages();
 }
 
 bool DMDisplaySetManager::MergeDisplaySets() {
@@ -131,6 +144,14 @@ DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetMatchingDisplaySets(con
     return Collect(reports, [&](const auto& container) { return container.GetMatchingDisplaySets(criteria); });
 }
 
+DMDisplaySetManager::DisplaySets
+DMDisplaySetManager::GetDisplaySetsFor(const DMHangingProtocolMonitorViewPort& viewPort) const {
+    auto matching = GetMatchingDisplaySets(ResolveRecencyCriteria(viewPort.mDisplayCriteria), Reports::Excluded);
+    if (matching.empty() && viewPort.GetDisplaySet())
+        matching.push_back(viewPort.GetDisplaySet());
+    return matching;
+}
+
 DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetReportDisplaySets() const {
     DisplaySets reportSets;
     for (auto* displaySet : GetAllDisplaySets(Reports::Included)) {
@@ -162,7 +183,11 @@ DMDisplaySet* DMDisplaySetManager::FindDisplaySetByFrames(const DMCriteriumColle
 }
 
 DMCriteriumCollection DMDisplaySetManager::ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const {
-    return RecentStudies(workList).Resolve(criteria);
+    return GetRecentStudies().Resolve(criteria);
+}
+
+RecentStudies DMDisplaySetManager::GetRecentStudies() const {
+    return {workList, *hangingProtocols.GetSelectedHangingProtocol()};
 }
 
 bool DMDisplaySetManager::AreSelectedImagesLoaded() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraDataModel/RecentStudies.h"
 #include "StudyDataModel/DMSeriesDisplaySetContainer.h"
 
 #include <vector>
@@ -12,7 +13,8 @@ class DMWorkList;
 // The display sets of all opened series. Viewports of the selected hanging protocol show them; whoever else has kept
 // one asks first whether it is still there.
 //
-// Lists are in the order of the selected series and, for each, in that of its display sets.
+// Lists begin with the series for which the selected protocol is meant, those of the newest study first; reports come
+// last. For each series they are in the order of its display sets.
 class DMDisplaySetManager {
 public:
     using DisplaySets = std::vector<DMDisplaySet*>;
@@ -31,6 +33,7 @@ public:
     // Files a loaded image into the display sets to which it belongs; the list then holds these. True when one of them
     // was empty, or when the series shows thumbnails of all its images.
     bool AddImageToDisplaySets(DMImage* image, DisplaySets& changed);
+    bool HasAllImages(const DMDicomTreeElement& series) const; // that are selected
     bool MergeDisplaySets(); // those of a series with the same frames become one; false when there were none
 
     // To be called before elements of the work list below the ancestor are deleted.
@@ -44,6 +47,8 @@ public:
     DisplaySets GetReportDisplaySets() const;          // once for each report
     static void RemoveReportDisplaySets(DisplaySets& displaySets);
 
+    // What a viewport may show, or else the one that was chosen for it.
+    DisplaySets GetDisplaySetsFor(const DMHangingProtocolMonitorViewPort& viewPort) const;
     // Criteria are those of a viewport, resolved. Null when nothing is found.
     DisplaySets GetMatchingDisplaySets(const DMCriteriumCollection& criteria, Reports reports) const;
     DMDisplaySet* FindFilledDisplaySet(const DMCriteriumCollection& criteria, Reports reports) const;
@@ -54,6 +59,8 @@ public:
     bool AreSelectedKeyObjectsLoaded() const; // false when there are none
 
 private:
+    RecentStudies GetRecentStudies() const;
+    std::vector<DMDicomTreeElement*> GetSeriesToShow() const;
     void BindViewPort(DMHangingProtocolMonitorViewPort& viewPort, const DMCriteriumCollection& resolvedCriteria);
     template <class Getter>
     DisplaySets Collect(Reports reports, Getter getter) const;

@@ -108,6 +108,7 @@ public:
         return hangingProtocolManager.GetSelectedHangingProtocol();
     }
     void SelectHangingProtocol(const DMHangingProtocol& protocol); // by its name
+    void SelectMatchingHangingProtocol();                          // the best one of those found last, if there is any
     bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);    // see DMDisplaySetManager
     DMDisplaySetManager& GetDisplaySets() { return displaySets; }
     bool MergeDisplaySets();

@@ -1,6 +1,6 @@
-#include "LumedraDataModel/CriteriaMatching.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ImageLoadOrder.h"
+#include "LumedraDataModel/MatchingProtocols.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/CommandTarget.h"
@@ -10,23 +10,17 @@
 const std::vector<DMHangingProtocol>& DMLumedraDoc::FindMatchingHangingProtocols(bool rebuild) {
     if (!rebuild)
         return candidateProtocols;
-    candidateProtocols.clear();
-    auto series = GetCurrentWorkList().GetSelectedSeries();
-    RemoveModalities(series, {"PR", "KO"});
-    if (series.empty())
-        return candidateProtocols;
-    RemoveModalities(series, {"SR"});
-    const bool hasPriorStudy = GetCurrentWorkList().GetSelectedStudies().size() > 1;
-    for (const auto& protocol : hangingProtocolManager.GetHangingProtocols())
-        if ((hasPriorStudy || !protocol->UsesPriorStudy()) &&
-            protocol->GetNumberOfEnabledMonitors() <= monitorManager.GetMonitorCount() &&
-            MatchCriteria(protocol->mMatchingCriteria.GetCriteria(), series, {.ignoreSubCriteria = true}))
-            candidateProtocols.push_back(*protocol);
+    candidateProtocols = FindMatchingProtocols(GetCurrentWorkList(), hangingProtocolManager, monitorManager);
     return candidateProtocols;
 }
 
 void DMLumedraDoc::SelectHangingProtocol(const DMHangingProtocol& protocol) {
     hangingProtocolManager.SelectHangingProtocol(protocol.GetName());
+}
+
+void DMLumedraDoc::SelectMatchingHangingProtocol() {
+    if (const auto* protocol = ChooseProtocol(candidateProtocols, GetCurrentWorkList()))
+        SelectHangingProtocol(*protocol);
 }
 
 bool DMLumedraDoc::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {

@@ -51,15 +51,6 @@ void Sort(Elements& images, const DMImageSortingData& sorting) {
     std::ranges::transform(sorted, images.begin(), &DMIndexSortingDicomTreeElement::GetElement);
 }
 
-DMDisplaySetManager::DisplaySets GetDisplaySets(const DMHangingProtocolMonitorViewPort& viewPort,
-                                                const DMDisplaySetManager& manager) {
-    auto displaySets =
-        manager.GetMatchingDisplaySets(viewPort.mDisplayCriteria, DMDisplaySetManager::Reports::Excluded);
-    if (displaySets.empty() && viewPort.GetDisplaySet())
-        displaySets.push_back(viewPort.GetDisplaySet());
-    return displaySets;
-}
-
 } // namespace
 
 std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, const DMHangingProtocol& protocol,
@@ -73,10 +64,10 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
     UniqueElements first;
     UniqueElements others;
     const auto addSorted = [&](const DMHangingProtocolMonitorViewPort& viewPort) {
-        for (const auto* displaySet : GetDisplaySets(viewPort, displaySets)) {
+        for (const auto* displaySet : displaySets.GetDisplaySetsFor(viewPort)) {
             Elements shown = imagesBySeries[displaySet->GetSeries()];
-            if (shown.size() < 2)
-                return;
+            if (shown.empty())
+                continue;
             Sort(shown, viewPort.mViewPortPresentationState.GetImageSortingData());
             first.Add(shown.front());
             others.Add(shown);

@@ -1,6 +1,8 @@
 #include "LumedraDataModel/RecentStudies.h"
 
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/CriteriaMatching.h"
+#include "StudyDataModel/DMHangingProtocol.h"
 #include "StudyDataModel/DMWorkList.h"
 
 #include <set>
@@ -20,7 +22,17 @@ std::size_t GetIndex(int recencyCode, std::size_t count) {
     return fromNewest && rank < count ? count - 1 - rank : rank;
 }
 
+DMDicomDateTime GetDateTime(const DMDicomTreeElement& element, std::uint32_t dateTag, std::uint32_t timeTag) {
+    const auto time = element.GetAttributeValue(timeTag, Relatives::All).value_or("");
+    return {element.GetAttributeValue(dateTag, Relatives::All).value_or(""), time.empty() ? "NULL" : time};
+}
+
 } // namespace
+
+void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements) {
+    std::ranges::stable_sort(elements, std::greater<>(),
+                             [](const auto* element) { return GetDateTime(*element, tag::StudyDate, tag::StudyTime); });
+}
 
 DMCriteriumCollection RecentStudies::Resolve(DMCriteriumCollection criteria) {
     Resolve(criteria, tag::StudyDate, tag::StudyTime);
@@ -51,13 +63,15 @@ const RecentStudies::DateTimes& RecentStudies::GetDateTimes(std::uint32_t dateTa
     if (!isNew)
         return entry->second;
     std::set<DMDicomDateTime> sorted;
-    for (const auto* image : workList.GetSelectedImageElements()) {
-        const auto date = image->GetAttributeValue(dateTag, Relatives::All).value_or("");
-        if (date.empty())
-            continue;
-        const auto time = image->GetAttributeValue(timeTag, Relatives::All).value_or("");
-        sorted.emplace(date, time.empty() ? "NULL" : time);
-    }
+    for (const auto* series : GetSeries())
+        for (const auto* image : series->GetSelectedChildren())
+            sorted.insert(GetDateTime(*image, dateTag, timeTag));
     entry->second.assign(sorted.begin(), sorted.end());
     return entry->second;
+}
+
+std::vector<DMDicomTreeElement*> RecentStudies::GetSeries() const {
+    auto series = workList.GetSelectedSeries();
+    RemoveModalities(series, {"PR", "KO", "SR"});
+    return FindSeriesFor(protocol, series);
 }

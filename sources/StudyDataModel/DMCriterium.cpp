@@ -25,6 +25,11 @@ DMCriterium::DMCriterium(std::uint32_t tag, const std::string& value) : mTag(tag
 DMCriterium::DMCriterium(std::uint32_t tag, CriteriumOperator criteriumOperator, std::vector<std::string> values)
     : mTag(tag), mOperator(criteriumOperator), mValueVector(std::move(values)) {}
 
+bool DMCriterium::operator==(const DMCriterium& other) const {
+    return mTag == other.mTag && mOperator == other.mOperator && mValueVector == other.mValueVector &&
+           mSubCriteria == other.mSubCriteria;
+}
+
 const std::string& DMCriterium::GetValue(std::size_t index) const {
     if (index >= mValueVector.size())
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Value of criterium does not exist.\n");

@@ -15,6 +15,8 @@ public:
     explicit DMCriterium(std::uint32_t tag, const std::string& value = {}); // no operator; an empty value is none
     DMCriterium(std::uint32_t tag, CriteriumOperator criteriumOperator, std::vector<std::string> values);
 
+    bool operator==(const DMCriterium& other) const; // the names do not matter
+
     const std::vector<std::string>& GetValues() const { return mValueVector; }
     void SetValues(std::vector<std::string> values) { mValueVector = std::move(values); }
     std::size_t GetValueCount() const { return mValueVector.size(); }

@@ -38,7 +38,8 @@ bool IsWithoutMeaning(const DMCriterium& criterium) {
 
 bool DisplaySetMatchesCriteria(DMCriteriumCollection criteria, const DMDisplaySet& displaySet) {
     std::erase_if(criteria.GetCriteria(), IsWithoutMeaning);
-    return CriteriaCollectionsEqual(displaySet.GetCriteria(), criteria);
+    return std::ranges::any_of(displaySet.GetCriteriaVector(),
+                               [&](const auto& own) { return CriteriaCollectionsEqual(own, criteria); });
 }
 
 template <class Condition>
@@ -112,6 +113,13 @@ DMSeriesDisplaySetContainer::GetMatchingDisplaySets(const DMCriteriumCollection&
 bool DMSeriesDisplaySetContainer::Contains(const DMDisplaySet* displaySet) const {
     return displaySet &&
            std::ranges::find(displaySets, displaySet, &std::shared_ptr<DMDisplaySet>::get) != displaySets.end();
+}
+
+bool DMSeriesDisplaySetContainer::HasAllImages() const {
+    return std::ranges::all_of(series->GetSelectedChildren(), [this](const auto* element) {
+        const auto* image = dynamic_cast<const DMImage*>(element);
+        return image && FindFirst(displaySets, [=](const auto& displaySet) { return displaySet.ContainsImage(image); });
+    });
 }
 
 DMDisplaySet* DMSeriesDisplaySetContainer::FindDisplaySet(const DMCriteriumCollection& resolvedCriteria) const {

@@ -33,6 +33,7 @@ public:
     std::vector<DMDisplaySet*> GetAllFilledDisplaySets() const;
     std::vector<DMDisplaySet*> GetMatchingDisplaySets(const DMCriteriumCollection& resolvedCriteria) const;
     bool Contains(const DMDisplaySet* displaySet) const;
+    bool HasAllImages() const; // of the series, as far as they are selected
 
     // These find the first one; null when there is none.
     DMDisplaySet* FindDisplaySet(const DMCriteriumCollection& resolvedCriteria) const;

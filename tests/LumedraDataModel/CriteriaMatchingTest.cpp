@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/RecentStudies.h"
+#include "StudyDataModel/DMHangingProtocol.h"
 #include "StudyDataModel/DMWorkList.h"
 #include "StudyDataModel/TreeBuilder.h"
 
@@ -63,6 +64,23 @@ TEST_F(CriteriaMatchingTest, AllElementsOrOneOfThemMustMatch) {
     EXPECT_TRUE(MatchCriteria({}, {&ct}, {}));
 }
 
+TEST_F(CriteriaMatchingTest, ViewsOfTheBreastHaveASide) {
+    const struct {
+        const char *view, *side;
+        bool isRightCC;
+    } cases[] = {{"CC", "R", true},   {"RCC", "R", true},  {"RCC", "", true}, {"CC", "L", false},
+                 {"CC", "", false},   {"CC", "B", false},  {"", "R", false},  {"XCCL", "R", false},
+                 {"MLO", "R", false}, {"LCC", "L", false}, {"cc", "r", true}};
+    for (const auto& [view, side, isRightCC] : cases) {
+        SCOPED_TRACE(view + std::string(" ") + side);
+        auto& image = Add(study, {{tag::Modality, "MG"}, {tag::ViewPosition, view}, {tag::ImageLaterality, side}});
+        for (const auto operation : {IsEqual, Contains})
+            EXPECT_EQ(MatchCriteria({{tag::ViewPosition, operation, {"RCC"}}}, {&image}, {}), isRightCC);
+        for (const auto operation : {NotEqual, ContainsNot})
+            EXPECT_EQ(MatchCriteria({{tag::ViewPosition, operation, {"RCC"}}}, {&image}, {}), !isRightCC);
+    }
+}
+
 TEST_F(CriteriaMatchingTest, ModalitiesAreKeptOrRemoved) {
     auto& report = Add(study, {{tag::Modality, "sr"}});
     Elements elements{&ct, nullptr, &report, &mr};
@@ -100,7 +118,7 @@ TEST(RecentStudies, StandForWordsInCriteria) {
             DMCriteriumCollection criteria;
             criteria.AddCriterium({tag::StudyTime, IsEqual, {"123000"}});
             criteria.AddCriterium({tag::StudyDate, IsEqual, {word, "MostRecent"}});
-            const auto resolved = RecentStudies(workList).Resolve(criteria);
+            const auto resolved = RecentStudies(workList, DMHangingProtocol()).Resolve(criteria);
             EXPECT_EQ(resolved.GetCriteriumByTag(tag::StudyDate).GetValue(0), dates[i]) << word;
             const bool isThere = dates[i] != std::string("INVALID");
             EXPECT_THAT(resolved.GetCriteriumByTag(tag::StudyTime).GetValues(),
@@ -109,5 +127,6 @@ TEST(RecentStudies, StandForWordsInCriteria) {
     }
     DMCriteriumCollection plain;
     plain.AddCriterium({tag::StudyDate, IsEqual, {"2019-05-05"}});
-    EXPECT_EQ(RecentStudies(workList).Resolve(plain).GetCriteriumByTag(tag::StudyDate).GetValue(0), "2019-05-05");
+    EXPECT_EQ(RecentStudies(workList, DMHangingProtocol()).Resolve(plain).GetCriteriumByTag(tag::StudyDate).GetValue(0),
+              "2019-05-05");
 }

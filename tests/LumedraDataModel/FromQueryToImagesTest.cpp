@@ -53,7 +53,7 @@ const std::vector<ShownPatient> archivePatients{
     {"SAMPLE02", "AP-LAT (DX)", {1, 1}},
     {"SAMPLE03", "MAMMO 2X2 (MG) (S)", {1, 1, 1, 1}},
     {"SAMPLE04", "T1-T2", {5, 5}},
-    {"SAMPLE05", "1 X 1", {5, 5}},
+    {"SAMPLE05", "1 X 1", {5, 0}},
 };
 
 } // namespace

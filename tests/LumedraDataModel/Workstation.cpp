@@ -113,12 +113,13 @@ bool Workstation::OnCmdMsg(unsigned id, int, const std::any&) {
 
 namespace {
 
-// The frame in the middle, whole, and in its own window unless the viewport has one.
-QImage DrawViewPort(const DMDisplaySet& displaySet, DMViewPortPresentationState state) {
+// The frame in the middle, unless the viewport begins with another, whole, and in its own window unless the viewport
+// has one.
+QImage DrawViewPort(const DealtImages& images, DMViewPortPresentationState state) {
     DMNavigatableFrameList frames;
     frames.SetSortMethod(state.GetImageSortingData().CreateSortMethod());
-    frames.AddFrames(displaySet.GetFrameList());
-    const auto& frame = *frames.GetFrame(frames.GetFrameCount() / 2);
+    frames.AddFrames(images.displaySet->GetFrameList());
+    const auto& frame = images.firstFrame ? *images.firstFrame : *frames.GetFrame(frames.GetFrameCount() / 2);
     const SIZE size = frame.GetImageSize();
     state.SetDisplayedImageArea({0, 0, size.cx, size.cy});
     if (state.GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
@@ -130,29 +131,24 @@ QImage DrawViewPort(const DMDisplaySet& displaySet, DMViewPortPresentationState 
 
 } // namespace
 
-// Which series has the images for a viewport is known when these have come.
-const DMDisplaySet* Workstation::FindDisplaySet(const DMHangingProtocolMonitorViewPort& viewPort) const {
-    const auto& displaySets = document->GetDisplaySets();
-    return displaySets.FindFilledDisplaySet(displaySets.ResolveRecencyCriteria(viewPort.mDisplayCriteria),
-                                            DMDisplaySetManager::Reports::Excluded);
+Deal Workstation::GetDeal() const {
+    return DealDisplaySets(*document->GetSelectedHangingProtocol(), document->GetDisplaySets(), ImagesToCome::None);
 }
 
 std::vector<std::size_t> Workstation::CountShownFrames() {
     std::vector<std::size_t> counts;
-    for (const auto& monitor : document->GetSelectedHangingProtocol()->GetMonitors())
-        for (const auto& viewPort : monitor.GetViewPorts()) {
-            if (!monitor.mbEnabled)
-                continue;
-            const auto* displaySet = FindDisplaySet(viewPort);
-            counts.push_back(displaySet ? displaySet->GetFrameCount() : 0);
-        }
+    for (const auto& monitor : GetDeal())
+        for (const auto& images : monitor)
+            counts.push_back(images.displaySet ? images.displaySet->GetFrameCount() : 0);
     return counts;
 }
 
 std::vector<QImage> Workstation::DrawMonitors() {
     constexpr int size = 512; // of a viewport
     std::vector<QImage> pictures;
-    for (const auto& monitor : document->GetSelectedHangingProtocol()->GetMonitors()) {
+    const auto deal = GetDeal();
+    for (std::size_t number = 0; const auto& monitor : document->GetSelectedHangingProtocol()->GetMonitors()) {
+        const auto& dealt = deal[number++];
         if (!monitor.mbEnabled)
             continue;
         QImage picture(monitor.mColumns * size, monitor.mRows * size, QImage::Format_RGB32);
@@ -160,9 +156,9 @@ std::vector<QImage> Workstation::DrawMonitors() {
         QPainter painter(&picture);
         for (int index = 0; const auto& viewPort : monitor.GetViewPorts()) {
             const QPoint corner(index % monitor.mColumns * size, index / monitor.mColumns * size);
-            ++index;
-            if (const auto* displaySet = FindDisplaySet(viewPort))
-                painter.drawImage(corner, DrawViewPort(*displaySet, viewPort.mViewPortPresentationState)
+            const auto& images = dealt[static_cast<std::size_t>(index++)];
+            if (images.displaySet)
+                painter.drawImage(corner, DrawViewPort(images, viewPort.mViewPortPresentationState)
                                               .scaled(size, size, Qt::KeepAspectRatio, Qt::SmoothTransformation));
         }
         painter.end();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DealDisplaySets.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "Platform/CommandTarget.h"
 
@@ -43,7 +44,7 @@ private:
     std::intptr_t OnMessage(const platform::Message& message) override;
     bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
     void TakeResult(const DMObserverNotificationData& data);
-    const DMDisplaySet* FindDisplaySet(const DMHangingProtocolMonitorViewPort& viewPort) const;
+    Deal GetDeal() const;
 
     EmptySettings settings;
     platform::CommandTarget* formerApplication;

@@ -14,7 +14,7 @@ struct View {
     int number;
     bool right;
     bool oblique;
-    const char* position; // View Position tells the side too, as many detectors write it
+    const char* name;
     const char* patientOrientation;
 };
 
@@ -135,7 +135,7 @@ Picture Expose(const View& view, int examination, int matrix) {
         }
     AddCalcifications(picture, view, lesion, pixel);
     const float letter = 9 / pixel;
-    DrawMarker(picture, view.position, view.right ? letter : static_cast<float>(picture.columns) - 5 * letter, letter,
+    DrawMarker(picture, view.name, view.right ? letter : static_cast<float>(picture.columns) - 5 * letter, letter,
                letter, 1);
     return picture;
 }
@@ -145,16 +145,15 @@ std::unique_ptr<DcmDataset> MakeView(const Examination& examination, const View&
     const Picture picture = Expose(view, examination.number, matrix);
     const double pixel = spacing * rows / static_cast<double>(matrix);
     auto dataset = MakeDataset(
-        examination, {view.number, "MG", view.position, UID_DigitalMammographyXRayImageStorageForPresentation, "MG1"},
-        1);
+        examination, {view.number, "MG", view.name, UID_DigitalMammographyXRayImageStorageForPresentation, "MG1"}, 1);
     Put(*dataset, {
                       {DCM_ImageType, "ORIGINAL\\PRIMARY\\"},
                       {DCM_StudyDescription, "Mammography, both sides"},
-                      {DCM_ProtocolName, view.position},
+                      {DCM_ProtocolName, view.name},
                       {DCM_PresentationIntentType, "FOR PRESENTATION"},
                       {DCM_BodyPartExamined, "BREAST"},
                       {DCM_ImageLaterality, view.right ? "R" : "L"},
-                      {DCM_ViewPosition, view.position},
+                      {DCM_ViewPosition, view.oblique ? "MLO" : "CC"},
                       {DCM_PatientOrientation, view.patientOrientation},
                       {DCM_ImagerPixelSpacing, Decimals({pixel, pixel})},
                       {DCM_PixelIntensityRelationship, "LOG"},

@@ -67,7 +67,7 @@ void DMHangingProtocolsOutlookBarView::ShowNoProtocols() {
     bar.OpenFolder(folder);
 }
 
-void DMHangingProtocolsOutlookBarView::ShowHangingProtocols(bool selectFirst) {
+void DMHangingProtocolsOutlookBarView::ShowHangingProtocols(bool selectNew) {
     constexpr unsigned largeImages = 5006;
     ShowNoProtocols();
     DMLumedraDoc& document = GetLumedraDocument();
@@ -78,8 +78,8 @@ void DMHangingProtocolsOutlookBarView::ShowHangingProtocols(bool selectFirst) {
         bar.AddItem(folder, protocol.GetName() + key, icon);
         names.push_back(protocol.GetName());
     }
-    if (selectFirst && !protocols.empty())
-        document.SelectHangingProtocol(protocols.front());
+    if (selectNew)
+        document.SelectMatchingHangingProtocol();
     platform::RunApplicationCommand(command::RebuildHangingProtocolMenus);
     SelectCurrentProtocol();
 }

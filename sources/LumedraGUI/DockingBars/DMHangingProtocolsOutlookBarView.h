@@ -14,7 +14,7 @@ public:
     void OnUpdate(View* sender, int hint, platform::Payload* payload) override;
 
 private:
-    void ShowHangingProtocols(bool selectFirst);
+    void ShowHangingProtocols(bool selectNew);
     void ShowNoProtocols();
     void SelectCurrentProtocol();
 

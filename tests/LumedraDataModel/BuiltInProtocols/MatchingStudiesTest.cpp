@@ -1,6 +1,8 @@
 #include "DicomDataModel/DMDataset.h"
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DealDisplaySets.h"
+#include "LumedraDataModel/DefaultWindowLevels.h"
 #include "StudyDataModel/CreateTreeElement.h"
 #include "StudyDataModel/DMImage.h"
 #include "samples/SampleStudies.h"
@@ -12,22 +14,32 @@
 namespace {
 
 using Names = std::vector<std::string>;
-using MakeStudy = samples::Images (*)(const samples::Examination&);
-using Studies = std::vector<MakeStudy>;
+using Values = std::vector<std::pair<std::uint32_t, std::string>>;
 
-// A document whose user has opened studies of one patient: that of 2024 and then older ones, a year apart.
+struct Study {
+    samples::Images (*make)(const samples::Examination&);
+    int year;
+    const char* time = "101500";
+    Values changes = {}; // of its images; without a value the attribute is taken out
+};
+using Studies = std::vector<Study>;
+
+// A document whose user has opened studies of one patient, in the order in which the work list has them.
 class OpenedStudies {
 public:
     explicit OpenedStudies(const Studies& studies) {
+        CreateDefaultWindowLevels(document.GetWindowLevelManager());
         CreateDefaultHangingProtocols(document.GetHangingProtocolManager(), document.GetDicomOverlayConfigurations(),
                                       document.GetWindowLevelManager(), 1);
-        int year = 2024;
-        for (const auto make : studies) {
-            const samples::Examination examination{
-                .number = year, .date = std::to_string(year) + "0311", .matrix = 32, .images = 2};
-            for (const auto& makeImage : make(examination))
-                AddImage(std::make_unique<DMDataset>(makeImage()));
-            --year;
+        int number = 0;
+        for (const auto& study : studies) {
+            const samples::Examination examination{.number = ++number,
+                                                   .date = std::to_string(study.year) + "0311",
+                                                   .time = study.time,
+                                                   .matrix = 32,
+                                                   .images = 2};
+            for (const auto& makeImage : study.make(examination))
+                AddImage(std::make_unique<DMDataset>(makeImage()), study.changes);
         }
         document.GetWorkList().SetSelected(true, false, true);
     }
@@ -38,23 +50,34 @@ public:
             names.push_back(protocol.GetName());
         return names;
     }
+    const std::string& ChooseProtocol() {
+        document.FindMatchingHangingProtocols(true);
+        document.SelectMatchingHangingProtocol();
+        return document.GetSelectedHangingProtocol()->GetName();
+    }
 
     // What each viewport shows: the year, and the view or the series.
     Names Show(std::string_view protocolName) {
-        auto& protocol = *document.GetHangingProtocolManager().GetHangingProtocolByName(protocolName);
+        const auto& protocol = *document.GetHangingProtocolManager().GetHangingProtocolByName(protocolName);
         document.SelectHangingProtocol(protocol);
         document.BuildDisplaySets(protocol.GetNumberOfMonitors());
         for (auto* image : document.GetWorkList().GetSelectedImages())
             document.OnImageLoaded(*image);
         Names shown;
-        for (const auto& monitor : protocol.GetMonitors())
-            for (const auto& viewPort : monitor.GetViewPorts())
-                shown.push_back(FindImages(viewPort.mDisplayCriteria));
+        for (const auto& monitor : DealDisplaySets(protocol, document.GetDisplaySets(), ImagesToCome::None))
+            for (const auto& images : monitor)
+                shown.push_back(Describe(images));
         return shown;
     }
 
 private:
-    void AddImage(std::unique_ptr<DMDataset> dataset) {
+    void AddImage(std::unique_ptr<DMDataset> dataset, const Values& changes) {
+        for (const auto& [tag, value] : changes) {
+            if (value.empty())
+                dataset->RemoveTag(tag);
+            else
+                dataset->SetValue(tag, value);
+        }
         DMDicomTreeElement* parent = &document.GetWorkList();
         for (const auto& [level, tag] : {std::pair(level::Patient, tag::PatientID),
                                          {level::Study, tag::StudyInstanceUID},
@@ -73,17 +96,16 @@ private:
         parent->AddChild(std::move(image));
     }
 
-    std::string FindImages(const DMCriteriumCollection& criteria) {
-        const auto& displaySets = document.GetDisplaySets();
-        const auto* set = displaySets.FindFilledDisplaySet(displaySets.ResolveRecencyCriteria(criteria),
-                                                           DMDisplaySetManager::Reports::Excluded);
-        if (!set)
+    static std::string Describe(const DealtImages& images) {
+        if (!images.displaySet)
             return "";
-        const auto getValue = [image = set->GetImage(0)](std::uint32_t tag) {
-            return image->GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+        const auto* frame = images.firstFrame ? images.firstFrame : images.displaySet->GetFrameList().GetFirstFrame();
+        const auto getValue = [&](std::uint32_t tag) {
+            return frame->GetAttributeValue(tag, Relatives::Ancestors).value_or("");
         };
-        const auto view = getValue(tag::ViewPosition);
-        return getValue(tag::StudyDate).substr(0, 4) + " " + (view.empty() ? getValue(tag::SeriesDescription) : view);
+        const auto date = getValue(tag::StudyDate), view = getValue(tag::ViewPosition);
+        const bool isBreast = getValue(tag::Modality) == "MG";
+        return date.substr(0, 4) + " " + (view.empty() || isBreast ? getValue(tag::SeriesDescription) : view);
     }
 
     DMLumedraDoc document;
@@ -94,19 +116,30 @@ private:
 
 TEST(BuiltInProtocolsForStudies, AreThoseOfTheirModalityAndBodyPart) {
     const std::pair<Studies, Names> cases[] = {
-        {{samples::CtThorax},
+        {{{samples::CtThorax, 2024}},
          {"ScoutLines (CT)", "THORAX-MEDIASTINUM", "ScoutLines 1x2 (CT) (S)", "THORAX-MEDIASTINUM 1X2 (S)"}},
-        {{samples::CrThorax}, {"AP-LAT (CR)", "CR", "THORAX PA-LAT (S)", "THORAX LAT-PA (S)", "AP-LAT 1x2 (CR)(S)"}},
-        {{samples::DxThorax, samples::DxThorax},
+        {{{samples::CrThorax, 2024}},
+         {"AP-LAT (CR)", "CR", "THORAX PA-LAT (S)", "THORAX LAT-PA (S)", "AP-LAT 1x2 (CR)(S)"}},
+        {{{samples::DxThorax, 2024}, {samples::DxThorax, 2023}},
          {"AP-LAT (DX)", "OLD-NEW LAT (DX)", "OLD-NEW-NEW-OLD (DX)", "OLD-OLD-NEW-NEW (DX)", "AP-LAT 1x2 (DX)(S)",
           "OLD-NEW AP (DX)(S)", "OLD-NEW LAT (DX)(S)", "OLD-NEW PA&LAT 2X2 (DX)(S)"}},
-        {{samples::Mammography}, {"MAMMO 2X2 (MG) (S)", "MAMMO CRAN CAU (MG) (S)", "MAMMO OBLIQUE (MG) (S)"}},
-        {{samples::Ultrasound}, {}},
+        {{{samples::Mammography, 2024}}, {"MAMMO 2X2 (MG) (S)", "MAMMO CRAN CAU (MG) (S)", "MAMMO OBLIQUE (MG) (S)"}},
+        {{{samples::Ultrasound, 2024}}, {}},
     };
     for (auto [studies, names] : cases) {
         names.insert(names.end(), {"1 X 1", "2 X 2", "1 X 2", "2 X 1"});
         EXPECT_EQ(OpenedStudies(studies).FindProtocols(), names);
     }
+}
+
+TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
+    const std::pair<Studies, const char*> cases[] = {
+        {{{samples::CrThorax, 2024, "080000"}, {samples::CtThorax, 2024, "093000"}}, "ScoutLines (CT)"},
+        {{{samples::CtThorax, 2023}, {samples::CrThorax, 2024}}, "AP-LAT (CR)"},
+        {{{samples::Ultrasound, 2024}, {samples::MrBrain, 2023}}, "1 X 1"},
+    };
+    for (const auto& [studies, protocol] : cases)
+        EXPECT_EQ(OpenedStudies(studies).ChooseProtocol(), protocol);
 }
 
 TEST(BuiltInProtocolsForStudies, ShowTheImagesThatTheirNamesPromise) {
@@ -116,22 +149,63 @@ TEST(BuiltInProtocolsForStudies, ShowTheImagesThatTheirNamesPromise) {
         Names viewPorts;
     };
     const Case cases[] = {
-        {{samples::CtThorax}, "ScoutLines (CT)", {"2024 Localizer", "2024 Thorax venous, soft tissue"}},
-        {{samples::CtThorax, samples::CtThorax},
+        {{{samples::CtThorax, 2024}}, "ScoutLines (CT)", {"2024 Localizer", "2024 Thorax venous, soft tissue"}},
+        {{{samples::CtThorax, 2023}, {samples::CtThorax, 2024}},
          "THORAX-MEDIASTINUM",
          {"2024 Thorax venous, soft tissue", "2024 Thorax venous, soft tissue"}},
-        {{samples::MrBrain}, "T1-T2-PROTON 1X3 (S)", {"2024 T1 SE sag", "2024 T2 TSE ax", ""}},
-        {{samples::MrBrain}, "ScoutLines T2 (MR)", {"", "2024 T1 SE sag", "2024 T2 TSE ax"}},
-        {{samples::CrThorax}, "THORAX LAT-PA (S)", {"2024 LL", "2024 PA"}},
-        {{samples::CrThorax, samples::CrThorax, samples::CrThorax},
+        {{{samples::MrBrain, 2024}}, "T1-T2-PROTON 1X3 (S)", {"2024 T1 SE sag", "2024 T2 TSE ax", ""}},
+        {{{samples::MrBrain, 2023}, {samples::MrBrain, 2024}},
+         "ScoutLines T2 (MR)",
+         {"", "2024 T1 SE sag", "2024 T2 TSE ax"}},
+        {{{samples::CrThorax, 2024}}, "THORAX LAT-PA (S)", {"2024 LL", "2024 PA"}},
+        {{{samples::CrThorax, 2022}, {samples::CrThorax, 2024}, {samples::CrThorax, 2023}},
          "OLD-NEW-NEW-OLD (CR)",
          {"2023 PA", "2024 PA", "2024 LL", "2023 LL"}},
-        {{samples::DxThorax, samples::DxThorax},
+        {{{samples::DxThorax, 2024}, {samples::DxThorax, 2023}, {samples::DxThorax, 2022}},
          "OLD-NEW PA&LAT 2X2 (DX)(S)",
          {"2023 PA", "2023 LL", "2024 PA", "2024 LL"}},
-        {{samples::Mammography}, "MAMMO 2X2 (MG) (S)", {"2024 RCC", "2024 LCC", "2024 RMLO", "2024 LMLO"}},
-        {{samples::Mammography, samples::Mammography}, "MAMMO OLD-NEW LEFT CC (MG) (S)", {"2023 LCC", "2024 LCC"}},
+        {{{samples::Mammography, 2024}}, "MAMMO 2X2 (MG) (S)", {"2024 RCC", "2024 LCC", "2024 RMLO", "2024 LMLO"}},
+        {{{samples::Mammography, 2024}, {samples::Mammography, 2023}},
+         "MAMMO OLD-NEW LEFT CC (MG) (S)",
+         {"2023 LCC", "2024 LCC"}},
     };
     for (const auto& [studies, protocol, viewPorts] : cases)
         EXPECT_EQ(OpenedStudies(studies).Show(protocol), viewPorts) << protocol;
+}
+
+// Other studies of the patient do not take the place of the ones to be compared.
+TEST(BuiltInProtocolsForStudies, CountOnlyStudiesOfTheirKind) {
+    OpenedStudies opened({{samples::CrThorax, 2024, "080000"},
+                          {samples::CtThorax, 2024, "093000"},
+                          {samples::CtThorax, 2023},
+                          {samples::CrThorax, 2022}});
+    EXPECT_EQ(opened.Show("AP-LAT (CR)"), (Names{"2024 PA", "2024 LL"}));
+    EXPECT_EQ(opened.Show("OLD-NEW AP (CR)(S)"), (Names{"2022 PA", "2024 PA"}));
+    EXPECT_EQ(opened.Show("AP-LAT (DX)"), (Names{"", "2024 Localizer"})) << "meant for none of them";
+}
+
+TEST(BuiltInProtocolsForStudies, ShowImagesThatTellLess) {
+    struct Case {
+        const char* what;
+        Study study;
+        const char* protocol;
+        Names viewPorts;
+    };
+    const Case cases[] = {
+        {"no name of the protocol",
+         {samples::CrThorax, 2024, "101500", {{tag::ProtocolName, ""}}},
+         "AP-LAT (CR)",
+         {"2024 PA", "2024 LL"}},
+        {"no date", {samples::CrThorax, 2024, "101500", {{tag::StudyDate, ""}}}, "THORAX PA-LAT (S)", {" PA", " LL"}},
+        {"no date and time",
+         {samples::DxThorax, 2024, "101500", {{tag::StudyDate, ""}, {tag::StudyTime, ""}}},
+         "1 X 2",
+         {" PA", " LL"}},
+        {"no view of the breast",
+         {samples::Mammography, 2024, "101500", {{tag::ViewPosition, ""}}},
+         "MAMMO 2X2 (MG) (S)",
+         {"2024 RCC", "2024 LCC", "2024 RMLO", "2024 LMLO"}},
+    };
+    for (const auto& [what, study, protocol, viewPorts] : cases)
+        EXPECT_EQ(OpenedStudies({study}).Show(protocol), viewPorts) << what;
 }

@@ -1,0 +1,82 @@
+#include "LumedraDataModel/DealDisplaySets.h"
+
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/DMNavigatableFrameList.h"
+
+namespace {
+
+using ViewPort = DMHangingProtocolMonitorViewPort;
+
+// Viewports that would all show the same, and what they share out instead.
+struct Share {
+    const ViewPort* viewPort; // the first of them
+    std::vector<DealtImages> images;
+    std::size_t taken = 0;
+};
+
+bool ShowTheSame(const ViewPort& a, const ViewPort& b) {
+    const auto &stateA = a.mViewPortPresentationState, &stateB = b.mViewPortPresentationState;
+    return a.mDisplayCriteria.GetCriteria() == b.mDisplayCriteria.GetCriteria() && a.tileMatrix == b.tileMatrix &&
+           stateA.GetWindowLevel() == stateB.GetWindowLevel() &&
+           stateA.GetWindowLevelPreset() == stateB.GetWindowLevelPreset();
+}
+
+// An image of an older study must not pass for one of the newest.
+bool IsOlderThanExpected(const DMDisplaySet& displaySet, const ViewPort& viewPort, const DMDisplaySetManager& manager) {
+    const auto& criteria = viewPort.mDisplayCriteria;
+    const auto& newest = *manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Included).front();
+    return !criteria.HasCriterium(tag::StudyDate) && !criteria.HasCriterium(tag::SeriesDate) &&
+           displaySet.GetSeries()->GetParent() != newest.GetSeries()->GetParent();
+}
+
+// What the viewport that has the display set does not show at first. Stacks and movies stay together.
+void AddFurtherRadiographs(DMDisplaySet& displaySet, const ViewPort& viewPort, std::vector<DealtImages>& images) {
+    const auto& frames = displaySet.GetFrameList();
+    if (frames.IsEmpty() || frames.GetFirstFrame()->IsStackModality())
+        return;
+    DMNavigatableFrameList sorted;
+    if (std::shared_ptr method = viewPort.mViewPortPresentationState.GetImageSortingData().CreateSortMethod())
+        sorted.SetSortMethod(method);
+    sorted.AddFrames(frames);
+    const auto shownAtOnce = static_cast<std::size_t>(viewPort.tileMatrix.GetRows() * viewPort.tileMatrix.GetColumns());
+    for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
+        if (sorted.GetFrame(index)->GetFrameNumber() == 1)
+            images.push_back({&displaySet, frames.FindFrame(*sorted.GetFrame(index))});
+}
+
+std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySetManager& manager, ImagesToCome toCome) {
+    auto displaySets = manager.GetDisplaySetsFor(viewPort);
+    std::erase_if(displaySets, [&](const auto* displaySet) {
+        return displaySet->GetFrameCount() == 0 &&
+               (toCome == ImagesToCome::None || manager.HasAllImages(*displaySet->GetSeries()));
+    });
+    std::vector<DealtImages> images;
+    if (!displaySets.empty() && IsOlderThanExpected(*displaySets.front(), viewPort, manager))
+        images.emplace_back();
+    for (auto* displaySet : displaySets)
+        images.push_back({displaySet});
+    for (auto* displaySet : displaySets)
+        AddFurtherRadiographs(*displaySet, viewPort, images);
+    return images;
+}
+
+} // namespace
+
+Deal DealDisplaySets(const DMHangingProtocol& protocol, const DMDisplaySetManager& displaySets, ImagesToCome images) {
+    std::vector<Share> shares;
+    const auto dealNext = [&](const ViewPort& viewPort) {
+        auto share =
+            std::ranges::find_if(shares, [&](const auto& other) { return ShowTheSame(*other.viewPort, viewPort); });
+        if (share == shares.end())
+            share = shares.insert(share, {&viewPort, FindImages(viewPort, displaySets, images)});
+        return share->taken < share->images.size() ? share->images[share->taken++] : DealtImages();
+    };
+    Deal deal;
+    for (const auto& monitor : protocol.GetMonitors()) {
+        auto& dealt = deal.emplace_back();
+        if (monitor.mbEnabled)
+            std::ranges::transform(monitor.GetViewPorts(), std::back_inserter(dealt), dealNext);
+    }
+    return deal;
+}
