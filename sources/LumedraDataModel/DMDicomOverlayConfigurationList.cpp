@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Settings/DefaultDicomOverlayConfigurations.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
 namespace {
@@ -63,7 +64,7 @@ void DMDicomOverlayConfigurationList::RemoveDicomOverlayConfiguration(
     const auto& name = configuration->GetName();
     if (configuration->IsReadOnly()) {
         platform::ShowMessageBox(platform::FormatString(4051, {name}));
-    } else if (const int useCount = configuration->GetUseCount(); useCount > 0) {
+    } else if (const auto useCount = hangingProtocols.FindUsers(*configuration).size(); useCount > 0) {
         platform::ShowMessageBox(platform::FormatString(4052, {name, std::to_string(useCount)}));
     } else {
         if (selected == configuration)

@@ -6,9 +6,14 @@
 #include <string>
 #include <vector>
 
+class DMHangingProtocolManager;
+
 // The texts that can be laid over images. Viewports of hanging protocols refer to them.
 class DMDicomOverlayConfigurationList : public DMConfigurationList<DMDicomOverlayConfiguration> {
 public:
+    explicit DMDicomOverlayConfigurationList(const DMHangingProtocolManager& hangingProtocols)
+        : hangingProtocols(hangingProtocols) {}
+
     bool LoadDicomOverlayConfigurations(); // false when there is none then
     void SaveDicomOverlayConfigurations();
     void CreateDefaultDicomOverlayConfigurations(); // and saves them
@@ -31,5 +36,6 @@ public:
     std::vector<std::string> DescribeDicomOverlayConfigurations() const;
 
 private:
+    const DMHangingProtocolManager& hangingProtocols;
     DMDicomOverlayConfiguration* selected = nullptr;
 };

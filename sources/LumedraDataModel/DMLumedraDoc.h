@@ -156,9 +156,9 @@ private:
     DMPACSProfileFolderList profileFolders{profileManager, archiveLocations, searchFilters};
     DMDicomNetworkConfiguration dicomNetwork;
     DMPrinterList printers;
-    DMWindowLevelManager windowLevelManager;
     DMHangingProtocolManager hangingProtocolManager;
-    DMDicomOverlayConfigurationList overlayConfigurations;
+    DMWindowLevelManager windowLevelManager{hangingProtocolManager};
+    DMDicomOverlayConfigurationList overlayConfigurations{hangingProtocolManager};
     DMPictorialIndexConfiguration pictorialIndex;
     DMNavigationConfiguration navigation;
     bool hasBuiltInProtocols = false; // which are saved at the end

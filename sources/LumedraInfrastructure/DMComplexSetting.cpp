@@ -93,8 +93,6 @@ void DMComplexSetting::ExchangeRect(RECT& member, const std::string& name) {
 
 DMNamedObject* DMComplexSetting::ExchangePointer(DMNamedObject* member, const std::string& name) {
     ExchangeValue<DMPointerSetting>(member, name);
-    if (mode == Mode::WriteToObject && boundObject)
-        boundObject->AddReference(member);
     return member;
 }
 

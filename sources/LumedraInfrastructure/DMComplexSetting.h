@@ -57,7 +57,7 @@ protected:
     void ExchangeObject(DMNamedObject* member, const std::string& name);
     void ExchangeVector(const std::string& name);
 
-    // Returns what the member is to point to. The bound object takes a reference to what was loaded.
+    // Returns what the member is to point to.
     [[nodiscard]] DMNamedObject* ExchangePointer(DMNamedObject* member, const std::string& name);
 
     // The value of an enumeration is not checked when it is loaded.

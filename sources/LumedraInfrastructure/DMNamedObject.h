@@ -1,19 +1,22 @@
 #pragma once
 
-#include <memory>
-#include <string>
-#include <vector>
+#include "Platform/WeakPointer.h"
 
-// Base of the model objects that are known by a name and kept in the settings. An object counts the references that
-// others hold to it, so that its owner can refuse to remove it; it is never deleted by its count.
-class DMNamedObject {
+#include <string>
+#include <string_view>
+
+// Base of the model objects that are known by a name and kept in the settings. Their owners alone decide how long they
+// live: whoever refers to one that belongs to another holds a weak pointer.
+class DMNamedObject : public platform::WeakTarget {
 public:
-    explicit DMNamedObject(std::string name = {});
-    // The copy begins with the use count of the original.
-    DMNamedObject(const DMNamedObject& other);
-    // Takes over name, read-only flag and references; key and use count stay.
-    DMNamedObject& operator=(const DMNamedObject& other);
-    virtual ~DMNamedObject();
+    explicit DMNamedObject(std::string name = {}) : name(std::move(name)) {}
+    DMNamedObject(const DMNamedObject&) = default;
+    DMNamedObject& operator=(const DMNamedObject& other) { // the key stays: the object is stored where it was
+        name = other.name;
+        readOnly = other.readOnly;
+        return *this;
+    }
+    virtual ~DMNamedObject() = default;
 
     virtual std::string GetDescription() const { return {}; } // of this object, for people
     virtual std::string GetTypeName() const { return {}; }    // of its kind, for people
@@ -27,31 +30,10 @@ public:
 
     // Where in the settings the object was last saved or loaded; pointers to it are stored as this text.
     const std::string& GetPersistentKey() const { return persistentKey; }
-    bool HasPersistentKey() const { return hasPersistentKey; }
-    void SetPersistentKey(std::string key);
-
-    void AddRef() { ++*useCount; }
-    void Release() { --*useCount; }
-    int GetUseCount() const { return *useCount; }
-
-    // A target may be added more than once; null is ignored.
-    void AddReference(DMNamedObject* target);
-    void RemoveReference(const DMNamedObject* target);
+    void SetPersistentKey(std::string key) { persistentKey = std::move(key); }
 
 private:
-    // Holding the target's count keeps it valid when the target goes first, as it may while a document closes.
-    struct Reference {
-        const DMNamedObject* target;
-        std::shared_ptr<int> useCount;
-    };
-
-    void AddReference(const Reference& reference);
-    void ReleaseReferences();
-
     std::string name;
     std::string persistentKey;
-    bool hasPersistentKey = false;
     bool readOnly = false;
-    std::shared_ptr<int> useCount;
-    std::vector<Reference> references;
 };

@@ -6,11 +6,6 @@
 DMDicomOverlayConfiguration::DMDicomOverlayConfiguration(std::string name, bool autoScaleFont)
     : DMNamedObject(name.empty() ? platform::LoadString(3257) : std::move(name)), autoScaleFont(autoScaleFont) {}
 
-DMDicomOverlayConfiguration::DMDicomOverlayConfiguration(const DMDicomOverlayConfiguration& other)
-    : DMDicomOverlayConfiguration(other.GetName(), other.autoScaleFont) {
-    CopyContents(other);
-}
-
 void DMDicomOverlayConfiguration::CopyContents(const DMDicomOverlayConfiguration& other) {
     autoScaleFont = other.autoScaleFont;
     items = other.items;

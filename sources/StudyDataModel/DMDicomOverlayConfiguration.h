@@ -11,8 +11,6 @@ class DMDicomOverlayConfiguration : public DMNamedObject {
 public:
     // An empty name becomes "unspecifiedDicomOverlayConfiguration".
     explicit DMDicomOverlayConfiguration(std::string name, bool autoScaleFont = false);
-    DMDicomOverlayConfiguration(const DMDicomOverlayConfiguration& other); // nothing refers to a copy yet
-    DMDicomOverlayConfiguration& operator=(const DMDicomOverlayConfiguration&) = default;
 
     void CopyContents(const DMDicomOverlayConfiguration& other); // all but the name
     void Clear();                                                // keeps name and scaling

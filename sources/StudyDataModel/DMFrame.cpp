@@ -8,13 +8,6 @@
 
 namespace {
 
-bool IsStack(const DMImage& image) {
-    constexpr std::string_view stackModalities[] = {"US", "CT", "MR", "XA", "NM"};
-    std::string modality;
-    image.GetInstanceProperty(tag::Modality, modality, "");
-    return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
-}
-
 bool Contains(const DMDataset& dataset, std::uint32_t tag) {
     return dataset.ContainsTag(tag) == DMBasicErrorCode::SUCCESS;
 }
@@ -32,13 +25,7 @@ bool HasOverlayPlane(const DMDataset& dataset) {
 
 DMFrame::DMFrame() = default;
 
-DMFrame::DMFrame(DMImage* image, int number)
-    : mpImage(image), mFrameNumber(number), mImageTransformation(image), mIsStackModality(image && IsStack(*image)) {
-    if (!IsValid())
-        return;
-    mHasModalityOverlay = HasOverlayPlane(*GetDataset());
-    mHasShutters = Contains(*GetDataset(), tag::ShutterShape);
-}
+DMFrame::DMFrame(DMImage* image, int number) : mpImage(image), mFrameNumber(number) {}
 
 DMFrame::DMFrame(const DMFrame& other) {
     *this = other;
@@ -49,10 +36,6 @@ DMFrame& DMFrame::operator=(const DMFrame& other) {
         return *this;
     mpImage = other.mpImage;
     mFrameNumber = other.mFrameNumber;
-    mImageTransformation = other.mImageTransformation;
-    mIsStackModality = other.mIsStackModality;
-    mHasModalityOverlay = other.mHasModalityOverlay;
-    mHasShutters = other.mHasShutters;
     mpPresentationState.reset();
     if (other.mpPresentationState)
         SetPresentationState(*other.mpPresentationState);
@@ -82,6 +65,21 @@ DMPresentationState* DMFrame::GetImagePresentationState() const {
 
 void DMFrame::SetPresentationState(const DMViewPortPresentationState& state) {
     mpPresentationState = std::make_unique<DMViewPortPresentationState>(state);
+}
+
+bool DMFrame::IsStackModality() const {
+    constexpr std::string_view stackModalities[] = {"US", "CT", "MR", "XA", "NM"};
+    std::string modality;
+    GetInstanceProperty(tag::Modality, modality, "");
+    return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
+}
+
+bool DMFrame::HasModalityOverlay() const {
+    return IsValid() && HasOverlayPlane(*GetDataset());
+}
+
+bool DMFrame::HasShutters() const {
+    return IsValid() && Contains(*GetDataset(), tag::ShutterShape);
 }
 
 DMImage& DMFrame::CheckParentImage() const {

@@ -10,8 +10,9 @@
 
 class DMViewPortPresentationState;
 
-// One frame of one image, as viewers, display sets and printing show it. A frame must not outlive its image. Two frames
-// are equal when image and number are.
+// One frame of one image, as viewers, display sets and printing show it. It has nothing but a presentation state, if
+// somebody gives it one: all else belongs to the image, which a frame must not outlive. Two frames are equal when image
+// and number are.
 class DMFrame {
 public:
     DMFrame();                           // no image: nothing to be had of it
@@ -43,8 +44,7 @@ public:
     }
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None) const;
 
-    const DMImageTransformation& GetImageTransformation() const { return mImageTransformation; }
-    void SetImageTransformation(const DMImageTransformation& transformation) { mImageTransformation = transformation; }
+    DMImageTransformation GetImageTransformation() const { return DMImageTransformation(mpImage); }
 
     DMPresentationState* GetPresentationState() const; // its own, else the image's
     DMViewPortPresentationState* GetOwnPresentationState() const { return mpPresentationState.get(); }
@@ -55,9 +55,9 @@ public:
     }
 
     // Frames of a stack (CT, MR, US, XA, NM) share orientation and presentation with the whole list.
-    bool IsStackModality() const { return mIsStackModality; }
-    bool HasModalityOverlay() const { return mHasModalityOverlay; }
-    bool HasShutters() const { return mHasShutters; }
+    bool IsStackModality() const;
+    bool HasModalityOverlay() const;
+    bool HasShutters() const;
 
     // These throw without an image.
     bool IsColor() const { return CheckParentImage().IsColor(); }
@@ -73,8 +73,4 @@ private:
     DMImage* mpImage = nullptr;
     int mFrameNumber = 0;
     std::unique_ptr<DMViewPortPresentationState> mpPresentationState;
-    DMImageTransformation mImageTransformation;
-    bool mIsStackModality = false;
-    bool mHasModalityOverlay = false;
-    bool mHasShutters = false;
 };

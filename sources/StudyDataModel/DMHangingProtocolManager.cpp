@@ -1,6 +1,7 @@
 #include "StudyDataModel/DMHangingProtocolManager.h"
 
 #include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/DMDicomOverlayConfiguration.h"
 
 DMHangingProtocolManager::DMHangingProtocolManager(const DMHangingProtocolManager& other) : DMNamedObject(other) {
     *this = other;
@@ -55,6 +56,18 @@ void DMHangingProtocolManager::SwapHangingProtocols(std::size_t a, std::size_t b
     GetHangingProtocol(a); // throw when they do not exist
     GetHangingProtocol(b);
     std::swap(mHangingProtocolVector[a], mHangingProtocolVector[b]);
+}
+
+std::vector<const DMHangingProtocol*> DMHangingProtocolManager::FindUsers(const DMNamedObject& object) const {
+    std::vector<const DMHangingProtocol*> users;
+    for (const auto& protocol : mHangingProtocolVector)
+        for (const auto& monitor : protocol->GetMonitors())
+            for (const auto& viewPort : monitor.GetViewPorts()) {
+                const auto& state = viewPort.mViewPortPresentationState;
+                if (state.GetWindowLevelPreset() == &object || state.GetDicomOverlayConfiguration() == &object)
+                    users.push_back(protocol.get());
+            }
+    return users;
 }
 
 void DMHangingProtocolManager::SelectHangingProtocol(std::size_t index) {

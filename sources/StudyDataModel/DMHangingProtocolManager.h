@@ -34,6 +34,10 @@ public:
     void RemoveAllHangingProtocols() { mHangingProtocolVector.clear(); }
     void SwapHangingProtocols(std::size_t a, std::size_t b);
 
+    // The protocols with a viewport that is configured with this window preset or overlay configuration, one for each
+    // such viewport. While there is any, the object must not be deleted.
+    std::vector<const DMHangingProtocol*> FindUsers(const DMNamedObject& object) const;
+
     // The selection is a place in the list: it stays when protocols are removed or change places.
     void SelectHangingProtocol(std::size_t index);
     std::size_t SelectHangingProtocol(std::string_view name); // nothing is selected when there is none

@@ -5,7 +5,6 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
-#include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
@@ -54,9 +53,7 @@ DMCalibrationInfo ParseCalibration(const std::string& text) {
 DMImage::DMImage(DMDicomTreeElement* parent, Children children, bool selected)
     : DMDicomTreeElement(level::Image, parent, std::move(children), selected) {}
 
-DMImage::~DMImage() {
-    delete GetDataset();
-}
+DMImage::~DMImage() = default;
 
 std::span<const std::uint16_t> DMImage::GetPixelData() const {
     std::span<const std::uint16_t> pixels;
@@ -68,9 +65,8 @@ std::span<const std::uint16_t> DMImage::GetPixelData() const {
 std::unique_ptr<DMDataset> DMImage::SetDataset(std::unique_ptr<DMDataset> received) {
     if (!received)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed data-set file is invalid.\n");
-    DMDataset* none = nullptr;
-    if (dataset.compare_exchange_strong(none, received.get()))
-        static_cast<void>(received.release()); // the image has it now
+    if (!dataset)
+        dataset = std::move(received);
     return received;
 }
 
@@ -97,7 +93,7 @@ void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {
 }
 
 void DMImage::DiscardDataset(const std::string& reason) {
-    delete dataset.exchange(nullptr);
+    dataset.reset();
     valid = false;
     LogTrace(LogLevel::Error, platform::LoadString(3295) + reason);
 }
@@ -211,10 +207,8 @@ DMPresentationState* DMImage::GetPresentationState() {
 void DMImage::CreatePresentationState() {
     if (!presentationState)
         presentationState = std::make_unique<DMPresentationState>();
-    *presentationState = DMPresentationState(); // in its place, since views may hold it
-    presentationState->SetWindowLevel(ReadWindowLevel());
-    presentationState->SetDisplayedImageArea({0, 0, GetColumns(), GetRows()});
-    presentationState->SetOverlay(OverlayType::Annotations, annotationsOverlay);
+    // In its place, since views may hold it.
+    presentationState->SetLook({.window = ReadWindowLevel(), .displayedImageArea = {0, 0, GetColumns(), GetRows()}});
 }
 
 DMWindowLevel DMImage::ReadWindowLevel() const {
@@ -264,24 +258,19 @@ void DMImage::ReadAnnotations() {
     GetCalibration(calibration);
     annotationsOverlay->ApplyCalibration(calibration);
 
-    // Last, since other views may draw and save the annotations while a message is shown.
-    for (const std::string& message : parser.GetMessages())
-        platform::ShowMessageBox(message);
+    messages.insert(messages.end(), parser.GetMessages().begin(), parser.GetMessages().end());
     if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
-        platform::ShowMessageBox(platform::LoadString(3075));
+        messages.push_back(platform::LoadString(3075));
     else if (parser.IsProsthesisRead() && calibration.noLengthUnit)
-        platform::ShowMessageBox(platform::LoadString(3074));
+        messages.push_back(platform::LoadString(3074));
 }
 
 void DMImage::SetOrientation(const DMImageTransformation& orientation) {
-    const auto* frames = GetFrameList();
-    if (!frames)
+    if (!GetFrameList())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid framelist pointer.\n");
     SetAttributeValue(tag::Transforms, std::to_string(orientation.GetOrientationCode()));
     GetPresentationState()->SetAngle(orientation.GetAngle());
     GetPresentationState()->GetTransformation().SetMirrorFlag(orientation.IsFlipped());
-    for (const auto& frame : *frames)
-        frame->SetImageTransformation(orientation);
 }
 
 std::uint16_t DMImage::GetRows() const {

@@ -5,12 +5,13 @@
 #include "Platform/Types.h"
 #include "StudyDataModel/DMTransformation.h"
 
-#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <span>
 #include <string>
 #include <type_traits>
+#include <utility>
+#include <vector>
 
 class DMAnnotationsOverlay;
 class DMCalibrationInfo;
@@ -25,13 +26,13 @@ enum class ImagePlane { Unknown = 0, Axial = 1, Coronal = 2, Sagittal = 3 };
 
 // An image of the work list. It starts with the attributes of the archive's answer and is loaded when it gets its data
 // set; values of the answer win over those of the data set. It owns its frames, presentation state and annotations.
-// Any thread may call SetDataset, also while the user-interface thread reads the image; all else is for the latter.
+// For the user-interface thread.
 class DMImage : public DMDicomTreeElement {
 public:
     explicit DMImage(DMDicomTreeElement* parent = nullptr, Children children = {}, bool selected = false);
     ~DMImage() override;
 
-    DMDataset* GetDataset() const { return dataset; }
+    DMDataset* GetDataset() const { return dataset.get(); }
     std::span<const std::uint16_t> GetPixelData() const; // empty when there is none
     // An image keeps the first data set it is given; a further one is handed back.
     std::unique_ptr<DMDataset> SetDataset(std::unique_ptr<DMDataset> received);
@@ -84,6 +85,8 @@ public:
     DMFrame* GetFirstFrame() const;              // of the list, which must have been made
     // Read from the stored records on first use, which needs a loaded image.
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
+    // What the user should hear of the image, such as why its templates cannot be seen; each text is given out once.
+    std::vector<std::string> TakeMessages() { return std::exchange(messages, {}); }
 
     void SetOrientation(const DMImageTransformation& orientation); // of all frames
     std::uint16_t GetRows() const;
@@ -130,10 +133,11 @@ private:
     void ReadAnnotations();
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
 
-    std::atomic<DMDataset*> dataset = nullptr; // owned
+    std::unique_ptr<DMDataset> dataset;
     std::unique_ptr<DMPresentationState> presentationState;
     std::shared_ptr<DMAnnotationsOverlay> annotationsOverlay; // shared with presentation states
     std::unique_ptr<DMFrameList> frameList;
+    std::vector<std::string> messages;
     ImagePlane plane = ImagePlane::Unknown;
     bool valid = false;
     bool mammoOrientationKnown = false;

@@ -10,7 +10,7 @@ void DMManager::AddManagedObject(std::unique_ptr<DMNamedObject> object) {
 
 bool DMManager::RemoveManagedObject(const DMNamedObject* object) {
     const auto found = std::ranges::find(m_vManagedObjects, object, &std::unique_ptr<DMNamedObject>::get);
-    if (found == m_vManagedObjects.end() || object->GetUseCount() > 0)
+    if (found == m_vManagedObjects.end() || IsInUse(*object))
         return false;
     m_vManagedObjects.erase(found);
     return true;

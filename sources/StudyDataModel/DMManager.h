@@ -25,6 +25,9 @@ public:
     const ManagedObjects& GetManagedObjects() const { return m_vManagedObjects; }
     ManagedObjects& GetManagedObjects() { return m_vManagedObjects; }
 
+protected:
+    virtual bool IsInUse(const DMNamedObject& object) const = 0;
+
 private:
     ManagedObjects m_vManagedObjects;
 };

@@ -2,47 +2,14 @@
 
 #include "LumedraInfrastructure/Log.h"
 
-namespace {
-
-using ShownOverlays = DMPresentationState::ShownOverlays;
-
-// By the number of the type.
-constexpr bool ShownOverlays::*shownFlags[] = {&ShownOverlays::modality, &ShownOverlays::shutters,
-                                               &ShownOverlays::annotations, &ShownOverlays::scoutLines,
-                                               &ShownOverlays::position};
-
-bool HasShownFlag(OverlayType type) {
-    return type >= OverlayType::Modality && type <= OverlayType::Position;
-}
-
-} // namespace
-
-DMPresentationState::DMPresentationState(bool invert, bool mirror, int angle, const RECT& displayedArea,
-                                         const DMWindowLevel& window, const ShownOverlays& shown)
-    : mInvert(invert), mDisplayedImageArea(displayedArea), mWindowLevel(window), mShown(shown) {
-    mTransformation.SetMirrorFlag(mirror);
-    mTransformation.SetAngle(static_cast<float>(angle));
-    if (!IsValid())
-        MakeValid();
-}
-
-DMPresentationState::DMPresentationState(const DMPresentationState& other) : DMNamedObject(other) {
-    *this = other;
-}
-
-DMPresentationState& DMPresentationState::operator=(const DMPresentationState& other) {
-    if (this == &other)
-        return *this;
-    ChangeGuarded("operator=(..)", [&] {
-        DMNamedObject::operator=(other);
-        mInvert = other.mInvert;
-        mTransformation = other.mTransformation;
-        mDisplayedImageArea = other.mDisplayedImageArea;
-        mWindowLevel = other.mWindowLevel;
-        mShown = other.mShown;
-        overlays = other.overlays;
-    });
+DMPresentationState::Overlays& DMPresentationState::Overlays::operator=(const Overlays& other) {
+    constexpr auto annotations = static_cast<std::size_t>(OverlayType::Annotations);
+    byType[annotations] = other.byType[annotations];
     return *this;
+}
+
+void DMPresentationState::SetLook(const Look& newLook) {
+    ChangeGuarded("SetLook(..)", [&] { look = newLook; });
 }
 
 void DMPresentationState::ChangeGuarded(const std::string& operation, const std::function<void()>& change) {
@@ -57,69 +24,42 @@ void DMPresentationState::ChangeGuarded(const std::string& operation, const std:
     }
 }
 
-bool DMPresentationState::IsEqual(const DMPresentationState& other) const {
-    return mInvert == other.mInvert && mTransformation == other.mTransformation &&
-           mDisplayedImageArea == other.mDisplayedImageArea && mWindowLevel == other.mWindowLevel &&
-           mShown == other.mShown && overlays == other.overlays;
-}
-
-bool DMPresentationState::IsOverlayShown(OverlayType type) const {
-    return HasShownFlag(type) && mShown.*shownFlags[static_cast<int>(type)];
-}
-
-void DMPresentationState::ShowOverlay(OverlayType type, bool shown) {
-    if (HasShownFlag(type))
-        mShown.*shownFlags[static_cast<int>(type)] = shown;
-}
-
-bool DMPresentationState::HasOverlayObject(OverlayType type) const {
-    return type >= OverlayType::Annotations && type <= OverlayType::Position;
-}
-
-DMOverlay* DMPresentationState::GetOverlay(OverlayType type) const {
-    const auto found = overlays.find(type);
-    return found == overlays.end() ? nullptr : found->second.get();
-}
-
 void DMPresentationState::SetOverlay(OverlayType type, std::shared_ptr<DMOverlay> overlay) {
-    if (!HasOverlayObject(type))
+    if (type == OverlayType::Modality || type == OverlayType::Shutters)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "Unknown overlay type: " + std::to_string(static_cast<int>(type)));
-    if (overlay)
-        overlays[type] = std::move(overlay);
-    else
-        overlays.erase(type);
+    overlays.byType.at(static_cast<std::size_t>(type)) = std::move(overlay);
 }
 
 bool DMPresentationState::MirrorHorizontally() {
-    mTransformation.SetMirrorFlag(!IsMirrored());
+    look.transformation.SetMirrorFlag(!IsMirrored());
     return IsMirrored();
 }
 
 void DMPresentationState::MirrorVertically() {
-    const int angle = mTransformation.GetRotationAngle();
-    mTransformation.SetAngle(static_cast<float>((angle + 180) % 360));
+    const int angle = look.transformation.GetRotationAngle();
+    look.transformation.SetAngle(static_cast<float>((angle + 180) % 360));
     MirrorHorizontally();
 }
 
 void DMPresentationState::RotateClockwise() {
-    ChangeGuarded("RotateClockwise(..)", [this] { mTransformation.Rotate(90); });
+    ChangeGuarded("RotateClockwise(..)", [this] { look.transformation.Rotate(90); });
 }
 
 void DMPresentationState::RotateCounterClockwise() {
-    ChangeGuarded("RotateCounterClockwise(..)", [this] { mTransformation.Rotate(270); });
+    ChangeGuarded("RotateCounterClockwise(..)", [this] { look.transformation.Rotate(270); });
 }
 
 void DMPresentationState::SetAngle(int angle) {
-    ChangeGuarded("SetAngle(..)", [=, this] { mTransformation.SetAngle(static_cast<float>(angle)); });
+    ChangeGuarded("SetAngle(..)", [=, this] { look.transformation.SetAngle(static_cast<float>(angle)); });
 }
 
 void DMPresentationState::SetDisplayedImageArea(const RECT& area) {
-    ChangeGuarded("SetDisplayedImageArea(..)", [&] { mDisplayedImageArea = area; });
+    ChangeGuarded("SetDisplayedImageArea(..)", [&] { look.displayedImageArea = area; });
 }
 
 DMTransformation DMPresentationState::GetTransformationWithoutAspectRatio() const {
-    DMTransformation transformation = mTransformation;
+    DMTransformation transformation = look.transformation;
     transformation.SetAspectRatio(1);
     return transformation;
 }
@@ -132,13 +72,13 @@ void DMPresentationState::Validate() const {
 }
 
 bool DMPresentationState::IsDisplayedImageAreaValid() const {
-    return mDisplayedImageArea.right >= mDisplayedImageArea.left &&
-           mDisplayedImageArea.bottom >= mDisplayedImageArea.top;
+    return look.displayedImageArea.right >= look.displayedImageArea.left &&
+           look.displayedImageArea.bottom >= look.displayedImageArea.top;
 }
 
 void DMPresentationState::MakeValid() {
     if (!IsAngleValid())
-        mTransformation.SetAngle(0);
+        look.transformation.SetAngle(0);
     if (!IsDisplayedImageAreaValid())
-        mDisplayedImageArea = GetDefaultDisplayedImageArea();
+        look.displayedImageArea = GetDefaultDisplayedImageArea();
 }

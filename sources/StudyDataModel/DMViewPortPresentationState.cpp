@@ -17,47 +17,6 @@ RECT MapToOverlay(const DMImage* image, const RECT& area) {
 
 } // namespace
 
-DMViewPortPresentationState::DMViewPortPresentationState(const DMPresentationState& state)
-    : DMPresentationState(state) {
-    // The base takes over the references of a viewport's state too, whose targets this state does not point to.
-    if (const auto* viewPort = dynamic_cast<const DMViewPortPresentationState*>(&state)) {
-        RemoveReference(viewPort->mpDicomOverlayConfiguration);
-        RemoveReference(viewPort->mWindowLevelPreset);
-    }
-}
-
-DMViewPortPresentationState::DMViewPortPresentationState(const DMPresentationState& state,
-                                                         const ViewPortOptions& options)
-    : DMViewPortPresentationState(state) {
-    mImageSortSettings = options.imageSorting;
-    mExtraValue = options.extraValue;
-    mShowDicomOverlay = options.showDicomOverlay;
-    mImageAlignment = options.imageAlignment;
-    mOutputFlag = options.outputFlag;
-    mShowNavigator = options.showNavigator;
-    ValidateViewPort();
-    SetDicomOverlayConfiguration(options.dicomOverlayConfiguration);
-}
-
-bool DMViewPortPresentationState::IsEqual(const DMPresentationState&) const {
-    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Do not use this method.\n");
-}
-
-bool DMViewPortPresentationState::IsOverlayShown(OverlayType type) const {
-    return type == OverlayType::Dicom ? mShowDicomOverlay : DMPresentationState::IsOverlayShown(type);
-}
-
-void DMViewPortPresentationState::ShowOverlay(OverlayType type, bool shown) {
-    if (type == OverlayType::Dicom)
-        mShowDicomOverlay = shown;
-    else
-        DMPresentationState::ShowOverlay(type, shown);
-}
-
-bool DMViewPortPresentationState::HasOverlayObject(OverlayType type) const {
-    return type == OverlayType::Dicom || DMPresentationState::HasOverlayObject(type);
-}
-
 void DMViewPortPresentationState::DeleteOverlay(OverlayType type) {
     if (GetOverlay(type))
         SetOverlay(type, nullptr);
@@ -123,21 +82,8 @@ std::string DMViewPortPresentationState::GetImageAlignmentName(ImageAlignment al
     return {};
 }
 
-// A target that is loaded from the settings has been counted already: this leaves one reference to it, no more.
-template <class Object>
-void DMViewPortPresentationState::PointTo(Object*& member, Object* target) {
-    RemoveReference(member);
-    RemoveReference(target);
-    AddReference(target);
-    member = target;
-}
-
 void DMViewPortPresentationState::SetDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration) {
-    PointTo(mpDicomOverlayConfiguration, configuration);
-}
-
-void DMViewPortPresentationState::SetWindowLevelPreset(DMWindowLevel* preset) {
-    PointTo(mWindowLevelPreset, preset);
+    mpDicomOverlayConfiguration = configuration;
 }
 
 DMPositionOverlay* DMViewPortPresentationState::UpdatePositionOverlay(const DMImage* image, const RECT& area) {

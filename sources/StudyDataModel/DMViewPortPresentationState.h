@@ -16,28 +16,12 @@ enum class ImageAlignment { Centered = 0, Top = 1, Bottom = 2, Left = 3, Right =
 // the images, fit to window or a zoom, alignment, the DICOM text overlay and the window preset.
 class DMViewPortPresentationState : public DMPresentationState {
 public:
-    // What a hanging protocol says of a viewport beyond the presentation state of its images.
-    struct ViewPortOptions {
-        bool showDicomOverlay = true;
-        DMDicomOverlayConfiguration* dicomOverlayConfiguration = nullptr;
-        ImageAlignment imageAlignment = ImageAlignment::Centered;
-        int extraValue = 0;
-        DMImageSortingData imageSorting;
-        bool outputFlag = false;
-        bool showNavigator = false;
-    };
+    DMViewPortPresentationState() = default;
+    // The viewport's own members start from their defaults.
+    explicit DMViewPortPresentationState(const DMPresentationState& state) : DMPresentationState(state) {}
 
-    DMViewPortPresentationState() : DMViewPortPresentationState(DMPresentationState()) {}
-    // The viewport's own members start from their defaults. Throws when the options are invalid.
-    explicit DMViewPortPresentationState(const DMPresentationState& state);
-    DMViewPortPresentationState(const DMPresentationState& state, const ViewPortOptions& options);
-
-    bool IsEqual(const DMPresentationState& other) const override; // not for viewports: throws
-
-    bool IsOverlayShown(OverlayType type) const override;
-    void ShowOverlay(OverlayType type, bool shown) override;
-    void DeleteOverlay(OverlayType type);
-    void HideAllOverlays(); // they stay as they are
+    void DeleteOverlay(OverlayType type); // other states that share it keep it
+    void HideAllOverlays();               // they stay as they are
 
     void ValidateViewPort(); // throws when zoom or alignment are out of range; the latter becomes Centered
     static void CheckZoomFactor(float zoom); // throws outside 0.01 to 32
@@ -69,33 +53,27 @@ public:
     const DMImageSortingData& GetImageSortingData() const { return mImageSortSettings; }
     void SetImageSortingData(const DMImageSortingData& sorting) { mImageSortSettings = sorting; }
 
-    // Both count the states that point to them, each once.
-    DMDicomOverlayConfiguration* GetDicomOverlayConfiguration() const { return mpDicomOverlayConfiguration; }
+    // The window preset is where a hanging protocol got its window from; null: a window of its own. Both become null
+    // when their owner deletes them.
+    DMDicomOverlayConfiguration* GetDicomOverlayConfiguration() const { return mpDicomOverlayConfiguration.Get(); }
     void SetDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration);
-    DMWindowLevel* GetWindowLevelPreset() const { return mWindowLevelPreset; } // null: a window of its own
-    void SetWindowLevelPreset(DMWindowLevel* preset);
+    DMWindowLevel* GetWindowLevelPreset() const { return mWindowLevelPreset.Get(); }
+    void SetWindowLevelPreset(DMWindowLevel* preset) { mWindowLevelPreset = preset; }
 
     // The patient-orientation letters for the displayed area of the image; made on first use.
     DMPositionOverlay* UpdatePositionOverlay(const DMImage* image, const RECT& area);
     std::unique_ptr<DMPositionOverlay> CreatePositionOverlay(const DMImage* image, const RECT& area) const;
 
-protected:
-    bool HasOverlayObject(OverlayType type) const override;
-
 private:
-    template <class Object>
-    void PointTo(Object*& member, Object* target);
-
     DMImageSortingData mImageSortSettings;
     SIZE mViewPortSize;
     bool mFitToWindow = true;
     bool mIsAligned = false;
     int mExtraValue = 0;
-    bool mShowDicomOverlay = true;
-    DMDicomOverlayConfiguration* mpDicomOverlayConfiguration = nullptr;
+    platform::WeakPointer<DMDicomOverlayConfiguration> mpDicomOverlayConfiguration;
     bool mAnimationMode = false;
     ImageAlignment mImageAlignment = ImageAlignment::Centered;
-    DMWindowLevel* mWindowLevelPreset = nullptr;
+    platform::WeakPointer<DMWindowLevel> mWindowLevelPreset;
     bool mOutputFlag = false;
     bool mShowNavigator = false;
 };

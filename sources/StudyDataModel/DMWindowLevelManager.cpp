@@ -1,7 +1,7 @@
 #include "StudyDataModel/DMWindowLevelManager.h"
 
 #include "Platform/StringTable.h"
-#include "StudyDataModel/DMWindowLevel.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 
 std::string DMWindowLevelManager::GetTypeName() const {
     return platform::LoadString(3267);
@@ -21,4 +21,8 @@ bool DMWindowLevelManager::CopyItem(const DMNamedObject& source, DMNamedObject& 
     if (from && to)
         *to = *from;
     return from && to;
+}
+
+bool DMWindowLevelManager::IsInUse(const DMNamedObject& object) const {
+    return !hangingProtocols.FindUsers(object).empty();
 }

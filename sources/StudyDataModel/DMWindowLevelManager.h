@@ -2,11 +2,22 @@
 
 #include "StudyDataModel/DMManager.h"
 
-// The presets of window centre and width.
+class DMHangingProtocolManager;
+
+// The presets of window centre and width. Viewports of hanging protocols refer to them.
 class DMWindowLevelManager : public DMManager {
 public:
+    explicit DMWindowLevelManager(const DMHangingProtocolManager& hangingProtocols)
+        : hangingProtocols(hangingProtocols) {}
+
     std::string GetTypeName() const override;
     std::string GetItemTypeName() const override;
     std::unique_ptr<DMNamedObject> CreateItem() const override;
     bool CopyItem(const DMNamedObject& source, DMNamedObject& target) const override;
+
+protected:
+    bool IsInUse(const DMNamedObject& object) const override;
+
+private:
+    const DMHangingProtocolManager& hangingProtocols;
 };

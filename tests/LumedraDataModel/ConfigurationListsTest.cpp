@@ -7,7 +7,7 @@
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistry.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedMessageBoxes.h"
 
@@ -249,7 +249,8 @@ TEST_F(ConfigurationListsTest, OnePrinterIsTheDefault) {
 }
 
 TEST_F(ConfigurationListsTest, AnOverlayConfigurationInUseStays) {
-    DMDicomOverlayConfigurationList overlays;
+    DMHangingProtocolManager protocols;
+    DMDicomOverlayConfigurationList overlays(protocols);
     EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), nullptr);
     overlays.CreateDefaultDicomOverlayConfigurations();
     for (const auto& overlay : overlays)
@@ -259,8 +260,10 @@ TEST_F(ConfigurationListsTest, AnOverlayConfigurationInUseStays) {
     overlays.SetSelectedDicomOverlayConfiguration(nullptr);
     EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), overlays[2]);
 
-    DMViewPortPresentationState viewPort;
+    DMHangingProtocol protocol({{true, 1, 1, true}}, "MR");
+    auto& viewPort = protocol.GetMonitor(0).GetViewPortAt(0).mViewPortPresentationState;
     viewPort.SetDicomOverlayConfiguration(overlays.FindDicomOverlayConfiguration("MR"));
+    protocols.AddHangingProtocol(protocol);
     const test::ScriptedMessageBoxes boxes{platform::IDOK};
     overlays.DeleteDicomOverlayConfiguration("MR");
     EXPECT_THAT(boxes.Texts(), ElementsAre("Unable to remove the DICOM Overlay Configuration 'MR', because 1 "

@@ -196,7 +196,6 @@ TEST_F(DMRegistryManagerTest, EveryKindOfMemberComesBack) {
     EXPECT_EQ(loaded.texts, view.texts);
     EXPECT_EQ(loaded.area, view.area);
     EXPECT_EQ(loaded.chosen, &preset);
-    EXPECT_EQ(preset.GetUseCount(), 1);
     EXPECT_EQ(loaded.own.width, 5);
 }
 

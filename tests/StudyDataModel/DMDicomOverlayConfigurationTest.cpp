@@ -60,11 +60,7 @@ TEST(DMDicomOverlayConfiguration, CopiesHaveTheirOwnContents) {
     original.AddDicomOverlayData(item);
     original.AddDicomOverlayData(item);
     EXPECT_EQ(original.AddGroup(tag::PatientID), 0);
-    DMNamedObject viewPort;
-    viewPort.AddReference(&original);
-
     DMDicomOverlayConfiguration copy(original);
-    EXPECT_EQ(copy.GetUseCount(), 0) << "nothing refers to the copy";
     EXPECT_TRUE(copy.HasAutoScaleFont());
     copy.GetItems()[0].prefix = "other";
     EXPECT_EQ(original.GetItems()[0].prefix, "ID ");

@@ -5,7 +5,9 @@
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/DMWindowLevelManager.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
 
 TEST(DMHangingProtocolManager, KeepsOneProtocolOfEachName) {
     DMHangingProtocolManager manager;
@@ -49,45 +51,35 @@ TEST(DMHangingProtocolManager, TheSelectionIsAPlaceInTheList) {
     EXPECT_EQ(manager.GetCount(), 0u);
 }
 
-// Whoever wants to delete a preset or an overlay configuration has to know whether a viewport still shows it.
-TEST(DMHangingProtocolManager, EachViewPortCountsOnceForWhatItRefersTo) {
-    DMWindowLevelManager presets;
+TEST(DMHangingProtocolManager, KnowsWhoUsesPresetsAndOverlayConfigurations) {
+    DMHangingProtocolManager manager;
+    DMWindowLevelManager presets(manager);
     presets.AddManagedObject(presets.CreateItem());
     auto* preset = dynamic_cast<DMWindowLevel*>(presets.GetManagedObjects().front().get());
     DMDicomOverlayConfiguration configuration("CT");
-    const auto expectUse = [&](int count, const char* when) {
-        EXPECT_EQ(preset->GetUseCount(), count) << when;
-        EXPECT_EQ(configuration.GetUseCount(), count) << when;
-    };
-    {
-        DMViewPortPresentationState state;
-        state.SetWindowLevelPreset(preset);
-        state.SetDicomOverlayConfiguration(&configuration);
-        expectUse(1, "by the state");
-        DMHangingProtocolMonitor monitor(true, 2, 2, true);
-        for (auto& viewPort : monitor.GetViewPorts())
-            viewPort.mViewPortPresentationState = state;
-        expectUse(5, "and by four viewports");
-        DMHangingProtocolManager manager;
-        manager.AddHangingProtocol(DMHangingProtocol({monitor}, "CT"));
-        expectUse(9, "and by four of the stored protocol");
-        manager.UpdateHangingProtocol(*manager.GetHangingProtocol(0));
-        manager.UpdateHangingProtocol(DMHangingProtocol({monitor, monitor}, "CT"));
-        expectUse(13, "which is changed in its place");
-        monitor.SetMatrix(1, 1);
-        expectUse(9, "without those that were replaced");
-        manager.GetHangingProtocol(0)->RemoveMonitor(0);
-        expectUse(5, "without the removed monitor");
-        EXPECT_FALSE(presets.RemoveManagedObject(preset)) << "it is in use";
-        EXPECT_EQ(presets.FindByName(""), preset);
-    }
-    expectUse(0, "in the end");
-    EXPECT_TRUE(presets.RemoveManagedObject(preset));
-    EXPECT_TRUE(presets.GetManagedObjects().empty());
+    DMViewPortPresentationState state;
+    state.SetWindowLevelPreset(preset);
+    state.SetDicomOverlayConfiguration(&configuration);
+    DMHangingProtocolMonitor monitor(true, 2, 2, true);
+    monitor.GetViewPortAt(1).mViewPortPresentationState = state;
+    monitor.GetViewPortAt(2).mViewPortPresentationState = state;
+    manager.AddHangingProtocol(DMHangingProtocol("MR"));
+    manager.AddHangingProtocol(DMHangingProtocol({monitor}, "CT"));
+
+    const auto* user = manager.GetHangingProtocol(1);
+    for (const DMNamedObject* object :
+         {static_cast<DMNamedObject*>(preset), static_cast<DMNamedObject*>(&configuration)})
+        EXPECT_THAT(manager.FindUsers(*object), ElementsAre(user, user)) << "once for each viewport";
+    EXPECT_FALSE(presets.RemoveManagedObject(preset));
+    manager.UpdateHangingProtocol(DMHangingProtocol("CT"));
+    EXPECT_TRUE(presets.RemoveManagedObject(preset)) << "copies, such as those of views, do not count";
+    EXPECT_EQ(state.GetWindowLevelPreset(), nullptr);
+    EXPECT_EQ(monitor.GetViewPortAt(1).mViewPortPresentationState.GetWindowLevelPreset(), nullptr);
 }
 
 TEST(DMWindowLevelManager, CreatesCopiesAndFindsPresets) {
-    DMWindowLevelManager manager;
+    DMHangingProtocolManager protocols;
+    DMWindowLevelManager manager(protocols);
     EXPECT_EQ(manager.GetTypeName(), "Window Level Manager");
     EXPECT_EQ(manager.GetItemTypeName(), "Window Level");
     auto item = manager.CreateItem();
@@ -105,7 +97,8 @@ TEST(DMWindowLevelManager, CreatesCopiesAndFindsPresets) {
 }
 
 TEST(DMCurrentNewNamedObject, ChangesTheManagerOnlyWhenApplied) {
-    DMWindowLevelManager manager;
+    DMHangingProtocolManager protocols;
+    DMWindowLevelManager manager(protocols);
     const auto edit = [&](DMNamedObject* current, const char* newName) {
         DMCurrentNewNamedObject pair{current, newName ? manager.CreateItem() : nullptr};
         if (newName)
@@ -119,10 +112,12 @@ TEST(DMCurrentNewNamedObject, ChangesTheManagerOnlyWhenApplied) {
     ASSERT_NE(bone, nullptr);
     EXPECT_TRUE(edit(bone, "Lung").ApplyTo(manager));
     EXPECT_EQ(manager.FindByName("Lung"), bone);
-    DMNamedObject user;
-    user.AddReference(bone);
+    DMHangingProtocol user({{true, 1, 1, true}}, "CT");
+    auto& state = user.GetMonitor(0).GetViewPortAt(0).mViewPortPresentationState;
+    state.SetWindowLevelPreset(dynamic_cast<DMWindowLevel*>(bone));
+    protocols.AddHangingProtocol(user);
     EXPECT_FALSE(edit(bone, nullptr).ApplyTo(manager));
-    user.RemoveReference(bone);
+    protocols.RemoveAllHangingProtocols();
     EXPECT_TRUE(edit(bone, nullptr).ApplyTo(manager));
     EXPECT_TRUE(manager.GetManagedObjects().empty());
 }

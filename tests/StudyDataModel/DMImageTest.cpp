@@ -9,15 +9,14 @@
 #include "StudyDataModel/DMPresentationState.h"
 #include "StudyDataModel/LoggedText.h"
 #include "Support/Sandbox.h"
-#include "Support/ScriptedMessageBoxes.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 
 #include <gmock/gmock.h>
-#include <thread>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -106,22 +105,6 @@ TEST(DMImage, DatasetOfAnotherImageIsDropped) {
     const auto* first = image.GetDataset();
     EXPECT_NE(image.SetDataset(MakeDataset(ctSlice)), nullptr) << "a second data set is handed back";
     EXPECT_EQ(image.GetDataset(), first);
-}
-
-TEST(DMImage, KeepsOneOfTwoDatasetsThatArriveAtOnce) {
-    for (int attempt = 0; attempt < 20; ++attempt) {
-        DMImage image;
-        std::array<std::unique_ptr<DMDataset>, 2> handedBack;
-        {
-            const auto load = [&](std::unique_ptr<DMDataset>& refused) {
-                refused = image.SetDataset(std::make_unique<DMDataset>());
-            };
-            const std::jthread first(load, std::ref(handedBack[0])), second(load, std::ref(handedBack[1]));
-            image.GetAttributeValue(tag::PatientID); // as the work list does meanwhile
-        }
-        EXPECT_NE(image.GetDataset(), nullptr);
-        EXPECT_NE(handedBack[0] == nullptr, handedBack[1] == nullptr);
-    }
 }
 
 TEST(DMImage, IsValidWithPixelsThatMayBeProcessed) {
@@ -241,31 +224,38 @@ TEST(DMImage, AnnotationsAreReadOnceAndOutliveTheImageWhereTheyAreShown) {
 }
 
 TEST(DMImage, TellsOnceWhyTemplatesCannotBeSeen) {
-    test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
     const std::string shown = "N\r\nY 0 0 0.0 '' 0 0 0.0 '' 0", missing = "N\r\nY 0 0 0.0 'X200,c,l,a,x' 0 0 0.0 '' 0";
-    for (const auto& [calibration, records] : {std::pair("", shown), {"50", shown}, {"0.3", shown}, {"", missing}}) {
+    const struct {
+        const char* calibration;
+        std::string records;
+        testing::Matcher<std::vector<std::string>> messages;
+    } cases[] = {
+        {"", shown, ElementsAre(HasSubstr("no calibration information"))},
+        {"50", shown, ElementsAre(HasSubstr("does not specify a length unit"))},
+        {"0.3", shown, IsEmpty()},
+        {"", missing, ElementsAre(HasSubstr("Template has not been installed."))},
+    };
+    for (const auto& [calibration, records, messages] : cases) {
         DMImage image;
         Load(image, {{tag::PixPm, calibration}, {tag::GraphAttribute, records.c_str()}});
         image.GetAnnotationsOverlay();
         image.GetAnnotationsOverlay();
+        EXPECT_THAT(image.TakeMessages(), messages);
+        EXPECT_THAT(image.TakeMessages(), IsEmpty());
     }
-    EXPECT_THAT(boxes.Texts(),
-                ElementsAre(HasSubstr("no calibration information"), HasSubstr("does not specify a length unit"),
-                            HasSubstr("Template has not been installed.")));
 }
 
-TEST(DMImage, OrientationReachesStateAndFrames) {
+TEST(DMImage, OrientationIsThatOfAllItsFrames) {
     DMImage image;
     const DMImageTransformation turned(270, true);
     EXPECT_THROW(image.SetOrientation(turned), DMException);
     EXPECT_FALSE(image.HasAttribute(tag::Transforms));
     Load(image, {{tag::NumberOfFrames, "2"}});
+    const DMFrame shown(*image.GetFrameList()->GetLastFrame()); // in a display set or a view
     image.SetOrientation(turned);
     EXPECT_EQ(image.GetAttributeValue(tag::Transforms), "7");
     EXPECT_EQ(DMImageTransformation(image.GetPresentationState()), turned);
-    for (const auto& frame : *image.GetFrameList())
-        EXPECT_EQ(frame->GetImageTransformation(), turned);
-    EXPECT_EQ(DMFrame(&image, 1).GetImageTransformation(), turned);
+    EXPECT_EQ(shown.GetImageTransformation(), turned);
 }
 
 TEST(DMImageTransformation, OrientationHasACode) {

@@ -17,9 +17,8 @@ TEST(DMPresentationState, ChangesThatWouldBreakItAreLoggedAndMended) {
         RECT area;
     };
     const RECT area{1, 2, 30, 40};
-    DMPresentationState broken;
-    broken.SetDisplayedImageArea(area);
-    broken.GetTransformation().SetAngle(30);
+    Look broken{.displayedImageArea = area};
+    broken.transformation.SetAngle(30);
     const Case cases[] = {
         {[](auto& state) { state.SetAngle(45); }, "DMPresentationState::SetAngle(..):\n", 0, area},
         {[](auto& state) { state.SetAngle(400); }, "Invalid angle: 400.00\n", 90, area},
@@ -29,7 +28,7 @@ TEST(DMPresentationState, ChangesThatWouldBreakItAreLoggedAndMended) {
          "SetDisplayedImageArea(..):\n",
          90,
          {}},
-        {[&](auto& state) { state = broken; }, "DMPresentationState::operator=(..):\n", 0, area},
+        {[&](auto& state) { state.SetLook(broken); }, "DMPresentationState::SetLook(..):\n", 0, area},
         {[](auto& state) {
              state.SetDisplayedImageArea({5, 5, 5, 5});
          },
@@ -38,19 +37,19 @@ TEST(DMPresentationState, ChangesThatWouldBreakItAreLoggedAndMended) {
          {5, 5, 5, 5}},
     };
     for (const auto& [change, logged, angle, expectedArea] : cases) {
-        DMPresentationState state(false, false, 90, area, {40, 400}, {});
+        DMPresentationState state({.displayedImageArea = area});
+        state.SetAngle(90);
         const std::string log = LoggedBy([&] { change(state); });
         EXPECT_THAT(log, *logged ? testing::Matcher<std::string>(HasSubstr(logged)) : IsEmpty());
         EXPECT_EQ(state.GetTransformation().GetRotationAngle(), angle) << logged;
         EXPECT_EQ(state.GetDisplayedImageArea(), expectedArea) << logged;
     }
-    EXPECT_EQ(DMPresentationState(false, false, 0, {5, 5, 0, 0}, {40, 400}, {}).GetDisplayedImageArea(), RECT{});
-    EXPECT_EQ(DMPresentationState(broken).GetTransformation().GetAngle(), 0);
 }
 
 TEST(DMPresentationState, FourQuarterTurnsLeadBack) {
     for (const bool mirrored : {false, true}) {
-        DMPresentationState state(false, mirrored, 0, {}, {40, 400}, {});
+        DMPresentationState state;
+        state.GetTransformation().SetMirrorFlag(mirrored);
         state.GetTransformation().SetTranslation({3, 4});
         const DMTransformation start = state.GetTransformation();
         state.RotateClockwise();
@@ -65,43 +64,49 @@ TEST(DMPresentationState, FourQuarterTurnsLeadBack) {
 }
 
 TEST(DMPresentationState, VerticalMirrorIsAMirrorAndAHalfTurn) {
-    DMPresentationState state(false, false, 90, {}, {40, 400}, {});
+    DMPresentationState state;
+    state.SetAngle(90);
     state.MirrorVertically();
     EXPECT_EQ(state.GetTransformation().GetRotationAngle(), 270);
     EXPECT_TRUE(state.IsMirrored());
     EXPECT_FALSE(state.MirrorHorizontally());
 }
 
-TEST(DMPresentationState, CopiesShareOverlaysAndAreEqual) {
-    auto lines = std::make_shared<DMOverlay>(OverlayType::ScoutLines);
-    const std::weak_ptr<DMOverlay> watched = lines;
-    DMPresentationState state;
-    state.SetOverlay(OverlayType::ScoutLines, std::move(lines));
-    DMPresentationState copy(state);
-    copy.SetName("copy");
-    copy.GetWindowLevel().SetName("preset");
-    EXPECT_TRUE(state.IsEqual(copy));
+TEST(DMPresentationState, CopiesHaveTheLookAndTheAnnotationsOfTheImage) {
+    const auto types = {OverlayType::Annotations, OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom};
+    DMPresentationState view, other;
+    for (const auto type : types) {
+        view.SetOverlay(type, std::make_shared<DMOverlay>(type));
+        other.SetOverlay(type, std::make_shared<DMOverlay>(type));
+    }
+    view.SetInverted(true);
+    const DMPresentationState copy(view);
+    const DMOverlay* const itsPosition = other.GetOverlay(OverlayType::Position);
+    other = view;
+    for (const auto& state : {copy, other}) {
+        EXPECT_TRUE(state.GetLook() == view.GetLook());
+        EXPECT_EQ(state.GetOverlay(OverlayType::Annotations), view.GetOverlay(OverlayType::Annotations));
+    }
+    for (const auto type : {OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom})
+        EXPECT_EQ(copy.GetOverlay(type), nullptr);
+    EXPECT_EQ(other.GetOverlay(OverlayType::Position), itsPosition) << "it stays with its view";
 
-    state.DetachOverlays();
-    EXPECT_EQ(state.GetOverlay(OverlayType::ScoutLines), nullptr);
-    EXPECT_EQ(copy.GetOverlay(OverlayType::ScoutLines), watched.lock().get());
-    EXPECT_FALSE(state.IsEqual(copy));
-    copy.SetOverlay(OverlayType::ScoutLines, nullptr);
-    EXPECT_TRUE(watched.expired());
-    EXPECT_TRUE(state.IsEqual(copy));
+    other.ShareOverlays(view);
+    for (const auto type : types)
+        EXPECT_EQ(other.GetOverlay(type), view.GetOverlay(type));
+    view.DetachOverlays();
+    EXPECT_NE(other.GetOverlay(OverlayType::Position), nullptr);
 }
 
-TEST(DMPresentationState, KnowsTheOverlaysOfImagesOnly) {
+TEST(DMPresentationState, ShowsOverlaysByTheirType) {
     DMPresentationState state;
     for (const auto type : {OverlayType::Modality, OverlayType::Shutters, OverlayType::Annotations,
-                            OverlayType::ScoutLines, OverlayType::Position}) {
+                            OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom}) {
         EXPECT_EQ(state.IsOverlayShown(type), type != OverlayType::ScoutLines);
         state.ShowOverlay(type, false);
         EXPECT_FALSE(state.IsOverlayShown(type));
     }
-    state.ShowOverlay(OverlayType::Dicom, true);
-    EXPECT_FALSE(state.IsOverlayShown(OverlayType::Dicom));
-    for (const auto type : {OverlayType::Modality, OverlayType::Shutters, OverlayType::Dicom}) {
+    for (const auto type : {OverlayType::Modality, OverlayType::Shutters}) {
         EXPECT_EQ(state.GetOverlay(type), nullptr);
         EXPECT_THAT([&] { state.SetOverlay(type, nullptr); },
                     testing::ThrowsMessage<DMException>(HasSubstr("Unknown overlay type: ")));

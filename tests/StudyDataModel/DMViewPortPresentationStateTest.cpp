@@ -2,6 +2,7 @@
 
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/LoggedText.h"
@@ -24,11 +25,9 @@ TEST(DMViewPortPresentationState, ZoomStaysInItsRange) {
     }
 }
 
-TEST(DMViewPortPresentationState, CorruptOptionsAreRefused) {
+TEST(DMViewPortPresentationState, FindsCorruptValues) {
     const auto corrupt = ThrowsMessage<DMException>(HasSubstr("The ViewPort has a corrupt Presentation State."));
     const auto alignment = ImageAlignment(5);
-    EXPECT_THAT([&] { DMViewPortPresentationState({}, {.imageAlignment = alignment}); }, corrupt);
-
     DMViewPortPresentationState state;
     state.SetImageAlignment(alignment);
     state.GetTransformation().SetZoomFactor(0);
@@ -38,46 +37,30 @@ TEST(DMViewPortPresentationState, CorruptOptionsAreRefused) {
     EXPECT_EQ(DMViewPortPresentationState::GetImageAlignmentName(alignment), "");
 }
 
-TEST(DMViewPortPresentationState, EachStateCountsOnceAsUserOfWhatItPointsTo) {
-    DMDicomOverlayConfiguration configuration("texts");
-    DMWindowLevel preset(40, 400);
-    const auto expectUsers = [&](int users, const char* when) {
-        EXPECT_EQ(configuration.GetUseCount(), users) << when;
-        EXPECT_EQ(preset.GetUseCount(), users) << when;
-    };
-    {
-        DMViewPortPresentationState state({}, {.dicomOverlayConfiguration = &configuration});
-        state.SetWindowLevelPreset(&preset);
-        state.SetWindowLevelPreset(&preset);
-        expectUsers(1, "set");
-        DMViewPortPresentationState copy(state), assigned;
-        assigned = state;
-        assigned = copy;
-        expectUsers(3, "copied and assigned");
-        const DMPresentationState& imageState = state;
-        const DMViewPortPresentationState newViewPort(imageState);
-        EXPECT_EQ(newViewPort.GetWindowLevelPreset(), nullptr);
-        expectUsers(3, "made from the image's part of the state");
-        copy.SetDicomOverlayConfiguration(nullptr);
-        copy.SetWindowLevelPreset(nullptr);
-        expectUsers(2, "given up");
-    }
-    expectUsers(0, "gone");
-}
-
-TEST(DMViewPortPresentationState, DeletingAnOverlayLeavesItToOtherStates) {
+TEST(DMViewPortPresentationState, HiddenOverlaysStayUntilTheyAreDeleted) {
     DMViewPortPresentationState state;
     state.SetOverlay(OverlayType::Dicom, std::make_shared<DMOverlay>(OverlayType::Dicom));
-    const DMViewPortPresentationState copy(state);
     state.HideAllOverlays();
     EXPECT_FALSE(state.IsOverlayShown(OverlayType::Dicom));
     EXPECT_NE(state.GetOverlay(OverlayType::Dicom), nullptr);
     state.DeleteOverlay(OverlayType::Dicom);
     state.DeleteOverlay(OverlayType::Shutters);
     EXPECT_EQ(state.GetOverlay(OverlayType::Dicom), nullptr);
-    ASSERT_NE(copy.GetOverlay(OverlayType::Dicom), nullptr);
-    EXPECT_EQ(copy.GetOverlay(OverlayType::Dicom)->GetType(), OverlayType::Dicom);
-    EXPECT_TRUE(copy.IsOverlayShown(OverlayType::Dicom));
+}
+
+TEST(DMViewPortPresentationState, CopiesForOtherImagesLeaveTheLettersOfTheView) {
+    const auto frontal = LoadedImage({{tag::PatientOrientation, "L\\F"}});
+    const auto lateral = LoadedImage({{tag::PatientOrientation, "A\\F"}});
+    const RECT area{0, 0, 100, 50};
+    const auto getRight = [](const DMOverlay* letters) {
+        const auto& label = **std::next(letters->GetAnnotationList().begin());
+        return dynamic_cast<const DMTextAnnotation&>(label).GetText();
+    };
+    DMViewPortPresentationState view;
+    const auto* letters = view.UpdatePositionOverlay(frontal.get(), area);
+    DMViewPortPresentationState tile(view);
+    EXPECT_EQ(getRight(tile.UpdatePositionOverlay(lateral.get(), area)), "A");
+    EXPECT_EQ(getRight(letters), "L");
 }
 
 TEST(DMViewPortPresentationState, PositionOverlayIsMadeOnceAndUpdated) {

@@ -34,6 +34,7 @@ void DMFastVideoOutput::DrawBitmap(const DMGdiplusBitmap& bitmap, const RECT& ne
 void DMFastVideoOutput::DrawOverlaySet(const DMViewPortPresentationState& state, const RECT& shownImageRect,
                                        const RECT& viewportRect, bool monochrome) {
     overlays.emplace(state, shownImageRect, POINT{viewportRect.left, viewportRect.top}, monochrome);
+    overlays->state.ShareOverlays(state);
 }
 
 void DMFastVideoOutput::Present(QPainter& device, const RECT& rectangle) {

@@ -87,12 +87,8 @@ void DMViewPortPresentationStateSetting::ExchangeOverlays() {
     object.ShowNavigator(isNavigatorShown);
 }
 
-// A stored key may name an object of another class: that is no target, and must not count as used.
+// A stored key may name an object of another class: that is no target.
 template <class Target>
 Target* DMViewPortPresentationStateSetting::ExchangeTarget(Target* member, const std::string& name) {
-    auto* named = ExchangePointer(member, name);
-    auto* target = dynamic_cast<Target*>(named);
-    if (!target)
-        object.RemoveReference(named);
-    return target;
+    return dynamic_cast<Target*>(ExchangePointer(member, name));
 }

@@ -27,8 +27,8 @@ struct Document {
     }
 
     DMVectorManager<DMDicomOverlayConfiguration> configurations;
-    DMWindowLevelManager presets;
     DMHangingProtocolManager protocols;
+    DMWindowLevelManager presets{protocols};
 };
 
 std::vector<std::string> GetNames(const DMHangingProtocolManager& manager) {
@@ -294,9 +294,7 @@ TEST(BuiltInProtocols, ReferToTheOverlayConfigurationsThatExist) {
     EXPECT_EQ(getConfiguration("CR"), document.configurations[0]) << "for everything";
     EXPECT_EQ(getConfiguration("ScoutLines (CT)"), nullptr);
     EXPECT_EQ(getConfiguration("T1-T2"), document.configurations[2]);
-    EXPECT_GT(document.configurations[2]->GetUseCount(), 0) << "it may not be removed";
-    document.protocols.RemoveAllHangingProtocols();
-    EXPECT_EQ(document.configurations[2]->GetUseCount(), 0);
+    EXPECT_FALSE(document.protocols.FindUsers(*document.configurations[2]).empty()) << "it may not be removed";
 }
 
 TEST(BuiltInProtocols, AreTheSameAfterTheyWereStored) {

@@ -55,8 +55,8 @@ protected:
         if (!withNames)
             for (const auto& protocol : protocols.GetHangingProtocols())
                 protocol->SetName("");
-        DMDicomOverlayConfigurationList overlays;
-        DMWindowLevelManager windowLevels;
+        DMDicomOverlayConfigurationList overlays{protocols};
+        DMWindowLevelManager windowLevels{protocols};
         ASSERT_TRUE(DMHangingProtocolManagerSetting(protocols, overlays, windowLevels).Save());
     }
 

@@ -61,8 +61,8 @@ struct Lists {
     }
 
     Configurations configurations;
-    DMWindowLevelManager windowLevels;
     DMHangingProtocolManager protocols;
+    DMWindowLevelManager windowLevels{protocols};
 };
 
 class DMHangingProtocolManagerSettingTest : public testing::Test {
@@ -199,7 +199,6 @@ TEST_F(DMHangingProtocolManagerSettingTest, WhatWasSavedComesBack) {
     const std::string log = LoggedBy([&] { loaded.Load(); });
     EXPECT_EQ(log, "");
     EXPECT_THAT(GetNamed(loaded), ElementsAre("of A: A, A", "of B: B, B", "CT Thorax: none, none"));
-    EXPECT_EQ(loaded.configurations[0]->GetUseCount(), 1);
     EXPECT_EQ(loaded.GetState(2).GetWindowLevel(), DMWindowLevel(40.5, 1500));
     EXPECT_EQ(loaded.GetState(2).GetZoomFactor(), 2.5F);
     const auto& body = loaded.protocols.GetHangingProtocol(2)->mMatchingCriteria.GetCriteriumAt(1);
@@ -325,7 +324,6 @@ TEST_F(DMHangingProtocolManagerSettingTest, ImpossibleValuesAreMendedAndLogged) 
     EXPECT_FALSE(state.IsInverted());
     EXPECT_TRUE(state.IsMirrored()) << "the values beside them stay";
     EXPECT_EQ(state.GetWindowLevelPreset(), nullptr);
-    EXPECT_EQ(loaded.configurations[0]->GetUseCount(), 0);
     EXPECT_TRUE(loaded.protocols.GetHangingProtocol(1)->HasName("Other"));
     EXPECT_TRUE(loaded.SaveProtocols());
 }
