@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Platform/ChildForm.h"
+
+#include <string>
+#include <vector>
+
+// A form inside a dialog that edits the values of one attribute.
+class DMSearchFilterSubDialog : public platform::ChildForm {
+public:
+    using ChildForm::ChildForm;
+
+    virtual void SetValues(const std::vector<std::string>& values) = 0;
+    virtual std::vector<std::string> GetValues() const = 0;
+};
