@@ -131,7 +131,7 @@ bool CReportCtrl::SetColumnWidth(int definition, int width) {
 }
 
 void CReportCtrl::RefreshColumns() {
-    header->update();
+    header->OnColumnsChanged();
     viewport()->update();
     UpdateScrollBars();
     if (chooser)
@@ -272,10 +272,12 @@ void CReportCtrl::DeleteAllRows() {
     for (int item = 0; item < rows.GetCount(); ++item)
         Notify(ReportNotifyItemDeleted, &ReportListener::OnItemDeleted,
                {.item = item, .subitem = 0, .itemData = rows[item].itemData});
+    ++clearings;
     rows.Clear();
     rows[fixedItem].state &= ~(ReportFocused | ReportSelected);
     selection.clear();
     focusRow = noItem;
+    anchorRow = 0;
     verticalScrollBar()->setValue(0);
     UpdateScrollBars();
     viewport()->update();

@@ -150,6 +150,12 @@ private:
         return ((*owner)->*handler)(arguments...);
     }
 
+    // An owner may fill the list anew while it is told of something. What this returns tells, when it is called,
+    // whether the rows are still the same.
+    auto WatchRows() const {
+        return [this, before = clearings] { return clearings == before; };
+    }
+
     // Where the parts of a cell are drawn; empty where it has none or there is no room.
     struct CellParts {
         QRect image;
@@ -181,8 +187,10 @@ private:
     void ScrollSideways(int direction);
     void ScrollToPosition(int position);
 
+    bool HasRow(int row) const;
     int FindSelected(int firstItem) const;
     void SetSelected(int item, bool selected, bool notify);
+    void DeselectOutside(int firstRow, int lastRow, bool notify);
     void DropDeselected();
     void MoveFocusRow(int row);
     void MoveFocus(int row, Qt::KeyboardModifiers modifiers);
@@ -207,6 +215,7 @@ private:
     std::weak_ptr<ReportListener*> listener;
     ReportColumns columns;
     ReportRows rows;
+    unsigned clearings = 0; // how often all rows have gone
     std::vector<int> selection;
     std::vector<COLORREF> colours;
     unsigned imageList = 0;

@@ -17,10 +17,11 @@ void CReportCtrl::SetSelected(int item, bool selected, bool notify) {
         return;
     const unsigned state = rows[item].state ^ ReportSelected;
     structREPORTNOTIFY change{.item = item, .state = state, .itemData = rows[item].itemData};
+    const auto areRowsThere = WatchRows();
     if (notify && Notify(ReportNotifyItemChanging, &ReportListener::OnItemChanging, change))
         return;
-    if (!rows.HasItem(item)) // the owner has emptied the list
-        return;
+    if (!areRowsThere() || static_cast<bool>(rows[item].state & ReportSelected) == selected)
+        return; // the owner has seen to it
     if (selected)
         selection.push_back(item);
     rows[item].state = state;
@@ -60,7 +61,13 @@ void CReportCtrl::MoveFocusRow(int row) {
     setBit(focusRow, true);
 }
 
+bool CReportCtrl::HasRow(int row) const {
+    return row == fixedItem ? HasStyle(ReportFixedRow) : row >= 0 && row < rows.GetCount();
+}
+
 void CReportCtrl::SelectRows(int row, int endRow, Selecting how) {
+    if (!HasRow(row))
+        return;
     if (HasStyle(ReportSingleSelection)) {
         endRow = row;
         how.keepOthers = false;
@@ -71,16 +78,24 @@ void CReportCtrl::SelectRows(int row, int endRow, Selecting how) {
         return;
 
     DropDeselected(); // when an owner selects while it is told of a change
+    const auto areRowsThere = WatchRows();
     const int first = std::max(std::min(row, endRow), fixedItem);
     const int last = std::min(std::max(row, endRow), rows.GetCount() - 1);
-    for (int current = first; current <= last; ++current)
+    for (int current = first; current <= last && areRowsThere(); ++current)
         SetSelected(rows.GetItemAtRow(current), !how.toggle || !(GetRowState(current) & ReportSelected), how.notify);
-    if (!how.keepOthers) {
-        for (const int item : std::vector(selection))
-            if (const int itemRow = rows.GetRowOfItem(item); itemRow < first || itemRow > last)
-                SetSelected(item, false, how.notify);
-    }
+    if (!how.keepOthers && areRowsThere())
+        DeselectOutside(first, last, how.notify);
     DropDeselected();
+}
+
+void CReportCtrl::DeselectOutside(int firstRow, int lastRow, bool notify) {
+    const auto areRowsThere = WatchRows();
+    for (const int item : std::vector(selection)) {
+        if (!areRowsThere())
+            return;
+        if (const int row = rows.GetRowOfItem(item); row < firstRow || row > lastRow)
+            SetSelected(item, false, notify);
+    }
 }
 
 void CReportCtrl::SelectItem(int item, bool keepOthers) {
@@ -90,6 +105,10 @@ void CReportCtrl::SelectItem(int item, bool keepOthers) {
 }
 
 void CReportCtrl::SelectItems(std::span<const int> items, bool keepOthers) {
+    if (items.empty() && !keepOthers) {
+        DeselectOutside(noItem, noItem, false);
+        DropDeselected();
+    }
     for (const int item : items) {
         SelectItem(item, keepOthers);
         keepOthers = true;
@@ -133,14 +152,15 @@ void CReportCtrl::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
 
-    if (!Notify(ReportNotifyLButtonDown, &ReportListener::OnLButtonDown, record)) {
+    const auto areRowsThere = WatchRows();
+    if (!Notify(ReportNotifyLButtonDown, &ReportListener::OnLButtonDown, record) && areRowsThere()) {
         const auto oldFocus = std::pair(focusRow, focusColumn);
         const bool focusesCell = HasStyle(ReportCellFocus) && hit.subitem >= 0 && columns[hit.subitem].takesCellFocus;
         focusColumn = focusesCell ? hit.subitem : -1;
         if (hit.item != noItem)
             SelectByClick(hit.row, event->modifiers());
         const bool isPlain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
-        if (isPlain && hit.item != noItem && oldFocus == std::pair(focusRow, focusColumn) &&
+        if (isPlain && hit.item != noItem && areRowsThere() && oldFocus == std::pair(focusRow, focusColumn) &&
             (focusRow == fixedItem || HasStyle(ReportCellFocus)))
             BeginEdit(focusRow, GetFocusPosition());
     }
@@ -237,7 +257,7 @@ void CReportCtrl::OnKeyDown(QKeyEvent& event) {
             MoveFocus(focusRow - 1, event.modifiers());
         break;
     case Qt::Key_Down:
-        if (focusRow < lastRow)
+        if (lastRow >= 0 && focusRow < lastRow)
             MoveFocus(std::max(focusRow, fixedItem) + 1, event.modifiers());
         break;
     case Qt::Key_Left:
@@ -329,12 +349,12 @@ void CReportCtrl::OnColumnDroppedOff(int definition) {
 }
 
 bool CReportCtrl::BeginEdit(int row, int position, QKeyEvent* key) {
+    EndEdit(true);
     const int item = rows.GetItemAtRow(row);
     const int definition = columns.GetDefinition(position);
     const QRect rowRect = GetRowRect(row);
     if (item == noItem || definition < 0 || rowRect.isEmpty() || rows[item].state & ReportReadOnly)
         return false;
-    EndEdit(true);
     const ReportCell cell = rows.GetCell(item, definition);
     structEDITNOTIFY edit{.item = item,
                           .subitem = definition,
@@ -342,7 +362,14 @@ bool CReportCtrl::BeginEdit(int row, int position, QKeyEvent* key) {
                           .key = key ? key->key() : 0,
                           .text = std::string(cell.text.value_or(std::string_view())),
                           .itemData = rows[item].itemData};
-    if (!Notify(ReportNotifyBeginEdit, &ReportListener::OnBeginEdit, edit)) {
+    const auto areRowsThere = WatchRows();
+    const bool isOwnersEdit = Notify(ReportNotifyBeginEdit, &ReportListener::OnBeginEdit, edit);
+    if (!areRowsThere()) { // there is no such cell any more
+        if (edit.editor)
+            edit.editor->deleteLater();
+        return false;
+    }
+    if (!isOwnersEdit) {
         const QRect place = GetCellParts(cell, definition, edit.cell).text;
         if (!cell.text || place.isEmpty())
             return false;
@@ -376,7 +403,8 @@ void CReportCtrl::EndEdit(bool store, int key) {
         setFocus();
     ending->hide();
     ending->deleteLater();
-    if (!Notify(ReportNotifyEndEdit, &ReportListener::OnEndEdit, edit) && store)
+    const auto areRowsThere = WatchRows();
+    if (!Notify(ReportNotifyEndEdit, &ReportListener::OnEndEdit, edit) && store && areRowsThere())
         SetCellText(editItem, editSubitem, edit.text);
     UpdateRow(focusRow);
 }

@@ -16,6 +16,11 @@ bool EndsEdit(int key) {
            key == Qt::Key_Escape;
 }
 
+// The field has no use for them, and the list below must not move.
+bool MovesRows(int key) {
+    return key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+}
+
 bool IsMovement(int key) {
     return key == Qt::Key_Space || (key >= Qt::Key_Home && key <= Qt::Key_PageDown);
 }
@@ -62,11 +67,11 @@ bool CReportEditCtrl::event(QEvent* event) {
     if (isPress || event->type() == QEvent::ShortcutOverride) {
         auto& key = static_cast<QKeyEvent&>(*event);
         const bool pressesButton = button && key.key() == Qt::Key_Down && key.modifiers() & Qt::AltModifier;
-        if (pressesButton || EndsEdit(key.key())) {
+        if (pressesButton || EndsEdit(key.key()) || MovesRows(key.key())) {
             key.accept();
             if (isPress && pressesButton)
                 OnButton();
-            else if (isPress)
+            else if (isPress && EndsEdit(key.key()))
                 list.EndEdit(key.key() != Qt::Key_Escape, key.key());
             return true;
         }

@@ -110,6 +110,8 @@ void CReportHeaderCtrl::DrawHeading(QPainter& painter, int position) {
 }
 
 bool CReportHeaderCtrl::event(QEvent* event) {
+    if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::Hide)
+        EndDrag(); // the button will be released elsewhere
     if (event->type() != QEvent::ToolTip)
         return QWidget::event(event);
     const auto& help = static_cast<QHelpEvent&>(*event);
@@ -213,6 +215,12 @@ void CReportHeaderCtrl::EndDrag() {
     unsetCursor();
 }
 
+// Positions mean other columns now.
+void CReportHeaderCtrl::OnColumnsChanged() {
+    EndDrag();
+    current = std::clamp(current, 0, std::max(list.columns.GetShownCount() - 1, 0));
+}
+
 int CReportHeaderCtrl::MarkDropPosition(QPoint globalPoint) {
     const QPoint point = mapFromGlobal(globalPoint);
     int position = -1;
@@ -265,7 +273,6 @@ void CReportHeaderCtrl::ChangeByKey(int direction, Qt::KeyboardModifiers modifie
 }
 
 void CReportHeaderCtrl::focusInEvent(QFocusEvent*) {
-    current = std::clamp(current, 0, std::max(list.columns.GetShownCount() - 1, 0));
     update();
 }
 

@@ -28,6 +28,8 @@ public:
     int MarkDropPosition(QPoint globalPoint); // shows between which columns it would land; -1 beside the header
     void ClearDropMark();
 
+    void OnColumnsChanged(); // which are shown, or their order
+
 protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;

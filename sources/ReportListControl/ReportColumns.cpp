@@ -56,7 +56,7 @@ int ReportColumns::GetTotalWidth() const {
 
 int ReportColumns::GetLeft(int position) const {
     int left = 0;
-    for (int index = 0; index < position; ++index)
+    for (int index = 0; index < std::min(position, GetShownCount()); ++index)
         left += definitions[shown[index]].width;
     return left;
 }

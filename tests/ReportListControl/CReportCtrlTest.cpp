@@ -5,9 +5,11 @@
 #include "ReportListControl/CReportTipCtrl.h"
 #include "ReportListFixture.h"
 #include "Support/Desktop.h"
+#include "Support/Waiting.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QDialog>
 #include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
@@ -109,6 +111,65 @@ TEST_F(CReportCtrlTest, KeysMoveFocusAndSelection) {
     EXPECT_TRUE(IsScrolledTo(0));
 }
 
+TEST_F(CReportCtrlTest, KeysWaitForRows) {
+    for (const int key : {Qt::Key_Down, Qt::Key_Space, Qt::Key_PageDown, Qt::Key_End, Qt::Key_Up})
+        Press(key);
+    FillNumbers(3);
+    EXPECT_THAT(list.CollectSelected(), IsEmpty());
+    Press(Qt::Key_Down);
+    EXPECT_THAT(list.CollectSelected(), ElementsAre(0));
+    Press(Qt::Key_Space, Qt::ControlModifier);
+    EXPECT_THAT(list.CollectSelected(), IsEmpty());
+}
+
+TEST_F(CReportCtrlTest, NothingCanBeSelected) {
+    FillNumbers(3);
+    const int items[] = {0, 2};
+    list.SelectItems(items, false);
+    list.SelectItems({}, true);
+    EXPECT_THAT(list.CollectSelected(), ElementsAre(0, 2));
+    list.SelectItems({}, false);
+    EXPECT_THAT(list.CollectSelected(), IsEmpty());
+}
+
+TEST_F(CReportCtrlTest, AnOwnerMayFillTheListAnewWhateverItIsTold) {
+    struct RefillingOwner : ReportListener {
+        explicit RefillingOwner(CReportCtrl& list) : list(list) {}
+        void Refill(const char* notification) {
+            if (awaited != notification)
+                return;
+            awaited.clear();
+            list.DeleteAllRows();
+            for (const int item : {0, 1})
+                list.InsertItemInfo({.item = item, .subitem = 0, .text = "new"});
+            list.SelectItem(1, false);
+        }
+        bool OnLButtonDown(const structREPORTNOTIFY&) override { return Refill("button"), false; }
+        bool OnItemChanging(const structREPORTNOTIFY&) override { return Refill("changing"), false; }
+        void OnItemChanged(const structREPORTNOTIFY&) override { Refill("changed"); }
+        bool OnBeginEdit(structEDITNOTIFY&) override { return Refill("edit"), false; }
+        bool OnEndEdit(const structEDITNOTIFY&) override { return Refill("end of edit"), false; }
+
+        CReportCtrl& list;
+        std::string awaited;
+    } refillingOwner(list);
+    list.SetListener(refillingOwner);
+    list.ModifyReportStyle(0, ReportCellFocus);
+    for (const char* notification : {"button", "changing", "changed", "edit", "end of edit"}) {
+        list.DeleteAllRows();
+        FillNumbers(6);
+        Click(2);
+        refillingOwner.awaited = notification;
+        Click(4, Qt::ShiftModifier);
+        list.BeginEdit(0, 0);
+        list.EndEdit(true);
+        EXPECT_EQ(refillingOwner.awaited, "") << notification;
+        EXPECT_THAT(GetColumnTexts(), ElementsAre("new", "new"));
+        EXPECT_THAT(list.CollectSelected(), ElementsAre(1)) << notification;
+        EXPECT_EQ(list.GetFocusRow(), 1) << notification;
+    }
+}
+
 TEST_F(CReportCtrlTest, SelectingAllTellsNobody) {
     FillNumbers(5);
     list.SetFocusCell(1, -1);
@@ -185,6 +246,35 @@ TEST_F(CReportCtrlTest, HeadingsAreDragged) {
     EXPECT_EQ(chooser.count(), 0);
 }
 
+TEST_F(CReportCtrlTest, DragsEndWithTheirColumnOrWhenAWindowOpens) {
+    auto& header = list.GetHeaderCtrl();
+    const auto beginDrag = [&](QPoint start) {
+        QTest::mousePress(&header, Qt::LeftButton, {}, start);
+        QTest::mouseMove(&header, start + QPoint(15, 0));
+    };
+    beginDrag(FindHeading(1));
+    EXPECT_EQ(QWidget::keyboardGrabber(), &header);
+    QDialog box(&list);
+    box.setModal(true);
+    box.show();
+    EXPECT_TRUE(test::ProcessEventsUntil([] { return !QWidget::keyboardGrabber(); }));
+    box.close();
+
+    beginDrag({150, 10}); // the first divider
+    list.DeactivateColumn(0);
+    QTest::mouseMove(&header, {100, 10});
+    EXPECT_EQ(list.GetColumns()[1].width, 150);
+    beginDrag(FindHeading(1));
+    list.DeactivateColumn(1);
+    QTest::mouseRelease(&header, Qt::LeftButton, {}, FindHeading(0));
+    EXPECT_THAT(list.GetColumns().GetShown(), ElementsAre(2));
+
+    list.DeactivateColumn(2);
+    for (const int key : {Qt::Key_Left, Qt::Key_Right, Qt::Key_Delete, Qt::Key_Return})
+        QTest::keyClick(&header, Qt::Key(key));
+    EXPECT_EQ(list.GetColumns().GetLeft(1), 0);
+}
+
 TEST_F(CReportCtrlTest, TheOwnerMayTakeRightClicksOnHeadings) {
     class MenuOwner : public ReportListener {
         bool OnHeaderRClick(int definition) override { return definition == 1; }
@@ -253,6 +343,13 @@ TEST_F(CReportCtrlTest, ASecondClickEditsAndAClickElsewhereStores) {
     QTest::keyClicks(GetEditor(), "son");
     Click(1);
     EXPECT_EQ(list.GetCellText(0, 0), "Smithson");
+
+    Click(1);
+    owner.TakeLog();
+    for (const int key : {Qt::Key_Up, Qt::Key_PageUp, Qt::Key_Down, Qt::Key_PageDown})
+        QTest::keyPress(GetEditor(), Qt::Key(key));
+    EXPECT_THAT(owner.TakeLog(), IsEmpty()) << "The selection stays behind the editor.";
+    list.EndEdit(true);
 
     owner.vetoesEdit = true;
     Click(1);
