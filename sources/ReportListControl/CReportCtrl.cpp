@@ -216,6 +216,7 @@ bool CReportCtrl::SetItemInfo(const structITEMINFO& info) {
     row.backgroundColour = info.backgroundColour.value_or(row.backgroundColour);
     row.indent = info.indent.value_or(row.indent);
     row.itemData = info.itemData.value_or(row.itemData);
+    row.key = info.key.value_or(row.key);
     row.state = (row.state & ownStates) | (info.state.value_or(row.state) & ~ownStates);
     if (info.previewHeight && *info.previewHeight != row.previewHeight) {
         row.previewHeight = std::max(*info.previewHeight, 0);
@@ -269,6 +270,7 @@ std::intptr_t CReportCtrl::GetItemParam(int item) const {
 
 void CReportCtrl::DeleteAllRows() {
     EndEdit(false);
+    RememberSeenRows();
     for (int item = 0; item < rows.GetCount(); ++item)
         Notify(ReportNotifyItemDeleted, &ReportListener::OnItemDeleted,
                {.item = item, .subitem = 0, .itemData = rows[item].itemData});
@@ -306,57 +308,4 @@ std::string CReportCtrl::GetRowText(int item, char separator) const {
 
 int CReportCtrl::MeasureText(const std::string& text) const {
     return platform::MeasureText(font(), text, columns.GetTotalWidth()).cy;
-}
-
-CReportCtrl::SortKey CReportCtrl::GetSortKey(int item, int definition) const {
-    const ReportCell cell = rows.GetCell(item, definition);
-    return cell.HasText() ? SortKey{cell.GetSortText()} : SortKey{{}, cell.check, cell.image};
-}
-
-int CReportCtrl::CompareItems(int item1, int definition1, int item2, int definition2) const {
-    const auto order = GetSortKey(item1, definition1) <=> GetSortKey(item2, definition2);
-    return order < 0 ? -1 : order > 0 ? 1 : 0;
-}
-
-void CReportCtrl::SetSort(int definition, bool ascending) {
-    columns.SetSort(definition, ascending);
-    header->update();
-}
-
-bool CReportCtrl::SortByColumn(int definition, bool ascending) {
-    if (columns.GetPosition(definition) < 0)
-        return false;
-    SetSort(definition, ascending);
-    if (rows.GetCount() == 0)
-        return false;
-    EndEdit(true);
-
-    // Each cell is read once, not at every comparison.
-    std::vector<std::pair<SortKey, int>> keys;
-    keys.reserve(rows.GetCount());
-    for (const int item : rows.GetOrder())
-        keys.emplace_back(GetSortKey(item, definition), item);
-    const auto key = &std::pair<SortKey, int>::first;
-    if (ascending)
-        std::ranges::stable_sort(keys, std::less(), key);
-    else
-        std::ranges::stable_sort(keys, std::greater(), key);
-    std::vector<int> order(keys.size());
-    std::ranges::transform(keys, order.begin(), &std::pair<SortKey, int>::second);
-
-    const int focusedItem = rows.GetItemAtRow(focusRow);
-    rows.SetOrder(std::move(order));
-    if (focusedItem >= 0) {
-        focusRow = rows.GetRowOfItem(focusedItem);
-        ScrollToRow(focusRow);
-    }
-    viewport()->update();
-    return true;
-}
-
-bool CReportCtrl::Resort() {
-    if (columns.GetSortColumn() < 0)
-        return false;
-    SortByColumn(columns.GetSortColumn(), columns.IsSortAscending());
-    return true;
 }

@@ -87,7 +87,11 @@ public:
     int GetFocusPosition() const { return columns.GetPosition(focusColumn); } // -1: the whole row
 
     bool SortByColumn(int definition, bool ascending); // false when it is not shown or there are no rows
-    bool Resort();                                     // false when no column is sorted by
+    // To be called when the list has been filled anew, too. False when no column is sorted by.
+    // Nobody shall click on another row than he sees: while the list is filled anew in one go, rows that are there keep
+    // their order, whatever their cells say now, and new ones are sorted in among them. The row under the mouse stays
+    // there as far as the list can scroll.
+    bool Resort();
     int CompareItems(int item1, int definition1, int item2, int definition2) const;
 
     structHITINFO HitTest(QPoint point) const; // in the viewport
@@ -205,6 +209,9 @@ private:
     // What the header reports.
     void OnColumnClick(int definition);
     void OnDividerDblClick(int definition);
+    void SortRows(const std::vector<bool>& keepsPlace); // by item; empty: none does
+    void SetOrder(std::vector<int> order);              // the focus stays on its item
+    void RememberSeenRows();
     void OnColumnMoved(int position, int newPosition);
     void RefreshColumns(); // after other columns are shown, or in another order
 
@@ -221,10 +228,19 @@ private:
     unsigned imageList = 0;
     unsigned checkImageList = 0;
     int focusRow = fixedItem;
-    int focusColumn = -1; // definition; -1: the whole row
-    int anchorRow = 0;    // where a selection with Shift begins
-    int wheelRest = 0;    // of a notch that has not moved a row yet
-    int rowHeight = 10;   // without previews
+    int focusColumn = -1;        // definition; -1: the whole row
+    int anchorRow = 0;           // where a selection with Shift begins
+    int wheelRest = 0;           // of a notch that has not moved a row yet
+    int rowHeight = 10;          // without previews
+    std::optional<QPoint> mouse; // in the viewport; none while it is elsewhere
+
+    // The rows that the user still sees, though the list is being filled anew.
+    struct SeenRows {
+        int first; // on the screen
+        int underMouse;
+        std::string keyUnderMouse;
+    };
+    std::optional<SeenRows> seenRows;
 
     CReportHeaderCtrl* header;
     std::unique_ptr<CReportTipCtrl> tip;

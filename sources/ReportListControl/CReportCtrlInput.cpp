@@ -145,7 +145,8 @@ structREPORTNOTIFY CReportCtrl::MakeRecord(const structHITINFO& hit, const QMous
 
 void CReportCtrl::mousePressEvent(QMouseEvent* event) {
     tip->Hide();
-    const structHITINFO hit = HitTest(event->position().toPoint());
+    mouse = event->position().toPoint();
+    const structHITINFO hit = HitTest(*mouse);
     const structREPORTNOTIFY record = MakeRecord(hit, *event);
     if (event->button() == Qt::RightButton)
         Notify(ReportNotifyRButtonDown, &ReportListener::OnRButtonDown, record);
@@ -181,7 +182,8 @@ void CReportCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void CReportCtrl::mouseMoveEvent(QMouseEvent* event) {
-    const structHITINFO hit = HitTest(event->position().toPoint());
+    mouse = event->position().toPoint();
+    const structHITINFO hit = HitTest(*mouse);
     const bool wantsTip = HasStyle(ReportCellTips) && HasFocus() && !IsEditing() && event->buttons() == Qt::NoButton &&
                           event->modifiers() == Qt::NoModifier && hit.flags & ReportHitText;
     if (wantsTip)
@@ -197,8 +199,10 @@ void CReportCtrl::ShowTip(const structHITINFO& hit) {
 }
 
 bool CReportCtrl::viewportEvent(QEvent* event) {
-    if (event->type() == QEvent::Leave)
+    if (event->type() == QEvent::Leave) {
+        mouse.reset();
         tip->Hide();
+    }
     return QAbstractScrollArea::viewportEvent(event);
 }
 

@@ -268,6 +268,7 @@ structHITINFO CReportCtrl::HitTest(QPoint point) const {
 }
 
 void CReportCtrl::paintEvent(QPaintEvent* event) {
+    seenRows.reset(); // now he sees these
     QPainter painter(viewport());
     ReportPainter(*this, painter).DrawReport(event->rect());
 }

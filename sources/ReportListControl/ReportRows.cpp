@@ -34,6 +34,13 @@ void ReportRows::Insert(int index, structITEM item) {
 }
 
 void ReportRows::Clear() {
+    if (items.empty())
+        return;
+    earlierRows.clear();
+    for (int row = 0; row < GetCount(); ++row) {
+        structITEM& item = items[order[row]];
+        earlierRows.emplace(std::move(item.key.empty() ? item.text : item.key), row);
+    }
     items.clear();
     order.clear();
     rowOfItem.clear();
@@ -56,7 +63,29 @@ int ReportRows::GetRowOfItem(int item) const {
     return rowOfItem[item];
 }
 
+int ReportRows::FindItem(const std::string& key) const {
+    const auto found = std::ranges::find(items, key, &structITEM::GetKey);
+    return found == items.end() ? noItem : static_cast<int>(found - items.begin());
+}
+
 void ReportRows::SetOrder(std::vector<int> newOrder) {
     order = std::move(newOrder);
     isLookupCurrent = false;
+    earlierRows.clear();
+}
+
+ReportRows::EarlierOrder ReportRows::FindEarlierOrder() const {
+    EarlierOrder earlier{order, std::vector<bool>(items.size())};
+    if (earlierRows.empty())
+        return earlier;
+    std::vector<int> rows(items.size());
+    int row = -1;
+    for (int item = 0; item < GetCount(); ++item) {
+        const auto found = earlierRows.find(items[item].GetKey());
+        earlier.wasThere[item] = found != earlierRows.end();
+        rows[item] = row = earlier.wasThere[item] ? found->second : row;
+    }
+    std::ranges::sort(earlier.order);
+    std::ranges::stable_sort(earlier.order, {}, [&](int item) { return rows[item]; });
+    return earlier;
 }

@@ -4,6 +4,7 @@
 #include "ReportListControl/ReportTypes.h"
 
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 // The rows of a report list, and the order in which they are shown.
@@ -16,6 +17,9 @@ public:
         int indent = -1;
         unsigned state = 0;
         std::intptr_t itemData = 0;
+        std::string key;
+
+        const std::string& GetKey() const { return key.empty() ? text : key; }
     };
 
     int GetCount() const { return static_cast<int>(items.size()); }
@@ -42,8 +46,17 @@ public:
 
     int GetItemAtRow(int row) const; // -1 and -2 stay what they are
     int GetRowOfItem(int item) const;
+    int FindItem(const std::string& key) const; // -2: there is none
     const std::vector<int>& GetOrder() const { return order; }
     void SetOrder(std::vector<int> newOrder);
+
+    // Of a list that was emptied and filled anew: the rows that were there before in their old order. A new one stays
+    // behind the row that it was inserted behind.
+    struct EarlierOrder {
+        std::vector<int> order;
+        std::vector<bool> wasThere; // by item
+    };
+    EarlierOrder FindEarlierOrder() const;
 
 private:
     structITEM fixedRow;
@@ -51,4 +64,5 @@ private:
     std::vector<int> order;             // the item in each row
     mutable std::vector<int> rowOfItem; // the other way round, made when it is needed
     mutable bool isLookupCurrent = true;
+    std::unordered_map<std::string, int> earlierRows; // by the keys of the rows before the list was emptied
 };

@@ -86,6 +86,8 @@ struct structITEMINFO {
     std::optional<int> indent;        // of the first column, in row heights
     std::optional<unsigned> state;
     std::optional<std::intptr_t> itemData; // the owner's
+    std::optional<std::string> key; // tells what the row stands for, such as a UID: by it a list that is filled anew
+                                    // knows its rows again. Without a key, the texts do
 };
 
 struct structHITINFO {

@@ -35,6 +35,22 @@ protected:
     bool IsScrolledTo(int row) { return list.verticalScrollBar()->value() == row; }
 };
 
+class RefilledListTest : public CReportCtrlTest {
+protected:
+    struct Patient {
+        std::string name, date;
+    };
+    // As owners do it whenever something has changed
+    void Show(const std::vector<Patient>& patients) {
+        list.DeleteAllRows();
+        for (const auto& [name, date] : patients) {
+            const int item = list.InsertItemInfo({.item = list.GetRowCount(), .subitem = 0, .text = name, .key = name});
+            list.SetCellText(item, 1, date);
+        }
+        list.Resort();
+    }
+};
+
 } // namespace
 
 TEST_F(CReportCtrlTest, ClicksSelectAsTheKeysBesideThemSay) {
@@ -194,6 +210,41 @@ TEST_F(CReportCtrlTest, HeadingsSort) {
     list.ModifyReportStyle(0, ReportNoHeaderSort);
     ClickHeading(0);
     EXPECT_THAT(GetColumnTexts(), ElementsAre("é", "C", "b", "a"));
+}
+
+TEST_F(RefilledListTest, RowsStayWhereTheyAre) {
+    Show({{"Cox", "2"}, {"Ash", "1"}, {"Bell", "1"}, {"Dunn", "1"}});
+    ClickHeading(0);
+    ClickHeading(1);
+    EXPECT_THAT(GetColumnTexts(), ElementsAre("Ash", "Bell", "Dunn", "Cox"));
+    Show({{"Cox", "2"}, {"Dunn", "1"}, {"Bell", "9"}, {"Ash", "1"}});
+    EXPECT_THAT(GetColumnTexts(), ElementsAre("Ash", "Bell", "Dunn", "Cox")) << "whatever their cells say now";
+    Show({{"Dunn", "1"}, {"Eve", "3"}, {"Fry", "0"}, {"Ash", "1"}, {"Cox", "2"}});
+    EXPECT_THAT(GetColumnTexts(), ElementsAre("Fry", "Ash", "Dunn", "Cox", "Eve")) << "New ones are sorted in.";
+
+    list.DeleteAllRows();
+    list.grab(); // the user sees an empty list
+    Show({{"Eve", "1"}, {"Dunn", "1"}, {"Cox", "0"}, {"Ash", "1"}});
+    EXPECT_THAT(GetColumnTexts(), ElementsAre("Cox", "Ash", "Dunn", "Eve"));
+}
+
+TEST_F(RefilledListTest, TheRowUnderTheMouseStaysThere) {
+    std::vector<Patient> patients;
+    for (int number = 100; number < 200; ++number)
+        patients.push_back({"Patient " + std::to_string(number), std::to_string(number)});
+    Show(patients);
+    ClickHeading(0);
+    list.verticalScrollBar()->setValue(40);
+    const QPoint point = FindCell(45);
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, point);
+    for (int number = 0; number < 30; ++number)
+        patients.push_back({"Older " + std::to_string(number), ""});
+    Show(patients);
+    EXPECT_EQ(list.GetCellText(list.HitTest(point).item, 0), "Patient 145");
+
+    Show({{"Somebody else", ""}});
+    Show(patients);
+    EXPECT_TRUE(IsScrolledTo(0)) << "another list begins at its top";
 }
 
 TEST_F(CReportCtrlTest, CellsWithoutTextSortByCheckMarkOrImage) {
