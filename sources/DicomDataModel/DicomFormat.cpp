@@ -94,7 +94,8 @@ std::string FormatPersonName(std::string_view value) {
     std::string name(value);
     if (const auto family = name.find('^'); family != name.npos && platform::GetUserLanguageName() != "Spanish")
         name.replace(family, 1, ", ");
-    std::ranges::replace(name, '^', ' ');
+    std::ranges::replace_if(
+        name, [](char character) { return character == '^' || character == '='; }, ' ');
     return CapitaliseWords(name);
 }
 

@@ -6,6 +6,7 @@
 #include "Platform/View.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QPointer>
 
 #include <utility>
@@ -69,6 +70,19 @@ bool FrameWindow::OnCmdMsg(unsigned id, int code, const std::any& extra) {
 
 bool FrameWindow::PreTranslateKey(QKeyEvent& event) {
     return actions->ExecuteKeypadCommand(event);
+}
+
+bool FrameWindow::event(QEvent* event) {
+    // Asked before the key becomes a command, when no control wants it for itself.
+    if (event->type() == QEvent::ShortcutOverride) {
+        const int key = static_cast<const QKeyEvent&>(*event).key();
+        const View* const view = FindAround<View>(QApplication::focusWidget());
+        if ((key == Qt::Key_Tab || key == Qt::Key_Backtab) && !(view && view->HasTabCommand())) {
+            event->accept();
+            return true;
+        }
+    }
+    return QMainWindow::event(event);
 }
 
 void FrameWindow::ForgetView(const View& view) {

@@ -37,6 +37,9 @@ public:
     bool OnCmdMsg(unsigned id, int code = 0, const std::any& extra = {}) override;
     bool PreTranslateKey(QKeyEvent& event) override;
 
+protected:
+    bool event(QEvent* event) override;
+
 private:
     friend class View;
     void ForgetView(const View& view);

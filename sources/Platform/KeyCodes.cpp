@@ -118,4 +118,10 @@ QList<QKeySequence> ToKeySequences(const Accelerator& accelerator) {
     return sequences;
 }
 
+bool IsListKey(const QKeyEvent& event) {
+    const bool isListKey =
+        event.key() == Qt::Key_Space || (event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown);
+    return isListKey && !event.modifiers().testFlag(Qt::AltModifier);
+}
+
 } // namespace platform

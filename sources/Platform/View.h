@@ -54,6 +54,9 @@ public:
     // Not in a bar at the side: whoever clicks there still means the view in the middle with menus and keys.
     virtual bool TakesCommands() const;
 
+    // Tab is a command in the view. Elsewhere it moves the focus, whatever command has the key.
+    virtual bool HasTabCommand() const { return false; }
+
     // Called once, when the windows around the view are complete.
     virtual void OnInitialUpdate() { OnUpdate(nullptr, 0, nullptr); }
     // The document has changed. The payload lives only as long as the call.

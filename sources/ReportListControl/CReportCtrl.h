@@ -124,6 +124,7 @@ protected:
     void SetSort(int definition, bool ascending);
     void NotifySelectionDone() { Notify(ReportNotifySelectionDone, &ReportListener::OnSelectionDone); }
 
+    bool event(QEvent* event) override;
     bool viewportEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;

@@ -1,4 +1,5 @@
 #include "Platform/ControlText.h"
+#include "Platform/KeyCodes.h"
 #include "ReportListControl/CReportCtrl.h"
 #include "ReportListControl/CReportEditCtrl.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
@@ -196,6 +197,13 @@ void CReportCtrl::ShowTip(const structHITINFO& hit) {
     const ReportCell cell = rows.GetCell(hit.item, hit.subitem);
     const CellParts parts = GetCellParts(cell, hit.subitem, hit.part);
     tip->Show(parts.text, std::string(cell.text.value_or(std::string_view())), GetFont(rows[hit.item].state));
+}
+
+bool CReportCtrl::event(QEvent* event) {
+    if (event->type() != QEvent::ShortcutOverride || !platform::IsListKey(static_cast<const QKeyEvent&>(*event)))
+        return QAbstractScrollArea::event(event);
+    event->accept();
+    return true;
 }
 
 bool CReportCtrl::viewportEvent(QEvent* event) {

@@ -2,6 +2,7 @@
 
 #include "Platform/CutText.h"
 #include "Platform/HandlerGuard.h"
+#include "Platform/KeyCodes.h"
 #include "ReportListControl/CReportCtrl.h"
 
 #include <QKeyEvent>
@@ -19,10 +20,6 @@ bool EndsEdit(int key) {
 // The field has no use for them, and the list below must not move.
 bool MovesRows(int key) {
     return key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
-}
-
-bool IsMovement(int key) {
-    return key == Qt::Key_Space || (key >= Qt::Key_Home && key <= Qt::Key_PageDown);
 }
 
 } // namespace
@@ -57,7 +54,7 @@ void CReportEditCtrl::ApplyKey(QKeyEvent* key) {
         backspace();
     } else {
         selectAll();
-        if (!IsMovement(key->key()))
+        if (!platform::IsListKey(*key))
             insert(key->text());
     }
 }

@@ -110,18 +110,33 @@ void CReportHeaderCtrl::DrawHeading(QPainter& painter, int position) {
 }
 
 bool CReportHeaderCtrl::event(QEvent* event) {
-    if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::Hide)
+    switch (event->type()) {
+    case QEvent::WindowDeactivate:
+    case QEvent::Hide:
         EndDrag(); // the button will be released elsewhere
-    if (event->type() != QEvent::ToolTip)
-        return QWidget::event(event);
-    const auto& help = static_cast<QHelpEvent&>(*event);
+        break;
+    case QEvent::ShortcutOverride: // it comes before the key, for keys that are commands too
+        if (ActsOnKey(static_cast<const QKeyEvent&>(*event).key())) {
+            event->accept();
+            return true;
+        }
+        break;
+    case QEvent::ToolTip:
+        ShowSortTip(static_cast<const QHelpEvent&>(*event));
+        return true;
+    default:
+        break;
+    }
+    return QWidget::event(event);
+}
+
+void CReportHeaderCtrl::ShowSortTip(const QHelpEvent& help) {
     const int definition = list.columns.GetDefinition(FindPosition(help.pos().x()));
     QString tip;
     if (definition >= 0 && list.columns[definition].hasSortTip)
         tip = QString::fromStdString(list.options.sortTip)
                   .replace("%s", QString::fromStdString(list.columns[definition].caption));
     QToolTip::showText(help.globalPos(), tip.toHtmlEscaped(), this);
-    return true;
 }
 
 void CReportHeaderCtrl::mousePressEvent(QMouseEvent* event) {
@@ -239,6 +254,12 @@ int CReportHeaderCtrl::MarkDropPosition(QPoint globalPoint) {
 void CReportHeaderCtrl::ClearDropMark() {
     dropMark = -1;
     update();
+}
+
+// Others go on to the list.
+bool CReportHeaderCtrl::ActsOnKey(int key) const {
+    return key == Qt::Key_Delete || key == Qt::Key_Return || key == Qt::Key_Enter ||
+           (key == Qt::Key_Escape && dragImage);
 }
 
 void CReportHeaderCtrl::keyPressEvent(QKeyEvent* event) {

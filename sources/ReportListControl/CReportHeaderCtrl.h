@@ -6,6 +6,7 @@
 #include <memory>
 
 class CReportCtrl;
+class QHelpEvent;
 
 // The headings of a report list. A click sorts; dragging a heading moves the column, or removes it when it is dropped
 // elsewhere; dragging a divider sizes the column on its left. The keyboard does the same: the arrows choose a heading,
@@ -47,9 +48,11 @@ private:
     int FindPosition(int x) const;
     int FindDivider(int x) const; // the position of the column on its left; -1: none is there
     void DrawHeading(QPainter& painter, int position);
+    void ShowSortTip(const QHelpEvent& help);
     void DragHeading(QPoint globalPoint);
     void DropHeading(QPoint globalPoint);
     void EndDrag();
+    bool ActsOnKey(int key) const;
     void ChangeByKey(int direction, Qt::KeyboardModifiers modifiers);
 
     CReportCtrl& list;

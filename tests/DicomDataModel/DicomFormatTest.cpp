@@ -47,7 +47,8 @@ TEST(DicomFormat, NamesBeginWithCapitalsInEveryAlphabet) {
                                        {"", ""},
                                        {"MÜLLER^ÅSA", "Müller, Åsa"},
                                        {"ДЮМА^АЛЕКСАНДР", "Дюма, Александр"},
-                                       {"山田^太郎", "山田, 太郎"}})
+                                       {"山田^太郎", "山田, 太郎"},
+                                       {"KIM^MINJI=金^敏智=김^민지", "Kim, Minji 金 敏智 김 민지"}})
         EXPECT_EQ(FormatPersonName(value), shown) << value;
 }
 

@@ -5,6 +5,7 @@
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/DockingBars/MainWindowMessages.h"
+#include "Platform/CommandActions.h"
 #include "Platform/CommandIds.h"
 #include "Platform/FrameWindow.h"
 #include "Support/Desktop.h"
@@ -19,6 +20,7 @@
 
 using namespace platform;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -62,6 +64,10 @@ protected:
                 return *list;
         throw std::runtime_error("no folder is open");
     }
+    int GetMarkedRow() {
+        const auto marked = OpenList().selectionModel()->selectedRows();
+        return marked.size() == 1 ? marked.front().row() : -1;
+    }
     template <class View>
     void ShowBar(const char* caption) {
         bar = new DMSizableControlBar(frame, ViewClass::Of<View>(), &document, caption, 59397);
@@ -95,7 +101,7 @@ TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
     Click(OpenList(), ordinary);
     EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile(),
               folder.GetProfiles()[static_cast<std::size_t>(ordinary)]);
-    EXPECT_EQ(OpenList().currentRow(), ordinary);
+    EXPECT_EQ(GetMarkedRow(), ordinary);
     EXPECT_EQ(application.commands.front(), command::CancelAllOperations);
     EXPECT_EQ(application.commands.at(1), command::ClearImageDisplay);
 
@@ -139,12 +145,39 @@ TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
     QListWidget& list = OpenList();
     EXPECT_EQ(list.item(0)->text().toStdString(), protocols[0].GetName() + " (NUM0)");
     EXPECT_EQ(list.item(1)->text().toStdString(), protocols[1].GetName());
-    EXPECT_EQ(list.currentRow(), 0);
+    EXPECT_EQ(GetMarkedRow(), 0);
     EXPECT_TRUE(bar->findChildren<QPushButton*>().back()->isVisible()) << "the folder's name";
     test::SavePicture(frame, "hanging-protocols");
 
+    QTest::keyClick(&list, Qt::Key_Down);
+    QTest::mouseClick(list.viewport(), Qt::RightButton, {}, list.visualItemRect(list.item(1)).center());
+    EXPECT_EQ(GetMarkedRow(), 0) << "the protocol that is selected";
+
     application.commands.clear();
     Click(list, 1);
+    EXPECT_EQ(GetMarkedRow(), 1);
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), protocols[1].GetName());
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
+}
+
+TEST_F(DockingBarsTest, KeysWorkInTheBarWhateverCommandHasThem) {
+    ShowBar<DMPACSProfilesOutlookBarView>("PACS Profiles");
+    frame.GetActions().SetAccelerators({{FVIRTKEY, 34, command::NextImage},
+                                        {FVIRTKEY, 40, command::NextView},
+                                        {FVIRTKEY, 113, command::WindowLevelTool}});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    auto* const header = bar->findChildren<QPushButton*>().front();
+    if (!header->isChecked())
+        QTest::mouseClick(header, Qt::LeftButton);
+    QListWidget& list = OpenList();
+    list.setFocus();
+    list.setCurrentRow(0);
+    application.commands.clear();
+    QTest::keyClick(&list, Qt::Key_Down);
+    EXPECT_EQ(list.currentRow(), 1);
+    QTest::keyClick(&list, Qt::Key_PageDown);
+    EXPECT_EQ(list.currentRow(), list.count() - 1);
+    QTest::keyClick(header, Qt::Key_F2);
+    EXPECT_TRUE(bar->findChild<QLineEdit*>());
+    EXPECT_THAT(application.commands, IsEmpty());
 }

@@ -57,11 +57,13 @@ public:
             onUpdate();
     }
     void OnActivateView(bool activate, View*, View*) override { activations.push_back(activate); }
+    bool HasTabCommand() const override { return hasTabCommand; }
 
     CommandTarget* commands = nullptr;
     std::vector<int> hints;
     std::vector<bool> activations;
     std::function<void()> onUpdate;
+    bool hasTabCommand = false;
 };
 
 class FrameWindowTest : public testing::Test {
@@ -200,6 +202,25 @@ TEST_F(FrameWindowTest, KeysStartCommandsAndTheKeypadIsNotTheDigitRow) {
         QTest::keyClick(&frame, key.key(), key.keyboardModifiers());
         EXPECT_EQ(calls, expected) << QKeySequence(key).toString().toStdString();
     }
+}
+
+TEST_F(FrameWindowTest, TabMovesTheFocusUnlessTheViewHasACommandForIt) {
+    frame.GetActions().SetAccelerators({{FVIRTKEY, 9, 2}, {FVIRTKEY | FSHIFT, 9, 2}});
+    frame.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    QLineEdit first(views[0]), second(views[0]);
+    first.show();
+    second.show();
+    first.setFocus();
+    QTest::keyClick(&first, Qt::Key_Tab);
+    EXPECT_TRUE(second.hasFocus());
+    QTest::keyClick(&second, Qt::Key_Backtab, Qt::ShiftModifier);
+    EXPECT_TRUE(first.hasFocus());
+    EXPECT_EQ(calls, Calls());
+
+    views[0]->hasTabCommand = true;
+    QTest::keyClick(&first, Qt::Key_Tab);
+    EXPECT_EQ(calls, Calls{"application 2"});
 }
 
 TEST_F(FrameWindowTest, ACommandThatFailsIsReportedAndTheProgramGoesOn) {

@@ -7,6 +7,7 @@
 #include "Support/Desktop.h"
 #include "Support/Waiting.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QDialog>
@@ -125,6 +126,28 @@ TEST_F(CReportCtrlTest, KeysMoveFocusAndSelection) {
     EXPECT_EQ(list.GetFocusRow(), 0);
     EXPECT_GT(list.CollectSelected().size(), 20u);
     EXPECT_TRUE(IsScrolledTo(0));
+}
+
+TEST_F(CReportCtrlTest, KeysWorkInTheListWhateverCommandHasThem) {
+    FillNumbers(100);
+    QAction command;
+    command.setShortcuts({Qt::Key_PageDown, Qt::Key_Down, Qt::Key_Delete, Qt::Key_Return});
+    list.addAction(&command);
+    int starts = 0;
+    QObject::connect(&command, &QAction::triggered, &list, [&] { ++starts; });
+    Press(Qt::Key_Down);
+    EXPECT_THAT(list.CollectSelected(), ElementsAre(0));
+
+    auto& header = list.GetHeaderCtrl();
+    header.setFocus();
+    QTest::keyClick(&header, Qt::Key_Return);
+    EXPECT_EQ(list.GetSortColumn(), 0);
+    QTest::keyClick(&header, Qt::Key_Delete);
+    QTest::keyClick(&header, Qt::Key_PageDown);
+    EXPECT_GT(list.GetFocusRow(), 0) << "the list has a use for it";
+    list.BeginEdit(list.GetFocusRow(), 0);
+    QTest::keyClick(GetEditor(), Qt::Key_PageDown);
+    EXPECT_EQ(starts, 0);
 }
 
 TEST_F(CReportCtrlTest, KeysWaitForRows) {

@@ -93,6 +93,7 @@ void DMHangingProtocolsOutlookBarView::SelectCurrentProtocol() {
 void DMHangingProtocolsOutlookBarView::ActivateClickedProtocol(int item) {
     DMLumedraDoc& document = GetLumedraDocument();
     document.GetHangingProtocolManager().SelectHangingProtocol(names.at(static_cast<std::size_t>(item)));
+    SelectCurrentProtocol();
     document.UpdateAllViews(this, hint::HangingProtocolSelected);
     platform::RunApplicationCommand(command::ViewImages);
 }

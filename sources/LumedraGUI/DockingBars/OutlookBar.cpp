@@ -1,5 +1,6 @@
 #include "LumedraGUI/DockingBars/OutlookBar.h"
 
+#include "Platform/KeyCodes.h"
 #include "Platform/StringTable.h"
 
 #include <QKeyEvent>
@@ -7,6 +8,8 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
+#include <QStyleOptionButton>
+#include <QStylePainter>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -25,6 +28,22 @@ QString FromButtonText(const QPushButton& button) {
     return button.text().replace("&&", "&");
 }
 
+// The name of a folder. Where the bar is too narrow for it, one sees how it begins, and the rest under the mouse.
+class FolderHeader : public QPushButton {
+public:
+    using QPushButton::QPushButton;
+
+private:
+    void paintEvent(QPaintEvent*) override {
+        QStyleOptionButton option;
+        initStyleOption(&option);
+        const int width = style()->subElementRect(QStyle::SE_PushButtonContents, &option, this).width();
+        option.text = fontMetrics().elidedText(text(), Qt::ElideRight, width, Qt::TextShowMnemonic);
+        setToolTip(option.text == text() ? QString() : FromButtonText(*this));
+        QStylePainter(this).drawControl(QStyle::CE_PushButton, option);
+    }
+};
+
 } // namespace
 
 OutlookBar::OutlookBar(QWidget* parent) : QWidget(parent) {
@@ -35,7 +54,7 @@ OutlookBar::OutlookBar(QWidget* parent) : QWidget(parent) {
 }
 
 int OutlookBar::AddFolder(const std::string& name) {
-    auto* header = new QPushButton(ToButtonText(name), this);
+    auto* header = new FolderHeader(ToButtonText(name), this);
     header->setCheckable(true);
     header->setAutoDefault(false);
     header->installEventFilter(this);
@@ -44,6 +63,7 @@ int OutlookBar::AddFolder(const std::string& name) {
     auto* items = new QListWidget(this);
     items->setIconSize({iconSize, iconSize});
     items->setWordWrap(true);
+    items->setSelectionMode(QAbstractItemView::NoSelection); // by the user: only the highlight is selected
     items->setContextMenuPolicy(Qt::CustomContextMenu);
     items->hide();
     const auto click = [this, items](QListWidgetItem* item) {
@@ -100,13 +120,8 @@ void OutlookBar::OpenFolder(int folder) {
 void OutlookBar::HighlightItem(int folder, int item) {
     for (int index = 0; index < GetFolderCount(); ++index) {
         QListWidget& items = *folders[static_cast<std::size_t>(index)].items;
-        items.clearSelection();
-        items.setCurrentRow(index == folder ? item : none);
+        items.setCurrentRow(index == folder ? item : none, QItemSelectionModel::ClearAndSelect);
     }
-}
-
-int OutlookBar::GetHighlightedItem() const {
-    return openFolder == none ? none : folders[static_cast<std::size_t>(openFolder)].items->currentRow();
 }
 
 int OutlookBar::IndexOf(const QPushButton* header) const {
@@ -154,7 +169,18 @@ void OutlookBar::ShowItemMenu(QListWidget& items, const QPoint& position) {
     menu->popup(items.viewport()->mapToGlobal(position));
 }
 
+// Of a folder's header or list, also when a command has the same key.
+bool OutlookBar::UsesKey(const QKeyEvent& event) const {
+    return platform::IsListKey(event) || event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter ||
+           (event.key() == Qt::Key_F2 && onFolderRenamed);
+}
+
 bool OutlookBar::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride && object != nameEdit &&
+        UsesKey(static_cast<const QKeyEvent&>(*event))) {
+        event->accept();
+        return true;
+    }
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
     if (object == nameEdit && key == Qt::Key_Escape) {
         nameEdit.clear(); // the name stays

@@ -34,8 +34,8 @@ public:
 
     int GetOpenFolder() const { return openFolder; }
     void OpenFolder(int folder);
-    void HighlightItem(int folder, int item); // and no other one; none removes the highlight
-    int GetHighlightedItem() const;           // of the open folder
+    // Marks the item that is in use, and no other one; none removes the mark. No click or key of the user moves it.
+    void HighlightItem(int folder, int item);
 
 private:
     struct Folder {
@@ -46,6 +46,7 @@ private:
     void OnHeaderClicked(const QPushButton* header);
     void StartRenaming(QPushButton& header);
     int IndexOf(const QPushButton* header) const;
+    bool UsesKey(const QKeyEvent& event) const;
     void ShowItemMenu(QListWidget& items, const QPoint& position);
     bool eventFilter(QObject* object, QEvent* event) override;
 
