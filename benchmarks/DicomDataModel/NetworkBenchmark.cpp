@@ -108,7 +108,7 @@ public:
         return true;
     }
     void OnResult(DMDicomTreeElement*) override {}
-    void OnError(const DMException&) override {}
+    void OnError(const DMException&, DMDicomTreeElement*) override {}
     void ProgressStart() override {}
     void ProgressStep() override {}
     void ProgressEnd() override {}

@@ -60,7 +60,7 @@ test::PracticeArchive& GetArchiveOfSlices() {
 class Observer : public DMDicomObserver {
 public:
     void OnResult(DMDicomTreeElement*) override { ++results; }
-    void OnError(const DMException&) override { ++errors; }
+    void OnError(const DMException&, DMDicomTreeElement*) override { ++errors; }
     void ProgressStart() override {}
     void ProgressStep() override {}
     void ProgressEnd() override {}

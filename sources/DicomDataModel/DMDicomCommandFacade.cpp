@@ -82,12 +82,14 @@ void DMDicomCommandFacade::OpenConnection(const std::string& address, DicomConne
     if (!service)
         throw DMException(DMDicomErrorCode::ILLEGAL_CALL, "Dicom Command Type not implemented");
     GiveBack(); // it may be the very connection that is needed
-    connection =
-        DMDicomConnectionPool::Instance().GetAssociation(address, *service, aeTitle, type, imageQuality, sopClassUid);
+    connection = DMDicomConnectionPool::Instance().GetAssociation(address, *service, aeTitle, type, imageQuality,
+                                                                  sopClassUid, stop);
+    canceller.emplace(stop, Canceller{connection});
 }
 
 void DMDicomCommandFacade::GiveBack() {
     command.reset();
+    canceller.reset(); // who uses it next is not to be cancelled
     if (connection != nullptr)
         connection->SetIdle();
     connection.reset();

@@ -2,6 +2,9 @@
 
 #include "DicomDataModel/DMDicomCommand.h"
 
+#include <optional>
+#include <stop_token>
+
 // A connection from the pool and a command on it, for one step of a workflow. The connection goes back to the pool with
 // the facade. Whatever goes wrong after a cancel is told as USER_CANCELLED.
 class DMDicomCommandFacade {
@@ -10,6 +13,8 @@ public:
     virtual ~DMDicomCommandFacade();
     DMDicomCommandFacade(const DMDicomCommandFacade&) = delete;
     DMDicomCommandFacade& operator=(const DMDicomCommandFacade&) = delete;
+
+    void SetStopToken(std::stop_token token) { stop = std::move(token); } // before it connects: a stop is a cancel
 
     // Opens the connection and creates the command; the SOP class is only needed to store and to get images.
     DMDicomCommand& Connect(const std::string& address, DicomConnectionType type, DicomCommandKind kind,
@@ -37,6 +42,13 @@ private:
     auto Run(Operation operation);
     DMDicomCommand& GetCommand() const;
 
+    struct Canceller {
+        void operator()() const { connection->Cancel(); }
+        const std::shared_ptr<DMDicomConnection> connection;
+    };
+
+    std::stop_token stop;
     std::shared_ptr<DMDicomConnection> connection;
+    std::optional<std::stop_callback<Canceller>> canceller; // of the connection
     std::unique_ptr<DMDicomCommand> command;
 };

@@ -50,7 +50,8 @@ DMDicomConnectionPool::DMDicomConnectionPool() {
 
 std::shared_ptr<DMDicomConnection>
 DMDicomConnectionPool::GetAssociation(const std::string& address, DicomService service, const std::string& aeTitle,
-                                      DicomConnectionType type, int imageQuality, const std::string& sopClassUid) {
+                                      DicomConnectionType type, int imageQuality, const std::string& sopClassUid,
+                                      const std::stop_token& stop) {
     const auto findIdle = [&] {
         const auto found = std::ranges::find_if(connections, [&](const auto& candidate) {
             return candidate->TryReuse(address, service, aeTitle, type, imageQuality, sopClassUid);
@@ -69,6 +70,7 @@ DMDicomConnectionPool::GetAssociation(const std::string& address, DicomService s
         connections.push_back(connection); // before it is open, so that it can be cancelled
     }
     try {
+        const std::stop_callback canceller(stop, [&] { connection->Cancel(); });
         Open(*connection, sopClassUid, [&] {
             const std::lock_guard guard(lock);
             return (idle = findIdle()) != nullptr;

@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -17,10 +18,11 @@ public:
     static DMDicomConnectionPool& Instance();
 
     // A connection in use, opened for this purpose or taken over from an earlier request. Give it back by SetIdle. An
-    // archive that is busy gets time: this throws ARCHIVE_TIMEOUT when it is not enough.
+    // archive that is busy gets time: this throws ARCHIVE_TIMEOUT when it is not enough. A stop cancels it all.
     std::shared_ptr<DMDicomConnection> GetAssociation(const std::string& address, DicomService service,
                                                       const std::string& aeTitle, DicomConnectionType type,
-                                                      int imageQuality, const std::string& sopClassUid = {});
+                                                      int imageQuality, const std::string& sopClassUid = {},
+                                                      const std::stop_token& stop = {});
     void Reconnect(DMDicomConnection& connection);         // for the same service, with the same patience
     void ReleaseConnection(DMDicomConnection& connection); // ends it and forgets it; it may also come from elsewhere
     void CancelAll();                                      // everything that is in use

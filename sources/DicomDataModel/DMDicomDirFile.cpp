@@ -8,6 +8,8 @@
 #include <fstream>
 #include <thread>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -15,12 +17,9 @@ namespace fs = std::filesystem;
 constexpr const char* directoryName = "DICOMDIR";
 
 // As long as a drive has no disc, its folder is empty or missing.
-void WaitForMedium(const fs::path& folder) {
-    constexpr int attempts = 30;
-    constexpr std::chrono::milliseconds pause(500);
+bool HasFiles(const fs::path& folder) {
     std::error_code error;
-    for (int attempt = 0; attempt < attempts && (fs::is_empty(folder, error) || error); ++attempt)
-        std::this_thread::sleep_for(pause);
+    return !fs::is_empty(folder, error) && !error;
 }
 
 bool IsPlainName(const std::string& name) {
@@ -34,6 +33,7 @@ DMDicomDirFile::DMDicomDirFile(std::string address, DicomService service, std::s
 
 void DMDicomDirFile::Connect(const std::string&) {
     const std::lock_guard guard(dicomDirLock);
+    state = State::InUse;
     if (!dicomDir || !HasMedia(dicomDir->GetMediaUid())) {
         dicomDir = nullptr;
         try {
@@ -43,7 +43,6 @@ void DMDicomDirFile::Connect(const std::string&) {
             throw;
         }
     }
-    state = State::InUse;
 }
 
 std::shared_ptr<const DicomDirectory> DMDicomDirFile::LoadDicomDir() const {
@@ -54,7 +53,7 @@ std::shared_ptr<const DicomDirectory> DMDicomDirFile::LoadDicomDir() const {
     return std::make_shared<const DicomDirectory>(file);
 }
 
-// What runs on a medium ends soon by itself; its result is not waited for.
+// Ends the wait for a medium. All else ends soon by itself, and its result is not waited for.
 void DMDicomDirFile::Cancel() {
     SetIdle();
 }
@@ -97,9 +96,17 @@ bool DMDicomDirFile::ValidateMedia(bool checkUid) const {
     return HasMedia(checkUid ? GetDicomDir()->GetMediaUid() : std::string());
 }
 
+void DMDicomDirFile::WaitForMedium() const {
+    constexpr auto drivesNeed = 15s;
+    const fs::path folder = platform::NativePath(GetAddress());
+    const auto end = Clock::now() + drivesNeed;
+    while (GetState() == State::InUse && !HasFiles(folder) && Clock::now() < end)
+        std::this_thread::sleep_for(50ms);
+}
+
 bool DMDicomDirFile::HasMedia(const std::string& uid) const {
     LogTrace(LogLevel::Debug, GetAddress());
-    WaitForMedium(platform::NativePath(GetAddress()));
+    WaitForMedium();
     std::ifstream file(FindFile(directoryName), std::ios::binary);
     std::string beginning(1000, '\0'); // the UID stands in the meta header
     file.read(beginning.data(), std::ssize(beginning));

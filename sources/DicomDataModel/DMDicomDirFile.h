@@ -36,6 +36,7 @@ public:
 
 private:
     std::shared_ptr<const DicomDirectory> LoadDicomDir() const;
+    void WaitForMedium() const;
     bool HasMedia(const std::string& uid) const;
 
     mutable std::mutex dicomDirLock; // held while a new medium is read, so that all wait for it

@@ -1,5 +1,6 @@
 #include "DicomDataModel/DMDicomMessenger.h"
 
+#include "DicomDataModel/DMDicomObserver.h"
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "LumedraInfrastructure/DMException.h"
 
@@ -7,4 +8,5 @@ DMDicomMessenger::DMDicomMessenger(DMDicomTreeElement* sourceElement, std::share
     : sourceElement(sourceElement), observer(std::move(observer)) {
     if (!this->observer)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "");
+    stop = this->observer->GetStopToken();
 }

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <stop_token>
 #include <string>
 
 class DMDicomObserver;
@@ -19,10 +20,13 @@ public:
     // For the user-interface thread, which owns the tree.
     const platform::WeakPointer<DMDicomTreeElement>& GetSourceElement() const { return sourceElement; }
     DMDicomObserver& GetObserver() const { return *observer; }
+    // Stopped when the operation is cancelled to which this request belongs. Its observer may have another one by then.
+    const std::stop_token& GetStopToken() const { return stop; }
 
 private:
     platform::WeakPointer<DMDicomTreeElement> sourceElement;
     std::shared_ptr<DMDicomObserver> observer;
+    std::stop_token stop;
 };
 
 // Sets an attribute of the element.

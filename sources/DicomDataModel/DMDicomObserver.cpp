@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "Platform/UserInterfaceThread.h"
+#include "Platform/UserWait.h"
 
 DMDicomObserver::DMDicomObserver() = default;
 DMDicomObserver::~DMDicomObserver() = default;
@@ -20,25 +21,42 @@ std::unique_ptr<DMDataset> DMDicomObserver::TakeValue() {
     return std::move(value);
 }
 
-void DMDicomObserver::SetState(State newState) {
-    state = newState;
-    state.notify_all();
-}
-
 void DMDicomObserver::SetRunning() {
-    SetState(State::Running);
+    {
+        const std::lock_guard guard(textLock);
+        if (stop.stop_requested())
+            stop = std::stop_source();
+    }
+    state = State::Running;
 }
 
-// Whoever has waited while it was running finds it no longer pending.
 void DMDicomObserver::SetIdle() {
-    DecrementPending();
-    SetState(State::Idle);
+    State expected = State::Running;
+    if (DecrementPending() == 0 && state.compare_exchange_strong(expected, State::Idle))
+        state.notify_all();
 }
 
 void DMDicomObserver::Cancel() {
     State expected = State::Running;
-    if (state.compare_exchange_strong(expected, State::Cancelled))
-        state.notify_all();
+    if (!state.compare_exchange_strong(expected, State::Cancelled))
+        return;
+    ResetPending();
+    RequestStop();
+    state.notify_all();
+}
+
+void DMDicomObserver::RequestStop() {
+    std::stop_source cancelled;
+    {
+        const std::lock_guard guard(textLock);
+        cancelled = stop;
+    }
+    cancelled.request_stop(); // which calls those who wait for it
+}
+
+std::stop_token DMDicomObserver::GetStopToken() const {
+    const std::lock_guard guard(textLock);
+    return stop.get_token();
 }
 
 bool DMDicomObserver::IsRunning() const {
@@ -50,10 +68,15 @@ bool DMDicomObserver::IsCancelled() const {
 }
 
 void DMDicomObserver::WaitWhileRunning() {
-    if (platform::IsUserInterfaceThread())
-        platform::WaitUntil([this] { return !IsRunning(); });
-    else
-        state.wait(State::Running);
+    if (!platform::IsUserInterfaceThread())
+        return state.wait(State::Running);
+    const auto isOver = [this] { return !IsRunning(); };
+    const auto getText = [this] {
+        const std::string known = GetText();
+        return known.empty() ? "Waiting for the archive..." : known;
+    };
+    if (!platform::LetUserWait({.isOver = isOver, .getText = getText}))
+        Cancel();
 }
 
 bool DMDicomObserver::IsPending() const {

@@ -3,14 +3,15 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <stop_token>
 #include <string>
 
 class DMDataset;
 class DMDicomTreeElement;
 class DMException;
 
-// How an archive operation, which runs on a pool thread, reports to whoever started it. The worker tells progress,
-// result or error; the other side looks at the state, and may cancel.
+// How an archive operation, whose requests run on pool threads, reports to whoever started it. The workers tell
+// progress, results and errors; the other side looks at the state, and may cancel it without touching any other.
 class DMDicomObserver {
 public:
     DMDicomObserver();
@@ -19,20 +20,23 @@ public:
     DMDicomObserver& operator=(const DMDicomObserver&) = delete;
 
     virtual void OnResult(DMDicomTreeElement* element) = 0;
-    virtual void OnError(const DMException& exception) = 0;
+    virtual void OnError(const DMException& exception, DMDicomTreeElement* element) = 0; // null when it has gone
     // A data set has come that this observer waited for; it becomes idle. False when the data set was not wanted.
     virtual bool Finish(std::unique_ptr<DMDataset> dataset);
     std::unique_ptr<DMDataset> TakeValue(); // what the last Finish brought, or null
 
-    // Idle, running, cancelled. Only a running operation can be cancelled.
+    // Idle, running, cancelled. Only a running operation can be cancelled, and it stays so until the next one begins.
     virtual void SetRunning();
-    virtual void SetIdle(); // also one pending operation less
+    virtual void SetIdle(); // one pending request less; the last one ends the operation
     virtual void Cancel();
     virtual bool IsRunning() const;
     virtual bool IsCancelled() const;
-    virtual void WaitWhileRunning(); // which may need the user-interface thread: it goes on serving others
+    // On the user-interface thread the user sees what he waits for, and may cancel it.
+    virtual void WaitWhileRunning();
+    // What the requests of the operation that runs obey.
+    std::stop_token GetStopToken() const;
 
-    // Operations that are still outstanding for this observer.
+    // Requests that are still outstanding.
     virtual bool IsPending() const;
     virtual void IncrementPending();
     virtual int DecrementPending(); // not below 0; answers the new number
@@ -51,15 +55,17 @@ public:
     virtual std::string GetAppendedText() const;
 
 protected:
-    mutable std::mutex textLock; // guards both texts and the value: several workers may share an observer
+    void RequestStop();
+
+    mutable std::mutex textLock; // guards all that is no plain number: several workers may share an observer
     std::string text;
     std::string appendedText;
 
 private:
     enum class State { Idle, Running, Cancelled };
-    void SetState(State newState);
 
     std::unique_ptr<DMDataset> value;
+    std::stop_source stop;
     std::atomic<State> state = State::Idle;
     std::atomic<int> progressRange = 0;
     std::atomic<int> pendingCount = 0;

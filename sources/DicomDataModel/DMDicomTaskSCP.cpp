@@ -73,7 +73,7 @@ void DMDicomTaskSCP::DMDicomScpObserver::OnResult(DMDicomTreeElement*) {
     ThrowWrongMethod();
 }
 
-void DMDicomTaskSCP::DMDicomScpObserver::OnError(const DMException&) {
+void DMDicomTaskSCP::DMDicomScpObserver::OnError(const DMException&, DMDicomTreeElement*) {
     ThrowWrongMethod();
 }
 

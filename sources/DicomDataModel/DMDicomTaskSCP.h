@@ -29,7 +29,7 @@ private:
         explicit DMDicomScpObserver(DMDicomTaskSCP& service) : service(service) {}
         bool Finish(std::unique_ptr<DMDataset> dataset) override;
         void OnResult(DMDicomTreeElement*) override;
-        void OnError(const DMException&) override;
+        void OnError(const DMException&, DMDicomTreeElement*) override;
         void ProgressStart() override;
         void ProgressStep() override;
         void ProgressEnd() override;

@@ -5,8 +5,6 @@
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/UserInterfaceThread.h"
 
-#include <ranges>
-
 using namespace std::chrono_literals;
 
 namespace {
@@ -29,9 +27,14 @@ DMDicomTasking::ExpectedImage::~ExpectedImage() {
 }
 
 DMDicomTasking::DMDicomTasking()
-    : pools{std::make_unique<DMDicomTaskSCP>(), std::make_unique<DMTaskPool>(5, "DicomMultiSCPTaskPool"),
+    : pools{std::make_unique<DMDicomTaskSCP>(),
+            std::make_unique<DMTaskPool>(5, "DicomMultiSCPTaskPool"),
             std::make_unique<DMTaskPool>(5, "DicomMultiSCUTaskPool"),
-            std::make_unique<DMTaskPool>(1, "DicomSingleSCUTaskPool")} {}
+            std::make_unique<DMTaskPool>(1, "DicomSingleSCUTaskPool"),
+            std::make_unique<DMTaskPool>(1, "DicomLargeImagesTaskPool"),
+            std::make_unique<DMTaskPool>(1, "DicomWritingTaskPool"),
+            std::make_unique<DMTaskPool>(1, "DicomAttributesTaskPool"),
+            std::make_unique<DMTaskPool>(1, "DicomMediumTaskPool")} {}
 
 DMDicomTasking::~DMDicomTasking() = default;
 
@@ -78,11 +81,6 @@ bool DMDicomTasking::PostRequest(DicomPostType type, std::unique_ptr<DMMethodReq
 
 bool DMDicomTasking::HasWaitingRequests(DicomPostType type) const {
     return pools.at(static_cast<std::size_t>(type))->HasWaitingRequests();
-}
-
-void DMDicomTasking::FlushAll() {
-    for (const auto& pool : pools | std::views::reverse)
-        pool->Flush();
 }
 
 DMDicomTasking::ExpectedImage DMDicomTasking::ExpectImage(const std::string& sopInstanceUid,

@@ -10,12 +10,18 @@ class DMDicomObserver;
 class DMDicomTaskSCP;
 class DMTaskPool;
 
-// The pools of threads, by the numbers that requests are posted with.
+// The pools of threads, by the numbers that requests are posted with. Those with one thread carry out their requests
+// one after the other, as they were posted. What the user waits for has a pool of its own, and so has what may take
+// long.
 enum class DicomPostType : unsigned {
-    SingleSCP = 0, // accepts incoming associations; takes no requests
-    MultiSCP = 1,  // five threads that serve incoming associations
-    MultiSCU = 2,  // five threads that fetch images
-    SingleSCU = 3, // one thread for all other archive operations: they run one after the other, as they were posted
+    SingleSCP = 0,   // accepts incoming associations; takes no requests
+    MultiSCP = 1,    // five threads that serve incoming associations
+    MultiSCU = 2,    // five threads that fetch images
+    SingleSCU = 3,   // queries
+    LargeImages = 4, // fetches those that come one by one
+    Writing = 5,     // images that are copied, stored or deleted
+    Attributes = 6,  // values that are changed
+    Medium = 7,      // discs, whose drives may have to start first
 };
 
 // All network operations run here, off the user-interface thread.
@@ -46,12 +52,11 @@ public:
     // False when the request was not queued, which destroys it.
     bool PostRequest(DicomPostType type, std::unique_ptr<DMMethodRequest> request);
     bool HasWaitingRequests(DicomPostType type) const;
-    void FlushAll(); // destroys the requests that still wait; those that run are not touched
     [[nodiscard]] ExpectedImage ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer);
 
 private:
     DMDicomTasking();
     bool Stop(); // false when some thread did not end
 
-    const std::array<std::unique_ptr<DMTaskPool>, 4> pools; // by post type
+    const std::array<std::unique_ptr<DMTaskPool>, 8> pools; // by post type
 };

@@ -23,7 +23,6 @@ public:
 
     bool Enqueue(std::unique_ptr<DMMethodRequest> request); // false when it was not queued, which destroys it
     bool HasWaitingRequests() const { return !queue.is_empty(); }
-    void Flush(); // destroys the requests that still wait
 
     void Stop(); // takes no more requests; each thread ends after the one that it has
     bool WaitForEnd(std::chrono::milliseconds limit); // false when some thread still runs
@@ -34,6 +33,7 @@ protected:
 private:
     int svc() override;
     void ServeOneSafely();
+    void Flush(); // destroys the requests that still wait
 
     ACE_Thread_Manager threads; // the common one mixes up the threads of pools that follow each other
     const unsigned threadCount;

@@ -20,9 +20,11 @@
 
 // The beginning and the end of the program.
 
+using namespace std::chrono_literals;
+
 namespace {
 
-constexpr std::chrono::milliseconds splashTime{2500};
+constexpr auto splashTime = 2500ms;
 constexpr int fatalExitCode = -666;
 
 // What fails is told and forgotten. Only a lack of memory ends the program.
@@ -170,8 +172,20 @@ void DMLumedraApp::OnSessionEnding() {
 void DMLumedraApp::Close() {
     document->CancelAllOperations();
     SaveSettings(); // while the windows are there: they may save more when they close
+    FinishWriting();
     viewerManager.CloseAllViewers();
     document->OnCloseDocument();
+}
+
+// The archives get what they are still to store. Nobody sits there any more when the session ends.
+void DMLumedraApp::FinishWriting() {
+    const auto lost = document->FinishWriting(isSessionEnding ? 5s : 24h);
+    if (lost.empty() || isSessionEnding)
+        return;
+    std::string text = "The archive has not confirmed these changes. They are probably lost:\n";
+    for (const auto& change : lost)
+        text += "\n" + change;
+    platform::ShowMessageBox(text);
 }
 
 // What cannot be saved does not keep the program open, but the user is told and may make room for it.

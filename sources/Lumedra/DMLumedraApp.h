@@ -32,6 +32,7 @@ private:
     void OnSessionEnding(); // the same, but nobody is there to answer questions any more
     void Close();
     void SaveSettings();
+    void FinishWriting();
 
     const platform::CommandMap& GetCommandMap() const override;
     void OnStartLockedMode() { SetLockedMode(true); }
@@ -43,9 +44,7 @@ private:
     void SetMainWindow(DMLumedraFrameWnd& window);
     void OnRaiseWorkList() { viewerManager.ActivateWorklistViewer(); }
     void OnViewWorkList();
-    void OnProgressStart();
-    void OnProgressStep();
-    void OnProgressEnd();
+    void OnProgress() { viewerManager.UpdateProgress(); }
     void OnUndo();
     void OnUpdateUndo(platform::CommandState& state);
     void OnRedo();
@@ -56,7 +55,6 @@ private:
     platform::SingleInstance instance;
     std::unique_ptr<DMLumedraDoc> document;
     DMViewerManager viewerManager;
-    bool progressEnded = false; // late steps are not shown any more
     bool isEnding = false;
     bool isSessionEnding = false;
 };

@@ -22,9 +22,9 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
                                             {command::SetMainWindow, &App::SetMainWindow},
                                             {command::RaiseWorkList, &App::OnRaiseWorkList},
                                             {command::ViewWorkList, &App::OnViewWorkList},
-                                            {command::ProgressStart, &App::OnProgressStart},
-                                            {command::ProgressStep, &App::OnProgressStep},
-                                            {command::ProgressEnd, &App::OnProgressEnd},
+                                            {command::ProgressStart, &App::OnProgress},
+                                            {command::ProgressStep, &App::OnProgress},
+                                            {command::ProgressEnd, &App::OnProgress},
                                             {command::Undo, &App::OnUndo, &App::OnUpdateUndo},
                                             {command::Redo, &App::OnRedo, &App::OnUpdateRedo},
                                             {command::Exit, &App::OnExit},
@@ -38,8 +38,8 @@ void DMLumedraApp::SetLockedMode(bool lock) {
 }
 
 void DMLumedraApp::OnCancelAllOperations() {
-    OnProgressEnd();
     document->CancelAllOperations();
+    OnProgress();
 }
 
 // Archive operations that are started from now on report to this window.
@@ -51,26 +51,6 @@ void DMLumedraApp::SetMainWindow(DMLumedraFrameWnd& window) {
 void DMLumedraApp::OnViewWorkList() {
     ShowMainWindow();
     document->UpdateAllViews(nullptr, hint::WorkListShown);
-}
-
-// Progress
-
-void DMLumedraApp::OnProgressStart() {
-    const auto observer = document->GetLastObserver();
-    if (!observer || document->IsObserverCancelled(*observer))
-        return;
-    progressEnded = false;
-    viewerManager.BeginProgress(observer->GetText(), observer->GetProgressRange());
-}
-
-void DMLumedraApp::OnProgressStep() {
-    if (!progressEnded)
-        viewerManager.StepProgress();
-}
-
-void DMLumedraApp::OnProgressEnd() {
-    progressEnded = true;
-    viewerManager.EndProgress();
 }
 
 // Undo and redo

@@ -71,17 +71,7 @@ void DMViewerManager::RebuildHangingProtocolMenus() {
         mainWorklistViewer->BuildHangingProtocolMenu();
 }
 
-void DMViewerManager::BeginProgress(const std::string& text, int range) {
+void DMViewerManager::UpdateProgress() {
     if (mainWorklistViewer)
-        mainWorklistViewer->ShowProgress(text, range);
-}
-
-void DMViewerManager::StepProgress() {
-    if (mainWorklistViewer)
-        mainWorklistViewer->StepProgress();
-}
-
-void DMViewerManager::EndProgress() {
-    if (mainWorklistViewer)
-        mainWorklistViewer->EndProgress();
+        mainWorklistViewer->UpdateProgress();
 }

@@ -23,9 +23,7 @@ public:
     void RebuildPacsProfileMenus();
     void RebuildHangingProtocolMenus();
 
-    void BeginProgress(const std::string& text, int range);
-    void StepProgress();
-    void EndProgress();
+    void UpdateProgress(); // of archive operations
 
 private:
     DMLumedraDoc* document = nullptr;

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "LumedraDataModel/ArchiveOperations.h"
 #include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
-#include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/DMPrinterList.h"
 #include "LumedraDataModel/DMSearchFilterList.h"
@@ -20,7 +20,6 @@
 #include "StudyDataModel/DMWindowLevelManager.h"
 #include "StudyDataModel/DMWorkList.h"
 
-#include <deque>
 #include <memory>
 #include <string>
 #include <vector>
@@ -67,19 +66,23 @@ public:
     void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
     void DeleteVirtualMonitor(const std::string& name);
 
-    // Archive operations. Each has an observer, which tells the main window of it.
-    void SetMainWindow(const platform::WindowHandle& window) { mainWindow = window; }
-    const platform::WindowHandle& GetMainWindow() const { return mainWindow; }
-    std::shared_ptr<DMLumedraDocObserver> CreateObserver();
-    std::shared_ptr<DMLumedraDocObserver> GetLastObserver() const; // null when there is none
-    // These take the last observer when none is given.
-    bool IsIdle(const DMLumedraDocObserver* observer = nullptr) const; // no query is pending
-    void DecrementObserverPending(DMLumedraDocObserver* observer = nullptr);
-    void CancelAllOperations(); // what they have reported before is no longer wanted
-    bool IsObserverCancelled(const DMLumedraDocObserver& observer) const;
-    // Returns when the archive has it, by default that of the selected profile; else throws.
+    // Archive operations. Each is an observer of its own, which tells the main window of it.
+    void SetMainWindow(const platform::WindowHandle& window) { operations.SetMainWindow(window); }
+    const platform::WindowHandle& GetMainWindow() const { return operations.GetMainWindow(); }
+    std::shared_ptr<DMLumedraDocObserver> CreateObserver() { return operations.CreateObserver(); }
+    std::shared_ptr<DMLumedraDocObserver> GetLastObserver() const { return operations.GetLastObserver(); }
+    std::vector<std::shared_ptr<DMLumedraDocObserver>> GetRunningOperations() const { return operations.GetRunning(); }
+    bool IsIdle() const { return operations.GetQueries(workList).empty(); } // the work list has what it was asked for
+    void CancelAllOperations() { operations.CancelAll(); }                  // but those that change archives
+    // Returns when the archive has it, by default that of the selected profile; else throws. The user sees that he
+    // waits for it, and may cancel it.
     void StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location = nullptr);
+    // The way for all changes of attributes, which nobody waits for.
+    AttributeWriter& GetAttributeWriter() { return operations.GetAttributeWriter(); }
     void MarkDiagnosed(DMDicomTreeElement& element);
+    // For the end of the program: lets the archives finish what they are to store, copy or delete, at most that long.
+    // The user may give it up. Hands back what is lost, a line for each.
+    std::vector<std::string> FinishWriting(std::chrono::milliseconds limit) { return operations.FinishWriting(limit); }
 
     // Queries. Their results come to OnWorkListDataLoaded by way of the main window.
     void ActivatePACSProfile(DMPACSProfile* profile);
@@ -90,12 +93,14 @@ public:
     void SetShowsImagesAfterQuery(bool show) { showsImagesAfterQuery = show; }
 
     // The work list as the user sees it: empty while it is being filled.
-    DMWorkList& GetCurrentWorkList() { return IsIdle() ? workList : emptyWorkList; }
+    DMWorkList& GetCurrentWorkList() { return IsWorkListBeingFilled() ? emptyWorkList : workList; }
     DMWorkList& GetWorkList() { return workList; } // as it is
-    // Asks the archive for what is below the element, if that is not known yet (true); else selects or deselects.
+    // Asks the archive for what is below the element, if that is not known yet (true); else selects or deselects. What
+    // is asked for later takes the place of what is still under way.
     bool ExpandTreeElement(DMDicomTreeElement* element, bool expand);
     bool ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse);
-    void OnWorkListDataLoaded(DMDicomTreeElement& element); // a query of this element has ended
+    void OnWorkListDataLoaded(DMDicomTreeElement& element); // by a query of this element
+    void OnQueryFailed(const DMLumedraDocObserver& query);  // of which the user has been told
     void OpenStudiesFromXml(const std::string& text);       // as an information system sends them
     void ClearSelection();
     void UpdateTitle();            // the selected patient's name
@@ -129,11 +134,6 @@ public:
     platform::View* GetPreviousView(platform::View*& position) const;
 
 private:
-    struct ObserverEntry {
-        std::shared_ptr<DMLumedraDocObserver> observer;
-        bool isCancelled = false;
-    };
-
     void LoadHangingProtocols(DamagedSettings& damage);
     void LoadVirtualMonitors();
     void SaveVirtualMonitors();
@@ -145,6 +145,8 @@ private:
 
     void BeforeRemoval(const DMDicomTreeElement& ancestor);
     void QueryElement(DMDicomTreeElement& element);
+    bool IsWorkListBeingFilled() const;
+    void ShowLoadedElements(int level);
     void TraceWorkListLoading(int level, const std::string& step);
     DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer);
 
@@ -169,8 +171,7 @@ private:
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
     bool showsImagesAfterQuery = false;
 
-    platform::WindowHandle mainWindow;
-    std::deque<ObserverEntry> observers; // the newest first
+    ArchiveOperations operations;
 
     std::vector<DMHangingProtocol> candidateProtocols;
     DMDisplaySetManager displaySets{workList, hangingProtocolManager, pictorialIndex};

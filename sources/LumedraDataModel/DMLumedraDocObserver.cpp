@@ -13,34 +13,53 @@ void DMLumedraDocObserver::SetWindow(const platform::WindowHandle& newWindow) {
         window = newWindow;
 }
 
-bool DMLumedraDocObserver::StartOperation(OperationType type) {
-    const bool involvesQuery = type == OperationType::Query || operationType == OperationType::Query;
-    const bool isBusy = type == OperationType::Cancel || (IsRunning() && involvesQuery);
+void DMLumedraDocObserver::StartOperation(OperationType type, const Elements& newElements) {
+    Cancel();
+    {
+        const std::lock_guard guard(textLock);
+        failures.clear();
+        appendedText.clear();
+    }
+    elements.clear();
+    for (auto* element : newElements)
+        elements.emplace_back(element);
     operationType = type;
-    errorCount = 0;
-    if (type == OperationType::Cancel)
-        Cancel();
-    else
-        SetRunning();
-    return isBusy;
+    stepCount = 0;
+    ShowWaitCursor(type == OperationType::Query);
+    SetRunning();
 }
 
-void DMLumedraDocObserver::SetRunning() {
-    if (operationType == OperationType::Query) {
-        IncrementPending();
-        ShowWaitCursor(true);
-    }
-    DMDicomObserver::SetRunning();
+bool DMLumedraDocObserver::IsAbout(const DMDicomTreeElement& element) const {
+    return std::ranges::any_of(elements, [&](const auto& reference) { return reference.Get() == &element; });
+}
+
+int DMLumedraDocObserver::GetErrorCount() const {
+    const std::lock_guard guard(textLock);
+    return static_cast<int>(failures.size());
+}
+
+std::vector<DMLumedraDocObserver::Failure> DMLumedraDocObserver::GetFailures() const {
+    const std::lock_guard guard(textLock);
+    return failures;
 }
 
 void DMLumedraDocObserver::SetIdle() {
-    ShowWaitCursor(false);
+    const bool wasRunning = IsRunning();
     DMDicomObserver::SetIdle();
+    if (!wasRunning || IsRunning())
+        return;
+    ShowWaitCursor(false);
+    if (postingEnabled)
+        Post(UWM_DOC_OPERATION_ENDED);
 }
 
 void DMLumedraDocObserver::Cancel() {
+    RequestStop();
+    if (!IsRunning())
+        return;
     ShowWaitCursor(false);
     DMDicomObserver::Cancel();
+    ProgressEnd();
 }
 
 // The cursor has a counter for the whole program, so each observer takes back only what it has added.
@@ -50,56 +69,76 @@ void DMLumedraDocObserver::ShowWaitCursor(bool show) {
 }
 
 void DMLumedraDocObserver::OnResult(DMDicomTreeElement* element) {
+    if (operationType != OperationType::Query) // whose steps are what it has found
+        ++stepCount;
     if (!postingEnabled)
         return;
     switch (operationType) {
     case OperationType::CopyTo:
     case OperationType::StoreToReceiver:
-        platform::PostMessage(window, UWM_DOC_ITEM_DONE);
-        break;
+        return Post(UWM_DOC_ITEM_DONE, element);
     case OperationType::SetAttributes:
-    case OperationType::Cancel:
-        break;
+        return;
     case OperationType::Delete:
-        platform::PostMessage(window, UWM_DOC_DELETE_RESULT, 1);
-        break;
+        return Post(UWM_DOC_DELETE_RESULT, element);
     default:
         LogTrace(LogLevel::Debug, "LumedraDocObserver::Post");
-        platform::PostMessage(
-            window, UWM_DOC_RESULT,
-            std::make_shared<DMObserverNotificationData>(DMObserverNotificationData{element, shared_from_this()}));
+        Post(UWM_DOC_RESULT, element);
     }
 }
 
-void DMLumedraDocObserver::OnError(const DMException& exception) {
+void DMLumedraDocObserver::OnError(const DMException& exception, DMDicomTreeElement* element) {
+    const std::string& text = exception.GetDescription();
     LogException(LogLevel::Error, exception);
-    ++errorCount;
+    ++stepCount;
+    AddFailure(element, text);
     if (!window.IsWindow()) {
-        platform::ShowMessageBox(exception.GetDescription(), platform::MessageBoxIcon::Error);
+        platform::ShowMessageBox(text, platform::MessageBoxIcon::Error);
         return;
     }
     switch (operationType) {
     case OperationType::LoadImages:
-        platform::PostMessage(window, UWM_DOC_LOAD_FAILED);
-        break;
+        return Post(UWM_DOC_LOAD_FAILED, element, text);
     case OperationType::CopyTo:
-        platform::PostMessage(window, UWM_DOC_ITEM_DONE);
-        break;
+        return Post(UWM_DOC_ITEM_DONE, element, text);
     case OperationType::Delete:
-        platform::PostMessage(window, UWM_DOC_DELETE_RESULT, 0);
-        break;
+        return Post(UWM_DOC_DELETE_RESULT, element, text);
     case OperationType::StoreToReceiver:
-        platform::PostMessage(window, UWM_DOC_STORE_FAILED);
-        break;
+        return Post(UWM_DOC_STORE_FAILED, element, text);
     default:
-        platform::SendMessage(window, UWM_DOC_ERROR_TEXT,
-                              reinterpret_cast<std::uintptr_t>(&exception.GetDescription()));
+        Post(UWM_DOC_ERROR_TEXT, element, text);
     }
 }
 
-void DMLumedraDocObserver::PostProgress(unsigned message) const {
+void DMLumedraDocObserver::AddFailure(DMDicomTreeElement* element, const std::string& reason) {
+    const std::lock_guard guard(textLock);
+    failures.push_back({element, reason});
+}
+
+void DMLumedraDocObserver::ProgressStart() {
+    showsProgress = GetProgressRange() >= 1 && postingEnabled;
+    PostProgress(UWM_DOC_PROGRESS_START);
+}
+
+void DMLumedraDocObserver::ProgressEnd() {
+    showsProgress = false;
+    PostProgress(UWM_DOC_PROGRESS_END);
+}
+
+void DMLumedraDocObserver::ProgressStep() {
+    ++stepCount;
+    PostProgress(UWM_DOC_PROGRESS_STEP);
+}
+
+void DMLumedraDocObserver::PostProgress(unsigned message) {
     if (GetProgressRange() >= 1 && postingEnabled)
-        platform::PostMessage(window, message);
+        Post(message);
+}
+
+void DMLumedraDocObserver::Post(unsigned message, DMDicomTreeElement* element, const std::string& text) {
+    platform::PostMessage(
+        window, message,
+        std::make_shared<DMObserverNotificationData>(element, weak_from_this().lock(), text, GetStopToken()));
 }
 
 void DMLumedraDocObserver::AppendText(const std::string& newText) {

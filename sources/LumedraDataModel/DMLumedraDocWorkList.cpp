@@ -103,43 +103,56 @@ bool DMLumedraDoc::ExpandTreeElement(DMDicomTreeElement* element, bool expand) {
 }
 
 bool DMLumedraDoc::ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse) {
-    if (!IsIdle())
+    if (IsWorkListBeingFilled()) // the elements will go
         return false;
+    for (const auto& query : operations.GetQueries(workList)) // only the user's last choice counts
+        query->Cancel();
     for (auto* element : toCollapse)
         ExpandTreeElement(element, false);
     bool isAnyQueried = false;
-    for (auto* element : toExpand) {
-        const bool isQueried = ExpandTreeElement(element, true);
-        isAnyQueried |= isQueried;
-        if (isQueried && element->GetLevel() == level::Study) // its series are wanted at once
-            GetLastObserver()->WaitWhileRunning();
-    }
+    for (auto* element : toExpand)
+        isAnyQueried |= ExpandTreeElement(element, true);
     return isAnyQueried;
 }
 
+bool DMLumedraDoc::IsWorkListBeingFilled() const {
+    return std::ranges::any_of(operations.GetQueries(workList),
+                               [this](const auto& query) { return query->IsAbout(workList); });
+}
+
 void DMLumedraDoc::OnWorkListDataLoaded(DMDicomTreeElement& element) {
-    // An empty answer leaves the work list as it was: perhaps nothing was selected.
-    if (!element.IsSelected() && !element.GetChildren().empty())
-        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "The loaded worklist data is not selected.");
     if (!IsIdle())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The worklist can not be accessed.");
     const int elementLevel = element.GetLevel();
     TraceWorkListLoading(elementLevel, "PACS-access done.\n");
     loadingTime.Start();
-
-    FindMatchingHangingProtocols(true);
-    if (elementLevel >= level::Patient && workList.HasSelectedPatient()) {
-        workList.SetSelectedPatientId(*workList.GetSelectedPatient());
-        UpdateTitle();
-    }
-    DMDicomHint hint(elementLevel);
-    UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+    ShowLoadedElements(elementLevel);
     TraceWorkListLoading(elementLevel, "Handling loaded worklist data done.\n");
 
+    if (!element.IsSelected() && !element.GetChildren().empty())
+        return; // the user has changed his mind meanwhile
     if (!GetCurrentWorkList().HasSelectedImages())
         platform::ShowMessageBox(platform::LoadString(4089));
     else if (showsImagesAfterQuery && !candidateProtocols.empty())
         platform::RunApplicationCommand(command::ViewImages);
+}
+
+// The views show again what is selected, and what has come before the failure.
+void DMLumedraDoc::OnQueryFailed(const DMLumedraDocObserver& query) {
+    if (!IsIdle())
+        return;
+    for (const auto& reference : query.GetElements())
+        if (const auto* const element = reference.Get())
+            ShowLoadedElements(element->GetLevel());
+}
+
+void DMLumedraDoc::ShowLoadedElements(int level) {
+    FindMatchingHangingProtocols(true);
+    if (level >= level::Patient && workList.HasSelectedPatient())
+        workList.SetSelectedPatientId(*workList.GetSelectedPatient());
+    UpdateTitle();
+    DMDicomHint hint(level);
+    UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }
 
 // Tells how long this step took, and begins with the next one.

@@ -1,15 +1,14 @@
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 
 #include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomAssociation.h"
-#include "DicomDataModel/DMDicomCStore.h"
+#include "DicomDataModel/DMDicomCommandFacade.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/MessageBox.h"
 #include "Platform/NativePath.h"
 #include "Platform/StringTable.h"
-#include "Platform/UserInterfaceThread.h"
+#include "Platform/UserWait.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
@@ -20,8 +19,12 @@ void ShowError(unsigned stringId, const std::string& detail = {}) {
 }
 
 DMQueryProfile MakeQueryProfile(const DMPACSProfile& profile, int level) {
-    return {profile.GetArchiveLocation(), &profile.GetQueryFilter(),       profile.GetSelectionFilter(),
-            profile.IsAdHocQuery(),       profile.ShowsQueryResultsOnly(), level,
+    return {profile.GetArchiveLocation(),
+            &profile.GetQueryFilter(),
+            profile.GetSelectionFilter(),
+            profile.IsAdHocQuery(),
+            profile.ShowsQueryResultsOnly(),
+            level,
             false};
 }
 
@@ -82,26 +85,13 @@ bool DMLumedraWorkflow::IsOperationAllowed(const DMPACSProfile& profile, Operati
     }
 }
 
-void DMLumedraWorkflow::StartOperation(OperationType type) {
-    if (!observer->StartOperation(type))
-        return;
-    CancelRunningOperations();
-    observer->StartOperation(type);
-}
-
-void DMLumedraWorkflow::CancelRunningOperations() {
-    observer->StartOperation(OperationType::Cancel);
-    DMPACSWorkflowProxy::CancelAll();
-    observer->ResetPending();
-}
-
-void DMLumedraWorkflow::StartQuery(const std::function<void()>& post) {
+void DMLumedraWorkflow::StartQuery(DMDicomTreeElement& element, const std::function<void()>& post) {
     for (;;) {
-        StartOperation(OperationType::Query);
+        observer->StartOperation(OperationType::Query, {&element});
         try {
             return post();
         } catch (const std::exception&) {
-            observer->SetIdle();
+            observer->Cancel();
             const int answer = platform::ShowMessageBox({.text = platform::LoadString(4064),
                                                          .buttons = platform::MessageBoxButtons::RetryCancel,
                                                          .icon = platform::MessageBoxIcon::Error});
@@ -115,80 +105,78 @@ void DMLumedraWorkflow::QueryElement(DMDicomTreeElement& element, const DMPACSPr
     if (!IsOperationAllowed(profile, OperationType::Query, element.GetLevel()))
         return;
     observer->EnablePosting(true);
-    StartQuery([&] { DMPACSWorkflowProxy::Query(element, observer, MakeQueryProfile(profile, level::Image)); });
+    StartQuery(element,
+               [&] { DMPACSWorkflowProxy::Query(element, observer, MakeQueryProfile(profile, level::Image)); });
 }
 
 void DMLumedraWorkflow::FlatQuery(DMDicomTreeElement& element, const std::vector<std::uint32_t>& returnKeys,
                                   const DMArchiveLocation& location, const DMSearchFilter* filter) {
     observer->EnablePosting(false);
-    StartQuery([&] {
+    StartQuery(element, [&] {
         DMPACSWorkflowProxy::FlatQuery(element, observer, returnKeys,
                                        MakeQueryProfile(location, element.GetLevel(), filter));
     });
 }
 
-// Without anything queued nobody else would tell the observer that the operation is over.
-void DMLumedraWorkflow::PostForEach(OperationType type, const Elements& elements,
-                                    const std::function<void(DMDicomTreeElement&)>& post) {
-    StartOperation(type);
-    if (elements.empty())
-        return observer->SetIdle();
+void DMLumedraWorkflow::StartForEach(OperationType type, const std::string& text, const Elements& elements,
+                                     const std::function<void(DMImage&)>& post) {
+    std::vector<DMImage*> images;
+    for (auto* element : elements) {
+        if (!element)
+            throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image is invalid.\n");
+        images.push_back(&ToImage(*element));
+    }
+    observer->StartOperation(type, elements);
+    observer->SetProgressRange(static_cast<int>(images.size()));
+    observer->SetText(text);
+    observer->ProgressStart();
     try {
-        for (auto* element : elements) {
-            if (!element)
-                throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image is invalid.\n");
-            post(*element);
-        }
+        for (auto* image : images)
+            post(*image);
     } catch (const DMException&) {
-        observer->SetIdle();
+        observer->Cancel();
         throw;
     }
+    if (!observer->IsPending()) // nothing was queued that would end it
+        observer->SetIdle();
 }
 
 void DMLumedraWorkflow::LoadImages(const Elements& images, const DMPACSProfile& profile) {
     if (!IsOperationAllowed(profile, OperationType::LoadImages, level::Image))
         return;
-    observer->SetProgressRange(static_cast<int>(images.size()));
-    PostForEach(OperationType::LoadImages, images, [&](DMDicomTreeElement& element) {
-        if (!ToImage(element).GetDataset())
-            return DMPACSWorkflowProxy::Query(element, observer, MakeQueryProfile(profile, level::Image));
-        observer->OnResult(&element);
-        observer->SetIdle();
+    StartForEach(OperationType::LoadImages, platform::LoadString(9004), images, [&](DMImage& image) {
+        if (image.GetDataset())
+            observer->OnResult(&image);
+        else
+            DMPACSWorkflowProxy::Query(image, observer, MakeQueryProfile(profile, level::Image));
     });
 }
 
 std::vector<DMImage*> DMLumedraWorkflow::LoadImagesAndWait(const Elements& images, const DMPACSProfile& profile) {
+    Elements missing;
     std::vector<DMImage*> loaded;
     for (auto* element : images) {
         if (!element)
             throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Image is invalid.\n");
         loaded.push_back(&ToImage(*element));
-        if (loaded.back()->IsLoaded())
-            continue;
-        LoadImages({element}, profile);
+        if (!loaded.back()->IsLoaded())
+            missing.push_back(element);
+    }
+    if (!missing.empty()) {
+        LoadImages(missing, profile);
         observer->WaitWhileRunning();
     }
     return loaded;
-}
-
-void DMLumedraWorkflow::SetAttributes(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
-                                      const DMPACSProfile& profile) {
-    if (!IsOperationAllowed(profile, OperationType::SetAttributes, element.GetLevel()))
-        return;
-    PostForEach(OperationType::SetAttributes, {&element}, [&](DMDicomTreeElement&) {
-        DMPACSWorkflowProxy::Set(element, tag, value, observer, MakeQueryProfile(profile, element.GetLevel()));
-    });
-    observer->WaitWhileRunning();
 }
 
 bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& profile,
                                const std::string& destinationAeTitle) {
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
-    PostForEach(OperationType::CopyTo, images, [&](DMDicomTreeElement& element) {
-        DMPACSWorkflowProxy::Move(ToImage(element), MakeQueryProfile(profile, level::Image), destinationAeTitle,
-                                  observer);
-    });
+    StartForEach(
+        OperationType::CopyTo, platform::FormatString(5136, {destinationAeTitle}), images, [&](DMImage& image) {
+            DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile, level::Image), destinationAeTitle, observer);
+        });
     return true;
 }
 
@@ -196,11 +184,8 @@ void DMLumedraWorkflow::DeleteImages(const Elements& images, const DMPACSProfile
     if (!IsOperationAllowed(profile, OperationType::Delete, level::Image))
         return;
     observer->EnablePosting(postResults);
-    observer->SetProgressRange(static_cast<int>(images.size()));
-    observer->SetText("Deleting Images...");
-    observer->ProgressStart();
-    PostForEach(OperationType::Delete, images, [&](DMDicomTreeElement& element) {
-        DMPACSWorkflowProxy::Delete(element, observer, MakeQueryProfile(profile, level::Image));
+    StartForEach(OperationType::Delete, "Deleting Images...", images, [&](DMImage& image) {
+        DMPACSWorkflowProxy::Delete(image, observer, MakeQueryProfile(profile, level::Image));
     });
 }
 
@@ -224,11 +209,12 @@ void DMLumedraWorkflow::StoreDataset(DMDataset& dataset, const DMArchiveLocation
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The archive location has no connection information.\n");
     if (location.GetAETitle().empty())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The archive location has no Entity Title.\n");
-    platform::RunInBackground([&] {
-        DMDicomAssociation association(location.GetConnectionString(), DicomService::Store, location.GetAETitle(),
-                                       DicomConnectionType::Archive, 0);
-        association.Connect(sopClassUid);
-        DMDicomCStore(association, DicomCommandKind::Store).CStore(dataset, releaseAfterwards);
+    platform::RunInBackground("Storing in the archive...", [&](const std::stop_token& stop) {
+        DMDicomCommandFacade facade;
+        facade.SetStopToken(stop);
+        facade.Connect(location.GetConnectionString(), DicomConnectionType::Archive, DicomCommandKind::Store,
+                       location.GetAETitle(), 0, sopClassUid);
+        facade.CStore(dataset, releaseAfterwards);
     });
 }
 
@@ -246,8 +232,10 @@ bool DMLumedraWorkflow::NeedsQuery(const DMDicomTreeElement& element) {
     case level::WorkList:
     case level::Patient:
         return true;
-    case level::Study:
-        return !element.HasDescendantLevel(level::Image);
+    case level::Study: // a query may have ended half-way
+        return element.GetChildren().empty() || std::ranges::any_of(element.GetChildren(), [](const auto& series) {
+                   return series->GetChildren().empty();
+               });
     case level::Series:
     case level::Image:
         return false;

@@ -19,8 +19,9 @@ class DMSearchFilter;
 enum class QualityControlPolicy : int { ModifyImages = 0, DeleteImages = 1, Expert = 2 };
 enum class PolicyAnswer : int { Refused = 0, Granted = 1, NotAnswered = 2 };
 
-// How the user interface starts archive operations. Made for one call, with the observer that is to hear of it; what it
-// has queued goes on without it. All of this is for the user-interface thread.
+// How the user interface starts archive operations. Made for one call, with the observer that becomes this operation;
+// what it has queued goes on without it. All of this is for the user-interface thread. To change attributes in the
+// archive is the AttributeWriter's work.
 //
 // A DICOMDIR medium can only be read, and a work-list server only be asked by FlatQuery: what the location of a profile
 // does not allow is refused, with a message to the user where that may surprise, and nothing is done.
@@ -42,13 +43,8 @@ public:
     void StoreLoadedImage(DMImage& image, const DMArchiveLocation& location, bool releaseAfterwards);
     void StoreImageAndRelease(const DMArchiveLocation& location, DMImage& image);
 
-    // Cancels everything that runs, whoever has started it. No result comes after this.
-    void CancelRunningOperations();
-
-    // These return when all is done.
+    // These return when all is done. The user sees what he waits for, and may cancel it.
     std::vector<DMImage*> LoadImagesAndWait(const Elements& images, const DMPACSProfile& profile);
-    void SetAttributes(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
-                       const DMPACSProfile& profile);
     static void StoreDataset(DMDataset& dataset, const DMArchiveLocation& location, const std::string& sopClassUid,
                              bool releaseAfterwards); // throws unless the archive keeps it
     static bool CopyImagesToDirectory(const Elements& images, const std::string& folder); // false: not all are there
@@ -56,8 +52,9 @@ public:
     static bool NeedsQuery(const DMDicomTreeElement& element); // before its children are known
     static bool IsOperationAllowed(const DMPACSProfile& profile, OperationType type, int level);
 
-    // Quality control. All but the deletion is done when these return. Changes answer the archive's status and tell in
-    // the response which transaction of the archive makes them, or one of these where none does.
+    // Quality control. All but the deletion is done when these return, and they throw when the user has not waited for
+    // it. Changes answer the archive's status and tell in the response which transaction of the archive makes them, or
+    // one of these where none does.
     static constexpr auto changedPatientResponse = "QC-ResponseID: Changed only patient demographics";
     static constexpr auto deletedImageResponse = "QC-ResponseID: Delete image";
     static constexpr auto storedImageResponse = "QC-ResponseID: Store Image";
@@ -84,10 +81,9 @@ public:
                                std::unique_ptr<DMDataset>& answer);
 
 private:
-    void StartOperation(OperationType type);
-    void StartQuery(const std::function<void()>& post);
-    void PostForEach(OperationType type, const Elements& elements,
-                     const std::function<void(DMDicomTreeElement&)>& post);
+    void StartQuery(DMDicomTreeElement& element, const std::function<void()>& post);
+    void StartForEach(OperationType type, const std::string& text, const Elements& images,
+                      const std::function<void(DMImage&)>& post);
 
     const std::shared_ptr<DMLumedraDocObserver> observer;
 };

@@ -65,9 +65,10 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
     UniqueElements others;
     const auto addSorted = [&](const DMHangingProtocolMonitorViewPort& viewPort) {
         for (const auto* displaySet : displaySets.GetDisplaySetsFor(viewPort)) {
-            Elements shown = imagesBySeries[displaySet->GetSeries()];
-            if (shown.empty())
+            const auto found = imagesBySeries.find(displaySet->GetSeries());
+            if (found == imagesBySeries.end()) // a query may have ended before it knew them
                 continue;
+            Elements shown = found->second;
             Sort(shown, viewPort.mViewPortPresentationState.GetImageSortingData());
             first.Add(shown.front());
             others.Add(shown);

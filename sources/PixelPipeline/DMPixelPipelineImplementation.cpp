@@ -1,5 +1,6 @@
 #include "PixelPipeline/DMPixelPipelineImplementation.h"
 
+#include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomTags.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMHologicLUTSetting.h"
@@ -49,7 +50,7 @@ int FindPixelValue(const DMDataset& dataset, std::uint32_t tag, bool isSigned, i
 } // namespace
 
 DMPixelPipelineImplementation::DMPixelPipelineImplementation(const DMDataset& dataset, int frameNumber)
-    : dataset(dataset.GetFrame(frameNumber)),
+    : dataset(dataset),
       pixels(dataset, frameNumber),
       sopInstanceUid(GetText(dataset, tag::SOPInstanceUID)),
       overlays(dataset, pixels) {

@@ -2,14 +2,12 @@
 
 #include <QCoreApplication>
 #include <QEvent>
-#include <QScopeGuard>
 #include <QThread>
 
 #include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <exception>
-#include <future>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -93,9 +91,17 @@ public:
         QCoreApplication::postEvent(this, new QEvent(PostedEvent));
     }
 
+    void HoldPosted() { ++holds; }
+    void ReleasePosted() {
+        if (--holds > 0)
+            return;
+        const std::lock_guard lock(mutex);
+        for (std::size_t count = posted.size(); count > 0; --count)
+            QCoreApplication::postEvent(this, new QEvent(PostedEvent));
+    }
+
     void ServeCallsUntil(const std::function<bool()>& condition) {
-        ++waits;
-        const auto end = qScopeGuard([this] { EndWait(); });
+        const PostedWorkPause pause;
         while (!condition()) {
             if (!RunNextCall()) {
                 std::unique_lock lock(mutex);
@@ -131,19 +137,10 @@ private:
     }
 
     void RunNextPosted() {
-        // A message box shown during a wait has an event loop of its own.
-        if (waits > 0)
+        if (holds > 0)
             return;
         if (const auto work = TakeFirst(posted))
             work();
-    }
-
-    void EndWait() {
-        if (--waits > 0)
-            return;
-        const std::lock_guard lock(mutex);
-        for (std::size_t count = posted.size(); count > 0; --count)
-            QCoreApplication::postEvent(this, new QEvent(PostedEvent));
     }
 
     template <class Entry>
@@ -174,7 +171,7 @@ private:
     std::deque<std::shared_ptr<Call>> calls;
     std::deque<std::function<void()>> posted;
     bool closed = false;
-    int waits = 0; // of the user-interface thread only
+    int holds = 0; // of the user-interface thread only
 };
 
 } // namespace
@@ -209,12 +206,12 @@ void WaitUntil(const std::function<bool()>& condition) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
-void RunInBackground(const std::function<void()>& work) {
-    if (!IsUserInterfaceThread())
-        return work();
-    auto end = std::async(std::launch::async, std::cref(work));
-    WaitUntil([&] { return end.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
-    end.get();
+PostedWorkPause::PostedWorkPause() {
+    WorkQueue::Get().HoldPosted();
+}
+
+PostedWorkPause::~PostedWorkPause() {
+    WorkQueue::Get().ReleasePosted();
 }
 
 } // namespace platform

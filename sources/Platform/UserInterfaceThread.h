@@ -16,10 +16,17 @@ bool RunOnUserInterfaceThread(const std::function<void()>& work, const std::stop
 
 // Blocks until the condition holds, looking every 10 ms. On the user-interface thread it serves meanwhile what other
 // threads run here and wait for, so that neither side waits for the other; posted work and messages stay queued.
+// Windows are dead during this: where it may take longer than a moment, LetUserWait of UserWait.h does it.
 void WaitUntil(const std::function<bool()>& condition);
 
-// Has the work done on a thread of its own and waits for its end as above; what it throws comes back to the caller. For
-// work that waits in its turn, for the network say.
-void RunInBackground(const std::function<void()>& work);
+// While one of these lives on the user-interface thread, posted work and messages stay queued, whatever event loop
+// runs.
+class PostedWorkPause {
+public:
+    PostedWorkPause();
+    ~PostedWorkPause();
+    PostedWorkPause(const PostedWorkPause&) = delete;
+    PostedWorkPause& operator=(const PostedWorkPause&) = delete;
+};
 
 } // namespace platform

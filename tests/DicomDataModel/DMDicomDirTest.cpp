@@ -12,6 +12,7 @@
 #include <dcmtk/dcmdata/dctk.h>
 
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 
 namespace {
@@ -221,6 +222,20 @@ TEST_F(DMDicomDirTest, RefusesWhatIsNoMedium) {
 
     DMDicomDirFile network("\\\\server\\disc\\", DicomService::DicomDir, "");
     EXPECT_EQ(codeOf([&] { Get(network, "1.2"); }), DMBasicErrorCode::OBJECT_INVALID);
+}
+
+TEST_F(DMDicomDirTest, ACancelEndsTheWaitForADiscThatWasTakenOut) {
+    test::WriteMedium(folder, twoPatients);
+    const auto medium = Open();
+    medium->SetIdle();
+    fs::remove_all(folder);
+    const auto start = std::chrono::steady_clock::now();
+    auto opened = std::async(std::launch::async, [&] { EXPECT_THROW(medium->Connect(), DMException); });
+    while (medium->GetState() != State::InUse)
+        std::this_thread::yield();
+    medium->Cancel();
+    opened.wait();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << "a drive has 15 s to start";
 }
 
 TEST_F(DMDicomDirTest, IsSharedByAllWhoWantTheSameMedium) {

@@ -8,18 +8,37 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-TEST(DMDicomObserver, OnlyARunningOperationCanBeCancelled) {
+TEST(DMDicomObserver, ACancelEndsTheRunningOperationButNotTheNext) {
     TestObserver observer;
     observer.Cancel();
-    EXPECT_FALSE(observer.IsCancelled());
+    EXPECT_FALSE(observer.IsCancelled()) << "nothing runs";
     observer.SetRunning();
+    observer.IncrementPending();
     EXPECT_TRUE(observer.IsRunning());
+    const auto stop = observer.GetStopToken();
     observer.Cancel();
     EXPECT_TRUE(observer.IsCancelled());
+    EXPECT_TRUE(stop.stop_requested());
     EXPECT_FALSE(observer.IsRunning());
+    EXPECT_FALSE(observer.IsPending());
     observer.WaitWhileRunning(); // returns at once
     observer.SetIdle();
+    EXPECT_TRUE(observer.IsCancelled());
+
+    observer.SetRunning();
     EXPECT_FALSE(observer.IsCancelled());
+    EXPECT_FALSE(observer.GetStopToken().stop_requested());
+}
+
+TEST(DMDicomObserver, AnOperationLastsUntilItsLastRequestHasEnded) {
+    TestObserver observer;
+    observer.SetRunning();
+    observer.IncrementPending();
+    observer.IncrementPending();
+    observer.SetIdle();
+    EXPECT_TRUE(observer.IsRunning());
+    observer.SetIdle();
+    EXPECT_FALSE(observer.IsRunning());
 }
 
 TEST(DMDicomObserver, PendingOperationsNeverGoBelowNone) {

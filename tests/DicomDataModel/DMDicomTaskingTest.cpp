@@ -64,23 +64,19 @@ TEST_F(DMDicomTaskingTest, AnExceptionEndsOnlyItsOwnRequest) {
     WaitForAll(DicomPostType::SingleSCU);
 }
 
-TEST_F(DMDicomTaskingTest, FlushDestroysOnlyWhatStillWaits) {
-    std::promise<void> started, mayEnd;
+TEST_F(DMDicomTaskingTest, TheEndDestroysWhatStillWaits) {
+    std::promise<void> started;
     std::atomic<int> done = 0;
     const auto token = std::make_shared<int>();
     Post(DicomPostType::SingleSCU, [&, token] {
         started.set_value();
-        mayEnd.get_future().wait();
-        ++done;
+        platform::RunOnUserInterfaceThread([&] { ++done; });
     });
     started.get_future().wait();
     for (int i = 0; i < 2; ++i)
         Post(DicomPostType::SingleSCU, [&, token] { ++done; });
-    EXPECT_EQ(token.use_count(), 4);
-    DMDicomTasking::Instance().FlushAll();
-    EXPECT_EQ(token.use_count(), 2);
-    mayEnd.set_value();
-    WaitForAll(DicomPostType::SingleSCU);
+    DMDicomTasking::DestroyInstance();
+    EXPECT_EQ(token.use_count(), 1);
     EXPECT_EQ(done, 1);
 }
 

@@ -6,7 +6,7 @@
 class TestObserver : public DMDicomObserver {
 public:
     void OnResult(DMDicomTreeElement*) override {}
-    void OnError(const DMException&) override {}
+    void OnError(const DMException&, DMDicomTreeElement*) override {}
     void ProgressStart() override {}
     void ProgressStep() override {}
     void ProgressEnd() override {}

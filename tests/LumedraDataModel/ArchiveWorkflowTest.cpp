@@ -33,7 +33,6 @@ ArchiveWorkflowTest::ArchiveWorkflowTest()
 }
 
 ArchiveWorkflowTest::~ArchiveWorkflowTest() {
-    DMPACSWorkflowProxy::CancelAll();
     DMDicomTasking::DestroyInstance();
 }
 

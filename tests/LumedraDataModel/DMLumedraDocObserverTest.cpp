@@ -42,7 +42,6 @@ TEST_F(DMLumedraDocObserverTest, TheOperationDecidesWhatTheWindowHears) {
         {OperationType::LoadImages, {UWM_DOC_RESULT}, {UWM_DOC_LOAD_FAILED}},
         {OperationType::CopyTo, {UWM_DOC_ITEM_DONE}, {UWM_DOC_ITEM_DONE}},
         {OperationType::SetAttributes, {}, {UWM_DOC_ERROR_TEXT}},
-        {OperationType::Cancel, {}, {UWM_DOC_ERROR_TEXT}},
         {OperationType::Delete, {UWM_DOC_DELETE_RESULT}, {UWM_DOC_DELETE_RESULT}},
         {OperationType::StoreToReceiver, {UWM_DOC_ITEM_DONE}, {UWM_DOC_STORE_FAILED}},
     };
@@ -50,13 +49,13 @@ TEST_F(DMLumedraDocObserverTest, TheOperationDecidesWhatTheWindowHears) {
         observer->StartOperation(operation.type);
         observer->OnResult(&element);
         EXPECT_EQ(TakeMessages(), operation.afterResult);
-        observer->OnError(failure);
+        observer->OnError(failure, &element);
         EXPECT_EQ(observer->GetErrorCount(), 1);
         EXPECT_EQ(TakeMessages(), operation.afterError);
 
         observer->EnablePosting(false); // errors are told nevertheless
         observer->OnResult(&element);
-        observer->OnError(failure);
+        observer->OnError(failure, &element);
         EXPECT_EQ(TakeMessages(), operation.afterError);
         observer->EnablePosting(true);
     }
@@ -66,7 +65,7 @@ TEST_F(DMLumedraDocObserverTest, TheOperationDecidesWhatTheWindowHears) {
 
 TEST_F(DMLumedraDocObserverTest, AnElementThatIsDeletedMeanwhileIsNotGivenAway) {
     auto study = std::make_unique<DMDicomTreeElement>(level::Study);
-    observer->StartOperation(OperationType::Query);
+    observer->StartOperation(OperationType::Query, {study.get()});
     observer->OnResult(study.get());
     study.reset();
     TakeMessages();
@@ -90,25 +89,42 @@ TEST_F(DMLumedraDocObserverTest, WithoutAWindowErrorsHaveABoxOfTheirOwn) {
     const auto windowless = std::make_shared<DMLumedraDocObserver>();
     windowless->StartOperation(OperationType::LoadImages);
     windowless->OnResult(&element);
-    windowless->OnError(failure);
+    windowless->OnError(failure, nullptr);
     EXPECT_THAT(boxes.Texts(), ElementsAre("on purpose"));
 }
 
-TEST_F(DMLumedraDocObserverTest, AQueryGoesWithNoOtherOperation) {
-    const auto isBusy = [&](OperationType running, OperationType next) {
-        observer->SetIdle();
-        observer->StartOperation(running);
-        return observer->StartOperation(next);
-    };
-    EXPECT_TRUE(isBusy(OperationType::Query, OperationType::Query));
-    EXPECT_TRUE(isBusy(OperationType::LoadImages, OperationType::Query));
-    EXPECT_TRUE(isBusy(OperationType::Query, OperationType::LoadImages));
-    EXPECT_FALSE(isBusy(OperationType::LoadImages, OperationType::LoadImages));
+TEST_F(DMLumedraDocObserverTest, AnOperationKnowsHowItGoes) {
+    observer->StartOperation(OperationType::LoadImages, {&element});
+    for (int request = 0; request < 3; ++request)
+        observer->IncrementPending();
+    observer->OnResult(&element);
     observer->SetIdle();
-    EXPECT_FALSE(observer->StartOperation(OperationType::Query));
-    EXPECT_TRUE(observer->IsPending());
-    EXPECT_TRUE(observer->StartOperation(OperationType::Cancel));
-    EXPECT_TRUE(observer->IsCancelled());
+    observer->OnError(failure, &element);
+    observer->SetIdle();
+    EXPECT_EQ(observer->GetStepCount(), 2);
+    EXPECT_TRUE(observer->IsAbout(element));
+    const auto failures = observer->GetFailures();
+    ASSERT_EQ(failures.size(), 1u);
+    EXPECT_EQ(failures[0].element.Get(), &element);
+    EXPECT_EQ(failures[0].reason, "on purpose");
+    EXPECT_THAT(TakeMessages(), ElementsAre(UWM_DOC_RESULT, UWM_DOC_LOAD_FAILED));
+    observer->SetIdle();
+    EXPECT_THAT(TakeMessages(), ElementsAre(UWM_DOC_OPERATION_ENDED));
+
+    observer->StartOperation(OperationType::Delete);
+    EXPECT_EQ(observer->GetErrorCount(), 0);
+    EXPECT_EQ(observer->GetStepCount(), 0);
+}
+
+TEST_F(DMLumedraDocObserverTest, WhatWasReportedBeforeACancelIsNotWanted) {
+    observer->StartOperation(OperationType::Query);
+    observer->OnResult(&element);
+    observer->SetIdle();
+    observer->Cancel(); // before the window has looked at it
+    observer->StartOperation(OperationType::Query);
+    observer->OnResult(&element);
+    TakeMessages();
+    EXPECT_THAT(window.wanted, ElementsAre(false, false, true));
 }
 
 TEST_F(DMLumedraDocObserverTest, TheWaitCursorStaysAsLongAsTheQuery) {
@@ -120,7 +136,7 @@ TEST_F(DMLumedraDocObserverTest, TheWaitCursorStaysAsLongAsTheQuery) {
     observer->SetIdle();
     EXPECT_FALSE(isShown());
     observer->StartOperation(OperationType::Query);
-    observer->StartOperation(OperationType::Cancel);
+    observer->Cancel();
     EXPECT_FALSE(isShown());
 }
 

@@ -242,7 +242,6 @@ TEST_F(DMLumedraDocTest, KeepsAHundredObservers) {
     DMLumedraDoc document;
     EXPECT_TRUE(document.IsIdle());
     EXPECT_EQ(document.GetLastObserver(), nullptr);
-    document.DecrementObserverPending();
     const std::weak_ptr first = document.CreateObserver();
     for (int i = 1; i < 100; ++i)
         document.CreateObserver();
@@ -250,14 +249,34 @@ TEST_F(DMLumedraDocTest, KeepsAHundredObservers) {
     const auto last = document.CreateObserver();
     EXPECT_TRUE(first.expired());
     EXPECT_EQ(document.GetLastObserver(), last);
+}
 
-    last->IncrementPending();
-    EXPECT_FALSE(document.IsIdle());
-    EXPECT_EQ(&document.GetCurrentWorkList() == &document.GetWorkList(), false);
-    document.CancelAllOperations();
-    EXPECT_TRUE(document.IsIdle());
-    EXPECT_TRUE(document.IsObserverCancelled(*last));
-    EXPECT_FALSE(document.IsObserverCancelled(*document.CreateObserver()));
+TEST_F(DMLumedraDocTest, OnlyQueriesOfTheWorkListKeepItBusy) {
+    DMLumedraDoc document;
+    DMWorkList& workList = document.GetWorkList();
+    workList.AddChild(std::make_unique<DMDicomTreeElement>(level::Patient));
+    DMDicomTreeElement other(level::WorkList);
+    const struct {
+        OperationType type;
+        DMDicomTreeElement& element;
+        bool isIdle, isListShown, isCancelled;
+    } cases[] = {
+        {OperationType::Query, workList, false, false, true},
+        {OperationType::Query, *workList.GetChildren()[0], false, true, true},
+        {OperationType::Query, other, true, true, true},
+        {OperationType::LoadImages, workList, true, true, true},
+        {OperationType::Delete, workList, true, true, false},
+    };
+    for (const auto& [type, element, isIdle, isListShown, isCancelled] : cases) {
+        const auto operation = document.CreateObserver();
+        document.CreateObserver(); // the last one does not speak for all
+        operation->StartOperation(type, {&element});
+        EXPECT_EQ(document.IsIdle(), isIdle) << static_cast<int>(type);
+        EXPECT_EQ(&document.GetCurrentWorkList() == &workList, isListShown) << static_cast<int>(type);
+        document.CancelAllOperations();
+        EXPECT_EQ(operation->IsCancelled(), isCancelled) << static_cast<int>(type);
+        operation->SetIdle();
+    }
 }
 
 TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {

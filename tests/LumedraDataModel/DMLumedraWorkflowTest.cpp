@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomTasking.h"
 #include "LumedraDataModel/ArchiveWorkflowTest.h"
+#include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
 #include "StudyDataModel/DMImage.h"
@@ -100,25 +101,14 @@ TEST_F(DMLumedraWorkflowTest, WhatALocationCannotDoIsRefused) {
     const auto mediumProfile = ProfileOf(ArchiveLocationType::DicomDir);
     test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
     EXPECT_FALSE(workflow.CopyTo({&image}, mediumProfile, "OTHER"));
-    workflow.SetAttributes(image, tag::GraphAttribute, "N", mediumProfile);
-    workflow.SetAttributes(*workList.GetStudies()[0], tag::Diagnosed, "Y", mediumProfile);
+    AttributeWriter writer(window.GetHandle());
+    EXPECT_FALSE(writer.Store(image, tag::GraphAttribute, "N", mediumProfile));
+    EXPECT_FALSE(writer.Store(*workList.GetStudies()[0], tag::Diagnosed, "Y", mediumProfile));
     EXPECT_THAT(boxes.Texts(),
                 ElementsAre(platform::LoadString(4153), platform::LoadString(4154), platform::LoadString(4155)));
     EXPECT_FALSE(observer->IsRunning());
     EXPECT_THAT(archive.Seen("request"), IsEmpty());
     EXPECT_TRUE(DMLumedraWorkflow::IsOperationAllowed(mediumProfile, OperationType::Query, level::WorkList));
-}
-
-TEST_F(DMLumedraWorkflowTest, AttributesAreSetWhenTheCallReturns) {
-    QueryWorkList();
-    auto& study = *workList.GetStudies()[0];
-    workflow.SetAttributes(study, tag::Diagnosed, "Y", profile);
-    EXPECT_EQ(study.GetAttributeValue(tag::Diagnosed), "Y");
-    archive.Order("fault set status 0x0110");
-    workflow.SetAttributes(study, tag::Diagnosed, "N", profile);
-    EXPECT_EQ(study.GetAttributeValue(tag::Diagnosed), "Y");
-    EXPECT_EQ(observer->GetErrorCount(), 1);
-    EXPECT_EQ(window.errorText, "Error Dimse Status 272");
 }
 
 TEST_F(DMLumedraWorkflowTest, CopiesAndDeletionsAreToldOneByOne) {
@@ -135,17 +125,6 @@ TEST_F(DMLumedraWorkflowTest, CopiesAndDeletionsAreToldOneByOne) {
     ASSERT_TRUE(WaitForMessages(UWM_DOC_DELETE_RESULT, count));
     EXPECT_EQ(observer->GetErrorCount(), 0);
     EXPECT_EQ(observer->GetText(), "Deleting Images...");
-}
-
-TEST_F(DMLumedraWorkflowTest, ACancelEndsWhatOthersHaveStartedToo) {
-    QueryWorkList();
-    archive.Order("fault image silence");
-    workflow.LoadImages(GetImages(), profile);
-    archive.WaitForSeen("request");
-    const auto another = std::make_shared<DMLumedraDocObserver>();
-    DMLumedraWorkflow(another).CancelRunningOperations();
-    EXPECT_FALSE(observer->IsRunning());
-    EXPECT_THAT(window.results, IsEmpty());
 }
 
 TEST_F(DMLumedraWorkflowTest, FlatQueriesPostNothing) {

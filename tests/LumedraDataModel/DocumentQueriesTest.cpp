@@ -112,7 +112,8 @@ TEST_F(DocumentQueriesTest, ElementsAreAskedForOnceAndThenSelected) {
     EXPECT_FALSE(document.ExpandTreeElement(&patient, true)) << "it is selected already";
     auto& older = *patient.GetChildren()[patient.GetChildren()[0]->IsSelected() ? 1 : 0];
     EXPECT_TRUE(document.ExpandTreeElements({&older}, {&patient})) << "its series are not known";
-    EXPECT_TRUE(older.HasDescendantLevel(level::Image)) << "the call has waited for them";
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.IsIdle(); }));
+    EXPECT_TRUE(older.HasDescendantLevel(level::Image));
     EXPECT_EQ(document.GetWorkList().GetSelectedStudies(), std::vector{&older});
     EXPECT_FALSE(document.ExpandTreeElements({}, {&older}));
     EXPECT_FALSE(document.GetWorkList().HasSelectedPatient());
@@ -124,6 +125,7 @@ TEST_F(DocumentQueriesTest, TheMasterArchiveLearnsWhatIsDiagnosed) {
     ASSERT_EQ(profiles.GetDefaultProfile()->GetArchiveLocation(), nullptr);
     auto& patient = *document.GetCurrentWorkList().GetSelectedPatient();
     document.MarkDiagnosed(*patient.GetChildren().front());
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetAttributeWriter().IsIdle(); }));
     EXPECT_EQ(patient.GetChildren().front()->GetAttributeValue(tag::Diagnosed), "Y");
     EXPECT_THAT(workstation.errors, IsEmpty());
 }

@@ -10,12 +10,14 @@
 
 #include <QPainter>
 
-Workstation::Workstation() : formerApplication(platform::SetApplicationTarget(this)) {
+Workstation::Workstation()
+    : formerApplication(platform::SetApplicationTarget(this)), formerPresenter(platform::SetMessageBoxPresenter(this)) {
     Start();
 }
 
 void Workstation::Start() {
     document = std::make_unique<DMLumedraDoc>();
+    reports = std::make_unique<OperationReports>(*document);
     document->SetMainWindow(GetHandle());
     if (!document->OnNewDocument())
         throw std::runtime_error("The document does not start.");
@@ -23,6 +25,7 @@ void Workstation::Start() {
 
 Workstation::~Workstation() {
     Close();
+    platform::SetMessageBoxPresenter(formerPresenter);
     platform::SetApplicationTarget(formerApplication);
 }
 
@@ -39,19 +42,19 @@ void Workstation::UseArchive(const DMArchiveLocation& location) {
 }
 
 bool Workstation::QueryProfile(const std::string& name) {
-    const int former = resultCount;
+    const int former = queryCount;
     document->ActivatePACSProfile(document->GetPACSProfileManager().GetProfileByName(name));
-    return test::ProcessEventsUntil([=, this] { return resultCount > former || !errors.empty(); }) && errors.empty();
+    return test::ProcessEventsUntil([=, this] { return queryCount > former; }) && errors.empty();
 }
 
 bool Workstation::ExpandPatient(const std::string& patientId) {
-    const int former = resultCount;
+    const int former = queryCount;
     const auto patients = document->GetCurrentWorkList().FindElements(level::Patient, tag::PatientID, patientId, false);
     if (patients.empty())
         return false;
     document->ClearSelection();
     return document->ExpandTreeElements({patients.front()}, {}) &&
-           test::ProcessEventsUntil([=, this] { return resultCount > former || !errors.empty(); }) && errors.empty();
+           test::ProcessEventsUntil([=, this] { return queryCount > former; }) && errors.empty();
 }
 
 bool Workstation::ViewImages(const std::string& hangingProtocol) {
@@ -80,27 +83,18 @@ void Workstation::StartViewing() {
 }
 
 std::intptr_t Workstation::OnMessage(const platform::Message& message) {
-    if (message.id == UWM_DOC_RESULT)
-        TakeResult(message.Payload<DMObserverNotificationData>());
-    else if (message.id == UWM_DOC_ERROR_TEXT)
-        errors.push_back(message.Payload<const std::string>());
-    else if (message.id == UWM_DOC_LOAD_FAILED)
-        errors.push_back("An image could not be loaded.");
+    if (!document)
+        return 0;
+    const auto& data = message.Payload<DMObserverNotificationData>();
+    reports->OnMessage(message.id, data);
+    if (message.id == UWM_DOC_OPERATION_ENDED && data.observer->GetOperationType() == OperationType::Query)
+        ++queryCount;
     return 0;
 }
 
-void Workstation::TakeResult(const DMObserverNotificationData& data) {
-    auto* element = data.element.Get();
-    if (!document || document->IsObserverCancelled(*data.observer) || !element)
-        return;
-    if (auto* image = dynamic_cast<DMImage*>(element)) {
-        image->ValidateDataset();
-        return document->OnImageLoaded(*image);
-    }
-    document->DecrementObserverPending(data.observer.get());
-    if (document->IsIdle(data.observer.get()))
-        document->OnWorkListDataLoaded(*element);
-    ++resultCount;
+int Workstation::Show(const platform::MessageBoxRequest& request) {
+    errors.push_back(request.text);
+    return platform::IDCANCEL;
 }
 
 bool Workstation::OnCmdMsg(unsigned id, int, const std::any&) {

@@ -3,7 +3,9 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DealDisplaySets.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/OperationReports.h"
 #include "Platform/CommandTarget.h"
+#include "Platform/MessageBox.h"
 
 #include <QImage>
 
@@ -11,9 +13,11 @@
 #include <string>
 #include <vector>
 
-// A workstation without windows: the document, started with nothing stored, and what the windows around it do on the
-// road from a query to the images.
-class Workstation : private platform::MessageReceiver, private platform::CommandTarget {
+// A workstation without windows: the document, started with nothing stored, and what the program around it does on the
+// road from a query to the images. Nobody reads its message boxes: they are errors, unless a test answers them.
+class Workstation : private platform::MessageReceiver,
+                    private platform::CommandTarget,
+                    private platform::MessageBoxPresenter {
 public:
     Workstation();
     ~Workstation() override;
@@ -43,11 +47,13 @@ public:
 private:
     std::intptr_t OnMessage(const platform::Message& message) override;
     bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
-    void TakeResult(const DMObserverNotificationData& data);
+    int Show(const platform::MessageBoxRequest& request) override;
     Deal GetDeal() const;
 
     EmptySettings settings;
     platform::CommandTarget* formerApplication;
+    platform::MessageBoxPresenter* formerPresenter;
     std::unique_ptr<DMLumedraDoc> document;
-    int resultCount = 0; // of queries that were handled
+    std::unique_ptr<OperationReports> reports;
+    int queryCount = 0; // that have ended
 };

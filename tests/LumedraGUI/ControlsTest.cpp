@@ -63,28 +63,16 @@ TEST(DMQueryToolbar, EnterAsksForTheTextAndEscForNothing) {
     test::SavePicture(frame, "query-toolbar");
 }
 
-TEST(DMProgressBar, CountsForAllWindows) {
-    QStatusBar first, second;
-    DMProgressBar here(first, 40), there(second, 40);
-    EXPECT_TRUE(DMProgressBar::IsIdle());
-
-    DMProgressBar::Begin("Loading", 3);
-    here.Restart();
-    there.Restart();
-    EXPECT_FALSE(DMProgressBar::Step());
-    EXPECT_FALSE(DMProgressBar::IsAtLastStep());
-    EXPECT_FALSE(DMProgressBar::Step());
-    EXPECT_TRUE(DMProgressBar::IsAtLastStep());
-    for (DMProgressBar* bar : {&here, &there}) {
-        bar->Show(2);
-        bar->UpdateLayout();
-        EXPECT_EQ(bar->findChild<QLabel*>()->text(), "Loading( 2/3 )");
-        EXPECT_EQ(bar->findChild<QProgressBar*>()->maximum(), 3);
-    }
-    EXPECT_TRUE(DMProgressBar::Step());
-    here.End();
-    EXPECT_TRUE(here.isHidden());
-    EXPECT_TRUE(DMProgressBar::IsIdle());
+TEST(DMProgressBar, IsThereAsLongAsThereIsProgress) {
+    QStatusBar statusBar;
+    DMProgressBar progress(statusBar, 40);
+    EXPECT_TRUE(progress.isHidden());
+    progress.Show("Loading", 2, 3);
+    EXPECT_FALSE(progress.isHidden());
+    EXPECT_EQ(progress.findChild<QLabel*>()->text(), "Loading( 2/3 )");
+    EXPECT_EQ(progress.findChild<QProgressBar*>()->maximum(), 3);
+    progress.End();
+    EXPECT_TRUE(progress.isHidden());
 }
 
 TEST(DMThinFrameSplitterWnd, LastPanesTakeTheRoomThatIsLeft) {

@@ -1,7 +1,6 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
 #include "LumedraDataModel/ViewHints.h"
-#include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/CommandActions.h"
@@ -37,11 +36,6 @@ private:
         CreateWorkflowToolBar(7005);
         CreateQueryToolBar(7004, 39028, 5248);
     }
-    std::intptr_t OnMessage(const platform::Message& message) override {
-        if (message.id == UWM_DOC_DELETE_RESULT)
-            OnOperationStep();
-        return DMLumedraFrameWnd::OnMessage(message);
-    }
     unsigned GetMenuResourceId() const override { return 7002; }
     std::string GetBarStateName() const override { return "BarState_Test"; }
     unsigned GetPacsProfilesBarId() const override { return 59397; }
@@ -72,6 +66,7 @@ protected:
 
     void Load() {
         frame.LoadFrame(document);
+        document.SetMainWindow(frame.GetHandle());
         frame.resize(1200, 800);
         frame.InitialUpdate(true);
     }
@@ -225,43 +220,59 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
          2,
          1,
          {"Finished deleting images. 1 images could not be deleted. \nPress OK to refresh the work list."}},
+        {SetAttributes, 1, 1, {"Too bad"}},
     };
     Load();
     for (const auto& [type, total, errors, told] : cases) {
         const auto user = told.empty() ? test::ScriptedMessageBoxes{} : test::ScriptedMessageBoxes{platform::IDOK};
-        const auto observer = document.CreateObserver();
-        observer->SetWindow(frame.GetHandle());
-        observer->StartOperation(type);
-        observer->SetProgressRange(total);
-        if (errors > 0)
-            observer->AppendText("Too bad");
-        frame.ShowProgress("Working", total);
+        const auto operation = document.CreateObserver();
+        document.CreateObserver(); // does not take its place
+        operation->StartOperation(type);
+        operation->SetProgressRange(total);
+        if (errors > 0 && type == LoadImages)
+            operation->AppendText("Too bad");
+        for (int step = 0; step < total; ++step)
+            operation->IncrementPending();
         for (int step = 0; step < total; ++step) {
             if (step < errors)
-                observer->OnError(DMException(DMBasicErrorCode::FUNCTION_FAILED, "Too bad"));
+                operation->OnError(DMException(DMBasicErrorCode::FUNCTION_FAILED, "Too bad"), nullptr);
             else
-                platform::PostMessage(frame.GetHandle(), UWM_DOC_ITEM_DONE);
+                operation->OnResult(nullptr);
+            operation->SetIdle();
         }
         application.commands.clear();
-        EXPECT_TRUE(
-            QTest::qWaitFor([&] { return std::ranges::count(application.commands, command::ProgressEnd) > 0; }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return user.Texts().size() == told.size(); }));
         QCoreApplication::processEvents();
         EXPECT_EQ(user.Texts(), told) << static_cast<int>(type);
-        observer->SetIdle();
-        frame.EndProgress();
+        EXPECT_EQ(std::ranges::count(application.commands, command::ImagesShown), type == LoadImages);
     }
 }
 
-TEST_F(DMLumedraFrameWndTest, ShowsHowFarAnOperationHasCome) {
+TEST_F(DMLumedraFrameWndTest, ShowsHowFarTheNewestOperationHasCome) {
     Load();
-    frame.ShowProgress("Retrieving Studies", 4);
-    EXPECT_EQ(frame.statusBar()->findChild<QLabel*>()->text(), "Retrieving Studies( 0/4 )");
-    DMProgressBar::Step();
-    frame.StepProgress();
     const auto* const text = frame.statusBar()->findChild<QLabel*>();
-    EXPECT_TRUE(text->isVisible());
-    EXPECT_EQ(text->text(), "Retrieving Studies( 1/4 )");
+    const auto shownText = [&] {
+        frame.UpdateProgress();
+        return text->isVisible() ? text->text().toStdString() : "";
+    };
+    const auto start = [&](OperationType type, const std::string& label) {
+        const auto operation = document.CreateObserver();
+        operation->StartOperation(type);
+        operation->SetText(label);
+        operation->SetProgressRange(4);
+        operation->ProgressStart();
+        return operation;
+    };
+    const auto copy = start(OperationType::CopyTo, "Copy to B ");
+    copy->OnResult(nullptr);
+    EXPECT_EQ(shownText(), "Copy to B ( 1/4 )");
+    const auto query = start(OperationType::Query, "Retrieving Studies...");
+    query->ProgressStep();
+    query->ProgressStep();
+    EXPECT_EQ(shownText(), "Retrieving Studies...( 2/4 )");
     test::SavePicture(frame, "frame-progress");
-    frame.EndProgress();
-    EXPECT_FALSE(text->isVisible());
+    document.CancelAllOperations();
+    EXPECT_EQ(shownText(), "Copy to B ( 1/4 )");
+    copy->SetIdle();
+    EXPECT_EQ(shownText(), "");
 }

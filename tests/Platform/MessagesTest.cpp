@@ -133,11 +133,3 @@ TEST(Messages, WaitingUserInterfaceServesSendsAndBoxesButKeepsPostedMessages) {
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return receiver.received.size() == 2; }));
     EXPECT_EQ(receiver.received[1].id, 1u);
 }
-
-TEST(Messages, WorkInTheBackgroundMayNeedTheUserInterface) {
-    RunInBackground([] {
-        EXPECT_FALSE(IsUserInterfaceThread());
-        EXPECT_TRUE(RunOnUserInterfaceThread([] { EXPECT_TRUE(IsUserInterfaceThread()); }));
-    });
-    EXPECT_THROW(RunInBackground([] { throw std::runtime_error("on purpose"); }), std::runtime_error);
-}

@@ -5,19 +5,6 @@
 #include <QProgressBar>
 #include <QStatusBar>
 
-namespace {
-
-constexpr int idle = -1;
-
-struct Progress {
-    std::string label;
-    int total = idle;
-    int steps = 0;
-};
-Progress progress;
-
-} // namespace
-
 DMProgressBar::DMProgressBar(QStatusBar& statusBar, int widthShare)
     : QWidget(&statusBar), text(new QLabel(this)), bar(new QProgressBar(this)) {
     bar->setTextVisible(false);
@@ -31,40 +18,13 @@ DMProgressBar::DMProgressBar(QStatusBar& statusBar, int widthShare)
     hide();
 }
 
-void DMProgressBar::Begin(const std::string& label, int total) {
-    progress = {label, total, 0};
-}
-
-bool DMProgressBar::Step() {
-    return ++progress.steps == progress.total;
-}
-
-bool DMProgressBar::IsIdle() {
-    return progress.total == idle;
-}
-
-bool DMProgressBar::IsAtLastStep() {
-    return progress.steps >= progress.total - 1;
-}
-
-void DMProgressBar::Restart() {
-    show();
-    UpdateLayout();
-}
-
-void DMProgressBar::Show(int position) {
-    show();
+void DMProgressBar::Show(const std::string& label, int position, int total) {
+    bar->setRange(0, total);
     bar->setValue(position);
-}
-
-void DMProgressBar::UpdateLayout() {
-    bar->setRange(0, progress.total);
-    bar->setValue(progress.steps);
-    text->setText(QString::fromStdString(progress.label + "( " + std::to_string(progress.steps) + "/" +
-                                         std::to_string(progress.total) + " )"));
+    text->setText(QString::fromStdString(label + "( " + std::to_string(position) + "/" + std::to_string(total) + " )"));
+    show();
 }
 
 void DMProgressBar::End() {
     hide();
-    progress.total = idle;
 }

@@ -1,6 +1,7 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/OperationReports.h"
 #include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
@@ -81,6 +82,7 @@ DMLumedraDoc& DMLumedraFrameWnd::GetLumedraDocument() const {
 
 void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     document = &newDocument;
+    operationReports = std::make_unique<OperationReports>(newDocument);
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
     progressBar = new DMProgressBar(*statusBar(), progressBarShare);
     CreateToolBars();

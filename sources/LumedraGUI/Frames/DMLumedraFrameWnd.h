@@ -17,6 +17,7 @@ class DMProgressBar;
 class DMQueryToolbar;
 class DMSizableControlBar;
 class DMThinFrameSplitterWnd;
+class OperationReports;
 class QMenu;
 
 // Base of the work list's window and of the image viewers: their menus and bars, full-screen mode, and what they do
@@ -63,10 +64,7 @@ public:
     bool AreToolBarsShown() const { return toolBarsShown; }
     void SetToolBarsShown(bool shown) { toolBarsShown = shown; }
 
-    // Progress in the status bar; see DMProgressBar, which counts the steps.
-    void ShowProgress(const std::string& label, int total);
-    void StepProgress();
-    void EndProgress();
+    void UpdateProgress(); // of archive operations, in the status bar
 
     // The customised keys become those of all windows.
     void RebuildAcceleratorTable(platform::AcceleratorTable table);
@@ -91,7 +89,6 @@ protected:
 
     const platform::CommandMap& GetCommandMap() const override;
     std::intptr_t OnMessage(const platform::Message& message) override;
-    void OnOperationStep(); // one more image is done with
     bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -147,9 +144,6 @@ private:
     void OnActivatePacsProfile(unsigned id);
 
     // Archive operations
-    void OnOperationResult(const DMObserverNotificationData& notification);
-    void OnImageLoaded(DMImage& image);
-    void ReportOperation(const DMLumedraDocObserver& observer) const;
     void OnCancelLoading();
 
     DMLumedraDoc* document = nullptr;
@@ -162,6 +156,7 @@ private:
     DMSizableControlBar* pacsProfilesBar = nullptr;
     DMSizableControlBar* hangingProtocolsBar = nullptr;
     DMProgressBar* progressBar = nullptr;
+    std::unique_ptr<OperationReports> operationReports;
     std::vector<QPointer<DMThinFrameSplitterWnd>> splitters;
 
     HideableBars hideableToolBars; // workflow and queries

@@ -14,7 +14,7 @@ public:
     std::unique_ptr<DMDataset> WaitForImage(std::chrono::milliseconds limit, const std::stop_token& stop);
 
     void OnResult(DMDicomTreeElement*) override {}
-    void OnError(const DMException&) override {}
+    void OnError(const DMException&, DMDicomTreeElement*) override {}
     void ProgressStart() override {}
     void ProgressStep() override {}
     void ProgressEnd() override {}

@@ -1,16 +1,18 @@
 #include "StudyDataModel/Workflows/DMModifyWorkflow.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/Log.h"
-#include "Platform/UserInterfaceThread.h"
+#include "Platform/UserWait.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
 namespace {
 
 void Run(const DMArchiveLocation& location, DicomCommandKind kind,
          const std::function<void(DMDicomCommandFacade&)>& command) {
-    platform::RunInBackground([&] {
+    platform::RunInBackground("Waiting for the archive...", [&](const std::stop_token& stop) {
         DMDicomCommandFacade facade;
+        facade.SetStopToken(stop);
         ConnectToArchive(facade, location, kind);
         command(facade);
     });
@@ -22,6 +24,8 @@ std::uint16_t GetStatus(const DMArchiveLocation& location,
     try {
         Run(location, DicomCommandKind::Modify, [&](DMDicomCommandFacade& facade) { status = command(facade); });
     } catch (const DMException& exception) {
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            throw;
         LogException(LogLevel::Error, exception);
     }
     return status;

@@ -4,7 +4,7 @@
 #include "StudyDataModel/DMArchiveLocation.h"
 
 // Changes that an archive makes to what it holds, for quality control. Unlike the other workflows it runs at once and
-// its caller waits for it; on the user-interface thread, those who need that thread are served meanwhile.
+// its caller waits for it, with the user, who may cancel it: then these throw USER_CANCELLED.
 class DMModifyWorkflow {
 public:
     static constexpr std::uint16_t failedStatus = 526;

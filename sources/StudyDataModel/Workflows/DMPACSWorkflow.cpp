@@ -7,33 +7,27 @@
 #include "Platform/UserInterfaceThread.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
-namespace {
-
-std::shared_ptr<std::stop_source> currentOperations = std::make_shared<std::stop_source>();
-
-} // namespace
-
-DMPACSWorkflow::DMPACSWorkflow(DMQueryProfile profile) : profile(std::move(profile)), operations(currentOperations) {
+DMPACSWorkflow::DMPACSWorkflow(DMQueryProfile profile) : profile(std::move(profile)) {
     if (!this->profile.GetArchiveLocation())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Profile does not have a valid archive location.\n");
 }
 
-std::weak_ptr<const void> DMPACSWorkflow::RequestStop() {
-    const auto stopped = std::exchange(currentOperations, std::make_shared<std::stop_source>());
-    stopped->request_stop();
-    return stopped;
-}
-
 void DMPACSWorkflow::Execute(DMDicomMessenger& newMessenger) {
     messenger = &newMessenger;
+    facade.SetStopToken(GetStopToken());
+    if (!IsCancelled())
+        Run();
+}
+
+void DMPACSWorkflow::Run() {
     try {
         const auto& source = messenger->GetSourceElement();
         UseElement(source, [this](DMDicomTreeElement& element) { ReadElement(element); });
         DoWork(*messenger);
         UseElement(source, [this](DMDicomTreeElement& element) {
             UpdateElement(element);
-            GetObserver().SetIdle();
             GetObserver().OnResult(&element);
+            GetObserver().SetIdle();
         });
     } catch (const DMException& exception) {
         ReportError(exception);
@@ -45,21 +39,23 @@ void DMPACSWorkflow::Execute(DMDicomMessenger& newMessenger) {
 }
 
 void DMPACSWorkflow::Discard(DMDicomMessenger& unusedMessenger) {
-    unusedMessenger.GetObserver().SetIdle();
+    if (!unusedMessenger.GetStopToken().stop_requested())
+        unusedMessenger.GetObserver().SetIdle();
 }
 
-// Whoever waits for the observer finds the error there as soon as it is idle, since both happen in one step.
 void DMPACSWorkflow::ReportError(const DMException& exception) {
-    DMDicomObserver& observer = GetObserver();
-    const bool isCancelled = IsCancelled() || exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED;
-    if (!isCancelled)
+    const bool isWanted = exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED; // else the element has gone
+    if (isWanted && !IsCancelled())
         LogException(LogLevel::Error, exception);
     const auto report = [&] {
-        observer.SetIdle();
-        observer.OnError(exception);
+        if (IsCancelled())
+            return;
+        if (isWanted)
+            GetObserver().OnError(exception, messenger->GetSourceElement().Get());
+        GetObserver().SetIdle();
     };
-    if (isCancelled || !platform::RunOnUserInterfaceThread(report, GetStopToken()))
-        observer.SetIdle();
+    if (!platform::RunOnUserInterfaceThread(report, GetStopToken()) && !IsCancelled())
+        GetObserver().SetIdle(); // the program has no user interface any more
 }
 
 void DMPACSWorkflow::UseElement(const platform::WeakPointer<DMDicomTreeElement>& pointer,
@@ -81,5 +77,5 @@ void DMPACSWorkflow::Connect(DicomCommandKind kind, const std::string& sopClassU
 }
 
 bool DMPACSWorkflow::IsCancelled() const {
-    return operations->stop_requested() || GetObserver().IsCancelled() || facade.IsCancelled();
+    return GetStopToken().stop_requested();
 }

@@ -21,12 +21,10 @@ class DMPACSWorkflow : public DMSubjectTask {
 public:
     explicit DMPACSWorkflow(DMQueryProfile profile); // throws when that has no archive location
 
-    // The observer becomes idle in any case, also when the operation is thrown away before its turn.
+    // The observer has one pending request less afterwards, also when this one is thrown away before its turn. What is
+    // cancelled does not touch the observer any more.
     void Execute(DMDicomMessenger& messenger) final;
     void Discard(DMDicomMessenger& messenger) final;
-
-    // Cancels all workflows that exist. The answer expires when the last of them has gone.
-    static std::weak_ptr<const void> RequestStop();
 
 protected:
     // The steps of an operation. The first and the last are taken on the user-interface thread; whatever throws ends
@@ -43,14 +41,14 @@ protected:
     void Connect(DicomCommandKind kind, const std::string& sopClassUid = {});
     DMDicomObserver& GetObserver() const { return messenger->GetObserver(); }
     bool IsCancelled() const;
-    std::stop_token GetStopToken() const { return operations->get_token(); }
+    const std::stop_token& GetStopToken() const { return messenger->GetStopToken(); }
 
     DMQueryProfile profile;
     DMDicomCommandFacade facade;
 
 private:
+    void Run();
     void ReportError(const DMException& exception);
 
-    const std::shared_ptr<std::stop_source> operations; // shared by all that are cancelled together
-    DMDicomMessenger* messenger = nullptr;              // of the operation that runs
+    DMDicomMessenger* messenger = nullptr; // of the operation that runs
 };

@@ -1,10 +1,9 @@
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
 #include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/DMDicomObserver.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
-#include "Platform/UserInterfaceThread.h"
 #include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
 #include "StudyDataModel/Workflows/DMCStoreWorkflow.h"
 #include "StudyDataModel/Workflows/DMDeleteWorkflow.h"
@@ -14,15 +13,12 @@
 #include "StudyDataModel/Workflows/DMQueryWorkflow.h"
 #include "StudyDataModel/Workflows/DMSetWorkflow.h"
 
-using namespace std::chrono_literals;
-
 namespace {
-
-constexpr auto cancelTime = 1s; // a medium that is being read does not notice that it is cancelled
 
 constexpr std::uint16_t progressActionType = 3;
 
 void Post(DicomPostType pool, std::unique_ptr<DMSubjectTask> workflow, std::unique_ptr<DMDicomMessenger> messenger) {
+    messenger->GetObserver().IncrementPending();
     auto request = std::make_unique<DMMethodRequest>(std::move(workflow), std::move(messenger));
     if (!DMDicomTasking::Instance().PostRequest(pool, std::move(request)))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The archive operation could not be queued.\n");
@@ -31,7 +27,7 @@ void Post(DicomPostType pool, std::unique_ptr<DMSubjectTask> workflow, std::uniq
 } // namespace
 
 void DMPACSWorkflowProxy::Query(DMDicomTreeElement& element, Observer observer, DMQueryProfile profile) {
-    const DicomPostType pool = ChoosePool(element, profile);
+    const DicomPostType pool = ChoosePool(element, profile.GetArchiveLocation());
     std::unique_ptr<DMSubjectTask> workflow;
     if (element.GetLevel() == level::Image)
         workflow = std::make_unique<DMLoadImageWorkflow>(std::move(profile));
@@ -42,30 +38,31 @@ void DMPACSWorkflowProxy::Query(DMDicomTreeElement& element, Observer observer, 
 
 void DMPACSWorkflowProxy::Set(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
                               Observer observer, DMQueryProfile profile) {
-    Post(DicomPostType::SingleSCU, std::make_unique<DMSetWorkflow>(std::move(profile)),
+    Post(DicomPostType::Attributes, std::make_unique<DMSetWorkflow>(std::move(profile)),
          std::make_unique<DMMessengerSet>(&element, std::move(observer), tag, value));
 }
 
 void DMPACSWorkflowProxy::Move(DMDicomTreeElement& element, DMQueryProfile profile,
                                const std::string& destinationAeTitle, Observer observer) {
-    Post(DicomPostType::SingleSCU, std::make_unique<DMCMoveWorkflow>(std::move(profile)),
+    Post(DicomPostType::Writing, std::make_unique<DMCMoveWorkflow>(std::move(profile)),
          std::make_unique<DMMessengerCMove>(&element, std::move(observer), destinationAeTitle));
 }
 
 void DMPACSWorkflowProxy::Store(DMDicomTreeElement& element, bool releaseAfterwards, Observer observer,
                                 DMQueryProfile profile) {
-    Post(DicomPostType::SingleSCU, std::make_unique<DMCStoreWorkflow>(std::move(profile)),
+    Post(DicomPostType::Writing, std::make_unique<DMCStoreWorkflow>(std::move(profile)),
          std::make_unique<DMMessengerCStore>(&element, std::move(observer), releaseAfterwards));
 }
 
 void DMPACSWorkflowProxy::Delete(DMDicomTreeElement& element, Observer observer, DMQueryProfile profile) {
-    Post(DicomPostType::SingleSCU, std::make_unique<DMDeleteWorkflow>(std::move(profile)),
+    Post(DicomPostType::Writing, std::make_unique<DMDeleteWorkflow>(std::move(profile)),
          std::make_unique<DMMessengerDelete>(&element, std::move(observer)));
 }
 
 void DMPACSWorkflowProxy::FlatQuery(DMDicomTreeElement& element, Observer observer,
                                     std::vector<std::uint32_t> returnKeys, DMQueryProfile profile) {
-    Post(DicomPostType::SingleSCU, std::make_unique<DMFlatQueryWorkflow>(std::move(profile), std::move(returnKeys)),
+    const DicomPostType pool = ChoosePool(element, profile.GetArchiveLocation());
+    Post(pool, std::make_unique<DMFlatQueryWorkflow>(std::move(profile), std::move(returnKeys)),
          std::make_unique<DMDicomMessenger>(&element, std::move(observer)));
 }
 
@@ -79,21 +76,12 @@ std::uint16_t DMPACSWorkflowProxy::ModifyProgress(const std::string& transaction
     return DMModifyWorkflow(location).ModifyProgress(progressActionType, transactionUid, response);
 }
 
-void DMPACSWorkflowProxy::CancelAll() {
-    const auto cancelled = DMPACSWorkflow::RequestStop();
-    DMDicomTasking::Instance().FlushAll();
-    const auto end = std::chrono::steady_clock::now() + cancelTime;
-    platform::WaitUntil([&] {
-        DMDicomConnectionPool::Instance().CancelAll(); // each time: a workflow may just have opened another connection
-        return cancelled.expired() || std::chrono::steady_clock::now() > end;
-    });
-}
-
-DicomPostType DMPACSWorkflowProxy::ChoosePool(const DMDicomTreeElement& element, const DMQueryProfile& profile) {
-    const auto* location = profile.GetArchiveLocation();
-    const bool isFromArchive = location && location->GetLocationType() == ArchiveLocationType::Archive;
-    const bool loadsSeveral = element.GetLevel() == level::Image && isFromArchive && !IsSingleThreadModality(element);
-    return loadsSeveral ? DicomPostType::MultiSCU : DicomPostType::SingleSCU;
+DicomPostType DMPACSWorkflowProxy::ChoosePool(const DMDicomTreeElement& element, const DMArchiveLocation* location) {
+    if (location && location->GetLocationType() == ArchiveLocationType::DicomDir)
+        return DicomPostType::Medium;
+    if (element.GetLevel() != level::Image)
+        return DicomPostType::SingleSCU;
+    return IsSingleThreadModality(element) ? DicomPostType::LargeImages : DicomPostType::MultiSCU;
 }
 
 bool DMPACSWorkflowProxy::IsSingleThreadModality(const DMDicomTreeElement& image) {

@@ -13,7 +13,8 @@ class DMPACSWorkflowProxy {
 public:
     using Observer = std::shared_ptr<DMDicomObserver>;
 
-    // These return at once. They throw when observer or archive location are missing.
+    // These return at once. They throw when observer or archive location are missing. Each is one more pending request
+    // of the observer. Once that is cancelled, its requests touch no element and report nothing.
     static void Query(DMDicomTreeElement& element, Observer observer, DMQueryProfile profile); // an image: loads it
     static void Set(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, Observer observer,
                     DMQueryProfile profile);
@@ -30,13 +31,9 @@ public:
     static std::uint16_t ModifyProgress(const std::string& transactionUid, const DMArchiveLocation& location,
                                         std::unique_ptr<DMDataset>& response);
 
-    // Cancels all that was posted and waits a moment for the pools. No cancelled operation touches an element or
-    // reports anything after this.
-    static void CancelAll();
-
     // Images of these modalities are few and large: they are loaded one after the other.
     static bool IsSingleThreadModality(const DMDicomTreeElement& image);
 
 private:
-    static DicomPostType ChoosePool(const DMDicomTreeElement& element, const DMQueryProfile& profile);
+    static DicomPostType ChoosePool(const DMDicomTreeElement& element, const DMArchiveLocation* location);
 };

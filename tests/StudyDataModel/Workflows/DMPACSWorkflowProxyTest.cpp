@@ -54,20 +54,38 @@ TEST_F(DMPACSWorkflowProxyTest, LargeImagesAreLoadedOneAfterTheOther) {
     }
 }
 
-TEST_F(DMPACSWorkflowProxyTest, ACancelReachesWhatRunsAndWhatStillWaits) {
-    archive.Order("fault find silence");
+TEST_F(DMPACSWorkflowProxyTest, ACancelReachesWhatRunsAndWhatStillWaitsButNoOtherOperation) {
+    archive.Order("forget");
+    archive.Order("fault find silence times 1");
     const std::vector<Observer> observers{Start(workList), Start(workList), Start(workList)};
     archive.WaitForSeen("request", 1);
-    DMPACSWorkflowProxy::CancelAll();
-    for (const auto& observer : observers) {
-        EXPECT_FALSE(observer->IsRunning());
-        EXPECT_FALSE(observer->IsPending());
-        EXPECT_THAT(observer->results, IsEmpty());
-        EXPECT_THAT(observer->errors, IsEmpty());
-        EXPECT_EQ(observer->openProgress, 0);
+    for (const int cancelled : {1, 0})
+        observers[cancelled]->Cancel();
+    Wait(observers[2]);
+    EXPECT_THAT(observers[2]->results, ElementsAre(&workList));
+    for (const int cancelled : {1, 0}) {
+        EXPECT_THAT(observers[cancelled]->results, IsEmpty());
+        EXPECT_THAT(observers[cancelled]->errors, IsEmpty());
+        EXPECT_EQ(observers[cancelled]->openProgress, 0);
     }
-    archive.Order("clear");
-    EXPECT_THAT(Query(workList)->results, ElementsAre(&workList));
+    EXPECT_THAT(archive.Seen("request"), SizeIs(testing::Gt(1u)));
+}
+
+// Nothing waits behind something that may take long, and cancels reach each pool.
+TEST_F(DMPACSWorkflowProxyTest, SilentOperationsHoldUpNoneOfAnotherKind) {
+    archive.Order("forget");
+    archive.Order("fault image silence");
+    archive.Order("fault set silence");
+    const auto images = GetImages();
+    images[0]->GetParent()->SetAttributeValue(tag::Modality, "MG");
+    const std::vector<Observer> silent{Start(*images[0]), StartObserver()};
+    DMPACSWorkflowProxy::Set(*images[0], tag::Diagnosed, "Y", silent[1], Profile(Location()));
+    archive.WaitForSeen("request", 2);
+    EXPECT_THAT(Query(*workList.GetStudies()[0])->results, SizeIs(1));
+    for (const auto& observer : silent) {
+        EXPECT_TRUE(observer->IsRunning());
+        observer->Cancel();
+    }
 }
 
 TEST_F(DMPACSWorkflowProxyTest, NeedsAnObserverAndALocation) {
@@ -83,8 +101,9 @@ TEST_F(DMPACSWorkflowProxyTest, OperationsEndCleanlyAtAnyMoment) {
     workList.SetRemovalHandler([](const DMDicomTreeElement&) { EXPECT_TRUE(platform::IsUserInterfaceThread()); });
     std::mt19937 random(4711);
     const auto choose = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    std::vector<Observer> observers;
     const std::vector<std::function<void()>> disturbances{
-        [] { DMPACSWorkflowProxy::CancelAll(); },
+        [&] { std::ranges::for_each(observers, &RecordingObserver::Cancel); },
         [&] { workList.RemoveAllChildren(); },
         [&] { archive.Order("fault any drop " + std::to_string(choose(4)) + " times 1"); },
         [&] { archive.Order("fault any abort " + std::to_string(choose(4)) + " times 1"); },
@@ -92,7 +111,7 @@ TEST_F(DMPACSWorkflowProxyTest, OperationsEndCleanlyAtAnyMoment) {
     };
     std::vector<std::pair<Observer, std::size_t>> cancelled; // with the number of their results
     for (int round = 0; round < 200; ++round) {
-        std::vector<Observer> observers;
+        observers.clear();
         for (auto* image : GetImages())
             observers.push_back(Start(*image));
         if (choose(2) == 0)

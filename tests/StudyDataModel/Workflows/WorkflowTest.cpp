@@ -42,7 +42,7 @@ void RecordingObserver::OnResult(DMDicomTreeElement* element) {
     results.push_back(element);
 }
 
-void RecordingObserver::OnError(const DMException& exception) {
+void RecordingObserver::OnError(const DMException& exception, DMDicomTreeElement*) {
     EXPECT_TRUE(platform::IsUserInterfaceThread());
     errors.push_back(exception.GetDescription());
 }
@@ -59,7 +59,6 @@ WorkflowTest::WorkflowTest() : archive({.objects = {StudyFolder()}}) {
 }
 
 WorkflowTest::~WorkflowTest() {
-    DMPACSWorkflowProxy::CancelAll();
     DMDicomTasking::DestroyInstance();
 }
 
@@ -81,7 +80,6 @@ DMQueryProfile WorkflowTest::Profile(const DMArchiveLocation& location, Selectio
 WorkflowTest::Observer WorkflowTest::StartObserver() {
     auto observer = std::make_shared<RecordingObserver>();
     observer->SetRunning();
-    observer->IncrementPending();
     return observer;
 }
 

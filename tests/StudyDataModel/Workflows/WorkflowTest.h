@@ -13,7 +13,7 @@
 class RecordingObserver : public DMDicomObserver {
 public:
     void OnResult(DMDicomTreeElement* element) override;
-    void OnError(const DMException& exception) override;
+    void OnError(const DMException& exception, DMDicomTreeElement*) override;
     void ProgressStart() override { ++openProgress; }
     void ProgressStep() override { ++steps; }
     void ProgressEnd() override { --openProgress; }

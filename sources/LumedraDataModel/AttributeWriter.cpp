@@ -1,0 +1,153 @@
+#include "LumedraDataModel/AttributeWriter.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/UserWait.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
+
+namespace {
+
+std::string GetAttributeName(std::uint32_t tag) {
+    switch (tag) {
+    case tag::GraphAttribute:
+        return "annotations";
+    case tag::Transforms:
+        return "orientation";
+    case tag::PixPm:
+        return "calibration";
+    default:
+        return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("a value");
+    }
+}
+
+// "Doe, John, study of 2024-05-17: annotations (archive Local)"
+std::string Describe(const DMDicomTreeElement& element, std::uint32_t tag, const DMArchiveLocation& location) {
+    const auto date = element.GetAttributeValue(tag::StudyDate, Relatives::Ancestors).value_or("");
+    return element.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("") +
+           (date.empty() ? "" : ", study of " + date) + ": " + GetAttributeName(tag) + " (archive " +
+           location.GetName() + ")";
+}
+
+// What the archive knows of the element.
+std::unique_ptr<DMDicomTreeElement> CopyKey(const DMDicomTreeElement& element) {
+    auto copy = std::make_unique<DMDicomTreeElement>(element.GetLevel());
+    if (const auto* const key = element.FindAttribute(DMPACSMetaModel::GetUniqueKeyTag(element.GetLevel())))
+        copy->SetAttribute(*key);
+    return copy;
+}
+
+} // namespace
+
+struct AttributeWriter::Value {
+    platform::WeakPointer<DMDicomTreeElement> element;
+    std::unique_ptr<DMDicomTreeElement> key;
+    DMDicomAttribute attribute;
+    DMArchiveLocation location;
+    std::string description;
+    std::vector<Done> done; // also of older values that this one has replaced
+
+    bool HasSameTarget(const Value& other) const {
+        const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(key->GetLevel());
+        return attribute.HasTag(other.attribute.GetTag()) && key->GetLevel() == other.key->GetLevel() &&
+               key->GetAttributeValue(keyTag) == other.key->GetAttributeValue(keyTag) &&
+               location.GetConnectionString() == other.location.GetConnectionString();
+    }
+};
+
+// The first value on its way.
+class AttributeWriter::Request : public DMLumedraDocObserver {
+public:
+    explicit Request(AttributeWriter& writer) : writer(writer) {
+        SetWindow(writer.window);
+        StartOperation(OperationType::SetAttributes);
+    }
+
+    void OnResult(DMDicomTreeElement*) override { writer.OnEnd(nullptr); }
+    void OnError(const DMException& exception, DMDicomTreeElement* element) override {
+        const std::string text = "The archive has not stored this change:\n" + writer.values.front()->description +
+                                 "\n\n" + exception.GetDescription();
+        DMLumedraDocObserver::OnError(DMException(exception.GetErrorCode(), text), element);
+        writer.OnEnd(&exception);
+    }
+
+private:
+    AttributeWriter& writer;
+};
+
+AttributeWriter::AttributeWriter(platform::WindowHandle window) : window(std::move(window)) {}
+
+AttributeWriter::~AttributeWriter() {
+    if (request)
+        request->Cancel(); // it reports nothing any more
+}
+
+bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
+                            const DMPACSProfile& profile, Done done) {
+    if (!DMLumedraWorkflow::IsOperationAllowed(profile, OperationType::SetAttributes, element.GetLevel()))
+        return false;
+    const DMArchiveLocation& location = *profile.GetArchiveLocation();
+    auto newest = std::make_unique<Value>(&element, CopyKey(element), DMDicomAttribute(tag, value), location,
+                                          Describe(element, tag, location));
+    const auto waiting = std::ranges::find_if(values.begin() + (values.empty() ? 0 : 1), values.end(),
+                                              [&](const auto& older) { return older->HasSameTarget(*newest); });
+    if (waiting != values.end())
+        newest->done = std::move((*waiting)->done);
+    newest->done.push_back(std::move(done));
+    if (waiting != values.end())
+        *waiting = std::move(newest);
+    else
+        values.push_back(std::move(newest));
+    if (!request)
+        StoreNext();
+    return true;
+}
+
+void AttributeWriter::StoreNext() {
+    if (values.empty())
+        return;
+    const Value& next = *values.front();
+    const auto current = request = std::make_shared<Request>(*this); // it may end at once
+    try {
+        DMPACSWorkflowProxy::Set(
+            *next.key, next.attribute.GetTag(), next.attribute.GetValue(), current,
+            {&next.location, nullptr, DMSelectionFilter(), false, false, next.key->GetLevel(), false});
+    } catch (const DMException& exception) {
+        current->OnError(exception, nullptr);
+    }
+}
+
+void AttributeWriter::OnEnd(const DMException* failure) {
+    const auto value = std::move(values.front());
+    values.pop_front();
+    request.reset();
+    StoreNext();
+    if (auto* const element = value->element.Get(); element && !failure)
+        element->SetAttribute(value->attribute);
+    for (const auto& done : value->done)
+        if (done)
+            done(failure);
+}
+
+std::vector<std::string> AttributeWriter::DescribeWaiting() const {
+    std::vector<std::string> descriptions;
+    for (const auto& value : values)
+        descriptions.push_back(value->description);
+    return descriptions;
+}
+
+std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit) {
+    const auto end = std::chrono::steady_clock::now() + limit;
+    platform::LetUserWait(
+        {.isOver = [&] { return IsIdle() || std::chrono::steady_clock::now() > end; },
+         .getText = [&] { return "Storing changes in the archive: " + std::to_string(values.size()); },
+         .button = "Give Up"});
+    const auto lost = DescribeWaiting();
+    if (request)
+        std::exchange(request, nullptr)->Cancel();
+    values.clear();
+    return lost;
+}

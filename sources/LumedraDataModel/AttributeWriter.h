@@ -1,0 +1,51 @@
+#pragma once
+
+#include "Platform/Messages.h"
+
+#include <chrono>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+class DMDicomTreeElement;
+class DMException;
+class DMPACSProfile;
+
+// Stores values in archives while the user goes on, one after the other and in their order. A newer value takes the
+// place of one that still waits for the same element and tag. Only Finish ends it. Whatever cannot be stored is told to
+// the user. For the user-interface thread.
+class AttributeWriter {
+public:
+    using Done = std::function<void(const DMException*)>; // null: the archive has it
+
+    explicit AttributeWriter(platform::WindowHandle window); // which tells the user
+    ~AttributeWriter();
+    AttributeWriter(const AttributeWriter&) = delete;
+    AttributeWriter& operator=(const AttributeWriter&) = delete;
+
+    // The element gets the value when the archive has it, unless it is deleted meanwhile. False when the location of
+    // the profile can only be read, which the user has been told.
+    bool Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, const DMPACSProfile& profile,
+               Done done = {});
+
+    bool IsIdle() const { return values.empty(); }
+    std::vector<std::string> DescribeWaiting() const; // a line for each value
+
+    // For the end of the program. Waits at most that long, with the user, who may give it up. Hands back what the
+    // archive has not confirmed; that is forgotten.
+    std::vector<std::string> Finish(std::chrono::milliseconds limit);
+
+private:
+    class Request;
+    struct Value;
+
+    void StoreNext();
+    void OnEnd(const DMException* failure); // of the first value
+
+    const platform::WindowHandle window;
+    std::deque<std::unique_ptr<Value>> values; // the first one is on its way
+    std::shared_ptr<Request> request;          // that carries it
+};

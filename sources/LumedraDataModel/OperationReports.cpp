@@ -1,0 +1,138 @@
+#include "LumedraDataModel/OperationReports.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/CommandTarget.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+
+namespace {
+
+std::string FormatCount(int count, int total) {
+    return std::to_string(count) + "/" + std::to_string(total);
+}
+
+void Tell(const std::string& text) {
+    platform::ShowMessageBox(text, platform::MessageBoxIcon::None);
+}
+
+// How an operation went that has a report.
+void Report(const DMLumedraDocObserver& operation) {
+    const int errors = operation.GetErrorCount();
+    const int total = operation.GetProgressRange();
+    switch (operation.GetOperationType()) {
+    case OperationType::LoadImages:
+        if (errors > 0) {
+            const std::string details = operation.GetAppendedText();
+            Tell(platform::FormatString(5171, {" (" + FormatCount(total - errors, total) + ")"}) +
+                 (details.empty() ? "" : "\n" + details));
+        }
+        break;
+    case OperationType::CopyTo:
+        Tell(errors == total ? platform::FormatString(5137, {std::to_string(total)})
+                             : platform::FormatString(5138, {FormatCount(total - errors, total)}));
+        break;
+    case OperationType::Delete:
+        if (errors > 0)
+            Tell(platform::FormatString(5148, {std::to_string(errors)}));
+        break;
+    default:
+        break;
+    }
+}
+
+bool IsKeyObject(const platform::WeakPointer<DMDicomTreeElement>& reference) {
+    const auto* const element = reference.Get();
+    return element && element->GetAttributeValue(tag::Modality, Relatives::Ancestors) == "KO";
+}
+
+// Key objects alone are loaded for their comments, not to be seen.
+bool LoadsImages(const DMLumedraDocObserver& operation) {
+    const auto& elements = operation.GetElements();
+    return operation.GetOperationType() == OperationType::LoadImages &&
+           (elements.empty() || !std::ranges::all_of(elements, IsKeyObject));
+}
+
+} // namespace
+
+void OperationReports::OnMessage(unsigned message, const DMObserverNotificationData& data) {
+    if (!data.IsWanted())
+        return;
+    switch (message) {
+    case UWM_DOC_RESULT:
+        OnResult(data);
+        break;
+    case UWM_DOC_ERROR_TEXT:
+        ShowError(data.text);
+        break;
+    case UWM_DOC_OPERATION_ENDED:
+        OnEnded(*data.observer);
+        break;
+    }
+}
+
+void OperationReports::OnResult(const DMObserverNotificationData& data) {
+    auto* const element = data.element.Get();
+    if (!element) // deleted meanwhile
+        return;
+    try {
+        if (auto* const image = dynamic_cast<DMImage*>(element))
+            OnImageLoaded(*image, *data.observer);
+        else if (document.IsIdle()) // else the last query does it
+            document.OnWorkListDataLoaded(*element);
+    } catch (const std::exception& exception) {
+        constexpr unsigned problemText = 5336;
+        const auto* const known = dynamic_cast<const DMException*>(&exception);
+        const std::string text =
+            platform::LoadString(problemText) + (known ? known->GetDescription() : exception.what());
+        LogTrace(LogLevel::Error, text);
+        ShowError(text);
+    }
+}
+
+void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& operation) {
+    constexpr unsigned invalidImageText = 5335;
+    image.ValidateDataset();
+    if (image.IsLoaded()) {
+        document.OnImageLoaded(image);
+    } else {
+        const std::string reason = image.GetInvalidReason();
+        operation.AddFailure(&image, reason);
+        operation.AppendText(platform::LoadString(invalidImageText) + reason);
+    }
+    if (image.GetAttributeValue(tag::Modality) == "KO")
+        document.UpdateAllViews(nullptr, hint::KeyObjectLoaded);
+}
+
+void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {
+    if (LoadsImages(operation))
+        ShowImages();
+    else if (operation.GetOperationType() == OperationType::Query && operation.GetErrorCount() > 0)
+        document.OnQueryFailed(operation);
+    Report(operation);
+}
+
+// The last one of several operations does it.
+void OperationReports::ShowImages() {
+    if (std::ranges::any_of(document.GetRunningOperations(), [](const auto& other) { return LoadsImages(*other); }))
+        return;
+    if (document.MergeDisplaySets())
+        document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
+    platform::RunApplicationCommand(command::ImagesShown);
+}
+
+// What comes while a box is open is told together in the next one.
+void OperationReports::ShowError(const std::string& text) {
+    if (std::ranges::find(errors, text) == errors.end())
+        errors.push_back(text);
+    if (std::exchange(isErrorShown, true))
+        return;
+    while (!errors.empty()) {
+        std::string all;
+        for (const auto& error : std::exchange(errors, {}))
+            all += (all.empty() ? "" : "\n\n") + error;
+        platform::ShowMessageBox(all, platform::MessageBoxIcon::Error);
+    }
+    isErrorShown = false;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <stop_token>
+#include <string>
+
+namespace platform {
+
+// Something that the user has to wait for, because the next step needs it.
+struct UserWait {
+    std::function<bool()> isOver;         // asked every few milliseconds
+    std::function<std::string()> getText; // what it is, and how far it has come
+    std::string button = "Cancel";        // gives it up
+};
+
+// Returns when the wait is over. Windows go on painting, but take no orders; a dialog tells what the user waits for as
+// soon as that takes longer than a moment. Posted work and messages stay queued, so that no answer to something else
+// changes what the caller holds. False when it was given up, by the user or because the program ends: then what was
+// waited for still goes on.
+bool LetUserWait(const UserWait& wait);
+
+// Has the work done on a thread of its own while the user waits as above; what it throws comes back to the caller. For
+// work that waits in its turn, for the network say: it has to end soon after a stop is requested. On any other thread
+// than that of the user interface it is simply done.
+void RunInBackground(const std::string& text, const std::function<void(const std::stop_token&)>& work);
+
+} // namespace platform

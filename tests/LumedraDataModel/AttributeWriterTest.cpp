@@ -1,0 +1,86 @@
+#include "LumedraDataModel/AttributeWriter.h"
+
+#include "LumedraDataModel/ArchiveWorkflowTest.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Support/Waiting.h"
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class AttributeWriterTest : public ArchiveWorkflowTest {
+protected:
+    AttributeWriterTest() { QueryWorkList(); }
+
+    DMDicomTreeElement& Study() { return *workList.GetStudies()[0]; }
+    void Store(std::uint32_t tag, const std::string& value) {
+        EXPECT_TRUE(writer.Store(Study(), tag, value, profile, [=, this](const DMException* failure) {
+            ends.push_back(value + (failure ? " refused" : ""));
+        }));
+    }
+    bool WaitForIdle() {
+        return test::ProcessEventsUntil([this] { return writer.IsIdle(); });
+    }
+    std::vector<std::string> GetStoredValues() {
+        std::vector<std::string> values;
+        for (const auto& request : archive.Seen("request"))
+            values.push_back(request[request.Has("2E151061") ? "2E151061" : "00081030"]);
+        return values;
+    }
+
+    AttributeWriter writer{window.GetHandle()};
+    std::vector<std::string> ends;
+};
+
+} // namespace
+
+TEST_F(AttributeWriterTest, ValuesAreStoredInTheirOrderAndOnlyTheNewestOfThoseThatWait) {
+    archive.Order("fault set delay 100");
+    Store(tag::Diagnosed, "N");
+    Store(tag::Diagnosed, "Y");
+    Store(tag::StudyDescription, "Chest");
+    Store(tag::Diagnosed, "R");
+    EXPECT_THAT(ends, IsEmpty()) << "nobody waits for the archive";
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("N", "R", "Chest"));
+    EXPECT_THAT(ends, ElementsAre("N", "Y", "R", "Chest"));
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "R");
+    EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
+    archive.Order("fault set status 0x0110 times 1");
+    Store(tag::Diagnosed, "Y");
+    Store(tag::StudyDescription, "Chest");
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("272")));
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(ends, ElementsAre("Y refused", "Chest"));
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");
+}
+
+TEST_F(AttributeWriterTest, TheElementMayGoMeanwhile) {
+    archive.Order("fault set delay 100");
+    Store(tag::Diagnosed, "N");
+    Store(tag::StudyDescription, "Chest");
+    workList.RemoveAllChildren();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("N", "Chest"));
+}
+
+TEST_F(AttributeWriterTest, TheEndHandsBackWhatIsNotStored) {
+    EXPECT_THAT(writer.Finish(0ms), IsEmpty());
+    Store(tag::Diagnosed, "N");
+    EXPECT_THAT(writer.Finish(10s), IsEmpty());
+    archive.Order("fault set silence");
+    Store(tag::Diagnosed, "Y");
+    Store(tag::StudyDescription, "Chest");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_THAT(writer.Finish(100ms), ElementsAre(HasSubstr("Diagnosed"), HasSubstr("StudyDescription")));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+    EXPECT_TRUE(writer.IsIdle());
+    EXPECT_THAT(ends, ElementsAre("N"));
+}
