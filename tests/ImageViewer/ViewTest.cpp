@@ -1,6 +1,7 @@
 #include "ImageViewer/StandInView.h"
 #include "ImageViewer/VideoOutputs/CreateVideoOutput.h"
 #include "ImageViewer/VideoOutputs/DMGdiplusVideoOutput.h"
+#include "ImageViewer/Views/DMEmptyView.h"
 #include "PixelPipeline/LoadedFrame.h"
 #include "PixelPipeline/Painters/AnnotationSheet.h"
 #include "StudyDataModel/DMDicomOverlay.h"
@@ -101,4 +102,11 @@ TEST(View, ShowsTheWholeMammogramInItsWindow) {
         EXPECT_GT(countBright(), before * 11 / 10);
         test::SavePicture(view, "mammogram-" + std::to_string(static_cast<int>(type)));
     }
+}
+
+TEST(DMEmptyView, IsBlackAndTakesTheFocus) {
+    DMEmptyView view({}, nullptr);
+    view.show();
+    EXPECT_EQ(view.grab().toImage().pixelColor(5, 5), QColor(Qt::black));
+    EXPECT_EQ(view.focusPolicy(), Qt::StrongFocus);
 }

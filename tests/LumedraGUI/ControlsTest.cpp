@@ -1,6 +1,6 @@
 #include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
-#include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "LumedraGUI/Controls/DMThinFrameDrosteSplitWnd.h"
 #include "Platform/CommandIds.h"
 #include "Platform/FrameWindow.h"
 #include "Platform/View.h"
@@ -104,6 +104,45 @@ TEST(DMThinFrameSplitterWnd, FixedBarsStayWhereTheyAre) {
     QTest::mousePress(&splitter, Qt::LeftButton, {}, {102, 10});
     QTest::mouseMove(&splitter, {150, 10});
     EXPECT_EQ(splitter.GetColumnWidth(0), 100);
+}
+
+// +-----+-----+
+// |     |  A  |
+// |     +-----+
+// |     |  B  |
+// +-----+-----+
+TEST(DMThinFrameDrosteSplitWnd, CountsAndSizesTheRowsOfBothGrids) {
+    DMThinFrameDrosteSplitWnd splitter(1, 2, true, 6);
+    auto* const inner = splitter.CreateNestedSplitter(0, 1, 2, 1, true, 6);
+    ASSERT_TRUE(inner);
+    splitter.resize(406, 306);
+    splitter.show();
+    EXPECT_EQ(splitter.GetRowCount(), 2);
+    EXPECT_EQ(splitter.GetColumnCount(), 2);
+    EXPECT_EQ(splitter.GetOwnRowCount(), 1);
+    EXPECT_EQ(splitter.GetPane(0, 1), inner);
+    EXPECT_EQ(splitter.CreateNestedSplitter(0, 0, 2, 1), nullptr) << "There is one already.";
+    EXPECT_EQ(DMThinFrameDrosteSplitWnd(1, 1).CreateNestedSplitter(0, 1, 2, 1), nullptr) << "There is no such pane.";
+
+    splitter.SetColumnWidth(0, 100);
+    splitter.SetRowHeight(0, 50);
+    EXPECT_EQ(inner->geometry(), QRect(106, 0, 300, 306));
+    EXPECT_EQ(inner->GetRowHeight(0), 50);
+    EXPECT_EQ(splitter.GetRowHeight(1), 250);
+}
+
+TEST(DMThinFrameDrosteSplitWnd, RowsAfterTheInnerGridFollowIt) {
+    DMThinFrameDrosteSplitWnd splitter(3, 1);
+    auto* const inner = splitter.CreateNestedSplitter(1, 0, 2, 1);
+    splitter.resize(100, 400);
+    splitter.show();
+    const int heights[] = {40, 50, 60};
+    for (int row = 0; row < 3; ++row)
+        splitter.SetRowHeight(row, heights[row]);
+    for (int row = 0; row < 3; ++row)
+        EXPECT_EQ(splitter.GetRowHeight(row), heights[row]) << row;
+    EXPECT_EQ(splitter.GetRowHeight(3), 400 - 40 - 50 - 60 - 3 * 4);
+    EXPECT_EQ(inner->geometry(), QRect(0, 44, 100, 114));
 }
 
 TEST(DMThinFrameSplitterWnd, ReplacedViewHandsOverItsDocumentAndTheFocusOfCommands) {

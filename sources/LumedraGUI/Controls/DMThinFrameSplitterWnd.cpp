@@ -23,6 +23,13 @@ int DMThinFrameSplitterWnd::GetSize(const Tracks& tracks, int index) {
     return index >= 0 && index < static_cast<int>(tracks.size()) ? tracks[static_cast<std::size_t>(index)].size : 0;
 }
 
+int DMThinFrameSplitterWnd::GetIdealSize(const Tracks& tracks) const {
+    int size = barWidth * static_cast<int>(tracks.size() - 1);
+    for (const Track& track : tracks)
+        size += track.ideal;
+    return size;
+}
+
 void DMThinFrameSplitterWnd::SetRowHeight(int row, int height) {
     rows.at(static_cast<std::size_t>(row)).ideal = std::max(height, 0);
     RecalcLayout();
@@ -34,7 +41,7 @@ void DMThinFrameSplitterWnd::SetColumnWidth(int column, int width) {
 }
 
 std::size_t DMThinFrameSplitterWnd::GetIndex(int row, int column) const {
-    if (row < 0 || row >= GetRowCount() || column < 0 || column >= GetColumnCount())
+    if (row < 0 || row >= static_cast<int>(rows.size()) || column < 0 || column >= static_cast<int>(columns.size()))
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "The splitter has no such pane.\n");
     return static_cast<std::size_t>(row) * columns.size() + static_cast<std::size_t>(column);
 }
@@ -109,9 +116,11 @@ void DMThinFrameSplitterWnd::mousePressEvent(QMouseEvent* event) {
 
 void DMThinFrameSplitterWnd::mouseMoveEvent(QMouseEvent* event) {
     if (draggedRow >= 0)
-        SetRowHeight(draggedRow, event->pos().y() - rows[static_cast<std::size_t>(draggedRow)].start);
+        DMThinFrameSplitterWnd::SetRowHeight(draggedRow,
+                                             event->pos().y() - rows[static_cast<std::size_t>(draggedRow)].start);
     if (draggedColumn >= 0)
-        SetColumnWidth(draggedColumn, event->pos().x() - columns[static_cast<std::size_t>(draggedColumn)].start);
+        DMThinFrameSplitterWnd::SetColumnWidth(
+            draggedColumn, event->pos().x() - columns[static_cast<std::size_t>(draggedColumn)].start);
     if (event->buttons() != Qt::NoButton)
         return;
 

@@ -16,13 +16,14 @@ class DMThinFrameSplitterWnd : public QWidget {
 public:
     DMThinFrameSplitterWnd(int rows, int columns, bool isResizable = true, int width = 4, QWidget* parent = nullptr);
 
-    int GetRowCount() const { return static_cast<int>(rows.size()); }
-    int GetColumnCount() const { return static_cast<int>(columns.size()); }
-    int GetRowHeight(int row) const { return GetSize(rows, row); } // 0 when there is no such row
-    int GetColumnWidth(int column) const { return GetSize(columns, column); }
+    virtual int GetRowCount() const { return static_cast<int>(rows.size()); }
+    virtual int GetColumnCount() const { return static_cast<int>(columns.size()); }
+    virtual int GetRowHeight(int row) const { return GetSize(rows, row); } // 0 when there is no such row
+    virtual int GetColumnWidth(int column) const { return GetSize(columns, column); }
+    virtual void SetRowHeight(int row, int height);
+    virtual void SetColumnWidth(int column, int width);
     int GetBarWidth() const { return barWidth; }
-    void SetRowHeight(int row, int height);
-    void SetColumnWidth(int column, int width);
+    QSize GetIdealSize() const { return {GetIdealSize(columns), GetIdealSize(rows)}; } // as asked for, with all bars
 
     QWidget* GetPane(int row, int column) const; // null while it is empty
     void PlaceWindowInPane(int row, int column, QWidget* window);
@@ -39,6 +40,7 @@ private:
     using Tracks = std::vector<Track>;
 
     static int GetSize(const Tracks& tracks, int index);
+    int GetIdealSize(const Tracks& tracks) const;
     void Arrange(Tracks& tracks, int available) const;
     void RecalcLayout();
     int FindBar(const Tracks& tracks, int position) const; // the track before the bar, -1: none

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "Platform/View.h"
+
+// A black area where there is no image to show. It takes the focus as the other views do.
+class DMEmptyView : public platform::View {
+public:
+    DMEmptyView(const platform::CreateContext& context, QWidget* parent);
+};
