@@ -1,6 +1,27 @@
 #include "StudyDataModel/DMSortMethod.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Numbers.h"
+#include "StudyDataModel/DMVector3d.h"
+
+#include <cmath>
+#include <tuple>
+
+namespace {
+
+// Tells images of the same value apart: the pass in which they were taken, the place of the slice along its normal, and
+// at last the image's identity, so that there is an order in any case.
+std::tuple<int, double, std::string> ReadPlace(const DMImage& image) {
+    const auto getValue = [&](std::uint32_t tag) { return image.GetAttributeValue(tag).value_or(""); };
+    const auto cosines = getValue(tag::ImageOrientationPatient);
+    const auto normal = DMVector3d(cosines).Cross(DMVector3d(cosines, 3));
+    const double distance = DMVector3d(getValue(tag::ImagePositionPatient)).Dot(normal);
+    return {LeadingInteger(getValue(tag::AcquisitionNumber)), std::isfinite(distance) ? distance : 0,
+            getValue(tag::SOPInstanceUID)};
+}
+
+} // namespace
 
 int DMSortMethod::Compare(const DMFrame& a, const DMFrame& b) const {
     const Value valueA = ReadValue(a), valueB = ReadValue(b);
@@ -12,9 +33,8 @@ int DMSortMethod::Compare(const DMFrame& a, const DMFrame& b) const {
 void DMSortMethod::Insert(Frames& frames, std::unique_ptr<DMFrame> frame) const {
     if (!frame || !frame->IsValid())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
-    const Value value = ReadValue(*frame);
-    auto place = std::partition_point(frames.begin(), frames.end(),
-                                      [&](const auto& other) { return Precedes(ReadValue(*other), value); });
+    auto place =
+        std::partition_point(frames.begin(), frames.end(), [&](const auto& other) { return Precedes(*other, *frame); });
     const auto isEarlierOfImage = [&](const auto& other) {
         return other->GetImage() == frame->GetImage() && other->GetFrameNumber() < frame->GetFrameNumber();
     };
@@ -24,8 +44,14 @@ void DMSortMethod::Insert(Frames& frames, std::unique_ptr<DMFrame> frame) const 
     frames.insert(place, std::move(frame));
 }
 
-bool DMSortMethod::Precedes(const Value& a, const Value& b) const {
-    return ascending || !HasValue(a) || !HasValue(b) ? a < b : b < a;
+bool DMSortMethod::Precedes(const DMFrame& a, const DMFrame& b) const {
+    if (a.GetImage() == b.GetImage())
+        return false;
+    const Value valueA = ReadValue(a), valueB = ReadValue(b);
+    if (valueA == valueB)
+        return ascending ? ReadPlace(*a.GetImage()) < ReadPlace(*b.GetImage())
+                         : ReadPlace(*b.GetImage()) < ReadPlace(*a.GetImage());
+    return ascending || !HasValue(valueA) || !HasValue(valueB) ? valueA < valueB : valueB < valueA;
 }
 
 std::string DMSortMethod::ReadText(const DMFrame& frame) const {

@@ -9,7 +9,8 @@
 #include <variant>
 #include <vector>
 
-// Puts frames in order by one attribute of their images. Frames without a value come first in both directions.
+// Puts frames in order by one attribute of their images. Frames without a value come first in both directions. Images
+// of the same value follow each other as they were taken, whatever the order of their arrival.
 class DMSortMethod {
 public:
     using Frames = std::vector<std::unique_ptr<DMFrame>>;
@@ -20,8 +21,8 @@ public:
     // -1, 0 or 1 as the value of a is less than, equal to or greater than that of b. 0 also when one has no value.
     int Compare(const DMFrame& a, const DMFrame& b) const;
 
-    // Before images of the same value; but the frames of one image follow each other, so that its movie runs forwards.
-    // The frames that are there must be in order.
+    // Before images that nothing tells apart; but the frames of one image follow each other, so that its movie runs
+    // forwards. The frames that are there must be in order.
     void Insert(Frames& frames, std::unique_ptr<DMFrame> frame) const;
 
 protected:
@@ -35,7 +36,7 @@ protected:
 
 private:
     static bool HasValue(const Value& value) { return !std::holds_alternative<std::monostate>(value); }
-    bool Precedes(const Value& a, const Value& b) const;
+    bool Precedes(const DMFrame& a, const DMFrame& b) const;
 
     const bool ascending;
 };
