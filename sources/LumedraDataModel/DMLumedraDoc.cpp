@@ -123,6 +123,7 @@ void DMLumedraDoc::LoadHangingProtocols(DamagedSettings& damage) {
         hasBuiltInProtocols = true;
     }
     FitHangingProtocolsToVirtualMonitors(hangingProtocolManager, monitorManager);
+    virtualMonitorsAtStart = monitorManager.GetVirtualMonitors();
     hangingProtocolManager.SelectHangingProtocol(0);
 }
 
@@ -189,7 +190,11 @@ void DMLumedraDoc::SaveSettings() {
         [this] { printers.SavePrinters(); },
         [this] { SavePictorialIndexConfiguration(); },
         [this] { SaveNavigationConfiguration(); },
-        [this] { SaveVirtualMonitors(); },
+        [this] {
+            // Those that nobody has changed follow the monitors that the workstation has at its next start.
+            if (monitorManager.GetVirtualMonitors() != virtualMonitorsAtStart)
+                SaveVirtualMonitors();
+        },
         [] {
             if (GetPermission().IsAdministrator() && !DMQualityControlSetting(GetQualityControlConfiguration()).Save())
                 throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the quality control settings.\n");

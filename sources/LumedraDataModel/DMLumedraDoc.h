@@ -152,6 +152,7 @@ private:
 
     // Whatever refers to something else comes after it.
     DMMonitorManager monitorManager;
+    std::vector<DMVirtualMonitor> virtualMonitorsAtStart;
     DMPACSProfileManager profileManager;
     DMSearchFilterList searchFilters{profileManager};
     DMArchiveLocationList archiveLocations{profileManager};

@@ -42,8 +42,9 @@ void DMLumedraDoc::DeleteVirtualMonitor(const std::string& name) {
         return;
     const auto index = static_cast<std::size_t>(found);
     const auto& protocols = hangingProtocolManager.GetHangingProtocols();
-    const auto user = std::find_if(protocols.rbegin(), protocols.rend(),
-                                   [&](const auto& protocol) { return protocol->GetMonitor(index).mbEnabled; });
+    const auto user = std::find_if(protocols.rbegin(), protocols.rend(), [&](const auto& protocol) {
+        return protocol->GetMonitor(index).mbEnabled && !protocol->IsSpread();
+    });
     if (user != protocols.rend()) {
         platform::ShowMessageBox(platform::FormatString(4081, {name, (*user)->GetName()}),
                                  platform::MessageBoxIcon::Information);

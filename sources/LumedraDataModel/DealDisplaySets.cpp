@@ -15,13 +15,6 @@ struct Share {
     std::size_t taken = 0;
 };
 
-bool ShowTheSame(const ViewPort& a, const ViewPort& b) {
-    const auto &stateA = a.mViewPortPresentationState, &stateB = b.mViewPortPresentationState;
-    return a.mDisplayCriteria.GetCriteria() == b.mDisplayCriteria.GetCriteria() && a.tileMatrix == b.tileMatrix &&
-           stateA.GetWindowLevel() == stateB.GetWindowLevel() &&
-           stateA.GetWindowLevelPreset() == stateB.GetWindowLevelPreset();
-}
-
 // An image of an older study must not pass for one of the newest.
 bool IsOlderThanExpected(const DMDisplaySet& displaySet, const ViewPort& viewPort, const DMDisplaySetManager& manager) {
     const auto& criteria = viewPort.mDisplayCriteria;
@@ -66,8 +59,7 @@ std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySet
 Deal DealDisplaySets(const DMHangingProtocol& protocol, const DMDisplaySetManager& displaySets, ImagesToCome images) {
     std::vector<Share> shares;
     const auto dealNext = [&](const ViewPort& viewPort) {
-        auto share =
-            std::ranges::find_if(shares, [&](const auto& other) { return ShowTheSame(*other.viewPort, viewPort); });
+        auto share = std::ranges::find_if(shares, [&](const auto& other) { return other.viewPort->IsLike(viewPort); });
         if (share == shares.end())
             share = shares.insert(share, {&viewPort, FindImages(viewPort, displaySets, images)});
         return share->taken < share->images.size() ? share->images[share->taken++] : DealtImages();

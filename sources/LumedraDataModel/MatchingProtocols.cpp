@@ -1,12 +1,18 @@
 #include "LumedraDataModel/MatchingProtocols.h"
 
+#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 #include "LumedraDataModel/CriteriaMatching.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/RecentStudies.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMWorkList.h"
 
 namespace {
+
+bool HasMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
+    return protocol.IsSpread() || GetShownMonitors(protocol, monitors).size() == protocol.GetNumberOfEnabledMonitors();
+}
 
 bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& allSeries) {
     const auto series = FindSeriesFor(protocol, allSeries);
@@ -16,8 +22,7 @@ bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomT
 
 } // namespace
 
-std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
-                                                     const DMHangingProtocolManager& protocols,
+std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList, DMHangingProtocolManager& protocols,
                                                      const DMMonitorManager& monitors) {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO"});
@@ -26,9 +31,11 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
     RemoveModalities(series, {"SR"});
     std::vector<DMHangingProtocol> matching;
     for (const auto& protocol : protocols.GetHangingProtocols())
-        if (protocol->GetNumberOfEnabledMonitors() <= monitors.GetMonitorCount() && IsMeantFor(*protocol, series) &&
+        if (HasMonitors(*protocol, monitors) && IsMeantFor(*protocol, series) &&
             (!protocol->UsesPriorStudy() || HasPriorStudy(*protocol, series)))
             matching.push_back(*protocol);
+    if (matching.empty())
+        matching.push_back(ProvidePlainGrid(protocols, monitors.GetVirtualMonitors().size()));
     return matching;
 }
 

@@ -19,6 +19,7 @@ public:
     Monitors& GetMonitors() { return mMonitorVector; }
     std::size_t GetNumberOfMonitors() const { return mMonitorVector.size(); }
     std::size_t GetNumberOfEnabledMonitors() const;
+    bool IsSpread() const; // repeats the same viewports on several monitors, so that it can do with any number
     DMHangingProtocolMonitor& GetMonitor(std::size_t index);
     const DMHangingProtocolMonitor& GetMonitor(std::size_t index) const;
     void AddMonitor(const DMHangingProtocolMonitor& monitor) { mMonitorVector.push_back(monitor); }

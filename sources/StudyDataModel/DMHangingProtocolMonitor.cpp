@@ -52,6 +52,11 @@ bool DMHangingProtocolMonitor::HasViewPortWithoutDisplayCriteria() const {
     return !std::ranges::all_of(mViewPortVector, &DMHangingProtocolMonitorViewPort::HasDisplayCriteria);
 }
 
+bool DMHangingProtocolMonitor::IsLike(const DMHangingProtocolMonitor& other) const {
+    return mRows == other.mRows && mColumns == other.mColumns &&
+           std::ranges::equal(mViewPortVector, other.mViewPortVector, &DMHangingProtocolMonitorViewPort::IsLike);
+}
+
 bool DMHangingProtocolMonitor::UsesPriorStudy() const {
     return std::ranges::any_of(mViewPortVector, &DMHangingProtocolMonitorViewPort::UsesPriorStudy);
 }

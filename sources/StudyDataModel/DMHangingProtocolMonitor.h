@@ -33,6 +33,7 @@ public:
     bool HasDisplayCriteria() const; // in any viewport
     bool HasViewPortWithoutDisplayCriteria() const;
     bool UsesPriorStudy() const;
+    bool IsLike(const DMHangingProtocolMonitor& other) const; // the same viewports
 
     bool mbEnabled;
     bool mbDisplayToolbars;

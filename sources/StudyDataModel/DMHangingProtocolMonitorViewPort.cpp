@@ -23,6 +23,13 @@ bool DMHangingProtocolMonitorViewPort::UsesPriorStudy() const {
     return studyDate && !studyDate->TextContainsValue(MostRecent(), false);
 }
 
+bool DMHangingProtocolMonitorViewPort::IsLike(const DMHangingProtocolMonitorViewPort& other) const {
+    const auto &state = mViewPortPresentationState, &otherState = other.mViewPortPresentationState;
+    return mDisplayCriteria.GetCriteria() == other.mDisplayCriteria.GetCriteria() && tileMatrix == other.tileMatrix &&
+           state.GetWindowLevel() == otherState.GetWindowLevel() &&
+           state.GetWindowLevelPreset() == otherState.GetWindowLevelPreset();
+}
+
 void DMHangingProtocolMonitorViewPort::SetDisplaySet(DMDisplaySet* set) {
     displaySet = set ? set->weak_from_this() : std::weak_ptr<DMDisplaySet>();
 }

@@ -18,7 +18,8 @@ public:
 
     bool IsTiled() const { return tileMatrix != DMTileMatrix(); }
     bool HasDisplayCriteria() const { return mDisplayCriteria.GetNumberOfCriteria() > 0; }
-    bool UsesPriorStudy() const; // asks for another study than the most recent one
+    bool UsesPriorStudy() const;                                      // asks for another study than the most recent one
+    bool IsLike(const DMHangingProtocolMonitorViewPort& other) const; // the same images in the same window
 
     // What the document chose for the viewport. Null when it has not, or when that display set is gone.
     DMDisplaySet* GetDisplaySet() const { return displaySet.lock().get(); }

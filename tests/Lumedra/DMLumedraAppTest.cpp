@@ -260,7 +260,6 @@ TEST_F(DMLumedraAppTest, MainWindowComesBackWhereItWas) {
     });
     const auto source =
         platform::SetMonitorSource([desktop = platform::GetMonitors()] { return std::vector{desktop.front()}; });
-    const test::ScriptedMessageBoxes answers{platform::IDOK}; // that a virtual monitor has lost its place
     run([&](DMLumedraFrameWnd& window) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return QRect(0, 0, 1600, 1200).contains(window.frameGeometry()); }));
     });

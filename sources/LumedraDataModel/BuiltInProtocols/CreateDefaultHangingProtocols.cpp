@@ -111,8 +111,14 @@ void CreateDefaultHangingProtocols(DMHangingProtocolManager& manager,
     const ProtocolBuilder builder(overlayConfigurations, presets);
     for (const auto& protocol : builtInProtocols)
         manager.AddHangingProtocol(builder.Build(protocol));
-    CreateGridHangingProtocol(manager, 1, 1, usableMonitors, "1 X 1");
+    ProvidePlainGrid(manager, usableMonitors);
     CreateGridHangingProtocol(manager, 2, 2, usableMonitors, "2 X 2");
     CreateGridHangingProtocol(manager, 1, 2, usableMonitors, "1 X 2");
     CreateGridHangingProtocol(manager, 2, 1, usableMonitors, "2 X 1");
+}
+
+const DMHangingProtocol& ProvidePlainGrid(DMHangingProtocolManager& manager, std::size_t monitors) {
+    const std::string name = "1 X 1";
+    CreateGridHangingProtocol(manager, 1, 1, monitors, name);
+    return *manager.GetHangingProtocolByName(name);
 }

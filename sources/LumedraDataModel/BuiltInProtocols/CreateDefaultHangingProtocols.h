@@ -3,6 +3,7 @@
 #include "LumedraInfrastructure/DMVectorManager.h"
 
 class DMDicomOverlayConfiguration;
+class DMHangingProtocol;
 class DMHangingProtocolManager;
 class DMWindowLevelManager;
 
@@ -11,3 +12,6 @@ class DMWindowLevelManager;
 void CreateDefaultHangingProtocols(DMHangingProtocolManager& manager,
                                    const DMVectorManager<DMDicomOverlayConfiguration>& overlayConfigurations,
                                    const DMWindowLevelManager& presets, std::size_t usableMonitors);
+
+// One viewport on each monitor, for whatever no other protocol is meant. Made anew when the user has removed it.
+const DMHangingProtocol& ProvidePlainGrid(DMHangingProtocolManager& manager, std::size_t monitors);

@@ -5,11 +5,37 @@
 #include "Platform/StringTable.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 
+#include <set>
+
+namespace {
+
+// The same on every monitor, for whatever the user opens.
+bool IsGrid(const DMHangingProtocol& protocol) {
+    const auto count = protocol.GetNumberOfMonitors();
+    return protocol.mMatchingCriteria.GetNumberOfCriteria() == 0 && count > 0 &&
+           protocol.GetNumberOfEnabledMonitors() == count && (count == 1 || protocol.IsSpread());
+}
+
+} // namespace
+
 void RemoveUnnamedHangingProtocols(DMHangingProtocolManager& protocols) {
     const auto count = std::erase_if(protocols.GetHangingProtocols(),
                                      [](const auto& protocol) { return protocol->GetName().empty(); });
     if (count > 0)
         platform::ShowMessageBox(platform::FormatString(4026, {std::to_string(count)}));
+}
+
+std::vector<std::size_t> GetShownMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
+    const auto& virtualMonitors = monitors.GetVirtualMonitors();
+    std::vector<std::size_t> shown;
+    std::set<int> taken;
+    for (std::size_t index = 0; index < std::min(protocol.GetNumberOfMonitors(), virtualMonitors.size()); ++index) {
+        const int number = virtualMonitors[index].physicalMonitorNumber;
+        const bool isThere = number >= 0 && static_cast<std::size_t>(number) < monitors.GetMonitorCount();
+        if (protocol.GetMonitor(index).mbEnabled && isThere && taken.insert(number).second)
+            shown.push_back(index);
+    }
+    return shown;
 }
 
 void FitHangingProtocolsToVirtualMonitors(DMHangingProtocolManager& protocols, DMMonitorManager& monitors) {
@@ -20,7 +46,9 @@ void FitHangingProtocolsToVirtualMonitors(DMHangingProtocolManager& protocols, D
 
     for (int number = static_cast<int>(virtualMonitors.size()); virtualMonitors.size() < count; ++number)
         monitors.AddVirtualMonitor({GetDefaultVirtualMonitorName(number)}); // or not, when the name is taken
-    for (const auto& protocol : protocols.GetHangingProtocols())
+    for (const auto& protocol : protocols.GetHangingProtocols()) {
+        const auto added = IsGrid(*protocol) ? protocol->GetMonitor(0) : DMHangingProtocolMonitor(false, 1, 1, true);
         while (protocol->GetNumberOfMonitors() < count)
-            protocol->AddMonitor(DMHangingProtocolMonitor(false, 1, 1, true));
+            protocol->AddMonitor(added);
+    }
 }

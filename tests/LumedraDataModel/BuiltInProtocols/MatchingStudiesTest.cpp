@@ -28,6 +28,7 @@ using Studies = std::vector<Study>;
 class OpenedStudies {
 public:
     explicit OpenedStudies(const Studies& studies) {
+        document.GetMonitorManager().CreateDefaultVirtualMonitors();
         CreateDefaultWindowLevels(document.GetWindowLevelManager());
         CreateDefaultHangingProtocols(document.GetHangingProtocolManager(), document.GetDicomOverlayConfigurations(),
                                       document.GetWindowLevelManager(), 1);

@@ -1,9 +1,11 @@
 #include "DicomDataModel/DMDicomTasking.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
 #include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
 #include "LumedraDataModel/Settings/DMMonitorManagerSetting.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "StudyDataModel/TreeBuilder.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/StoredForm.h"
@@ -44,14 +46,16 @@ protected:
         ASSERT_TRUE(DMMonitorManagerSetting(manager).Save());
     }
 
-    // Each with this number of monitors, all enabled.
+    // For CT, each with this number of monitors, all enabled and different.
     static void StoreHangingProtocols(std::initializer_list<int> monitorCounts, bool withNames = true) {
-        const DMHangingProtocolMonitor monitor(true, 1, 1, true);
         DMHangingProtocolManager protocols;
-        for (const int count : monitorCounts)
-            protocols.AddHangingProtocol(
-                DMHangingProtocol(DMHangingProtocol::Monitors(static_cast<std::size_t>(count), monitor),
-                                  "With " + std::to_string(count)));
+        for (const int count : monitorCounts) {
+            DMHangingProtocol protocol("With " + std::to_string(count));
+            protocol.mMatchingCriteria.AddCriterium(DMCriterium(tag::Modality, "CT"));
+            for (int columns = 1; columns <= count; ++columns)
+                protocol.AddMonitor({true, 1, columns, true});
+            protocols.AddHangingProtocol(protocol);
+        }
         if (!withNames)
             for (const auto& protocol : protocols.GetHangingProtocols())
                 protocol->SetName("");
@@ -79,9 +83,60 @@ TEST_F(VirtualMonitorsTest, AFreshWorkstationHasOneForEachMonitor) {
     const DMVirtualMonitor first{"Virtual Monitor 0", 0}, second{"Virtual Monitor 1", 1};
     EXPECT_THAT(Monitors(), ElementsAre(first, second));
     EXPECT_THAT(CountProtocolMonitors(), Each(2u));
+}
+
+TEST_F(VirtualMonitorsTest, FollowTheMonitorsUnlessTheUserHasChangedThem) {
+    const auto getShown = [this](const char* protocol) {
+        return GetShownMonitors(*document->GetHangingProtocolManager().GetHangingProtocolByName(protocol),
+                                document->GetMonitorManager());
+    };
+    for (int round = 0; round < 2; ++round) {
+        {
+            const ReplacedMonitors single{{1600, 1200}};
+            Start();
+            EXPECT_THAT(getShown("2 X 2"), ElementsAre(0u));
+            EXPECT_THAT(getShown("AP-LAT (CR)"), ElementsAre(0u));
+            Close();
+        }
+        Start();
+        EXPECT_THAT(getShown("2 X 2"), ElementsAre(0u, 1u));
+        EXPECT_THAT(getShown("AP-LAT (CR)"), ElementsAre(0u, 1u));
+        Close();
+    }
+    Start();
+    DMMonitorManager edited = document->GetMonitorManager();
+    edited.ReplaceVirtualMonitor("Virtual Monitor 0", {"Left", 1});
+    document->GetMonitorManager() = edited;
     Close();
-    EXPECT_THAT(test::StoredForm("Monitor Manager", platform::RegistryRoot::LocalMachine),
-                testing::Contains(testing::Pair("Virtual Monitors\\1|PhysicalMonitorNr", HasSubstr("1"))));
+    Start();
+    EXPECT_THAT(Monitors(), ElementsAre(DMVirtualMonitor{"Left", 1}, DMVirtualMonitor{"Virtual Monitor 1", 1}));
+    EXPECT_THAT(getShown("2 X 2"), ElementsAre(0u));
+}
+
+// All studies can be viewed, however many monitors the program had when it made its hanging protocols.
+TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
+    const auto getCandidates = [this] {
+        auto& workList = document->GetWorkList();
+        Add(Add(Add(workList)), {{tag::Modality, "US"}});
+        workList.SetSelected(true, false, true);
+        std::vector<std::string> names;
+        for (const auto& protocol : document->FindMatchingHangingProtocols(true))
+            names.push_back(protocol.GetName());
+        return names;
+    };
+    Start();
+    EXPECT_THAT(getCandidates(), ElementsAre("1 X 1", "2 X 2", "1 X 2", "2 X 1"));
+    Close();
+    const ReplacedMonitors single{{1600, 1200}};
+    Start();
+    EXPECT_THAT(getCandidates(), ElementsAre("1 X 1", "2 X 2", "1 X 2", "2 X 1"));
+    document->AddOrUpdateVirtualMonitor(nullptr, {"Projector", 0});
+    document->DeleteVirtualMonitor("Projector");
+    EXPECT_EQ(Monitors().size(), 2u) << "they do not need it";
+
+    std::erase_if(document->GetHangingProtocolManager().GetHangingProtocols(),
+                  [](const auto& protocol) { return protocol->mMatchingCriteria.GetCriteria().empty(); });
+    EXPECT_THAT(getCandidates(), ElementsAre("1 X 1")) << "one comes back when it is needed";
 }
 
 TEST_F(VirtualMonitorsTest, OneOfAMonitorThatIsGoneMovesToTheFirst) {
