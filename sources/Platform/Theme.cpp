@@ -56,6 +56,11 @@ public:
         }
     }
 
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        constexpr int arrowWidth = 20; // of the button that leads to what does not fit into a tool bar
+        return metric == PM_ToolBarExtensionExtent ? arrowWidth : QProxyStyle::pixelMetric(metric, option, widget);
+    }
+
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override {
         const bool isOrnament = hint == SH_DialogButtonBox_ButtonsHaveIcons || hint == SH_EtchDisabledText;
@@ -72,6 +77,10 @@ public:
             return QIcon(":/pictures/message-warning.svg");
         case SP_MessageBoxCritical:
             return QIcon(":/pictures/message-error.svg");
+        case SP_ToolBarHorizontalExtensionButton: // also of menu bars
+            return QIcon(":/pictures/control-more.svg");
+        case SP_ToolBarVerticalExtensionButton:
+            return QIcon(":/pictures/control-more-below.svg");
         default:
             return QProxyStyle::standardIcon(icon, option, widget);
         }

@@ -2,6 +2,8 @@
 
 #include <QApplication>
 #include <QPalette>
+#include <QStyle>
+#include <QToolBar>
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -34,6 +36,19 @@ TEST(Theme, TextStandsOutFromADarkGround) {
         EXPECT_LT(Luminance(palette.color(ground)), 0.1) << ground;
     }
     EXPECT_FALSE(qApp->styleSheet().isEmpty());
+}
+
+TEST(Theme, TheArrowToHiddenButtonsIsSeen) {
+    platform::ApplyTheme(*qApp);
+    const QToolBar toolBar;
+    for (const auto arrow : {QStyle::SP_ToolBarHorizontalExtensionButton, QStyle::SP_ToolBarVerticalExtensionButton}) {
+        const QImage picture = toolBar.style()->standardIcon(arrow).pixmap(16, 16).toImage();
+        double best = 0;
+        for (int x = 0; x < picture.width(); ++x)
+            if (const QColor colour = picture.pixelColor(x, picture.height() / 2); colour.alpha() > 200)
+                best = std::max(best, Contrast(colour, toolBar.palette().color(QPalette::Window)));
+        EXPECT_GE(best, 7);
+    }
 }
 
 } // namespace

@@ -37,7 +37,7 @@ DMLumedraDisclaimerDlg::DMLumedraDisclaimerDlg(QWidget* parent) : Dialog("Velto 
     auto* version = New<QLabel>(5964, GetVersionLine());
     for (QLabel* text : {title, rights, version})
         text->setAlignment(Qt::AlignCenter);
-    ShowText(*conditions, 5155, 3);
+    ShowText(*conditions, 5155, 5);
     ShowText(*consequences, 5152, 3);
 
     SetContent(Column({
