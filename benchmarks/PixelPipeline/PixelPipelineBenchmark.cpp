@@ -47,13 +47,21 @@ View& Mammogram() {
     return view;
 }
 
-void MammogramIsWindowed(benchmark::State& state) {
-    View& view = Mammogram();
+void Window(benchmark::State& state, View& view) {
     double centre = 1500;
     for ([[maybe_unused]] auto iteration : state) {
         view.SetWindow(++centre);
         view.Show();
     }
+}
+
+void MammogramIsWindowed(benchmark::State& state) {
+    Window(state, Mammogram());
+}
+
+void SliceIsWindowed(benchmark::State& state) {
+    View view(samples::CtThorax({.images = 1}).back()()); // 512 x 512 pixels
+    Window(state, view);
 }
 
 void MammogramIsPanned(benchmark::State& state) {
@@ -108,6 +116,7 @@ void SetUp(benchmark::internal::Benchmark* benchmark) {
 }
 
 BENCHMARK(MammogramIsWindowed)->Apply(SetUp);
+BENCHMARK(SliceIsWindowed)->Apply(SetUp);
 BENCHMARK(PlainLookUp)->Apply(SetUp);
 BENCHMARK(MammogramIsPanned)->Apply(SetUp);
 BENCHMARK(PlainScaledCopy)->Apply(SetUp);

@@ -39,6 +39,31 @@ DMErrorCode Search(DcmItem* item, std::uint32_t tag, DcmElement*& element) {
     return condition.good() && element ? SUCCESS : DMDicomErrorCode::ILLEGAL_CALL;
 }
 
+// Where enhanced images keep what may differ between their frames
+struct FunctionalGroup {
+    std::uint32_t tag;
+    std::uint32_t sequenceTag;
+};
+
+constexpr FunctionalGroup functionalGroups[] = {
+    {tag::ImagePositionPatient, tag::PlanePositionSequence},
+    {tag::ImageOrientationPatient, tag::PlaneOrientationSequence},
+    {tag::PixelSpacing, tag::PixelMeasuresSequence},
+    {tag::WindowCenter, tag::FrameVOILUTSequence},
+    {tag::WindowWidth, tag::FrameVOILUTSequence},
+    {tag::VOILUTSequence, tag::FrameVOILUTSequence},
+    {tag::RescaleIntercept, tag::PixelValueTransformationSequence},
+    {tag::RescaleSlope, tag::PixelValueTransformationSequence},
+};
+
+// Null when there is none.
+DcmItem* FindItem(DcmItem* item, std::uint32_t sequenceTag, int index) {
+    DcmElement* element = nullptr;
+    Search(item, sequenceTag, element);
+    auto* const sequence = dynamic_cast<DcmSequenceOfItems*>(element);
+    return sequence && index >= 0 && index < static_cast<int>(sequence->card()) ? sequence->getItem(index) : nullptr;
+}
+
 // Reads a number of the given representation, or one held as text. The latter loses the bits that the type lacks.
 template <class Number>
 DMErrorCode FindInteger(DcmItem* item, std::uint32_t tag, DcmEVR representation,
@@ -169,7 +194,24 @@ DMDataset::DMDataset(const DMDicomAttributesContainer& attributes) : DMDataset()
         MergeAttribute(attribute);
 }
 
+DMDataset::DMDataset(DcmItem* content, int frameNumber) : content(content), frameNumber(frameNumber) {}
+
 DMDataset::~DMDataset() = default;
+
+DMDataset DMDataset::GetFrame(int number) const {
+    return {content, number};
+}
+
+DMErrorCode DMDataset::FindElement(std::uint32_t tag, DcmElement*& element) const {
+    const auto* const group = std::ranges::find(functionalGroups, tag, &FunctionalGroup::tag);
+    if (group != std::end(functionalGroups))
+        for (const auto& [groupsTag, index] : {std::pair{tag::PerFrameFunctionalGroupsSequence, frameNumber - 1},
+                                               {tag::SharedFunctionalGroupsSequence, 0}})
+            if (DcmItem* const item = FindItem(FindItem(content, groupsTag, index), group->sequenceTag, 0);
+                Search(item, tag, element) == SUCCESS)
+                return SUCCESS;
+    return Search(content, tag, element);
+}
 
 DMErrorCode DMDataset::FindUint16(std::uint32_t tag, std::uint16_t& value) const {
     return FindInteger(content, tag, EVR_US, &DcmElement::getUint16, value);
@@ -189,7 +231,7 @@ DMErrorCode DMDataset::FindSint32(std::uint32_t tag, std::int32_t& value) const 
 
 DMErrorCode DMDataset::FindFloat64(std::uint32_t tag, double& value) const {
     DcmElement* element = nullptr;
-    if (const auto found = Search(content, tag, element); found != SUCCESS)
+    if (const auto found = FindElement(tag, element); found != SUCCESS)
         return found;
     std::string text;
     if (element->ident() == EVR_FL || element->ident() == EVR_FD)
@@ -205,7 +247,7 @@ DMErrorCode DMDataset::FindFloat64(std::uint32_t tag, double& value) const {
 
 DMErrorCode DMDataset::FindString(std::uint32_t tag, std::string& value) const {
     DcmElement* element = nullptr;
-    if (const auto found = Search(content, tag, element); found != SUCCESS)
+    if (const auto found = FindElement(tag, element); found != SUCCESS)
         return found;
     if (element->getLength() == 0)
         return DMDicomErrorCode::NO_VALUE;
@@ -224,7 +266,7 @@ DMErrorCode DMDataset::FindString(std::uint32_t tag, std::string& value) const {
 
 DMErrorCode DMDataset::FindWordArray(std::uint32_t tag, std::span<const std::uint16_t>& words) const {
     DcmElement* element = nullptr;
-    if (const auto found = Search(content, tag, element); found != SUCCESS)
+    if (const auto found = FindElement(tag, element); found != SUCCESS)
         return found;
     const std::size_t bytes = element->getLength();
     if (bytes == 0)
@@ -285,7 +327,7 @@ DMErrorCode DMDataset::FindAnyValue(std::uint32_t tag, std::string& text) const 
         return found == DMDicomErrorCode::END_OF_SEQUENCE ? DMDicomErrorCode::NO_VALUE : found;
     }
     DcmElement* element = nullptr;
-    if (const auto found = Search(content, tag, element); found != SUCCESS)
+    if (const auto found = FindElement(tag, element); found != SUCCESS)
         return found;
     const auto number = GetNumberText(*element);
     if (!number)
@@ -367,7 +409,7 @@ DMErrorCode DMDataset::GetTagAt(std::size_t index, std::uint32_t& tag) const {
 
 DMErrorCode DMDataset::GetSequenceItem(std::uint32_t sequenceTag, std::size_t index, DMDataset& view) const {
     DcmElement* element = nullptr;
-    if (const auto found = Search(content, sequenceTag, element); found != SUCCESS)
+    if (const auto found = FindElement(sequenceTag, element); found != SUCCESS)
         return found;
     auto* sequence = dynamic_cast<DcmSequenceOfItems*>(element);
     if (!sequence)

@@ -10,6 +10,7 @@
 #include <string_view>
 
 class DcmDataset;
+class DcmElement;
 class DcmItem;
 class DMDicomAttribute;
 class DMDicomAttributesContainer;
@@ -29,6 +30,11 @@ public:
     virtual ~DMDataset();
     DMDataset(const DMDataset&) = delete;
     DMDataset& operator=(const DMDataset&) = delete;
+
+    // The data set as one of its frames has it; the first is 1. Enhanced images keep window, rescaling, spacing, position
+    // and orientation in functional groups, for each frame or for all of them. They are found there like any other
+    // value; the whole data set answers with those of its first frame. The frame must not outlive it.
+    DMDataset GetFrame(int number) const;
 
     bool HasDataset() const { return content != nullptr; }
     // The toolkit's data set, which stays owned here; null for an item.
@@ -93,11 +99,15 @@ public:
     int GetLevelFromText(std::uint32_t tag) const;
 
 private:
+    DMDataset(DcmItem* content, int frameNumber);
+
+    DMErrorCode FindElement(std::uint32_t tag, DcmElement*& element) const;
     DMErrorCode FindAnyValue(std::uint32_t tag, std::string& text) const;
     void NoteGroupUse(std::uint32_t tag);
 
     std::unique_ptr<DcmDataset> owned; // null for an item of another data set
     DcmItem* content = nullptr;
+    int frameNumber = 1;
     const void* sequence = nullptr; // that an item belongs to
     std::size_t itemIndex = 0;
     bool usesGroup2E15 = false;

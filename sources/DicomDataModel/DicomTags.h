@@ -144,6 +144,8 @@ inline constexpr std::uint32_t NumberOfStudyRelatedSeries = 0x00201206;
 inline constexpr std::uint32_t NumberOfStudyRelatedInstances = 0x00201208;
 inline constexpr std::uint32_t NumberOfSeriesRelatedInstances = 0x00201209;
 inline constexpr std::uint32_t ImageComments = 0x00204000;
+inline constexpr std::uint32_t PlanePositionSequence = 0x00209113;
+inline constexpr std::uint32_t PlaneOrientationSequence = 0x00209116;
 inline constexpr std::uint32_t SamplesPerPixel = 0x00280002;
 inline constexpr std::uint32_t PhotometricInterpretation = 0x00280004;
 inline constexpr std::uint32_t PlanarConfiguration = 0x00280006;
@@ -184,6 +186,9 @@ inline constexpr std::uint32_t LUTExplanation = 0x00283003;
 inline constexpr std::uint32_t ModalityLUTType = 0x00283004;
 inline constexpr std::uint32_t LUTData = 0x00283006;
 inline constexpr std::uint32_t VOILUTSequence = 0x00283010;
+inline constexpr std::uint32_t PixelMeasuresSequence = 0x00289110;
+inline constexpr std::uint32_t FrameVOILUTSequence = 0x00289132;
+inline constexpr std::uint32_t PixelValueTransformationSequence = 0x00289145;
 inline constexpr std::uint32_t StudyStatusID = 0x0032000A;
 inline constexpr std::uint32_t StudyPriorityID = 0x0032000C;
 inline constexpr std::uint32_t RequestingPhysician = 0x00321032;
@@ -239,6 +244,8 @@ inline constexpr std::uint32_t MagnificationType = 0x20100060;
 inline constexpr std::uint32_t Polarity = 0x20200020;
 inline constexpr std::uint32_t PresentationLUTSequence = 0x20500010;
 inline constexpr std::uint32_t PresentationLUTShape = 0x20500020;
+inline constexpr std::uint32_t SharedFunctionalGroupsSequence = 0x52009229;
+inline constexpr std::uint32_t PerFrameFunctionalGroupsSequence = 0x52009230;
 inline constexpr std::uint32_t PixelData = 0x7FE00010;
 
 // The workstation's own attributes, which its archives know too.

@@ -1,6 +1,5 @@
 #include "PixelPipeline/DMPixelPipelineImplementation.h"
 
-#include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomTags.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMHologicLUTSetting.h"
@@ -50,7 +49,7 @@ int FindPixelValue(const DMDataset& dataset, std::uint32_t tag, bool isSigned, i
 } // namespace
 
 DMPixelPipelineImplementation::DMPixelPipelineImplementation(const DMDataset& dataset, int frameNumber)
-    : dataset(dataset),
+    : dataset(dataset.GetFrame(frameNumber)),
       pixels(dataset, frameNumber),
       sopInstanceUid(GetText(dataset, tag::SOPInstanceUID)),
       overlays(dataset, pixels) {

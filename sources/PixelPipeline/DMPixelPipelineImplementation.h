@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DicomDataModel/DMDataset.h"
 #include "PixelPipeline/DMCircularShutter.h"
 #include "PixelPipeline/DMOverlaySet.h"
 #include "PixelPipeline/DMPixelLUT.h"
@@ -13,7 +14,6 @@
 #include <string>
 #include <vector>
 
-class DMDataset;
 class DMGdiplusBitmap;
 
 // Reads from the data set, once, what the pipeline of a frame needs, and makes pictures of it.
@@ -36,7 +36,7 @@ private:
     std::vector<const DMShutter*> GetShownShutters(bool areShown) const;
     void ReportMissingPixels() const;
 
-    const DMDataset& dataset;
+    const DMDataset dataset; // as the frame has it
     FramePixels pixels;
     std::string sopInstanceUid;
     bool isInherentlyInverted = false;

@@ -52,7 +52,7 @@ SIZE DMFrame::GetImageSize() const {
 }
 
 std::optional<std::string> DMFrame::GetAttributeValue(std::uint32_t tag, Relatives relatives) const {
-    return mpImage ? mpImage->GetAttributeValue(tag, relatives) : std::nullopt;
+    return mpImage ? mpImage->GetFrameValue(mFrameNumber, tag, relatives) : std::nullopt;
 }
 
 DMPresentationState* DMFrame::GetPresentationState() const {

@@ -31,16 +31,16 @@ public:
     DMDataset* GetDataset() const { return mpImage ? mpImage->GetDataset() : nullptr; }
     SIZE GetImageSize() const;
 
-    // As DMImage has them. Without an image the value stays.
+    // As DMImage has them, of this frame. Without an image the value stays.
     template <class Value>
     void GetInstanceProperty(std::uint32_t tag, Value& value) const {
         if (mpImage)
-            mpImage->GetInstanceProperty(tag, value);
+            mpImage->GetFrameProperty(mFrameNumber, tag, value);
     }
     template <class Value>
     void GetInstanceProperty(std::uint32_t tag, Value& value, const std::type_identity_t<Value>& missing) const {
         if (mpImage)
-            mpImage->GetInstanceProperty(tag, value, missing);
+            mpImage->GetFrameProperty(mFrameNumber, tag, value, missing);
     }
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None) const;
 

@@ -21,9 +21,10 @@ constexpr auto SUCCESS = DMBasicErrorCode::SUCCESS;
 
 // Without a data set there is nothing to find, which is no failure.
 template <class Number>
-DMErrorCode FindNumber(const DMDataset* dataset, DMErrorCode (DMDataset::*find)(std::uint32_t, Number&) const,
-                       std::uint32_t tag, Number& value) {
-    return !dataset || (dataset->*find)(tag, value) == SUCCESS ? SUCCESS : DMBasicErrorCode::ARGUMENT_INVALID;
+DMErrorCode FindNumber(const DMDataset* dataset, int frame,
+                       DMErrorCode (DMDataset::*find)(std::uint32_t, Number&) const, std::uint32_t tag, Number& value) {
+    return !dataset || (dataset->GetFrame(frame).*find)(tag, value) == SUCCESS ? SUCCESS
+                                                                               : DMBasicErrorCode::ARGUMENT_INVALID;
 }
 
 double ParseAspectRatio(const std::string& text) {
@@ -120,23 +121,24 @@ std::string DMImage::GetInvalidReason() const {
     return reason;
 }
 
-std::optional<std::string> DMImage::GetAttributeValue(std::uint32_t tag, Relatives relatives, ValueForm form) const {
+std::optional<std::string> DMImage::GetFrameValue(int frame, std::uint32_t tag, Relatives relatives,
+                                                  ValueForm form) const {
     const bool searchAncestors = relatives == Relatives::Ancestors || relatives == Relatives::All;
     auto text =
         DMDicomTreeElement::GetAttributeValue(tag, searchAncestors ? Relatives::Ancestors : Relatives::None, form);
-    return text && !text->empty() ? text : FindDatasetValue(tag);
+    return text && !text->empty() ? text : FindDatasetValue(tag, frame);
 }
 
 std::optional<std::string> DMImage::GetAttributeDisplayValue(std::uint32_t tag) const {
-    auto text = DMDicomTreeElement::GetAttributeValue(tag);
-    return text ? text : FindDatasetValue(tag);
+    std::string text;
+    return FindProperty(1, tag, text) == SUCCESS ? std::optional(text) : std::nullopt;
 }
 
-std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag) const {
+std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag, int frame) const {
     std::string text;
     try {
         if (dataset)
-            GetDataset()->GetValueString(tag, text);
+            GetDataset()->GetFrame(frame).GetValueString(tag, text);
     } catch (const DMException& exception) {
         LogException(LogLevel::Debug, exception); // a value that has no text, such as pixels
     }
@@ -155,28 +157,30 @@ bool DMImage::PutAttribute(const DMDicomAttribute& attribute) {
     return Validate() && GetDataset()->PutAttribute(attribute) == SUCCESS;
 }
 
-DMErrorCode DMImage::FindProperty(std::uint32_t tag, double& value) const {
-    return FindNumber(GetDataset(), &DMDataset::FindFloat64, tag, value);
+DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, double& value) const {
+    return FindNumber(GetDataset(), frame, &DMDataset::FindFloat64, tag, value);
 }
 
-DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::int16_t& value) const {
-    return FindNumber(GetDataset(), &DMDataset::FindSint16, tag, value);
+DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::int16_t& value) const {
+    return FindNumber(GetDataset(), frame, &DMDataset::FindSint16, tag, value);
 }
 
-DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::uint16_t& value) const {
-    return FindNumber(GetDataset(), &DMDataset::FindUint16, tag, value);
+DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::uint16_t& value) const {
+    return FindNumber(GetDataset(), frame, &DMDataset::FindUint16, tag, value);
 }
 
-DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::int32_t& value) const {
-    return FindNumber(GetDataset(), &DMDataset::FindSint32, tag, value);
+DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::int32_t& value) const {
+    return FindNumber(GetDataset(), frame, &DMDataset::FindSint32, tag, value);
 }
 
-DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::uint32_t& value) const {
-    return FindNumber(GetDataset(), &DMDataset::FindUint32, tag, value);
+DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::uint32_t& value) const {
+    return FindNumber(GetDataset(), frame, &DMDataset::FindUint32, tag, value);
 }
 
-DMErrorCode DMImage::FindProperty(std::uint32_t tag, std::string& value) const {
-    auto text = GetAttributeDisplayValue(tag);
+DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::string& value) const {
+    auto text = DMDicomTreeElement::GetAttributeValue(tag);
+    if (!text)
+        text = FindDatasetValue(tag, frame);
     if (!text)
         return DMDicomErrorCode::TAG_NOT_FOUND;
     value = std::move(*text);
@@ -344,8 +348,8 @@ double DMImage::GetPixelAspectRatio() const {
     return pixelAspectRatio;
 }
 
-bool DMImage::GetPixelSpacing(double& row, double& column) const {
-    const std::string text = GetText(tag::PixelSpacing);
+bool DMImage::GetPixelSpacing(double& row, double& column, int frame) const {
+    const std::string text = GetFrameValue(frame, tag::PixelSpacing, Relatives::Ancestors).value_or("");
     if (text.empty())
         return false;
     row = LeadingNumber(text);

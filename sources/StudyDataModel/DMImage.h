@@ -44,7 +44,12 @@ public:
 
     // From the answer, else from the data set as it stands there. An empty value is none.
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None,
-                                                 ValueForm form = ValueForm::Display) const override;
+                                                 ValueForm form = ValueForm::Display) const override {
+        return GetFrameValue(1, tag, relatives, form);
+    }
+    // The same for any frame, where its value differs from that of the first one, which is 1.
+    std::optional<std::string> GetFrameValue(int frame, std::uint32_t tag, Relatives relatives = Relatives::None,
+                                             ValueForm form = ValueForm::Display) const;
     // Of the image itself. Here an empty value in the answer counts: what the archive has cleared stays cleared.
     std::optional<std::string> GetAttributeDisplayValue(std::uint32_t tag) const;
     bool HasAttributeValue(std::uint32_t tag, Relatives relatives) const; // in the answer
@@ -55,12 +60,21 @@ public:
     // default where one is given.
     template <class Value>
     void GetInstanceProperty(std::uint32_t tag, Value& value) const {
-        if (const auto result = FindProperty(tag, value); result != DMBasicErrorCode::SUCCESS)
-            ThrowMissingProperty(result, tag);
+        GetFrameProperty(1, tag, value);
     }
     template <class Value>
     void GetInstanceProperty(std::uint32_t tag, Value& value, const std::type_identity_t<Value>& missing) const {
-        if (FindProperty(tag, value) != DMBasicErrorCode::SUCCESS)
+        GetFrameProperty(1, tag, value, missing);
+    }
+    template <class Value>
+    void GetFrameProperty(int frame, std::uint32_t tag, Value& value) const {
+        if (const auto result = FindProperty(frame, tag, value); result != DMBasicErrorCode::SUCCESS)
+            ThrowMissingProperty(result, tag);
+    }
+    template <class Value>
+    void GetFrameProperty(int frame, std::uint32_t tag, Value& value,
+                          const std::type_identity_t<Value>& missing) const {
+        if (FindProperty(frame, tag, value) != DMBasicErrorCode::SUCCESS)
             value = missing;
     }
     std::string GetAndConvertToString(std::uint32_t tag) const; // throws for a missing value
@@ -93,7 +107,7 @@ public:
     bool IsMammoOrientationKnown() const { return mammoOrientationKnown; }
 
     double GetPixelAspectRatio() const; // height of a pixel divided by its width
-    bool GetPixelSpacing(double& row, double& column) const;
+    bool GetPixelSpacing(double& row, double& column, int frame = 1) const;
     // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
     // the image tells none.
     bool GetCalibration(DMCalibrationInfo& calibration) const;
@@ -102,15 +116,15 @@ public:
     RECT ImageRectToDisplay(const RECT& rect) const;
 
 private:
-    std::optional<std::string> FindDatasetValue(std::uint32_t tag) const;
+    std::optional<std::string> FindDatasetValue(std::uint32_t tag, int frame = 1) const;
     std::string GetText(std::uint32_t tag) const; // also of an ancestor; empty when there is none
 
-    DMErrorCode FindProperty(std::uint32_t tag, double& value) const;
-    DMErrorCode FindProperty(std::uint32_t tag, std::int16_t& value) const;
-    DMErrorCode FindProperty(std::uint32_t tag, std::uint16_t& value) const;
-    DMErrorCode FindProperty(std::uint32_t tag, std::int32_t& value) const;
-    DMErrorCode FindProperty(std::uint32_t tag, std::uint32_t& value) const;
-    DMErrorCode FindProperty(std::uint32_t tag, std::string& value) const;
+    DMErrorCode FindProperty(int frame, std::uint32_t tag, double& value) const;
+    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::int16_t& value) const;
+    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::uint16_t& value) const;
+    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::int32_t& value) const;
+    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::uint32_t& value) const;
+    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::string& value) const;
     [[noreturn]] static void ThrowMissingProperty(const DMErrorCode& result, std::uint32_t tag);
 
     void CheckDatasetAgreement(std::uint32_t tag) const;

@@ -18,7 +18,7 @@ DMScoutLineCalculator::FrameGeometry DMScoutLineCalculator::ReadFrameGeometry(co
                            .columnDirection = DMVector3d(orientation, 3),
                            .rows = rows,
                            .columns = columns};
-    frame->GetImage()->GetPixelSpacing(geometry.rowSpacing, geometry.columnSpacing);
+    frame->GetImage()->GetPixelSpacing(geometry.rowSpacing, geometry.columnSpacing, frame->GetFrameNumber());
     return geometry;
 }
 

@@ -1,0 +1,81 @@
+#include "PixelPipeline/SmallImage.h"
+#include "StudyDataModel/Annotations/DMCalibrationInfo.h"
+#include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
+#include "StudyDataModel/DMPresentationState.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+struct Group {
+    std::uint32_t sequenceTag;
+    Values values;
+};
+
+void AddGroups(DMDataset& dataset, std::uint32_t groupsTag, const std::vector<Group>& groups) {
+    DMDataset frame;
+    for (const auto& [sequenceTag, values] : groups) {
+        DMDataset item;
+        for (const auto& [tag, value] : values)
+            item.SetValue(tag, value);
+        frame.AddSequenceItem(sequenceTag, item);
+    }
+    dataset.AddSequenceItem(groupsTag, frame);
+}
+
+// Two slices of a computed tomograph, 5 mm apart, in one image. The second one has a window and a rescaling of its own.
+std::unique_ptr<DMDataset> TwoSlices() {
+    auto dataset = GrayImage(2, 1, {1024, 1064, 1024, 1064}, {{tag::NumberOfFrames, "2"}, {tag::Modality, "CT"}});
+    AddGroups(*dataset, tag::SharedFunctionalGroupsSequence,
+              {{tag::PixelMeasuresSequence, {{tag::PixelSpacing, "0.5\\0.5"}}},
+               {tag::PlaneOrientationSequence, {{tag::ImageOrientationPatient, "1\\0\\0\\0\\1\\0"}}},
+               {tag::PixelValueTransformationSequence, {{tag::RescaleIntercept, "-1024"}, {tag::RescaleSlope, "1"}}},
+               {tag::FrameVOILUTSequence, {{tag::WindowCenter, "40"}, {tag::WindowWidth, "400"}}}});
+    AddGroups(*dataset, tag::PerFrameFunctionalGroupsSequence,
+              {{tag::PlanePositionSequence, {{tag::ImagePositionPatient, "0\\0\\10"}}}});
+    AddGroups(*dataset, tag::PerFrameFunctionalGroupsSequence,
+              {{tag::PlanePositionSequence, {{tag::ImagePositionPatient, "0\\0\\15"}}},
+               {tag::PixelValueTransformationSequence, {{tag::RescaleIntercept, "-2048"}, {tag::RescaleSlope, "2"}}},
+               {tag::FrameVOILUTSequence, {{tag::WindowCenter, "80"}, {tag::WindowWidth, "800"}}}});
+    return dataset;
+}
+
+} // namespace
+
+TEST(EnhancedImages, TellTheValuesOfTheirFrames) {
+    LoadedFrame first(TwoSlices());
+    const DMFrame second(&first.GetImage(), 2);
+    const DMPixelPipeline firstPipeline(first.GetFrame()), secondPipeline(second);
+    EXPECT_EQ(firstPipeline.GetModalityValue(0, 1), 40);
+    EXPECT_EQ(secondPipeline.GetModalityValue(0, 1), 80);
+    EXPECT_EQ(firstPipeline.ComputeDefaultWindow(), DMWindowLevel(40, 400));
+    EXPECT_EQ(secondPipeline.ComputeDefaultWindow(), DMWindowLevel(80, 800));
+
+    std::string position;
+    second.GetInstanceProperty(tag::ImagePositionPatient, position);
+    EXPECT_EQ(position, "0\\0\\15");
+    EXPECT_EQ(first.GetFrame().GetAttributeValue(tag::ImagePositionPatient), "0\\0\\10");
+}
+
+TEST(EnhancedImages, HavePlaneWindowAndCalibration) {
+    LoadedFrame frame(TwoSlices());
+    DMImage& image = frame.GetImage();
+    image.ComputeImagePlane();
+    EXPECT_EQ(image.GetImagePlane(), ImagePlane::Axial);
+    EXPECT_EQ(image.GetPresentationState()->GetWindowLevel(), DMWindowLevel(40, 400));
+    DMCalibrationInfo calibration;
+    EXPECT_TRUE(image.GetCalibration(calibration));
+    EXPECT_EQ(calibration, DMCalibrationInfo(0.5, 0.5));
+}
+
+TEST(EnhancedImages, HaveAScoutLineForEachFrame) {
+    const LoadedFrame localizer(GrayImage(100, 100, Words(10000),
+                                          {{tag::ImagePositionPatient, "0\\0\\50"},
+                                           {tag::ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"},
+                                           {tag::PixelSpacing, "1\\1"}}));
+    LoadedFrame first(TwoSlices());
+    const DMFrame second(&first.GetImage(), 2);
+    const DMScoutLineCalculator calculator(&localizer.GetFrame());
+    EXPECT_EQ(calculator.ComputeScoutLine(&first.GetFrame())[1], (PointF{1, 40}));
+    EXPECT_EQ(calculator.ComputeScoutLine(&second)[1], (PointF{1, 35}));
+}
