@@ -38,8 +38,11 @@ void DMLumedraApp::SetLockedMode(bool lock) {
 }
 
 void DMLumedraApp::OnCancelAllOperations() {
+    const bool wasSearching = !document->IsIdle();
     document->CancelAllOperations();
     OnProgress();
+    if (wasSearching)
+        document->ShowLoadedElements(level::WorkList);
 }
 
 // Archive operations that are started from now on report to this window.

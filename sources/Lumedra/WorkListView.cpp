@@ -3,6 +3,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/HandlerGuard.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
 namespace {
@@ -32,7 +33,7 @@ WorkListView::WorkListView(const platform::CreateContext& context, QWidget* pare
     GetReportCtrl().SetListener(*this);
 }
 
-void WorkListView::OnUpdate(View*, int hint, platform::Payload*) {
+void WorkListView::OnUpdate(View*, int hint, platform::Payload* payload) {
     switch (hint) {
     case 0:
     case hint::DocumentReady:
@@ -45,18 +46,27 @@ void WorkListView::OnUpdate(View*, int hint, platform::Payload*) {
         MarkSelectedStudies();
         break;
     case hint::ElementsRemoved:
-        studies.clear();
-        GetReportCtrl().DeleteAllRows();
+        ForgetStudiesBelow(GetPayload<DMRemovalHint>(payload).ancestor);
         break;
     }
 }
 
+// Their rows stay until it is known what takes their place.
+void WorkListView::ForgetStudiesBelow(const DMDicomTreeElement& ancestor) {
+    if (std::ranges::none_of(studies, [&](const auto* study) { return study->IsDescendantOf(ancestor); }))
+        return;
+    studies.clear();
+    const auto show = platform::Guarded([this] { ShowStudies(); });
+    QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);
+}
+
 void WorkListView::ShowStudies() {
     CReportCtrl& list = GetReportCtrl();
+    list.SetEmptyText(document.DescribeEmptyWorkList());
     list.DeleteAllRows();
     studies = document.GetCurrentWorkList().GetStudies();
     for (int item = 0; item < static_cast<int>(studies.size()); ++item) {
-        list.InsertItemInfo({.item = item});
+        list.InsertItemInfo({.item = item, .key = studies[item]->GetAttributeValue(tag::StudyInstanceUID)});
         int column = 0;
         for (const auto& [tag, width] : shownColumns)
             list.SetCellText(item, column++, studies[item]->GetAttributeValue(tag, Relatives::Ancestors));

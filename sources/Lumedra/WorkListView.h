@@ -16,6 +16,7 @@ public:
 
 private:
     void ShowStudies();
+    void ForgetStudiesBelow(const DMDicomTreeElement& ancestor);
     void MarkSelectedStudies();
     void OnSelectionDone() override;
 

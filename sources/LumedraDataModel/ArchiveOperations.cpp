@@ -43,6 +43,13 @@ std::vector<ArchiveOperations::Observer> ArchiveOperations::GetQueries(const DMD
     return queries;
 }
 
+ArchiveOperations::Observer ArchiveOperations::FindLastQuery(const DMDicomTreeElement& element) const {
+    const auto found = std::ranges::find_if(observers, [&](const auto& observer) {
+        return observer->GetOperationType() == OperationType::Query && observer->IsAbout(element);
+    });
+    return found == observers.end() ? nullptr : *found;
+}
+
 void ArchiveOperations::CancelAll() {
     for (const auto& observer : std::vector(observers.begin(), observers.end()))
         if (!observer->ChangesArchive())

@@ -95,13 +95,16 @@ public:
     // The work list as the user sees it: empty while it is being filled.
     DMWorkList& GetCurrentWorkList() { return IsWorkListBeingFilled() ? emptyWorkList : workList; }
     DMWorkList& GetWorkList() { return workList; } // as it is
+    // For lists that have nothing to show: because there is nothing, or because nobody knows.
+    std::string DescribeEmptyWorkList() const;
     // Asks the archive for what is below the element, if that is not known yet (true); else selects or deselects. What
     // is asked for later takes the place of what is still under way.
     bool ExpandTreeElement(DMDicomTreeElement* element, bool expand);
     bool ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse);
     void OnWorkListDataLoaded(DMDicomTreeElement& element); // by a query of this element
     void OnQueryFailed(const DMLumedraDocObserver& query);  // of which the user has been told
-    void OpenStudiesFromXml(const std::string& text);       // as an information system sends them
+    void ShowLoadedElements(int level); // tells the views what the work list has now, and what is selected
+    void OpenStudiesFromXml(const std::string& text); // as an information system sends them
     void ClearSelection();
     void UpdateTitle();            // the selected patient's name
     int ReleaseUnselectedImages(); // the number of images that were deleted
@@ -146,7 +149,6 @@ private:
     void BeforeRemoval(const DMDicomTreeElement& ancestor);
     void QueryElement(DMDicomTreeElement& element);
     bool IsWorkListBeingFilled() const;
-    void ShowLoadedElements(int level);
     void TraceWorkListLoading(int level, const std::string& step);
     DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer);
 

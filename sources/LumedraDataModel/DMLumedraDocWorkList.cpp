@@ -120,6 +120,19 @@ bool DMLumedraDoc::IsWorkListBeingFilled() const {
                                [this](const auto& query) { return query->IsAbout(workList); });
 }
 
+std::string DMLumedraDoc::DescribeEmptyWorkList() const {
+    constexpr unsigned nothingFound = 29001, searching = 29003, notAnswered = 29004, cancelled = 29005;
+    const auto search = operations.FindLastQuery(workList);
+    const auto getText = [&] {
+        if (!search)
+            return nothingFound;
+        if (search->IsRunning())
+            return searching;
+        return search->IsCancelled() ? cancelled : search->GetErrorCount() > 0 ? notAnswered : nothingFound;
+    };
+    return platform::LoadString(getText());
+}
+
 void DMLumedraDoc::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     if (!IsIdle())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The worklist can not be accessed.");

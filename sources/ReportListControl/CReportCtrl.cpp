@@ -64,6 +64,11 @@ void CReportCtrl::SetReportOptions(const ReportOptions& newOptions) {
     UpdateLayout();
 }
 
+void CReportCtrl::SetEmptyText(std::string text) {
+    options.emptyText = std::move(text);
+    viewport()->update();
+}
+
 bool CReportCtrl::SetImageLists(unsigned images, unsigned checkImages) {
     const auto exists = [](unsigned number) { return number == 0 || platform::Picture::CountImages(number) > 0; };
     if (!exists(images) || !exists(checkImages))

@@ -32,6 +32,7 @@ public:
     void ModifyReportStyle(DWORD remove, DWORD add);
     const ReportOptions& GetReportOptions() const { return options; }
     void SetReportOptions(const ReportOptions& newOptions);
+    void SetEmptyText(std::string text); // one of the options
     // Numbers of picture strips; 0: none. False when there is no such strip.
     bool SetImageLists(unsigned images, unsigned checkImages = 0);
     // Colours are named by their place in the table. Later ones move up by one; a gap before it is filled with black.

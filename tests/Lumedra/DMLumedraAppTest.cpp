@@ -159,6 +159,42 @@ TEST_F(DMLumedraAppTest, ListsTheStudiesOfAProfile) {
     });
 }
 
+TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
+    test::PracticeArchive archive({.objects = {StudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDOK};
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        auto& list = *window.findChild<CReportCtrl*>();
+        const auto tells = [&](const std::string& text) {
+            return QTest::qWaitFor(
+                [&] { return list.GetRowCount() == 0 && list.GetReportOptions().emptyText == text; });
+        };
+        EXPECT_TRUE(tells("There are no items to show in this view."));
+        archive.Order("fault find silence");
+        ClickProfile(window, 1);
+        EXPECT_TRUE(tells("Searching..."));
+        app.OnCmdMsg(command::CancelAllOperations);
+        EXPECT_TRUE(tells("The search was cancelled."));
+        archive.Order("clear");
+        archive.Order("fault find status 0xA700");
+        ClickProfile(window, 1);
+        EXPECT_TRUE(tells("The archive did not answer."));
+
+        archive.Order("clear");
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        archive.Order("fault find status 0xA700");
+        Click(list, {20, 30});
+        EXPECT_THAT(list.CollectSelected(), ElementsAre(1));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            return list.CollectSelected().size() == app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size();
+        }));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(DMLumedraAppTest, SurvivesAllButALackOfMemory) {
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDOK, platform::IDOK};
