@@ -1,11 +1,13 @@
 #include "DicomDataModel/DMDicomConnection.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // Archives serve only so many connections at once. Images are loaded one right after the other or not at all for a
 // while; queries come at any moment.
-constexpr std::chrono::seconds GetMaximalIdleTime(DicomService service) {
-    return std::chrono::seconds(service == DicomService::Move ? 5 : 270);
+constexpr std::chrono::milliseconds GetMaximalIdleTime(DicomService service) {
+    return service == DicomService::Move ? 500ms : 270s;
 }
 
 } // namespace

@@ -18,7 +18,7 @@ using State = DMDicomConnection::State;
 
 // For an archive that has no room for another association at the moment.
 constexpr auto busyTime = 30s;
-constexpr std::chrono::milliseconds shortestPause = 100ms, longestPause = 2s; // before it is asked again
+constexpr std::chrono::milliseconds shortestPause = 100ms, longestPause = 500ms; // before it is asked again
 constexpr auto idleCheck = 20ms; // meanwhile, for a connection of our own that others have done with
 
 constexpr auto callerTime = 250ms; // short, so that the storage service ends soon when it is told to

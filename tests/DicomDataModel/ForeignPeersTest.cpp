@@ -65,7 +65,7 @@ TEST_F(ForeignPeersTest, OneThatOnlyTakesImages) {
 
 TEST_P(ForeignArchivesTest, TakeFindAndSendAStudy) {
     archive =
-        std::make_unique<test::ForeignArchive>(GetParam(), test::ForeignArchive::Workstation{"WS", GetListenPort()});
+        std::make_unique<test::ForeignArchive>(GetParam(), test::ForeignArchive::Workstations{{"WS", GetListenPort()}});
     GreetAndStore(archive->Port());
 
     DMDataset request;

@@ -265,7 +265,7 @@ TEST_F(DMLumedraAppTest, LockedModeHidesTheWorkListAndAsksNothing) {
 
 TEST_F(DMLumedraAppTest, SecondStartRaisesTheFirstWindow) {
     const test::ScriptedDialogs user({Press(platform::IDOK)});
-    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Lumedra";
+    const auto program = test::BuiltProgram("Lumedra");
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         EXPECT_EQ(platform::GetMainFrame(), &window);
         window.showMinimized();

@@ -17,7 +17,7 @@ namespace {
 const std::filesystem::path& PracticeSet() {
     static const std::filesystem::path folder = [] {
         const auto made = test::SandboxFolder() / "practice-set";
-        const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "make-samples";
+        const auto program = test::BuiltProgram("make-samples");
         test::ServerProcess maker({program, made, "--small"});
         if (maker.WaitForEnd() != 0)
             throw std::runtime_error(maker.Output());
@@ -68,7 +68,7 @@ TEST(FromQueryToImages, WithAnArchiveThatHandsOutImages) {
 
 TEST(FromQueryToImages, WithArchivesOfOtherMakers) {
     for (const auto maker : {test::ForeignArchive::Maker::Dcmqrscp, test::ForeignArchive::Maker::Orthanc}) {
-        const test::ForeignArchive archive(maker, {"XQZAE", 3000}, PracticeSet() / "archive");
+        const test::ForeignArchive archive(maker, {{"XQZAE", 3000}}, PracticeSet() / "archive");
         Workstation workstation;
         workstation.UseArchive(
             {"Foreign", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});

@@ -29,15 +29,17 @@ void Run(const std::vector<std::string>& command) {
 
 } // namespace
 
-ForeignArchive::ForeignArchive(Maker maker, const Workstation& workstation, const std::filesystem::path& images)
+ForeignArchive::ForeignArchive(Maker maker, const Workstations& workstations, const std::filesystem::path& images,
+                               int maximalAssociations)
     : folder(NewFolder()), port(FreePort()) {
     if (maker == Maker::Orthanc)
-        StartOrthanc(workstation, images);
+        StartOrthanc(workstations, images);
     else
-        StartDcmqrscp(workstation, images);
+        StartDcmqrscp(workstations, images, maximalAssociations);
 }
 
-void ForeignArchive::StartDcmqrscp(const Workstation& workstation, const std::filesystem::path& images) {
+void ForeignArchive::StartDcmqrscp(const Workstations& workstations, const std::filesystem::path& images,
+                                   int maximalAssociations) {
     if (!images.empty()) {
         std::vector<std::string> index{"dcmqridx", folder / "images"};
         for (const auto& entry : std::filesystem::recursive_directory_iterator(images))
@@ -45,28 +47,44 @@ void ForeignArchive::StartDcmqrscp(const Workstation& workstation, const std::fi
                 index.push_back(entry.path());
         Run(index);
     }
-    std::ofstream(folder / "settings") << "NetworkTCPPort = " << port << "\nMaxPDUSize = 16384\nMaxAssociations = 16\n"
-                                       << "HostTable BEGIN\nws = (" << workstation.aeTitle << ", 127.0.0.1, "
-                                       << workstation.port << ")\nHostTable END\nVendorTable BEGIN\nVendorTable END\n"
-                                       << "AETable BEGIN\nPEER images RW (200, 1024mb) ANY\nAETable END\n";
+    std::ofstream settings(folder / "settings");
+    settings << "NetworkTCPPort = " << port << "\nMaxPDUSize = 16384\nMaxAssociations = " << maximalAssociations
+             << "\nHostTable BEGIN\n";
+    for (const auto& [aeTitle, workstationPort] : workstations)
+        settings << "host" << workstationPort << " = (" << aeTitle << ", 127.0.0.1, " << workstationPort << ")\n";
+    settings << "HostTable END\nVendorTable BEGIN\nVendorTable END\n"
+             << "AETable BEGIN\nPEER images RW (200, 1024mb) ANY\nAETable END\n";
+    settings.close();
     Start({"dcmqrscp", "-c", "settings"});
 }
 
-void ForeignArchive::StartOrthanc(const Workstation& workstation, const std::filesystem::path& images) {
-    // Each of our idle connections occupies one of its threads.
-    std::ofstream(folder / "settings.json")
-        << R"({ "StorageDirectory": "images", "IndexDirectory": "images", "HttpServerEnabled": false,
-                "SyncStorageArea": false, "DicomThreadsCount": 32, "DicomAet": "PEER", "DicomPort": )"
-        << port << R"(, "DicomModalities": { "ws": [")" << workstation.aeTitle << R"(", "127.0.0.1", )"
-        << workstation.port << "] } }";
+void ForeignArchive::StartOrthanc(const Workstations& workstations, const std::filesystem::path& images) {
+    std::ofstream settings(folder / "settings.json");
+    settings << R"({ "StorageDirectory": "images", "IndexDirectory": "images", "HttpServerEnabled": false,
+                     "SyncStorageArea": false, "DicomAet": "PEER", "DicomPort": )"
+             << port << R"(, "DicomModalities": { )";
+    for (std::string separator; const auto& [aeTitle, workstationPort] : workstations) {
+        settings << separator << '"' << aeTitle << R"(": [")" << aeTitle << R"(", "127.0.0.1", )" << workstationPort
+                 << ']';
+        separator = ", ";
+    }
+    settings << " } }";
+    settings.close();
     Start({"Orthanc", "settings.json"});
     if (!images.empty())
         Run(InHaste({"storescu", "-aec", AeTitle(), "+sd", "+r", "127.0.0.1", std::to_string(port), images}));
 }
 
 void ForeignArchive::Start(std::vector<std::string> command) {
-    server = std::make_unique<ServerProcess>(InHaste(std::move(command)), folder);
+    server = std::make_unique<ServerProcess>(std::move(command), folder);
     server->WaitForPort(port);
+}
+
+std::unique_ptr<ServerProcess> StartPracticeWorkstation(const ForeignArchive::Workstation& workstation,
+                                                        const ForeignArchive& archive) {
+    return std::make_unique<ServerProcess>(
+        std::vector<std::string>{BuiltProgram("practice-workstation"), workstation.aeTitle,
+                                 std::to_string(workstation.port), archive.AeTitle(), std::to_string(archive.Port())});
 }
 
 } // namespace test

@@ -8,7 +8,7 @@
 
 namespace test {
 
-// An archive of another maker, with a folder of its own. It calls itself PEER and sends images to one workstation.
+// An archive of another maker as Debian has it, with a folder of its own. It calls itself PEER.
 class ForeignArchive {
 public:
     enum class Maker { Dcmqrscp, Orthanc };
@@ -17,22 +17,29 @@ public:
         std::string aeTitle;
         int port;
     };
+    using Workstations = std::vector<Workstation>;
+    static constexpr int usualAssociations = 16; // that dcmqrscp serves at once
 
-    // It begins with all images that lie anywhere in the folder, if one is given. End connections to it first: it may
-    // wait for that.
-    ForeignArchive(Maker maker, const Workstation& workstation, const std::filesystem::path& images = {});
+    // It sends images to these workstations. It begins with all images that lie anywhere in the folder, if one is
+    // given. End connections to it first: it may wait for that.
+    ForeignArchive(Maker maker, const Workstations& workstations, const std::filesystem::path& images = {},
+                   int maximalAssociations = usualAssociations);
 
     int Port() const { return port; }
     static std::string AeTitle() { return "PEER"; }
 
 private:
-    void StartDcmqrscp(const Workstation& workstation, const std::filesystem::path& images);
-    void StartOrthanc(const Workstation& workstation, const std::filesystem::path& images);
+    void StartDcmqrscp(const Workstations& workstations, const std::filesystem::path& images, int maximalAssociations);
+    void StartOrthanc(const Workstations& workstations, const std::filesystem::path& images);
     void Start(std::vector<std::string> command);
 
     const std::filesystem::path folder;
     const int port;
     std::unique_ptr<ServerProcess> server;
 };
+
+// Another workstation, which loads the newest study of the archive. It ends with 0 when all images have come.
+std::unique_ptr<ServerProcess> StartPracticeWorkstation(const ForeignArchive::Workstation& workstation,
+                                                        const ForeignArchive& archive);
 
 } // namespace test

@@ -20,11 +20,6 @@ std::filesystem::path NewFolder() {
     return folder;
 }
 
-// The program is built into the same folder as the test programs.
-std::filesystem::path Program() {
-    return std::filesystem::read_symlink("/proc/self/exe").parent_path() / "practice-archive";
-}
-
 std::string Unescape(const std::string& text) {
     std::string plain;
     for (std::size_t i = 0; i < text.size(); ++i) {
@@ -63,7 +58,7 @@ PracticeArchive::PracticeArchive(Settings given) : settings(std::move(given)), f
 }
 
 void PracticeArchive::Start(const std::vector<std::filesystem::path>& objects) {
-    std::vector<std::string> command{Program(), "--title", settings.aeTitle, "--port", "0"};
+    std::vector<std::string> command{BuiltProgram("practice-archive"), "--title", settings.aeTitle, "--port", "0"};
     if (!settings.worklist.empty())
         command.insert(command.end(), {"--worklist", settings.worklist});
     for (const auto& order : settings.orders)

@@ -126,6 +126,10 @@ void ServerProcess::Fail(const std::string& what) const {
     throw std::runtime_error(name + " " + what + ". It wrote:\n" + Output());
 }
 
+std::filesystem::path BuiltProgram(const std::string& name) {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path() / name;
+}
+
 int FreePort() {
     const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     auto address = Loopback(0);

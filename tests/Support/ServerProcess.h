@@ -41,6 +41,9 @@ private:
     std::optional<int> exitStatus;
 };
 
+// One of our own programs, which are built into the folder of the test programs.
+std::filesystem::path BuiltProgram(const std::string& name);
+
 // A port of this machine that nobody listens on, for servers that cannot choose one themselves.
 int FreePort();
 

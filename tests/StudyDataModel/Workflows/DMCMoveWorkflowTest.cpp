@@ -55,7 +55,7 @@ TEST_F(DMCMoveWorkflowTest, AFailureIsReportedOnceAndAlone) {
 }
 
 TEST_F(DMCMoveWorkflowTest, AnArchiveOfAnotherMakerSendsImagesToTheWorkstation) {
-    const test::ForeignArchive foreignArchive(test::ForeignArchive::Maker::Dcmqrscp, {"WS", GetListenPort()},
+    const test::ForeignArchive foreignArchive(test::ForeignArchive::Maker::Dcmqrscp, {{"WS", GetListenPort()}},
                                               test::SandboxFolder() / "workflow-studies");
     const auto location = LocationAt(foreignArchive.Port(), foreignArchive.AeTitle());
     EXPECT_THAT(Query(workList, Profile(location))->errors, IsEmpty());
