@@ -5,6 +5,7 @@
 #include "LumedraInfrastructure/DMRegistryString.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <QLocale>
 
@@ -97,10 +98,9 @@ std::string DateFormatMaskFor(std::string_view shortDateFormat) {
 }
 
 void TellRefusedWrite(LONG result, const std::string& message, std::source_location where) {
-    constexpr unsigned accessDeniedText = 16013;
     if (result != platform::ERROR_ACCESS_DENIED)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, message, where);
-    platform::ShowMessageBox(platform::LoadString(accessDeniedText));
+    platform::ShowMessageBox(platform::LoadString(text::AccessDenied));
 }
 
 void ReadMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,

@@ -2,6 +2,7 @@
 
 #include "Platform/HandlerGuard.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/WaitCursor.h"
 
 #include <QDialogButtonBox>
@@ -15,8 +16,6 @@
 namespace platform {
 
 namespace {
-
-constexpr unsigned readOnlyText = 5250;
 
 QDialogButtonBox::ButtonRole GetRole(int id) {
     switch (id) {
@@ -60,7 +59,7 @@ void Dialog::EndDialog(int result) {
 }
 
 void Dialog::MarkReadOnly() {
-    setWindowTitle(windowTitle() + " - " + QString::fromStdString(LoadString(readOnlyText)));
+    setWindowTitle(windowTitle() + " - " + QString::fromStdString(LoadString(text::ReadOnly)));
     if (auto* const ok = Control(IDOK))
         ok->setEnabled(false);
 }

@@ -6,6 +6,7 @@
 #include "Platform/Fonts.h"
 #include "Platform/Picture.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "ReportListControl/CReportSubItemListCtrl.h"
 #include "ReportListControl/CReportTipCtrl.h"
@@ -18,8 +19,6 @@
 
 namespace {
 
-constexpr unsigned emptyTextId = 29001;
-constexpr unsigned sortTipId = 29002;
 constexpr std::size_t maximalCellText = 255; // bytes
 
 // Only what the cell has.
@@ -38,8 +37,8 @@ CReportCtrl::CReportCtrl(QWidget* parent, DWORD reportStyle)
       reportStyle(reportStyle),
       header(new CReportHeaderCtrl(*this)),
       tip(std::make_unique<CReportTipCtrl>(*this)) {
-    options.emptyText = platform::LoadString(emptyTextId);
-    options.sortTip = platform::LoadString(sortTipId);
+    options.emptyText = platform::LoadString(text::EmptyList);
+    options.sortTip = platform::LoadString(text::SortBy);
     setFocusPolicy(Qt::StrongFocus);
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);

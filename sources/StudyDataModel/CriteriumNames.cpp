@@ -1,6 +1,5 @@
 #include "StudyDataModel/CriteriumNames.h"
 
-#include "Platform/StringTable.h"
 #include "Platform/TextCase.h"
 #include "StudyDataModel/DMImage.h"
 
@@ -9,31 +8,34 @@
 
 namespace {
 
-// In the string table, in the order of their codes from 1.
-constexpr unsigned operatorIds[] = {3008, 3012, 3007, 3010, 3006, 3009, 3005, 3011};
-constexpr unsigned recencyIds[] = {3274, 3273, 3276, 3275, 3278, 3277, 3272, 3271};
-constexpr unsigned planeIds[] = {3279, 3280, 3282};
+// As stored hanging protocols hold them, in the order of their codes from 1.
+constexpr std::string_view operatorNames[] = {"IsEqual",        "NotEqual",    "GreaterThan", "LessThan",
+                                              "GreaterOrEqual", "LessOrEqual", "Contains",    "Contains not"};
+constexpr std::string_view recencyNames[] = {"MostRecent",        "LeastRecent",      "SecondMostRecent",
+                                             "SecondLeastRecent", "ThirdMostRecent",  "ThirdLeastRecent",
+                                             "FourthMostRecent",  "FourthLeastRecent"};
+constexpr std::string_view planeNames[] = {"AXIAL", "CORONAL", "SAGITTAL"};
 
-std::vector<std::string> LoadNames(std::span<const unsigned> ids) {
-    std::vector<std::string> names;
-    std::ranges::transform(ids, std::back_inserter(names), platform::LoadString);
-    return names;
+using Names = std::span<const std::string_view>;
+
+std::string GetName(Names names, int code) {
+    return code >= 1 && static_cast<std::size_t>(code) <= names.size()
+               ? std::string(names[static_cast<std::size_t>(code - 1)])
+               : "";
 }
 
-std::string LoadName(std::span<const unsigned> ids, int code) {
-    return code >= 1 && static_cast<std::size_t>(code) <= ids.size()
-               ? platform::LoadString(ids[static_cast<std::size_t>(code - 1)])
-               : std::string();
+std::vector<std::string> GetNames(Names names) {
+    return {names.begin(), names.end()};
 }
 
 } // namespace
 
 std::string GetOperatorName(CriteriumOperator criteriumOperator) {
-    return LoadName(operatorIds, static_cast<int>(criteriumOperator));
+    return GetName(operatorNames, static_cast<int>(criteriumOperator));
 }
 
 std::vector<std::string> GetOperatorNames() {
-    return LoadNames(operatorIds);
+    return GetNames(operatorNames);
 }
 
 int GetRecencyCode(std::string_view text) {
@@ -47,17 +49,17 @@ int GetRecencyCode(std::string_view text) {
 }
 
 std::string GetRecencyName(int code) {
-    return LoadName(recencyIds, code);
+    return GetName(recencyNames, code);
 }
 
 std::vector<std::string> GetRecencyNames() {
-    return LoadNames(recencyIds);
+    return GetNames(recencyNames);
 }
 
 std::string GetPlaneName(ImagePlane plane) {
-    return LoadName(planeIds, static_cast<int>(plane));
+    return GetName(planeNames, static_cast<int>(plane));
 }
 
 std::vector<std::string> GetPlaneNames() {
-    return LoadNames(planeIds);
+    return GetNames(planeNames);
 }

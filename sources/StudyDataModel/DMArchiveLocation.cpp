@@ -4,6 +4,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Numbers.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <filesystem>
 #include <system_error>
@@ -36,11 +37,11 @@ std::string GetWorkingDirectory() {
 DMArchiveLocation::DMArchiveLocation(const std::string& name, const std::string& host, const std::string& aeTitle,
                                      int port, ArchiveLocationType type, const std::string& spoolDirectory, bool master,
                                      int imageQuality)
-    : DMNamedObject(TextOrDefault(name, 3252)),
+    : DMNamedObject(TextOrDefault(name, text::UnnamedArchiveLocation)),
       master(master),
       port(port),
       spoolDirectory(spoolDirectory),
-      aeTitle(TextOrDefault(aeTitle, 3093)),
+      aeTitle(TextOrDefault(aeTitle, text::DefaultAETitle)),
       type(type),
       imageQuality(imageQuality) {
     ParseHostAddress(host);
@@ -49,7 +50,7 @@ DMArchiveLocation::DMArchiveLocation(const std::string& name, const std::string&
 
 DMArchiveLocation::DMArchiveLocation(const std::string& name, const std::string& dicomDirDirectory,
                                      bool useWorkingDirectory)
-    : DMNamedObject(TextOrDefault(name, 3252)),
+    : DMNamedObject(TextOrDefault(name, text::UnnamedArchiveLocation)),
       dicomDirDirectory(dicomDirDirectory),
       useWorkingDirectory(useWorkingDirectory),
       type(ArchiveLocationType::DicomDir) {
@@ -81,8 +82,8 @@ DMArchiveLocation& DMArchiveLocation::operator=(const DMArchiveLocation& other) 
 
 void DMArchiveLocation::SetDefaults() {
     if (type == ArchiveLocationType::Archive) {
-        SetName(platform::LoadString(3252));
-        aeTitle = platform::LoadString(3254);
+        SetName(platform::LoadString(text::UnnamedArchiveLocation));
+        aeTitle = platform::LoadString(text::UnspecifiedAETitle);
         port = 104;
         spoolDirectory = "C:\\SPOOL\\";
         master = false;
@@ -143,7 +144,8 @@ void DMArchiveLocation::BuildConnectionString() {
 }
 
 std::string DMArchiveLocation::GetImageQualityName(int quality) {
-    constexpr unsigned names[] = {3019, 3018, 3284};
+    constexpr unsigned names[] = {text::DiagnosticQualityIntranet, text::DiagnosticQualityInternet,
+                                  text::ReviewQuality};
     return quality >= 0 && quality < 3 ? platform::LoadString(names[quality]) : std::string();
 }
 

@@ -2,9 +2,10 @@
 
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 DMCriteriumCollection::DMCriteriumCollection(std::string name, std::vector<DMCriterium> criteria)
-    : DMNamedObject(name.empty() ? platform::LoadString(3255) : std::move(name)),
+    : DMNamedObject(name.empty() ? platform::LoadString(text::UnspecifiedCriteria) : std::move(name)),
       mCriteriumVector(std::move(criteria)) {}
 
 int DMCriteriumCollection::IndexOfTag(std::uint32_t tag) const {

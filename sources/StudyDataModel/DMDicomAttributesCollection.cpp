@@ -1,9 +1,11 @@
 #include "StudyDataModel/DMDicomAttributesCollection.h"
 
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 DMDicomAttributesCollection::DMDicomAttributesCollection(std::string name, std::vector<DMDicomAttribute> attributes)
-    : DMNamedObject(name.empty() ? platform::LoadString(3256) : std::move(name)), attributes(std::move(attributes)) {}
+    : DMNamedObject(name.empty() ? platform::LoadString(text::UnspecifiedAttributes) : std::move(name)),
+      attributes(std::move(attributes)) {}
 
 std::optional<std::string> DMDicomAttributesCollection::GetAttributeDisplayValue(std::uint32_t tag) const {
     const auto found = std::ranges::find(attributes, tag, &DMDicomAttribute::GetTag);

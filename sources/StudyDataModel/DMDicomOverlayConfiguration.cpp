@@ -2,9 +2,11 @@
 
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 DMDicomOverlayConfiguration::DMDicomOverlayConfiguration(std::string name, bool autoScaleFont)
-    : DMNamedObject(name.empty() ? platform::LoadString(3257) : std::move(name)), autoScaleFont(autoScaleFont) {}
+    : DMNamedObject(name.empty() ? platform::LoadString(text::UnspecifiedDicomOverlay) : std::move(name)),
+      autoScaleFont(autoScaleFont) {}
 
 void DMDicomOverlayConfiguration::CopyContents(const DMDicomOverlayConfiguration& other) {
     autoScaleFont = other.autoScaleFont;

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 DMDisplaySet::DMDisplaySet(DMDicomTreeElement* series)
     : DMDisplaySet(DMCriteriumCollection(), series, DMFrameList(), DMCriteriumCollection()) {}
@@ -52,10 +53,10 @@ std::string DMDisplaySet::GetDescription() const {
         description += platform::LoadString(labelId) + text;
     };
     if (const auto date = getValue(tag::StudyDate); !date.empty())
-        addLine(3293, FormatDicomDate(date));
+        addLine(text::StudyDate, FormatDicomDate(date));
     if (const auto time = getValue(tag::StudyTime); !time.empty())
-        addLine(3294, time);
+        addLine(text::StudyTime, time);
     if (leftOver)
-        addLine(3292, {});
+        addLine(text::LeftOverImages, {});
     return description;
 }

@@ -1,24 +1,23 @@
 #include "StudyDataModel/DMFrameViewSetting.h"
 
 #include "LumedraInfrastructure/DMRegistryRecord.h"
-#include "Platform/StringTable.h"
 
 #include <optional>
 
 namespace {
 
-constexpr unsigned keyName = 3290;
+constexpr const char* keyName = "FrameView Settings";
 
 std::optional<DMFrameViewSetting> current; // none until somebody asks for it
 
 void Exchange(DMRegistryRecord& record, DMFrameViewSetting& values) {
-    record.Exchange(platform::LoadString(3014), values.font);
-    record.Exchange(platform::LoadString(3015), values.lineThickness);
-    record.Exchange(platform::LoadString(3013), values.annotationColor);
-    record.Exchange(platform::LoadString(3016), values.selectedColor);
-    record.Exchange(platform::LoadString(3017), values.overlayOutlining);
-    record.Exchange(platform::LoadString(3069), values.movieFrameDelay);
-    record.Exchange(platform::LoadString(3020), values.fontFactor);
+    record.Exchange("Default Annotation Font", values.font);
+    record.Exchange("Default Annotation Line Thickness", values.lineThickness);
+    record.Exchange("Default Annotation Color", values.annotationColor);
+    record.Exchange("Default Annotation Selected Color", values.selectedColor);
+    record.Exchange("Default Overlay Outlining", values.overlayOutlining);
+    record.Exchange("Movie Frame Delay Time", values.movieFrameDelay);
+    record.Exchange("Font Factor", values.fontFactor);
 }
 
 } // namespace
@@ -26,7 +25,7 @@ void Exchange(DMRegistryRecord& record, DMFrameViewSetting& values) {
 DMFrameViewSetting DMFrameViewSetting::Read() {
     DMFrameViewSetting values;
     const auto exchange = [&](DMRegistryRecord& record) { Exchange(record, values); };
-    if (!DMRegistryRecord::Load(platform::LoadString(keyName), true, exchange))
+    if (!DMRegistryRecord::Load(keyName, true, exchange))
         values.Write();
     return values;
 }
@@ -34,7 +33,7 @@ DMFrameViewSetting DMFrameViewSetting::Read() {
 bool DMFrameViewSetting::Write() const {
     DMFrameViewSetting values = *this;
     const auto exchange = [&](DMRegistryRecord& record) { Exchange(record, values); };
-    if (DMRegistryRecord::Update(platform::LoadString(keyName), true, exchange) != platform::ERROR_SUCCESS)
+    if (DMRegistryRecord::Update(keyName, true, exchange) != platform::ERROR_SUCCESS)
         return false;
     current = values;
     return true;

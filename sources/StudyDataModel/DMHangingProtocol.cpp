@@ -2,9 +2,11 @@
 
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 DMHangingProtocol::DMHangingProtocol(Monitors monitors, std::string name)
-    : DMNamedObject(name.empty() ? platform::LoadString(3253) : std::move(name)), mMonitorVector(std::move(monitors)) {}
+    : DMNamedObject(name.empty() ? platform::LoadString(text::UnnamedHangingProtocol) : std::move(name)),
+      mMonitorVector(std::move(monitors)) {}
 
 std::size_t DMHangingProtocol::GetNumberOfEnabledMonitors() const {
     return static_cast<std::size_t>(std::ranges::count(mMonitorVector, true, &DMHangingProtocolMonitor::mbEnabled));

@@ -6,6 +6,7 @@
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMCalibrationInfo.h"
@@ -95,11 +96,11 @@ void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {
 void DMImage::DiscardDataset(const std::string& reason) {
     dataset.reset();
     valid = false;
-    LogTrace(LogLevel::Error, platform::LoadString(3295) + reason);
+    LogTrace(LogLevel::Error, platform::LoadString(text::DatasetProblem) + reason);
 }
 
 bool DMImage::Validate(std::string* reason) const {
-    const std::string refusal = IsSupportedForProcessing() ? "" : platform::LoadString(3026);
+    const std::string refusal = IsSupportedForProcessing() ? "" : platform::LoadString(text::ImageNotSupported);
     if (reason)
         *reason = refusal;
     const bool hasContent = dataset && (IsStructuredReport() || IsKeyObject() || !GetPixelData().empty());
@@ -260,9 +261,9 @@ void DMImage::ReadAnnotations() {
 
     messages.insert(messages.end(), parser.GetMessages().begin(), parser.GetMessages().end());
     if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
-        messages.push_back(platform::LoadString(3075));
+        messages.push_back(platform::LoadString(text::TemplateNotCalibrated));
     else if (parser.IsProsthesisRead() && calibration.noLengthUnit)
-        messages.push_back(platform::LoadString(3074));
+        messages.push_back(platform::LoadString(text::TemplateCalibrationWithoutUnit));
 }
 
 void DMImage::SetOrientation(const DMImageTransformation& orientation) {
@@ -308,7 +309,7 @@ bool DMImage::IsKeyObject() const {
 }
 
 bool DMImage::IsMammoTechnicianReport() const {
-    return GetText(tag::SeriesDescription) == platform::LoadString(3027);
+    return GetText(tag::SeriesDescription) == "Mammo technician's report";
 }
 
 bool DMImage::IsBreast() const {

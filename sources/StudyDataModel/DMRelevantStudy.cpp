@@ -5,6 +5,7 @@
 #include "LumedraInfrastructure/DMRegistry.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/UserInterfaceThread.h"
 
 #include <algorithm>
@@ -16,7 +17,8 @@ DMRelevantStudy::DMRelevantStudy() {
         if (!set.Load(getKey())) {
             criteria.clear();
             // Queries come here from pool threads, while the user-interface thread may be waiting for them.
-            platform::PostToUserInterfaceThread([] { platform::ShowMessageBox(platform::LoadString(3285)); });
+            platform::PostToUserInterfaceThread(
+                [] { platform::ShowMessageBox(platform::LoadString(text::RelevantStudiesFailed)); });
             return;
         }
         criteria.push_back(std::move(set));

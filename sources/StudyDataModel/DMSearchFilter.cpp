@@ -1,13 +1,15 @@
 #include "StudyDataModel/DMSearchFilter.h"
 
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 DMSearchFilter::DMSearchFilter(std::string name, std::vector<DMDicomAttribute> keys, bool useWildcards)
-    : DMDicomAttributesCollection(name.empty() ? platform::LoadString(3258) : std::move(name), std::move(keys)),
+    : DMDicomAttributesCollection(name.empty() ? platform::LoadString(text::UnspecifiedSearchFilter) : std::move(name),
+                                  std::move(keys)),
       useWildcards(useWildcards) {}
 
 void DMSearchFilter::Reset() {
-    SetName(platform::LoadString(3258));
+    SetName(platform::LoadString(text::UnspecifiedSearchFilter));
     SetAttributes({});
     useWildcards = true;
 }

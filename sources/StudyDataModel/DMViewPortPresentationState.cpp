@@ -3,6 +3,7 @@
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/DMImage.h"
@@ -69,15 +70,15 @@ bool DMViewPortPresentationState::IsImageAlignmentValid() {
 std::string DMViewPortPresentationState::GetImageAlignmentName(ImageAlignment alignment) {
     switch (alignment) {
     case ImageAlignment::Centered:
-        return platform::LoadString(3022);
+        return platform::LoadString(text::AlignmentCentered);
     case ImageAlignment::Top:
-        return platform::LoadString(3025);
+        return platform::LoadString(text::AlignmentTop);
     case ImageAlignment::Bottom:
-        return platform::LoadString(3021);
+        return platform::LoadString(text::AlignmentBottom);
     case ImageAlignment::Left:
-        return platform::LoadString(3023);
+        return platform::LoadString(text::AlignmentLeft);
     case ImageAlignment::Right:
-        return platform::LoadString(3024);
+        return platform::LoadString(text::AlignmentRight);
     }
     return {};
 }

@@ -2,6 +2,7 @@
 
 #include "LumedraInfrastructure/Numbers.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <cmath>
 
@@ -19,7 +20,7 @@ bool DMWindowLevel::IsValid(double centre, double width) {
 }
 
 std::string DMWindowLevel::GetTypeName() const {
-    return platform::LoadString(3266);
+    return platform::LoadString(text::WindowLevel);
 }
 
 std::string DMWindowLevel::FormatDescription() const {

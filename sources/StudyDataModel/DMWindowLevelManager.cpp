@@ -1,14 +1,15 @@
 #include "StudyDataModel/DMWindowLevelManager.h"
 
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 
 std::string DMWindowLevelManager::GetTypeName() const {
-    return platform::LoadString(3267);
+    return platform::LoadString(text::WindowLevelManager);
 }
 
 std::string DMWindowLevelManager::GetItemTypeName() const {
-    return platform::LoadString(3266);
+    return platform::LoadString(text::WindowLevel);
 }
 
 std::unique_ptr<DMNamedObject> DMWindowLevelManager::CreateItem() const {

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DicomStrings.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <algorithm>
 #include <span>
@@ -16,13 +17,15 @@ struct Term {
     unsigned textId;    // on the screen
 };
 
-constexpr Term<OrthoComponentType> componentTypes[] = {{OrthoComponentType::Cup, "c", 3072},
-                                                       {OrthoComponentType::Stem, "s", 3081},
-                                                       {OrthoComponentType::Femur, "f", 3073},
-                                                       {OrthoComponentType::Tibia, "t", 3083}};
-constexpr Term<OrthoSide> sides[] = {{OrthoSide::Left, "l", 3079}, {OrthoSide::Right, "r", 3080}};
-constexpr Term<OrthoImageOrientation> imageOrientations[] = {{OrthoImageOrientation::AP, "a", 3070},
-                                                             {OrthoImageOrientation::Lateral, "l", 3078}};
+constexpr Term<OrthoComponentType> componentTypes[] = {{OrthoComponentType::Cup, "c", text::TemplateCup},
+                                                       {OrthoComponentType::Stem, "s", text::TemplateStem},
+                                                       {OrthoComponentType::Femur, "f", text::TemplateFemur},
+                                                       {OrthoComponentType::Tibia, "t", text::TemplateTibia}};
+constexpr Term<OrthoSide> sides[] = {{OrthoSide::Left, "l", text::TemplateSideLeft},
+                                     {OrthoSide::Right, "r", text::TemplateSideRight}};
+constexpr Term<OrthoImageOrientation> imageOrientations[] = {
+    {OrthoImageOrientation::AP, "a", text::TemplateOrientationAP},
+    {OrthoImageOrientation::Lateral, "l", text::TemplateOrientationLateral}};
 
 constexpr const char* invalidComponentType = "Invalid component type\n";
 constexpr const char* invalidSide = "Invalid side\n";
@@ -86,6 +89,7 @@ bool DMOrthoTemplateDataId::IsStorable() const {
 }
 
 std::string DMOrthoTemplateDataId::Describe() const {
-    return platform::FormatString(3082, {deviceName, GetComponentTypeText(componentType), GetSideText(side),
-                                         GetImageOrientationText(imageOrientation), fileName});
+    return platform::FormatString(text::TemplateDescription,
+                                  {deviceName, GetComponentTypeText(componentType), GetSideText(side),
+                                   GetImageOrientationText(imageOrientation), fileName});
 }

@@ -6,6 +6,7 @@
 #include "Platform/MessageBox.h"
 #include "Platform/NativePath.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMOrthoTemplateManager.h"
 
 #include <algorithm>
@@ -61,11 +62,11 @@ bool DMOrthoTemplateListReader::Read() {
     std::ifstream file(platform::NativePath(fileName));
     std::string line;
     if (!file)
-        return fail(4027);
+        return fail(text::CannotOpenTemplateList);
     if (!ReadLine(file, line))
-        return fail(4067);
+        return fail(text::InvalidTemplateList);
     if (line != "Version=1.0")
-        return fail(4161);
+        return fail(text::TemplateListVersion);
     while (ReadLine(file, line))
         if (!line.starts_with('*'))
             ReadTemplate(line);
@@ -92,7 +93,7 @@ void DMOrthoTemplateListReader::ReadTemplate(std::string_view line) {
         return;
     }
     if (!manager.AddTemplate(std::make_unique<DMOrthoTemplateData>(id, displayName))) {
-        const std::string text = platform::FormatString(4062, {id.Describe()});
+        const std::string text = platform::FormatString(text::TemplateListedTwice, {id.Describe()});
         LogTrace(LogLevel::Error, text);
         platform::ShowMessageBox(text);
     }

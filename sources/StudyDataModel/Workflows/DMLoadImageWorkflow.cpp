@@ -7,6 +7,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/Memory.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
 
@@ -24,7 +25,7 @@ constexpr int qualityForReview = 2;
 void CheckMemory(DMDicomObserver& observer) {
     if (platform::GetAvailableMemory() >= memoryForImage)
         return;
-    observer.AppendText(platform::LoadString(3166));
+    observer.AppendText(platform::LoadString(text::NotEnoughMemory));
     throw DMException(DMBasicErrorCode::NO_MEMORY, "Cannot load image because there is not enough memory\n");
 }
 
@@ -106,7 +107,7 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::GetImage() {
         response = facade.NAction(image.sopInstanceUid, MakeRequest().get());
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() == DMDicomErrorCode::IMAGE_OFFLINE) {
-            GetObserver().AppendText(platform::LoadString(3138));
+            GetObserver().AppendText(platform::LoadString(text::ImagesOffline));
             GetObserver().AppendText("\n[" + diskNumber + "]");
         } else {
             if (!IsCancelled())

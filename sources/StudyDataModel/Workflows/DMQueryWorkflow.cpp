@@ -5,6 +5,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "StudyDataModel/DMWorkList.h"
@@ -20,7 +21,7 @@ class StudyProgress {
 public:
     explicit StudyProgress(DMDicomObserver& observer) : observer(observer) {
         observer.SetProgressRange(500); // which is also how many studies an archive may find
-        observer.SetText(platform::LoadString(3209));
+        observer.SetText(platform::LoadString(text::RetrievingStudies));
         observer.ProgressStart();
     }
     ~StudyProgress() { observer.ProgressEnd(); }
