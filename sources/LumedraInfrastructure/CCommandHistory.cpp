@@ -25,19 +25,24 @@ void CCommandHistory::Redo() {
     RunTop(&CCommand::Execute, redoStack, undoStack);
 }
 
-// The command is on neither stack while it runs, because what it changes may lead to Clear.
+// The command is on neither stack while it runs, because what it changes may lead to Clear. Then it has to go as well.
 void CCommandHistory::RunTop(void (CCommand::*action)(), Stack& from, Stack& to) {
     if (from.empty())
         return;
     auto command = std::move(from.back());
     from.pop_back();
+    const int clearsBefore = clears;
+    const auto keepIn = [&](Stack& stack) {
+        if (clears == clearsBefore)
+            stack.push_back(std::move(command));
+    };
     try {
         (*command.*action)();
     } catch (...) {
-        from.push_back(std::move(command));
+        keepIn(from);
         throw;
     }
-    to.push_back(std::move(command));
+    keepIn(to);
 }
 
 std::string CCommandHistory::GetUndoText() const {
@@ -49,6 +54,7 @@ std::string CCommandHistory::GetRedoText() const {
 }
 
 void CCommandHistory::Clear() {
+    ++clears;
     undoStack.clear();
     redoStack.clear();
 }

@@ -28,8 +28,9 @@ public:
 private:
     using Stack = std::vector<std::unique_ptr<CCommand>>;
 
-    static void RunTop(void (CCommand::*action)(), Stack& from, Stack& to);
+    void RunTop(void (CCommand::*action)(), Stack& from, Stack& to);
 
     Stack undoStack;
     Stack redoStack;
+    int clears = 0; // how often the history was cleared
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/Types.h"
+
 #include <QPainter>
 
 class QWidget;
@@ -11,5 +13,8 @@ class PixelPainter : public QPainter {
 public:
     explicit PixelPainter(QWidget& window);
 };
+
+// The pixel below a position in the window, as that of a mouse event.
+POINT ToPixel(const QWidget& window, const QPointF& position);
 
 } // namespace platform

@@ -258,10 +258,13 @@ void RegistryDatabase::Create() const {
 
 void RegistryDatabase::Read(RegistryTree& tree) {
     // The exact question takes longer than all else in reading a setting, so it is only asked after a write.
-    const auto count = CountWrites(connection.get());
-    if (isRead && count == writes)
+    if (isRead && CountWrites(connection.get()) == writes)
         return;
-    const int current = ReadSqlNumber(connection.get(), "PRAGMA data_version");
+    // The first question takes back what a process has left that was killed while it wrote, also its count.
+    constexpr const char* getVersion = "PRAGMA data_version";
+    ReadSqlNumber(connection.get(), getVersion);
+    const auto count = CountWrites(connection.get());
+    const int current = ReadSqlNumber(connection.get(), getVersion);
     if (!isRead || current != version)
         tree = ReadTree(connection.get());
     writes = count;

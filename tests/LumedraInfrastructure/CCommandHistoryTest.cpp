@@ -84,5 +84,5 @@ TEST(CCommandHistory, MayBeClearedByWhatACommandDoes) {
     history.Execute(std::make_unique<Flip>([&] { history.Clear(); }));
     history.Undo();
     EXPECT_EQ(history.GetCount(), 0);
-    EXPECT_EQ(history.GetRedoCount(), 1);
+    EXPECT_EQ(history.GetRedoCount(), 0);
 }

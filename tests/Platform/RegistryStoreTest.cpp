@@ -335,21 +335,43 @@ std::string ReadFile(const std::filesystem::path& path) {
     return {std::istreambuf_iterator<char>(stream), {}};
 }
 
+// The journal counts from when its first byte is set until it is emptied.
+bool JournalCounts(const std::filesystem::path& file) {
+    return ReadFile(file.string() + "-journal").substr(0, 1) > std::string(1, '\0');
+}
+
+// Kills a process that writes the tree so often when the condition holds.
+void KillWriterWhen(const std::function<bool()>& condition, const std::filesystem::path& file, int times) {
+    const pid_t writer = Start([&] {
+        FileRegistryStore store(file, Readers::Everybody);
+        for (int number = 0; number < times; ++number)
+            SaveTree(store, std::to_string(getpid() + number)); // another text than before
+        pause();
+    });
+    while (!condition()) {
+    }
+    ::kill(writer, SIGKILL);
+    WaitFor(writer);
+}
+
+TEST_F(RegistryStore, HearsOfWhatIsWrittenAfterAWriterWasKilled) {
+    const auto running = Open();
+    SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Everybody), "old");
+    while (!JournalCounts(file)) {
+        ReadTree(running);
+        const auto readCountOfWrites = [&] { return ReadFile(file).substr(24, 4); };
+        const auto before = readCountOfWrites();
+        KillWriterWhen([&] { return readCountOfWrites() != before; }, file, 1);
+    }
+    EXPECT_TRUE(running.KeyExists("Tree"));
+    ASSERT_EQ(Open().Write("Tree\\0", "0", Text("new")), ERROR_SUCCESS);
+    EXPECT_EQ(ReadText(running, "Tree\\0", "0"), "new");
+}
+
 TEST_F(RegistryStore, RepairsACopyForThoseWhoMayNotWriteAfterAWriterWasKilled) {
     SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Everybody), "old");
-    // The journal counts from when its first byte is set until it is emptied.
-    const auto journalCounts = [&] { return ReadFile(file.string() + "-journal").substr(0, 1) > std::string(1, '\0'); };
-    while (!journalCounts()) {
-        const pid_t writer = Start([&] {
-            auto store = Open();
-            for (int number = 0;; ++number)
-                SaveTree(store, std::to_string(number));
-        });
-        while (!journalCounts()) {
-        }
-        ::kill(writer, SIGKILL);
-        WaitFor(writer);
-    }
+    while (!JournalCounts(file))
+        KillWriterWhen([&] { return JournalCounts(file); }, file, 1000000);
     AllowWriting(false);
     const pid_t reader = StartAsOrdinaryUser([&] {
         const auto store = Open();
@@ -358,9 +380,9 @@ TEST_F(RegistryStore, RepairsACopyForThoseWhoMayNotWriteAfterAWriterWasKilled) {
     });
     EXPECT_EQ(WaitFor(reader), 0);
     AllowWriting(true);
-    EXPECT_TRUE(journalCounts());
+    EXPECT_TRUE(JournalCounts(file));
     EXPECT_NE(ReadTree(Open()), "");
-    EXPECT_FALSE(journalCounts());
+    EXPECT_FALSE(JournalCounts(file));
 }
 
 TEST_F(RegistryStore, SetsAnUnreadableFileAsideAndBeginsAnew) {
