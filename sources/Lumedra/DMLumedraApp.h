@@ -36,7 +36,7 @@ private:
 
     const platform::CommandMap& GetCommandMap() const override;
     void OnStartLockedMode() { SetLockedMode(true); }
-    void OnEndLockedMode() { SetLockedMode(false); }
+    void OnEndLockedMode();
     void SetLockedMode(bool lock);
     void OnRebuildHangingProtocolMenus() { viewerManager.RebuildHangingProtocolMenus(); }
     void OnRebuildPacsProfileMenus() { viewerManager.RebuildPacsProfileMenus(); }

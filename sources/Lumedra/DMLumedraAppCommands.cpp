@@ -37,6 +37,12 @@ void DMLumedraApp::SetLockedMode(bool lock) {
     viewerManager.SetLockedMode(lock);
 }
 
+// The windows have not been filled when the program has started locked.
+void DMLumedraApp::OnEndLockedMode() {
+    SetLockedMode(false);
+    document->UpdateAllViews(nullptr, hint::DocumentReady);
+}
+
 void DMLumedraApp::OnCancelAllOperations() {
     const bool wasSearching = !document->IsIdle();
     document->CancelAllOperations();

@@ -46,12 +46,12 @@ void DMViewerManager::CloseAllViewers() {
     if (!mainWorklistViewer)
         return;
     DMLumedraFrameWnd* const viewer = std::exchange(mainWorklistViewer, nullptr);
+    if (!locked) {
+        platform::WindowPlacement placement = platform::GetWindowPlacement(*viewer);
+        std::ignore = DMLumedraFrameWndSetting(mainWorklistKey, placement).Save(); // a failure is logged
+    }
     viewer->SaveToolBarLayouts();
     viewer->CloseFrame();
-    if (locked)
-        return;
-    platform::WindowPlacement placement = platform::GetWindowPlacement(*viewer); // it has left full-screen mode
-    std::ignore = DMLumedraFrameWndSetting(mainWorklistKey, placement).Save();   // a failure is logged
 }
 
 void DMViewerManager::SetLockedMode(bool lock) {

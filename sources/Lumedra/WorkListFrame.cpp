@@ -14,5 +14,5 @@ void WorkListFrame::CreateViewTree(const platform::CreateContext& context) {
 }
 
 void WorkListFrame::DestroyViewTree() {
-    delete takeCentralWidget();
+    DiscardCentralWidget();
 }

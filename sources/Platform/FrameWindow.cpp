@@ -57,6 +57,17 @@ void FrameWindow::InitialUpdate(bool makeVisible) {
         show();
 }
 
+void FrameWindow::DiscardCentralWidget() {
+    QWidget* const widget = centralWidget();
+    if (!widget)
+        return;
+    for (View* view : widget->findChildren<View*>())
+        view->Leave();
+    if (auto* const view = qobject_cast<View*>(widget))
+        view->Leave();
+    takeCentralWidget()->deleteLater();
+}
+
 bool FrameWindow::OnCmdMsg(unsigned id, int code, const std::any& extra) {
     for (View* view = activeView; view; view = FindAround<View>(view->parentWidget())) {
         if (view->OnCmdMsg(id, code, extra))

@@ -31,6 +31,10 @@ public:
     void InitialUpdate(bool makeVisible);
     virtual void OnUpdateFrameTitle() {}
 
+    // Takes out the central widget. The views in it are hidden, and leave the document, at once; they are deleted when
+    // the event that is being handled has ended, for one of them may have asked for this.
+    void DiscardCentralWidget();
+
     // The window's menus, buttons and keys.
     CommandActions& GetActions() const { return *actions; }
 

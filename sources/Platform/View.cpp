@@ -14,6 +14,12 @@ View::View(const CreateContext& context, QWidget* parent) : QWidget(parent), doc
 }
 
 View::~View() {
+    Leave();
+}
+
+void View::Leave() {
+    if (std::exchange(hasLeft, true))
+        return;
     if (FrameWindow* frame = GetParentFrame())
         frame->ForgetView(*this);
     if (document)

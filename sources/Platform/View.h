@@ -66,7 +66,11 @@ public:
 
 private:
     friend class Document;
+    friend class FrameWindow;
+    void Leave(); // the document and the frame, for good
+
     Document* document;
+    bool hasLeft = false;
 };
 
 } // namespace platform

@@ -6,12 +6,21 @@
 #include <QEvent>
 #include <QWidget>
 
+#include <algorithm>
+
 namespace platform {
 
 namespace {
 
-// The desktop puts its frame around a window only when it shows it. Then this draws the window in where the frame would
-// stick out of the monitor's work area.
+QRect MoveInto(const QRect& area, const QRect& rect) {
+    QRect moved(rect.topLeft(), rect.size().boundedTo(area.size()));
+    moved.moveLeft(std::clamp(moved.left(), area.left(), area.right() + 1 - moved.width()));
+    moved.moveTop(std::clamp(moved.top(), area.top(), area.bottom() + 1 - moved.height()));
+    return moved;
+}
+
+// The desktop puts its frame around a window only when it shows it. Then this moves the window, and shrinks it if need
+// be, so that it lies within the monitor's work area with its frame.
 class FrameFitter : public QObject {
 public:
     explicit FrameFitter(QWidget& window) : QObject(&window), window(window) { window.installEventFilter(this); }
@@ -35,9 +44,9 @@ private:
         const QRect outer = window.frameGeometry();
         const QMargins frame(inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
                              outer.bottom() - inner.bottom());
-        const QRect fitting = inner.intersected(ToQRect(monitor->workArea).marginsRemoved(frame));
-        if (fitting != inner && !fitting.isEmpty())
-            window.setGeometry(fitting);
+        const QRect area = ToQRect(monitor->workArea).marginsRemoved(frame);
+        if (!area.isEmpty() && !area.contains(inner))
+            window.setGeometry(MoveInto(area, inner));
     }
 
     QWidget& window;

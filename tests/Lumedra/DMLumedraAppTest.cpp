@@ -256,8 +256,12 @@ TEST_F(DMLumedraAppTest, LockedModeHidesTheWorkListAndAsksNothing) {
         app.OnCmdMsg(command::StartLockedMode);
         EXPECT_FALSE(window.isVisible());
         EXPECT_FALSE(GetCommandState(window, command::Exit).enabled);
+
+        const auto findProfiles = [&] { return window.findChild<QDockWidget*>("59397")->findChild<QListWidget*>(); };
+        findProfiles()->clear(); // as when the program has started locked
         app.OnCmdMsg(command::EndLockedMode);
         EXPECT_TRUE(window.isVisible());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return findProfiles()->count() > 0; }));
         app.OnCmdMsg(command::StartLockedMode);
         app.OnCmdMsg(command::Exit);
     });
@@ -296,8 +300,11 @@ TEST_F(DMLumedraAppTest, MainWindowComesBackWhereItWas) {
     });
     const auto source =
         platform::SetMonitorSource([desktop = platform::GetMonitors()] { return std::vector{desktop.front()}; });
+    platform::WindowPlacement almostGone{.normalPosition = {1400, 50, 2300, 750}};
+    EXPECT_TRUE(DMLumedraFrameWndSetting("Main worklist viewer", almostGone).Save());
     run([&](DMLumedraFrameWnd& window) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return QRect(0, 0, 1600, 1200).contains(window.frameGeometry()); }));
+        EXPECT_EQ(window.size(), place.size());
     });
     platform::SetMonitorSource(source);
 }

@@ -16,6 +16,7 @@
 #include <QStatusBar>
 #include <QTest>
 #include <QToolBar>
+#include <QWindow>
 
 #include <gmock/gmock.h>
 
@@ -31,7 +32,7 @@ public:
 
 private:
     void CreateViewTree(const platform::CreateContext&) override { setCentralWidget(makeView(*this)); }
-    void DestroyViewTree() override { delete takeCentralWidget(); }
+    void DestroyViewTree() override { DiscardCentralWidget(); }
     void CreateToolBars() override {
         CreateWorkflowToolBar(7005);
         CreateQueryToolBar(7004, 39028, 5248);
@@ -125,17 +126,21 @@ TEST_F(DMLumedraFrameWndTest, FullScreenGivesBackWhatItHides) {
     const QRect place = frame.frameGeometry();
     EXPECT_THAT(before, ElementsAre("59394", "59397", "menu", "status"));
 
-    frame.GetActions().Execute(command::FullScreen);
-    EXPECT_THAT(GetVisibleBars(), IsEmpty());
-    EXPECT_TRUE(frame.windowFlags().testFlag(Qt::FramelessWindowHint));
-    for (const unsigned id :
-         {command::FullScreen, command::ToggleTitleBar, command::ToggleStatusBar, command::ToggleWorkflowToolBar})
-        EXPECT_FALSE(GetCommandState(frame, id).enabled) << id;
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    for (const auto leaveKey : {Qt::Key_F11, Qt::Key_Escape}) {
+        frame.GetActions().Update();
+        QTest::keyClick(frame.windowHandle(), Qt::Key_F11);
+        EXPECT_THAT(GetVisibleBars(), IsEmpty());
+        EXPECT_TRUE(frame.isFullScreen());
+        for (const unsigned id : {command::ToggleTitleBar, command::ToggleStatusBar, command::ToggleWorkflowToolBar})
+            EXPECT_FALSE(GetCommandState(frame, id).enabled) << id;
 
-    frame.GetActions().Execute(command::NormalViewing);
-    EXPECT_EQ(GetVisibleBars(), before);
-    EXPECT_FALSE(frame.windowFlags().testFlag(Qt::FramelessWindowHint));
-    EXPECT_EQ(frame.frameGeometry(), place);
+        frame.GetActions().Update();
+        QTest::keyClick(frame.windowHandle(), leaveKey);
+        EXPECT_EQ(GetVisibleBars(), before);
+        EXPECT_FALSE(frame.isFullScreen());
+        EXPECT_EQ(frame.frameGeometry(), place);
+    }
 }
 
 TEST_F(DMLumedraFrameWndTest, BarsAreWhereTheyWere) {

@@ -3,6 +3,7 @@
 #include "Platform/Application.h"
 #include "Platform/CommandActions.h"
 #include "Platform/HandlerGuard.h"
+#include "Platform/UserInterfaceThread.h"
 #include "Platform/View.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
@@ -12,6 +13,7 @@
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPointer>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -111,6 +113,21 @@ TEST_F(FrameWindowTest, TheViewAroundATileIsAskedAfterIt) {
     for (const unsigned id : {1, 2, 3})
         EXPECT_TRUE(frame.OnCmdMsg(id));
     EXPECT_EQ(calls, (Calls{"tile 1", "composite 2", "application 3"}));
+}
+
+TEST_F(FrameWindowTest, AViewMayHaveItselfReplaced) {
+    frame.SetActiveView(views[0]);
+    const QPointer<View> asking = views[0];
+    bool wasThereAfterwards = false;
+    views[0]->onUpdate = [&] {
+        frame.DiscardCentralWidget();
+        wasThereAfterwards = !asking.isNull();
+    };
+    PostToUserInterfaceThread([&] { document.UpdateAllViews(nullptr); });
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return asking.isNull(); }));
+    EXPECT_TRUE(wasThereAfterwards);
+    EXPECT_TRUE(document.GetViews().empty());
+    EXPECT_EQ(frame.GetActiveView(), nullptr);
 }
 
 TEST_F(FrameWindowTest, ViewsAreToldOnceAtFirstAndThenOfEveryHintButTheirOwn) {

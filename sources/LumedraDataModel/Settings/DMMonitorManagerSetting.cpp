@@ -6,7 +6,7 @@
 
 bool DMMonitorManagerSetting::Load() {
     DMRecordSetting::Load();
-    LeaveMissingMonitors();
+    TellAbsentMonitors();
     return !manager.GetVirtualMonitors().empty();
 }
 
@@ -17,21 +17,24 @@ void DMMonitorManagerSetting::ExchangeMembers(DMRegistryRecord& record) {
                             DMVirtualMonitor monitor;
                             if (!element.IsLoading())
                                 monitor = stored[static_cast<std::size_t>(index)];
+                            int number = monitor.absentMonitorNumber.value_or(monitor.physicalMonitorNumber);
                             const bool hasName = element.Exchange("Name", monitor.name) && !monitor.name.empty();
-                            const bool hasNumber = element.Exchange("PhysicalMonitorNr", monitor.physicalMonitorNumber);
+                            const bool hasNumber = element.Exchange("PhysicalMonitorNr", number);
                             if (element.IsLoading() && hasName && hasNumber)
-                                manager.AddVirtualMonitor(monitor);
+                                manager.AddVirtualMonitor(MakeVirtualMonitor(monitor.name, number));
                         });
 }
 
-void DMMonitorManagerSetting::LeaveMissingMonitors() {
-    for (auto monitor : std::vector(manager.GetVirtualMonitors())) {
-        const int number = monitor.physicalMonitorNumber;
-        if (number >= 0 && static_cast<std::size_t>(number) < manager.GetMonitorCount())
-            continue;
-        platform::ShowMessageBox(platform::FormatString(4151, {monitor.name, std::to_string(number)}),
-                                 platform::MessageBoxIcon::Information);
-        monitor.physicalMonitorNumber = 0;
-        manager.ReplaceVirtualMonitor(monitor.name, monitor);
-    }
+DMVirtualMonitor DMMonitorManagerSetting::MakeVirtualMonitor(const std::string& name, int number) const {
+    if (number >= 0 && static_cast<std::size_t>(number) < manager.GetMonitorCount())
+        return {.name = name, .physicalMonitorNumber = number};
+    return {.name = name, .absentMonitorNumber = number};
+}
+
+void DMMonitorManagerSetting::TellAbsentMonitors() const {
+    for (const auto& monitor : manager.GetVirtualMonitors())
+        if (monitor.absentMonitorNumber)
+            platform::ShowMessageBox(
+                platform::FormatString(4151, {monitor.name, std::to_string(*monitor.absentMonitorNumber)}),
+                platform::MessageBoxIcon::Information);
 }

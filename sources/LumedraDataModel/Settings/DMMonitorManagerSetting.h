@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Settings/DMRecordSetting.h"
 
 class DMMonitorManager;
+struct DMVirtualMonitor;
 
 // Keeps the virtual monitors for the whole machine.
 class DMMonitorManagerSetting : public DMRecordSetting {
@@ -10,13 +11,14 @@ public:
     explicit DMMonitorManagerSetting(DMMonitorManager& manager)
         : DMRecordSetting("Monitor Manager\\Virtual Monitors", false), manager(manager) {}
 
-    // Adds those that can be read. The user is told of monitors that this workstation no longer has. False when there
-    // are none.
+    // Adds those that can be read. The user is told of monitors that this workstation does not have at the moment.
+    // False when there are none.
     bool Load() override;
 
 private:
     void ExchangeMembers(DMRegistryRecord& record) override;
-    void LeaveMissingMonitors();
+    DMVirtualMonitor MakeVirtualMonitor(const std::string& name, int number) const;
+    void TellAbsentMonitors() const;
 
     DMMonitorManager& manager;
 };

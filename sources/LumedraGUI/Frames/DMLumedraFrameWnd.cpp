@@ -19,6 +19,7 @@
 #include <QCloseEvent>
 #include <QMenuBar>
 #include <QStatusBar>
+#include <QWindow>
 
 #include <cctype>
 
@@ -48,7 +49,7 @@ const platform::CommandMap& DMLumedraFrameWnd::GetCommandMap() const {
     static const platform::CommandMap map(
         FrameWindow::GetCommandMap(),
         {
-            {command::FullScreen, &Frame::OnFullScreen, &Frame::OnUpdateFullScreen},
+            {command::FullScreen, &Frame::OnFullScreen}, // also leaves it
             {command::NormalViewing, &Frame::OnFullScreen, &Frame::OnUpdateNormalViewing},
             {command::ToggleTitleBar, &Frame::OnTitleBar, &Frame::OnUpdateTitleBar},
             {command::Exit, nullptr, &Frame::OnUpdateExit},
@@ -220,7 +221,6 @@ void DMLumedraFrameWnd::ToggleFullScreen() {
         HideToolBars();
         Hide(hideableControlBars);
         statusBarWasVisible = !statusBar()->isHidden();
-        wasMaximized = isMaximized();
     } else {
         if (toolBarsShown)
             ShowToolBars();
@@ -228,33 +228,7 @@ void DMLumedraFrameWnd::ToggleFullScreen() {
     }
     statusBar()->setVisible(!fullScreen && statusBarWasVisible);
     menuBar()->setVisible(!fullScreen);
-    if (wasMaximized)
-        setWindowState(fullScreen ? Qt::WindowFullScreen : Qt::WindowMaximized);
-    else
-        ShowCaption(!fullScreen && titleBarShown);
-}
-
-// The window takes the same place with and without it.
-void DMLumedraFrameWnd::ShowCaption(bool show) {
-    if (windowFlags().testFlag(Qt::FramelessWindowHint) == !show)
-        return;
-    QRect place = geometry();
-    if (show) {
-        place = place.marginsRemoved(captionMargins);
-    } else {
-        const QRect outer = frameGeometry();
-        captionMargins = {place.left() - outer.left(), place.top() - outer.top(), outer.right() - place.right(),
-                          outer.bottom() - place.bottom()};
-        place = outer;
-    }
-    const bool wasVisible = isVisible();
-    setWindowFlags(show ? frameFlags : Qt::Window | Qt::FramelessWindowHint); // which hides it
-    setGeometry(place);
-    setVisible(wasVisible);
-}
-
-void DMLumedraFrameWnd::OnUpdateFullScreen(platform::CommandState& state) {
-    state.enabled = !fullScreen;
+    setWindowState(windowState().setFlag(Qt::WindowFullScreen, fullScreen));
 }
 
 void DMLumedraFrameWnd::OnUpdateNormalViewing(platform::CommandState& state) {
@@ -263,7 +237,13 @@ void DMLumedraFrameWnd::OnUpdateNormalViewing(platform::CommandState& state) {
 
 void DMLumedraFrameWnd::OnTitleBar() {
     titleBarShown = !titleBarShown;
-    ShowCaption(titleBarShown);
+    if (!titleBarShown)
+        sizeOfFrame = frameSize() - size();
+    // On the window as it stands: setWindowFlags would make a new one, somewhere else.
+    overrideWindowFlags(titleBarShown ? frameFlags : frameFlags | Qt::FramelessWindowHint);
+    windowHandle()->setFlags(windowFlags());
+    if (!isMaximized()) // with its frame the window stays as large as it was
+        resize(titleBarShown ? size() - sizeOfFrame : size() + sizeOfFrame);
 }
 
 void DMLumedraFrameWnd::OnUpdateTitleBar(platform::CommandState& state) {

@@ -5,8 +5,8 @@
 #include "Platform/Messages.h"
 #include "Platform/View.h"
 
-#include <QMargins>
 #include <QPointer>
+#include <QSize>
 
 #include <map>
 #include <string>
@@ -106,10 +106,8 @@ private:
 
     void CreateControlBars();
     void RecalcLayout();
-    void ShowCaption(bool show);
 
     void OnFullScreen() { ToggleFullScreen(); }
-    void OnUpdateFullScreen(platform::CommandState& state);
     void OnUpdateNormalViewing(platform::CommandState& state);
     void OnTitleBar();
     void OnUpdateTitleBar(platform::CommandState& state);
@@ -166,8 +164,7 @@ private:
     bool layoutReady = false;
     bool closing = false;
     bool fullScreen = false;
-    bool wasMaximized = false;        // before full-screen mode
-    bool statusBarWasVisible = false; // the same
+    bool statusBarWasVisible = false; // before full-screen mode
     bool titleBarShown = true;        // outside full-screen mode
-    QMargins captionMargins;          // what the window's frame took before it was hidden
+    QSize sizeOfFrame;                // around the window, when the title bar is hidden
 };

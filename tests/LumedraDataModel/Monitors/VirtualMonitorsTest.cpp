@@ -139,12 +139,19 @@ TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
     EXPECT_THAT(getCandidates(), ElementsAre("1 X 1")) << "one comes back when it is needed";
 }
 
-TEST_F(VirtualMonitorsTest, OneOfAMonitorThatIsGoneMovesToTheFirst) {
-    Store({{"Left", 1}, {"Right", 3}});
-    test::ScriptedMessageBoxes boxes({IDOK});
+TEST_F(VirtualMonitorsTest, OneOfAMonitorThatIsSwitchedOffIsOnTheFirstUntilItComesBack) {
+    const DMVirtualMonitor left{"Left", 0}, right{"Right", 1};
+    Store({left, right});
+    {
+        const ReplacedMonitors one{{1600, 1200}};
+        test::ScriptedMessageBoxes boxes({IDOK});
+        Start();
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("'Right' is mapped to system monitor 1.")));
+        EXPECT_EQ(Monitors()[1].physicalMonitorNumber, 0);
+        Close();
+    }
     Start();
-    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("'Right' is mapped to system monitor 3.")));
-    EXPECT_THAT(Monitors(), ElementsAre(DMVirtualMonitor{"Left", 1}, DMVirtualMonitor{"Right", 0}));
+    EXPECT_THAT(Monitors(), ElementsAre(left, right));
 }
 
 TEST_F(VirtualMonitorsTest, AreAddedForHangingProtocolsWithMoreMonitors) {
