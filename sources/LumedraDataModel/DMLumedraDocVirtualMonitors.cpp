@@ -43,7 +43,8 @@ void DMLumedraDoc::DeleteVirtualMonitor(const std::string& name) {
     const auto index = static_cast<std::size_t>(found);
     const auto& protocols = hangingProtocolManager.GetHangingProtocols();
     const auto user = std::find_if(protocols.rbegin(), protocols.rend(), [&](const auto& protocol) {
-        return protocol->GetMonitor(index).mbEnabled && !protocol->IsSpread();
+        const bool hasOthers = protocol->IsGrid() && protocol->GetNumberOfEnabledMonitors() > 1;
+        return protocol->GetMonitor(index).mbEnabled && !hasOthers;
     });
     if (user != protocols.rend()) {
         platform::ShowMessageBox(platform::FormatString(4081, {name, (*user)->GetName()}),

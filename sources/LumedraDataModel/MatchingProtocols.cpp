@@ -11,7 +11,7 @@
 namespace {
 
 bool HasMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
-    return protocol.IsSpread() || GetShownMonitors(protocol, monitors).size() == protocol.GetNumberOfEnabledMonitors();
+    return protocol.IsGrid() || GetShownMonitors(protocol, monitors).size() == protocol.GetNumberOfEnabledMonitors();
 }
 
 bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& allSeries) {

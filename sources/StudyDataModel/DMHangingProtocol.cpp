@@ -12,11 +12,11 @@ std::size_t DMHangingProtocol::GetNumberOfEnabledMonitors() const {
     return static_cast<std::size_t>(std::ranges::count(mMonitorVector, true, &DMHangingProtocolMonitor::mbEnabled));
 }
 
-bool DMHangingProtocol::IsSpread() const {
+bool DMHangingProtocol::IsGrid() const {
     const auto first = std::ranges::find(mMonitorVector, true, &DMHangingProtocolMonitor::mbEnabled);
-    return GetNumberOfEnabledMonitors() > 1 && std::all_of(first, mMonitorVector.end(), [&](const auto& monitor) {
-               return !monitor.mbEnabled || monitor.IsLike(*first);
-           });
+    return mMatchingCriteria.GetNumberOfCriteria() == 0 && first != mMonitorVector.end() &&
+           std::all_of(first, mMonitorVector.end(),
+                       [&](const auto& monitor) { return !monitor.mbEnabled || monitor.IsLike(*first); });
 }
 
 const DMHangingProtocolMonitor& DMHangingProtocol::GetMonitor(std::size_t index) const {

@@ -19,7 +19,7 @@ public:
     Monitors& GetMonitors() { return mMonitorVector; }
     std::size_t GetNumberOfMonitors() const { return mMonitorVector.size(); }
     std::size_t GetNumberOfEnabledMonitors() const;
-    bool IsSpread() const; // repeats the same viewports on several monitors, so that it can do with any number
+    bool IsGrid() const; // for all studies and alike on all monitors, so that it can do with any number of them
     DMHangingProtocolMonitor& GetMonitor(std::size_t index);
     const DMHangingProtocolMonitor& GetMonitor(std::size_t index) const;
     void AddMonitor(const DMHangingProtocolMonitor& monitor) { mMonitorVector.push_back(monitor); }

@@ -7,17 +7,6 @@
 
 #include <set>
 
-namespace {
-
-// The same on every monitor, for whatever the user opens.
-bool IsGrid(const DMHangingProtocol& protocol) {
-    const auto count = protocol.GetNumberOfMonitors();
-    return protocol.mMatchingCriteria.GetNumberOfCriteria() == 0 && count > 0 &&
-           protocol.GetNumberOfEnabledMonitors() == count && (count == 1 || protocol.IsSpread());
-}
-
-} // namespace
-
 void RemoveUnnamedHangingProtocols(DMHangingProtocolManager& protocols) {
     const auto count = std::erase_if(protocols.GetHangingProtocols(),
                                      [](const auto& protocol) { return protocol->GetName().empty(); });
@@ -47,7 +36,9 @@ void FitHangingProtocolsToVirtualMonitors(DMHangingProtocolManager& protocols, D
     for (int number = static_cast<int>(virtualMonitors.size()); virtualMonitors.size() < count; ++number)
         monitors.AddVirtualMonitor({GetDefaultVirtualMonitorName(number)}); // or not, when the name is taken
     for (const auto& protocol : protocols.GetHangingProtocols()) {
-        const auto added = IsGrid(*protocol) ? protocol->GetMonitor(0) : DMHangingProtocolMonitor(false, 1, 1, true);
+        const bool fillsAll =
+            protocol->IsGrid() && protocol->GetNumberOfEnabledMonitors() == protocol->GetNumberOfMonitors();
+        const auto added = fillsAll ? protocol->GetMonitor(0) : DMHangingProtocolMonitor(false, 1, 1, true);
         while (protocol->GetNumberOfMonitors() < count)
             protocol->AddMonitor(added);
     }

@@ -15,5 +15,5 @@ void RemoveUnnamedHangingProtocols(DMHangingProtocolManager& protocols);
 std::vector<std::size_t> GetShownMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors);
 
 // Gives every hanging protocol a monitor for each virtual monitor. New ones show nothing until the user enables them,
-// but grids for all studies fill them, too. When a protocol has more monitors, virtual monitors are added.
+// but grids that fill all others fill them, too. When a protocol has more monitors, virtual monitors are added.
 void FitHangingProtocolsToVirtualMonitors(DMHangingProtocolManager& protocols, DMMonitorManager& monitors);

@@ -46,14 +46,14 @@ protected:
         ASSERT_TRUE(DMMonitorManagerSetting(manager).Save());
     }
 
-    // For CT, each with this number of monitors, all enabled and different.
+    // For CT, each with this number of monitors, all enabled.
     static void StoreHangingProtocols(std::initializer_list<int> monitorCounts, bool withNames = true) {
         DMHangingProtocolManager protocols;
         for (const int count : monitorCounts) {
             DMHangingProtocol protocol("With " + std::to_string(count));
             protocol.mMatchingCriteria.AddCriterium(DMCriterium(tag::Modality, "CT"));
-            for (int columns = 1; columns <= count; ++columns)
-                protocol.AddMonitor({true, 1, columns, true});
+            while (protocol.GetNumberOfMonitors() < static_cast<std::size_t>(count))
+                protocol.AddMonitor({true, 1, 1, true});
             protocols.AddHangingProtocol(protocol);
         }
         if (!withNames)
@@ -115,9 +115,9 @@ TEST_F(VirtualMonitorsTest, FollowTheMonitorsUnlessTheUserHasChangedThem) {
 
 // All studies can be viewed, however many monitors the program had when it made its hanging protocols.
 TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
-    const auto getCandidates = [this] {
+    const auto getCandidates = [this](const char* modality = "US") {
         auto& workList = document->GetWorkList();
-        Add(Add(Add(workList)), {{tag::Modality, "US"}});
+        Add(Add(Add(workList)), {{tag::Modality, modality}});
         workList.SetSelected(true, false, true);
         std::vector<std::string> names;
         for (const auto& protocol : document->FindMatchingHangingProtocols(true))
@@ -137,6 +137,7 @@ TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
     std::erase_if(document->GetHangingProtocolManager().GetHangingProtocols(),
                   [](const auto& protocol) { return protocol->mMatchingCriteria.GetCriteria().empty(); });
     EXPECT_THAT(getCandidates(), ElementsAre("1 X 1")) << "one comes back when it is needed";
+    EXPECT_THAT(getCandidates("CR"), testing::Not(testing::Contains("CR"))) << "half of the images would be missing";
 }
 
 TEST_F(VirtualMonitorsTest, OneOfAMonitorThatIsSwitchedOffIsOnTheFirstUntilItComesBack) {
