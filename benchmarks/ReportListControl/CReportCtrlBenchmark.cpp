@@ -66,6 +66,17 @@ void FillRows(benchmark::State& state) {
     }
 }
 
+// As owners do it whenever something has changed: the rows keep their order.
+void Refill(benchmark::State& state) {
+    WorkList workList(static_cast<int>(state.range(0)));
+    workList.list->SortByColumn(3, true);
+    for (auto _ : state) {
+        workList.list->DeleteAllRows();
+        workList.Fill(static_cast<int>(state.range(0)));
+        workList.list->Resort();
+    }
+}
+
 void SelectAll(benchmark::State& state) {
     WorkList workList(static_cast<int>(state.range(0)));
     for (auto _ : state) {
@@ -79,6 +90,7 @@ void SelectAll(benchmark::State& state) {
 BENCHMARK(Paint)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 BENCHMARK(Sort)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 BENCHMARK(FillRows)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(Refill)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 BENCHMARK(SelectAll)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char** argv) {

@@ -28,6 +28,12 @@ void CReportSubItemListCtrl::Refill() {
     setCurrentRow(std::min(row, count() - 1));
 }
 
+bool CReportSubItemListCtrl::event(QEvent* event) {
+    if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::Hide)
+        EndDrag(); // the button will be released elsewhere
+    return QListWidget::event(event);
+}
+
 void CReportSubItemListCtrl::mousePressEvent(QMouseEvent* event) {
     QListWidget::mousePressEvent(event);
     const QListWidgetItem* const entry = itemAt(event->position().toPoint());

@@ -343,6 +343,20 @@ TEST_F(CReportCtrlTest, DragsEndWithTheirColumnOrWhenAWindowOpens) {
     QTest::mouseRelease(&header, Qt::LeftButton, {}, FindHeading(0));
     EXPECT_THAT(list.GetColumns().GetShown(), ElementsAre(2));
 
+    CReportSubItemListCtrl chooser;
+    chooser.show();
+    chooser.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&chooser));
+    list.AttachColumnChooser(&chooser);
+    QTest::mousePress(chooser.viewport(), Qt::LeftButton, {}, QPoint(10, 5));
+    box.show();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !chooser.isActiveWindow(); }));
+    const QPoint onHeader = chooser.viewport()->mapFromGlobal(header.mapToGlobal(FindHeading(0)));
+    QTest::mouseMove(chooser.viewport(), onHeader);
+    QTest::mouseRelease(chooser.viewport(), Qt::LeftButton, {}, onHeader);
+    EXPECT_EQ(list.GetColumns().GetShownCount(), 1);
+    box.close();
+
     list.DeactivateColumn(2);
     for (const int key : {Qt::Key_Left, Qt::Key_Right, Qt::Key_Delete, Qt::Key_Return})
         QTest::keyClick(&header, Qt::Key(key));
