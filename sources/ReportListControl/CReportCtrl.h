@@ -88,10 +88,10 @@ public:
     int GetFocusPosition() const { return columns.GetPosition(focusColumn); } // -1: the whole row
 
     bool SortByColumn(int definition, bool ascending); // false when it is not shown or there are no rows
-    // To be called when the list has been filled anew, too. False when no column is sorted by.
-    // Nobody shall click on another row than he sees: while the list is filled anew in one go, rows that are there keep
-    // their order, whatever their cells say now, and new ones are sorted in among them. The row under the mouse stays
-    // there as far as the list can scroll.
+    // To be called after a change of cells, and when the list has been filled anew. False when no column is sorted by.
+    // Nobody shall click on another row than he sees: where he has not seen the list empty meanwhile, the rows that
+    // were there keep their order, whatever their cells say now, and new ones are sorted in among them. The row under
+    // the mouse stays there as far as the list can scroll.
     bool Resort();
     int CompareItems(int item1, int definition1, int item2, int definition2) const;
 
@@ -208,12 +208,13 @@ private:
     void ShowTip(const structHITINFO& hit);
     structREPORTNOTIFY MakeRecord(const structHITINFO& hit, const QMouseEvent& event) const;
 
-    // What the header reports.
-    void OnColumnClick(int definition);
-    void OnDividerDblClick(int definition);
     void SortRows(const std::vector<bool>& keepsPlace); // by item; empty: none does
     void SetOrder(std::vector<int> order);              // the focus stays on its item
     void RememberSeenRows();
+
+    // What the header reports.
+    void OnColumnClick(int definition);
+    void OnDividerDblClick(int definition);
     void OnColumnMoved(int position, int newPosition);
     void RefreshColumns(); // after other columns are shown, or in another order
 
