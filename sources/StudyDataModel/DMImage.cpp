@@ -106,14 +106,16 @@ bool DMImage::Validate(std::string* reason) const {
     const bool hasContent = dataset && (IsStructuredReport() || IsKeyObject() || !GetPixelData().empty());
     if (hasContent && refusal.empty())
         return true;
-    const std::string fileName = GetText(tag::FileName);
-    LogException(LogLevel::Error,
-                 DMException(DMBasicErrorCode::OBJECT_INVALID,
-                             "The following image is invalid:\n\tPatient ID: " + GetText(tag::PatientID) +
-                                 ",\n\tStudy date: " + GetText(tag::StudyDate) +
-                                 ",\n\tSOP Instance UID: " + GetText(tag::SOPInstanceUID) +
-                                 ",\n\tFile name: " + (fileName.empty() ? "Unknown" : fileName) + "\n" + refusal));
+    LogException(LogLevel::Error, DMException(DMBasicErrorCode::OBJECT_INVALID,
+                                              "The following image is invalid:\n" + Describe() + refusal));
     return false;
+}
+
+std::string DMImage::Describe() const {
+    const std::string fileName = GetText(tag::FileName);
+    return "\tPatient ID: " + GetText(tag::PatientID) + ",\n\tStudy date: " + GetText(tag::StudyDate) +
+           ",\n\tSOP Instance UID: " + GetText(tag::SOPInstanceUID) +
+           ",\n\tFile name: " + (fileName.empty() ? "Unknown" : fileName) + "\n";
 }
 
 std::string DMImage::GetInvalidReason() const {

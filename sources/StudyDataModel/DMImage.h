@@ -41,6 +41,7 @@ public:
     bool IsLoaded() const { return valid && dataset; }
     bool Validate(std::string* reason = nullptr) const; // why not is logged; the reason is for the user
     std::string GetInvalidReason() const;
+    std::string Describe() const; // for the log
 
     // From the answer, else from the data set as it stands there. An empty value is none.
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None,

@@ -38,7 +38,7 @@ public:
     void SetImageAlignment(ImageAlignment alignment) { mImageAlignment = alignment; }
     static std::string GetImageAlignmentName(ImageAlignment alignment);
     SIZE GetViewPortSize() const { return mViewPortSize; }
-    void SetViewPortSize(SIZE size) { mViewPortSize = size; }
+    virtual void SetViewPortSize(SIZE size) { mViewPortSize = size; }
 
     bool IsAnimated() const { return mAnimationMode; } // plays its frames as a movie
     void SetAnimationMode(bool animated) { mAnimationMode = animated; }

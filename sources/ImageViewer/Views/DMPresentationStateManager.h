@@ -1,0 +1,68 @@
+#pragma once
+
+#include "PixelPipeline/DMPipelineMediator.h"
+#include "StudyDataModel/DMFrame.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include <memory>
+
+// The frame that a view shows, with its present look. Points and sizes are pixels of the viewport, which is the view
+// without its border.
+class DMPresentationStateManager : public DMViewPortPresentationState {
+public:
+    DMPresentationStateManager() = default;
+    explicit DMPresentationStateManager(const DMFrame& frame) { SetFrame(frame); }
+
+    // Takes over how a viewport shows its images: frames without a state of their own begin like this. What belongs to
+    // the view and to its frame stays.
+    void Assign(const DMViewPortPresentationState& state);
+
+    const DMFrame& GetFrame() const { return frame; }
+    // A frame of the same stack keeps the look, any other gets its own back, or begins anew. Throws for one that is not
+    // loaded or cannot be shown: then the former frame stays.
+    void SetFrame(const DMFrame& newFrame);
+    void ReleaseFrame(); // and all that belongs to it; does not touch the image, which may be gone already
+    DMPipelineMediator& GetMediator() { return *mediator; }
+    void RenewMediator();                                    // after a change of the settings that it reads
+    int GetMediatorNumber() const { return mediatorNumber; } // each mediator has another one
+    // False when the window was impossible. Then it is logged, and the default window of the frame takes its place.
+    bool ValidateWindowLevel();
+
+    void SetViewPortSize(SIZE size) override;
+    void Fit(); // the whole image into the viewport, from now on
+    void AlignImage();
+    void SetZoom(float zoom); // about the middle of the viewport. Here and below, what is out of range is limited.
+    void ZoomAbout(float factor, PointF point);
+    void PanBy(float dx, float dy);
+    void Turn(float angle); // clockwise, as the user sees it; the middle of what he sees of the image stays
+    void Mirror();          // left to right, likewise
+
+    // To be called before the picture is drawn: finds the part of the image that the viewport shows, and puts the
+    // position letters at its edges. Throws without a loaded image.
+    void UpdateDisplayedImageArea();
+
+    POINT ToOverlayPoint(POINT point) const; // in the coordinates of annotations
+    POINT ToImagePoint(POINT point) const;   // the pixel under the pointer; it may lie outside the image
+
+private:
+    bool IsScrolledTo(const DMFrame& newFrame) const;
+    void TakeOrientationOfImage(); // when it has one
+    void TakeWindowOfImage();
+    void SetMediator(std::unique_ptr<DMPipelineMediator> newMediator);
+    void PutInPlace(); // after a turn of the image or another size of the viewport
+    void MoveToEdge();
+    void ZoomTo(float zoom, PointF point);
+    RectF GetShownImage() const; // all of it, also what lies outside the viewport
+    PointF GetMiddleOfPicture() const;
+    bool IsImageAtItsEdge() const; // the one that its alignment names
+
+    DMFrame frame;
+    std::unique_ptr<DMPipelineMediator> mediator = std::make_unique<DMPipelineMediator>(frame);
+    int mediatorNumber = 0;
+    DMViewPortPresentationState viewPort; // as it was assigned
+    bool startsAnew = true;               // the next frame does not follow the one before
+};
+
+// Gives the frame of the manager the look that the state remembers. Which overlays are shown stays as it is in the
+// view.
+void ApplyPresentationState(const DMViewPortPresentationState& state, DMPresentationStateManager& manager);
