@@ -1,3 +1,4 @@
+#include "DicomDataModel/DMDicomTreeElement.h"
 #include "Lumedra/DMLumedraApp.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"

@@ -1,10 +1,13 @@
 #include "Lumedra/WorkListView.h"
 
+#include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/HandlerGuard.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/DMWorkList.h"
 
 namespace {
 

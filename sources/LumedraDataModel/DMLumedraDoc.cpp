@@ -1,212 +1,69 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 
-#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
-#include "LumedraDataModel/DamagedSettings.h"
-#include "LumedraDataModel/DefaultWindowLevels.h"
-#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
-#include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
-#include "LumedraDataModel/Settings/DMNavigationConfigurationSetting.h"
-#include "LumedraDataModel/Settings/DMPermission.h"
-#include "LumedraDataModel/Settings/DMPictorialIndexConfigurationSetting.h"
-#include "LumedraDataModel/Settings/DMQualityControlSetting.h"
-#include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
-#include "LumedraInfrastructure/DMRegistry.h"
+#include "DicomDataModel/DMDataset.h"
+#include "LumedraDataModel/ArchiveOperations.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/DocumentSettings.h"
+#include "LumedraDataModel/ImageHanging.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraDataModel/WorkListQueries.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
-#include "Platform/MessageBox.h"
-#include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
-#include "StudyDataModel/Annotations/DMOrthoTemplateListReader.h"
-#include "StudyDataModel/DMOrthoTemplateManager.h"
-
-// The beginning and the end of the document.
 
 namespace {
 
-constexpr unsigned workListKey = 4160; // "WorklistSettings"
-constexpr const char* selectedPatientValue = "Selected Patient";
-
-void LoadLogLevel() {
-    DWORD logLevel = 0;
-    if (DMEasyPersist::ReadDWORD("LogLevel", "LogLevel", logLevel, true))
-        SetLogThreshold(static_cast<LogLevel>(logLevel));
-}
-
-// Does them all, whatever fails, and then throws the first failure.
-void DoAll(std::initializer_list<std::function<void()>> steps) {
-    std::exception_ptr failure;
-    for (const auto& step : steps) {
-        try {
-            step();
-        } catch (const DMException& exception) {
-            LogException(LogLevel::Error, exception);
-            if (!failure)
-                failure = std::current_exception();
-        }
-    }
-    if (failure)
-        std::rethrow_exception(failure);
-}
-
-void LoadOrthoTemplateList() {
-    std::string file = GetTemplateDirectory();
-    if (file.empty())
-        return;
-    if (!file.ends_with('\\'))
-        file += '\\';
-    DMOrthoTemplateListReader reader(file + "Template.ini", DMOrthoTemplateManager::GetInstance());
-    if (!reader.Read())
-        platform::ShowMessageBox(reader.GetErrorText());
+bool HasLoadedImages(const DMDicomTreeElement& element) {
+    const auto* const image = dynamic_cast<const DMImage*>(&element);
+    return (image && image->IsLoaded()) ||
+           std::ranges::any_of(element.GetChildren(), [](const auto& child) { return HasLoadedImages(*child); });
 }
 
 } // namespace
 
-DMLumedraDoc::DMLumedraDoc() {
-    workList.SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });
+DMLumedraDoc::DMLumedraDoc()
+    : settings(std::make_unique<DocumentSettings>()),
+      operations(std::make_unique<ArchiveOperations>()),
+      queries(std::make_unique<WorkListQueries>(*this, *settings, *operations)),
+      hanging(std::make_unique<ImageHanging>(*this, *settings, queries->GetWorkList())) {
+    GetWorkList().SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });
 }
 
 DMLumedraDoc::~DMLumedraDoc() {
     CancelAllOperations();
-    hangingProtocolManager.RemoveAllHangingProtocols(); // before what they refer to
 }
 
-// Later lists refer to earlier ones.
 bool DMLumedraDoc::OnNewDocument() {
     if (!Document::OnNewDocument())
         return false;
-    DamagedSettings damage;
-    if (!damage.Load("Printing", [this] { return printers.LoadPrinters(); }))
-        printers.CreateDefaultPrinters(damage.IsAny());
-    if (!damage.Load("WindowLevelManager", [this] { return DMWindowLevelManagerSetting(windowLevelManager).Load(); }))
-        CreateDefaultWindowLevels(windowLevelManager);
-    if (!damage.Load("ArchiveLocations", [this] { return archiveLocations.LoadArchiveLocations(); }))
-        archiveLocations.CreateDefaultArchiveLocation(damage.IsAny());
-    if (!damage.Load("SearchFilters", [this] { return searchFilters.LoadSearchFilters(); }))
-        searchFilters.CreateDefaultSearchFilters();
-    if (!damage.Load("PACSProfileFolders", [this] { return profileFolders.LoadPACSProfileFolders(); }))
-        profileFolders.CreateDefaultPACSProfileFolders();
-    if (!damage.Load("PACSProfiles", [this] { return profileFolders.LoadPACSProfiles(); }))
-        profileFolders.CreateDefaultPACSProfiles();
-    if (!damage.Load("DicomOverlayConfigurations",
-                     [this] { return overlayConfigurations.LoadDicomOverlayConfigurations(); }))
-        overlayConfigurations.CreateDefaultDicomOverlayConfigurations();
-    DMPictorialIndexConfigurationSetting(pictorialIndex).Load();
-    DMNavigationConfigurationSetting(navigation).Load();
-    LoadSelectedPatient();
-    LoadLogLevel();
-    dicomNetwork.StartDicomNetwork();
-    dicomNetwork.LoadMwlServerLocation();
-    archiveLocations.EnsureSingleMasterArchiveLocation();
-    profileFolders.LoadSelectedPACSProfile();
-    LoadVirtualMonitors();
-    LoadHangingProtocols(damage);
-    DMQualityControlSetting(GetQualityControlConfiguration()).Load();
-    LoadOrthoTemplateList();
-    damage.TellUser();
+    queries->LoadSelectedPatient();
+    settings->Load();
     return true;
 }
 
-void DMLumedraDoc::LoadHangingProtocols(DamagedSettings& damage) {
-    DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
-    const auto load = [&] {
-        if (!DMRegistry(setting.registryKey, {}, true).KeyExists())
-            return false;
-        setting.Load();
-        RemoveUnnamedHangingProtocols(hangingProtocolManager);
-        if (hangingProtocolManager.GetCount() == 0) // nothing could be viewed
-            throw DMException(DMBasicErrorCode::OBJECT_INVALID, "There are no stored hanging protocols.\n");
-        return true;
-    };
-    if (!damage.Load(DMHangingProtocolManagerSetting::registryKey, load)) {
-        hangingProtocolManager.RemoveAllHangingProtocols();
-        CreateDefaultHangingProtocols(hangingProtocolManager, overlayConfigurations, windowLevelManager,
-                                      monitorManager.GetMonitorCount());
-        hasBuiltInProtocols = true;
-    }
-    FitHangingProtocolsToVirtualMonitors(hangingProtocolManager, monitorManager);
-    virtualMonitorsAtStart = monitorManager.GetVirtualMonitors();
-    hangingProtocolManager.SelectHangingProtocol(0);
-}
-
-void DMLumedraDoc::SaveHangingProtocols() {
-    if (!DMHangingProtocolManagerSetting(hangingProtocolManager, overlayConfigurations, windowLevelManager).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the hanging protocols.\n");
-}
-
-void DMLumedraDoc::SaveWindowLevels() {
-    if (!DMWindowLevelManagerSetting(windowLevelManager).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the window levels.\n");
-}
-
-void DMLumedraDoc::SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration) {
-    pictorialIndex = configuration;
-    SavePictorialIndexConfiguration();
-}
-
-void DMLumedraDoc::SavePictorialIndexConfiguration() {
-    if (!DMPictorialIndexConfigurationSetting(pictorialIndex).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
-                          "Could not write the settings while saving the pictorialindex configuration.\n");
-}
-
-void DMLumedraDoc::SetNavigationConfiguration(const DMNavigationConfiguration& configuration) {
-    navigation = configuration;
-    SaveNavigationConfiguration();
-}
-
-void DMLumedraDoc::SaveNavigationConfiguration() {
-    if (!DMNavigationConfigurationSetting(navigation).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
-                          "Could not write the settings while saving the navigation configuration.\n");
-}
-
-void DMLumedraDoc::LoadSelectedPatient() {
-    std::string patientId;
-    if (!DMEasyPersist::ReadString(workListKey, selectedPatientValue, patientId, true))
-        return;
-    DMDicomTreeElement patient(level::Patient);
-    patient.SetAttributeValue(tag::PatientID, patientId);
-    workList.SetSelectedPatientId(patient);
-}
-
-void DMLumedraDoc::SaveSelectedPatient() {
-    if (const auto* patient = GetCurrentWorkList().FindSelectedPatient())
-        DMEasyPersist::WriteString(workListKey, selectedPatientValue,
-                                   patient->GetAttributeValue(tag::PatientID).value_or(""), true);
-}
-
 void DMLumedraDoc::SaveSettings() {
-    DoAll({
-        [this] { SaveWindowLevels(); },
-        [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); },
-        [this] {
-            if (hasBuiltInProtocols) // others were saved as soon as they were edited
-                SaveHangingProtocols();
-        },
-        [this] { profileFolders.SavePACSProfiles(); },
-        [this] { profileFolders.SavePACSProfileFolders(); },
-        [this] { archiveLocations.SaveArchiveLocations(); },
-        [this] { searchFilters.SaveSearchFilters(); },
-        [this] { SaveSelectedPatient(); },
-        [this] { printers.SavePrinters(); },
-        [this] { SavePictorialIndexConfiguration(); },
-        [this] { SaveNavigationConfiguration(); },
-        [this] {
-            // Those that nobody has changed follow the monitors that the workstation has at its next start.
-            if (monitorManager.GetVirtualMonitors() != virtualMonitorsAtStart)
-                SaveVirtualMonitors();
-        },
-        [] {
-            if (GetPermission().IsAdministrator() && !DMQualityControlSetting(GetQualityControlConfiguration()).Save())
-                throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the quality control settings.\n");
-        },
-    });
+    queries->SaveSelectedPatient();
+    settings->Save();
 }
 
 void DMLumedraDoc::OnCloseDocument() {
     CancelAllOperations();
-    workList.SetSelected(false, true, true);
+    GetWorkList().SetSelected(false, true, true);
     ReleaseUnselectedImages();
     Document::OnCloseDocument();
+}
+
+// Whoever points to the elements, or to their frames, has to let go.
+void DMLumedraDoc::BeforeRemoval(const DMDicomTreeElement& ancestor) {
+    if (HasLoadedImages(ancestor)) // commands may point to them
+        CCommandHistory::Instance().Clear();
+    DMRemovalHint hint(ancestor);
+    try {
+        UpdateAllViews(nullptr, hint::ElementsRemoved, &hint);
+    } catch (const std::exception& exception) { // which keeps nothing from going
+        LogTrace(LogLevel::Error, std::string("A view has not let go of what is removed: ") + exception.what());
+    }
+    hanging->ReleaseElementsBelow(ancestor);
 }
 
 platform::View* DMLumedraDoc::GetPreviousView(platform::View*& position) const {
@@ -223,4 +80,259 @@ platform::View* DMLumedraDoc::GetPreviousView(platform::View*& position) const {
     auto* previous = *std::prev(current);
     position = previous == views.front() ? nullptr : previous;
     return previous;
+}
+
+// What the user has configured
+
+DMPACSProfileManager& DMLumedraDoc::GetPACSProfileManager() {
+    return settings->profileManager;
+}
+
+DMPACSProfileFolderList& DMLumedraDoc::GetPACSProfileFolders() {
+    return settings->profileFolders;
+}
+
+DMSearchFilterList& DMLumedraDoc::GetSearchFilters() {
+    return settings->searchFilters;
+}
+
+DMArchiveLocationList& DMLumedraDoc::GetArchiveLocations() {
+    return settings->archiveLocations;
+}
+
+DMDicomNetworkConfiguration& DMLumedraDoc::GetDicomNetwork() {
+    return settings->dicomNetwork;
+}
+
+DMPrinterList& DMLumedraDoc::GetPrinters() {
+    return settings->printers;
+}
+
+DMDicomOverlayConfigurationList& DMLumedraDoc::GetDicomOverlayConfigurations() {
+    return settings->overlayConfigurations;
+}
+
+DMWindowLevelManager& DMLumedraDoc::GetWindowLevelManager() {
+    return settings->windowLevelManager;
+}
+
+void DMLumedraDoc::SaveWindowLevels() {
+    settings->SaveWindowLevels();
+}
+
+DMHangingProtocolManager& DMLumedraDoc::GetHangingProtocolManager() {
+    return settings->hangingProtocolManager;
+}
+
+void DMLumedraDoc::SaveHangingProtocols() {
+    settings->SaveHangingProtocols();
+}
+
+const DMPictorialIndexConfiguration& DMLumedraDoc::GetPictorialIndexConfiguration() const {
+    return settings->pictorialIndex;
+}
+
+void DMLumedraDoc::SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration) {
+    settings->pictorialIndex = configuration;
+    settings->SavePictorialIndexConfiguration();
+}
+
+const DMNavigationConfiguration& DMLumedraDoc::GetNavigationConfiguration() const {
+    return settings->navigation;
+}
+
+void DMLumedraDoc::SetNavigationConfiguration(const DMNavigationConfiguration& configuration) {
+    settings->navigation = configuration;
+    settings->SaveNavigationConfiguration();
+}
+
+DMMonitorManager& DMLumedraDoc::GetMonitorManager() {
+    return settings->monitorManager;
+}
+
+void DMLumedraDoc::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited) {
+    settings->AddOrUpdateVirtualMonitor(existing, edited);
+}
+
+void DMLumedraDoc::DeleteVirtualMonitor(const std::string& name) {
+    settings->DeleteVirtualMonitor(name);
+}
+
+// Archive operations
+
+void DMLumedraDoc::SetMainWindow(const platform::WindowHandle& window) {
+    operations->SetMainWindow(window);
+}
+
+const platform::WindowHandle& DMLumedraDoc::GetMainWindow() const {
+    return operations->GetMainWindow();
+}
+
+std::shared_ptr<DMLumedraDocObserver> DMLumedraDoc::CreateObserver() {
+    return operations->CreateObserver();
+}
+
+std::shared_ptr<DMLumedraDocObserver> DMLumedraDoc::GetLastObserver() const {
+    return operations->GetLastObserver();
+}
+
+std::vector<std::shared_ptr<DMLumedraDocObserver>> DMLumedraDoc::GetRunningOperations() const {
+    return operations->GetRunning();
+}
+
+bool DMLumedraDoc::IsIdle() const {
+    return queries->IsIdle();
+}
+
+void DMLumedraDoc::CancelAllOperations() {
+    operations->CancelAll();
+}
+
+void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location) {
+    if (!location)
+        location = settings->profileManager.GetSelectedProfile()->GetArchiveLocation();
+    if (!location)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid pointer to the archive location.\n");
+    std::string sopClassUid;
+    dataset.GetValueString(tag::SOPClassUID, sopClassUid);
+    DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);
+}
+
+AttributeWriter& DMLumedraDoc::GetAttributeWriter() {
+    return operations->GetAttributeWriter();
+}
+
+void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element) {
+    DMPACSProfile profile = *settings->profileManager.GetDefaultProfile();
+    if (!profile.GetArchiveLocation())
+        profile.SetArchiveLocation(settings->archiveLocations.GetWorkingArchiveLocation());
+    GetAttributeWriter().Store(element, tag::Diagnosed, "Y", profile);
+}
+
+std::vector<std::string> DMLumedraDoc::FinishWriting(std::chrono::milliseconds limit) {
+    return operations->FinishWriting(limit);
+}
+
+// The work list
+
+void DMLumedraDoc::ActivatePACSProfile(DMPACSProfile* profile) {
+    queries->ActivatePACSProfile(profile);
+}
+
+void DMLumedraDoc::QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
+                                         bool showWorkListViewer) {
+    queries->QueryWithAdHocProfile(searchFilter, selectionFilter, showWorkListViewer);
+}
+
+bool DMLumedraDoc::ShowsImagesAfterQuery() const {
+    return queries->showsImagesAfterQuery;
+}
+
+void DMLumedraDoc::SetShowsImagesAfterQuery(bool show) {
+    queries->showsImagesAfterQuery = show;
+}
+
+DMWorkList& DMLumedraDoc::GetCurrentWorkList() {
+    return queries->GetCurrentWorkList();
+}
+
+DMWorkList& DMLumedraDoc::GetWorkList() {
+    return queries->GetWorkList();
+}
+
+std::string DMLumedraDoc::DescribeEmptyWorkList() const {
+    return queries->DescribeEmptyWorkList();
+}
+
+bool DMLumedraDoc::ExpandTreeElement(DMDicomTreeElement* element, bool expand) {
+    return queries->ExpandTreeElement(element, expand);
+}
+
+bool DMLumedraDoc::ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse) {
+    return queries->ExpandTreeElements(toExpand, toCollapse);
+}
+
+void DMLumedraDoc::OnWorkListDataLoaded(DMDicomTreeElement& element) {
+    queries->OnWorkListDataLoaded(element);
+}
+
+void DMLumedraDoc::OnQueryFailed(const DMLumedraDocObserver& query) {
+    queries->OnQueryFailed(query);
+}
+
+void DMLumedraDoc::ShowLoadedElements(int level) {
+    queries->ShowLoadedElements(level);
+}
+
+void DMLumedraDoc::OpenStudiesFromXml(const std::string& text) {
+    queries->OpenStudiesFromXml(text);
+}
+
+void DMLumedraDoc::ClearSelection() {
+    queries->ClearSelection();
+}
+
+void DMLumedraDoc::UpdateTitle() {
+    const auto& current = GetCurrentWorkList();
+    SetTitle(current.HasSelectedPatient()
+                 ? current.GetSelectedPatient()->GetAttributeValue(tag::PatientName).value_or("")
+                 : "");
+}
+
+int DMLumedraDoc::ReleaseUnselectedImages() {
+    return queries->ReleaseUnselectedImages();
+}
+
+// Hanging protocols and images
+
+const std::vector<DMHangingProtocol>& DMLumedraDoc::FindMatchingHangingProtocols(bool rebuild) {
+    return hanging->FindMatchingHangingProtocols(rebuild);
+}
+
+void DMLumedraDoc::ForgetMatchingHangingProtocols() {
+    hanging->ForgetMatchingHangingProtocols();
+}
+
+DMHangingProtocol* DMLumedraDoc::GetSelectedHangingProtocol() const {
+    return settings->hangingProtocolManager.GetSelectedHangingProtocol();
+}
+
+void DMLumedraDoc::SelectHangingProtocol(const DMHangingProtocol& protocol) {
+    settings->hangingProtocolManager.SelectHangingProtocol(protocol.GetName());
+}
+
+void DMLumedraDoc::SelectMatchingHangingProtocol() {
+    hanging->SelectMatchingHangingProtocol();
+}
+
+bool DMLumedraDoc::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
+    return hanging->BuildDisplaySets(maximumNumberOfMonitors);
+}
+
+DMDisplaySetManager& DMLumedraDoc::GetDisplaySets() {
+    return hanging->displaySets;
+}
+
+bool DMLumedraDoc::MergeDisplaySets() {
+    return hanging->MergeDisplaySets();
+}
+
+DMLumedraDoc::Elements DMLumedraDoc::GetImageLoadOrder() const {
+    return hanging->GetImageLoadOrder();
+}
+
+void DMLumedraDoc::OnImageLoaded(DMImage& image) {
+    hanging->OnImageLoaded(image);
+}
+
+DMFrameSelection& DMLumedraDoc::GetFrameSelection() {
+    return hanging->frameSelection;
+}
+
+bool DMLumedraDoc::HasStructuredReport() const {
+    return hanging->hasStructuredReport;
+}
+
+void DMLumedraDoc::SetHasStructuredReport(bool has) {
+    hanging->hasStructuredReport = has;
 }

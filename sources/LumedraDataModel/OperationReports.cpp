@@ -1,11 +1,13 @@
 #include "LumedraDataModel/OperationReports.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/CommandTarget.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "StudyDataModel/DMImage.h"
 
 namespace {
 

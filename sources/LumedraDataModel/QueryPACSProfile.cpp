@@ -1,6 +1,7 @@
 #include "LumedraDataModel/QueryPACSProfile.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/CommandTarget.h"
 

@@ -1,5 +1,7 @@
 #include "Lumedra/DMLumedraApp.h"
 
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMPrinterList.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -10,6 +12,8 @@
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
 #include "ReportListControl/CReportCtrl.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/DMWorkList.h"
 #include "Support/Desktop.h"
 #include "Support/FullDisk.h"
 #include "Support/PracticeArchive.h"

@@ -1,4 +1,6 @@
 #include "LumedraDataModel/Workstation.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/DMHangingProtocol.h"
 #include "Support/ForeignArchive.h"
 #include "Support/PracticeArchive.h"
 

@@ -1,5 +1,8 @@
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
 #include "Platform/CommandIds.h"
+#include "StudyDataModel/DMArchiveLocation.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"

@@ -1,11 +1,18 @@
 #include "LumedraDataModel/Workstation.h"
 
 #include "DicomDataModel/DMDicomTasking.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/DocumentSettings.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
 #include "Platform/CommandIds.h"
+#include "StudyDataModel/DMDisplaySet.h"
+#include "StudyDataModel/DMHangingProtocol.h"
 #include "StudyDataModel/DMNavigatableFrameList.h"
+#include "StudyDataModel/DMPresentationState.h"
+#include "StudyDataModel/DMWorkList.h"
 #include "Support/Waiting.h"
 
 #include <QPainter>

@@ -1,5 +1,8 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"

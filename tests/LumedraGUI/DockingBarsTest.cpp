@@ -1,5 +1,8 @@
+#include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
@@ -8,6 +11,9 @@
 #include "Platform/CommandActions.h"
 #include "Platform/CommandIds.h"
 #include "Platform/FrameWindow.h"
+#include "Platform/Messages.h"
+#include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/DMWorkList.h"
 #include "Support/Desktop.h"
 #include "Support/Waiting.h"
 

@@ -5,8 +5,11 @@
 #include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraGUI/Resources/KeyText.h"
 #include "Platform/CommandTarget.h"
+#include "Platform/Messages.h"
 #include "Platform/Picture.h"
 #include "Platform/StringTable.h"
+#include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 
 #include <algorithm>
 

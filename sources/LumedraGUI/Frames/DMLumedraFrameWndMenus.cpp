@@ -1,5 +1,6 @@
 #include "LumedraDataModel/FindPACSProfiles.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -10,6 +11,7 @@
 #include "Platform/CommandTarget.h"
 #include "Platform/Resources.h"
 #include "Platform/StringTable.h"
+#include "StudyDataModel/DMHangingProtocol.h"
 
 #include <QApplication>
 #include <QMenuBar>

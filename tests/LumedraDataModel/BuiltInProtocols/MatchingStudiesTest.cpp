@@ -1,10 +1,18 @@
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
+#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DealDisplaySets.h"
 #include "LumedraDataModel/DefaultWindowLevels.h"
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "StudyDataModel/CreateTreeElement.h"
+#include "StudyDataModel/DMDisplaySet.h"
+#include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMWorkList.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>

@@ -1,4 +1,4 @@
-#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DocumentSettings.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMMonitorManagerSetting.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
@@ -8,17 +8,17 @@
 
 // Virtual monitors. Hanging protocols always have a monitor for each of them.
 
-void DMLumedraDoc::LoadVirtualMonitors() {
+void DocumentSettings::LoadVirtualMonitors() {
     if (!DMMonitorManagerSetting(monitorManager).Load())
         monitorManager.CreateDefaultVirtualMonitors();
 }
 
-void DMLumedraDoc::SaveVirtualMonitors() {
+void DocumentSettings::SaveVirtualMonitors() {
     if (GetPermission().IsAdministrator() && !DMMonitorManagerSetting(monitorManager).Save())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the virtual monitors.\n");
 }
 
-void DMLumedraDoc::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited) {
+void DocumentSettings::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited) {
     if (edited.name.empty())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Virtual monitor name is empty.\n");
     if (monitorManager.FindVirtualMonitor(edited.name)) {
@@ -36,7 +36,7 @@ void DMLumedraDoc::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, c
     SaveVirtualMonitors();
 }
 
-void DMLumedraDoc::DeleteVirtualMonitor(const std::string& name) {
+void DocumentSettings::DeleteVirtualMonitor(const std::string& name) {
     const int found = monitorManager.IndexOfVirtualMonitor(name);
     if (found < 0)
         return;

@@ -1,18 +1,24 @@
+#include "LumedraDataModel/WorkListQueries.h"
+
 #include "DicomDataModel/DicomXml.h"
+#include "LumedraDataModel/ArchiveOperations.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/CommandTarget.h"
 #include "Platform/Memory.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
-
-// How the work list is filled, and what follows from that.
+#include "StudyDataModel/DMImage.h"
 
 namespace {
+
+constexpr unsigned workListKey = 4160; // "WorklistSettings"
+constexpr const char* selectedPatientValue = "Selected Patient";
 
 // An image has nothing below it, whatever the text says.
 void ReadXmlTree(DMDicomTreeElement& element, std::string_view text) {
@@ -36,44 +42,60 @@ void ReadXmlTree(DMDicomTreeElement& element, std::string_view text) {
         element.SetChildren(std::move(children));
 }
 
-bool HasLoadedImages(const DMDicomTreeElement& element) {
-    const auto* const image = dynamic_cast<const DMImage*>(&element);
-    return (image && image->IsLoaded()) ||
-           std::ranges::any_of(element.GetChildren(), [](const auto& child) { return HasLoadedImages(*child); });
-}
-
 } // namespace
 
-void DMLumedraDoc::ActivatePACSProfile(DMPACSProfile* profile) {
+WorkListQueries::WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations)
+    : document(document), settings(settings), operations(operations) {}
+
+void WorkListQueries::LoadSelectedPatient() {
+    std::string patientId;
+    if (!DMEasyPersist::ReadString(workListKey, selectedPatientValue, patientId, true))
+        return;
+    DMDicomTreeElement patient(level::Patient);
+    patient.SetAttributeValue(tag::PatientID, patientId);
+    workList.SetSelectedPatientId(patient);
+}
+
+void WorkListQueries::SaveSelectedPatient() {
+    if (const auto* patient = GetCurrentWorkList().FindSelectedPatient())
+        DMEasyPersist::WriteString(workListKey, selectedPatientValue,
+                                   patient->GetAttributeValue(tag::PatientID).value_or(""), true);
+}
+
+bool WorkListQueries::IsIdle() const {
+    return operations.GetQueries(workList).empty();
+}
+
+void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!profile)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed PACS Profile is 0.\n");
     if (!profile->GetArchiveLocation()) {
         platform::ShowMessageBox(platform::LoadString(4092));
         return;
     }
-    if (!profileManager.Contains(profile))
+    if (!settings.profileManager.Contains(profile))
         return;
-    CancelAllOperations(); // they are about elements that will go
-    profileManager.SelectProfile(profile);
+    document.CancelAllOperations(); // they are about elements that will go
+    settings.profileManager.SelectProfile(profile);
     showsImagesAfterQuery = !profile->ShowsWorkListViewer();
-    profileFolders.SaveSelectedPACSProfile();
-    candidateProtocols.clear();
+    settings.profileFolders.SaveSelectedPACSProfile();
+    document.ForgetMatchingHangingProtocols();
     QueryElement(workList);
-    UpdateTitle();
+    document.UpdateTitle();
 }
 
-void DMLumedraDoc::QueryElement(DMDicomTreeElement& element) {
+void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
     loadingTime.Clear();
     loadingTime.Start();
-    DMLumedraWorkflow(CreateObserver()).QueryElement(element, *profileManager.GetSelectedProfile());
+    DMLumedraWorkflow(document.CreateObserver()).QueryElement(element, *settings.profileManager.GetSelectedProfile());
 }
 
 // The default profile, turned to the master archive.
-DMPACSProfile& DMLumedraDoc::PrepareAdHocProfile(bool showWorkListViewer) {
-    auto* master = archiveLocations.GetMasterArchiveLocation();
+DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
+    auto* master = settings.archiveLocations.GetMasterArchiveLocation();
     if (!master)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
-    auto& profile = *profileManager.GetDefaultProfile();
+    auto& profile = *settings.profileManager.GetDefaultProfile();
     profile.SetArchiveLocation(master);
     profile.SetSearchFilter(&adHocSearchFilter);
     profile.SetShowWorkListViewer(showWorkListViewer);
@@ -81,28 +103,28 @@ DMPACSProfile& DMLumedraDoc::PrepareAdHocProfile(bool showWorkListViewer) {
     return profile;
 }
 
-void DMLumedraDoc::QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
-                                         bool showWorkListViewer) {
+void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
+                                            const DMSelectionFilter& selectionFilter, bool showWorkListViewer) {
     auto& profile = PrepareAdHocProfile(showWorkListViewer);
     adHocSearchFilter = searchFilter;
     profile.SetSelectionFilter(selectionFilter);
     ActivatePACSProfile(&profile);
-    if (const auto observer = GetLastObserver())
+    if (const auto observer = document.GetLastObserver())
         observer->WaitWhileRunning();
 }
 
-bool DMLumedraDoc::ExpandTreeElement(DMDicomTreeElement* element, bool expand) {
+bool WorkListQueries::ExpandTreeElement(DMDicomTreeElement* element, bool expand) {
     if (!element)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer to tree element is invalid.\n");
     if (expand && !element->IsSelected() && DMLumedraWorkflow::NeedsQuery(*element)) {
         QueryElement(*element);
         return true;
     }
-    profileManager.GetSelectedProfile()->GetSelectionFilter().ApplySelection(*element, expand);
+    settings.profileManager.GetSelectedProfile()->GetSelectionFilter().ApplySelection(*element, expand);
     return false;
 }
 
-bool DMLumedraDoc::ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse) {
+bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse) {
     if (IsWorkListBeingFilled()) // the elements will go
         return false;
     for (const auto& query : operations.GetQueries(workList)) // only the user's last choice counts
@@ -115,12 +137,12 @@ bool DMLumedraDoc::ExpandTreeElements(const Elements& toExpand, const Elements& 
     return isAnyQueried;
 }
 
-bool DMLumedraDoc::IsWorkListBeingFilled() const {
+bool WorkListQueries::IsWorkListBeingFilled() const {
     return std::ranges::any_of(operations.GetQueries(workList),
                                [this](const auto& query) { return query->IsAbout(workList); });
 }
 
-std::string DMLumedraDoc::DescribeEmptyWorkList() const {
+std::string WorkListQueries::DescribeEmptyWorkList() const {
     constexpr unsigned nothingFound = 29001, searching = 29003, notAnswered = 29004, cancelled = 29005;
     const auto search = operations.FindLastQuery(workList);
     const auto getText = [&] {
@@ -133,7 +155,7 @@ std::string DMLumedraDoc::DescribeEmptyWorkList() const {
     return platform::LoadString(getText());
 }
 
-void DMLumedraDoc::OnWorkListDataLoaded(DMDicomTreeElement& element) {
+void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     if (!IsIdle())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The worklist can not be accessed.");
     const int elementLevel = element.GetLevel();
@@ -146,12 +168,12 @@ void DMLumedraDoc::OnWorkListDataLoaded(DMDicomTreeElement& element) {
         return; // the user has changed his mind meanwhile
     if (!GetCurrentWorkList().HasSelectedImages())
         platform::ShowMessageBox(platform::LoadString(4089));
-    else if (showsImagesAfterQuery && !candidateProtocols.empty())
+    else if (showsImagesAfterQuery && !document.FindMatchingHangingProtocols(false).empty())
         platform::RunApplicationCommand(command::ViewImages);
 }
 
 // The views show again what is selected, and what has come before the failure.
-void DMLumedraDoc::OnQueryFailed(const DMLumedraDocObserver& query) {
+void WorkListQueries::OnQueryFailed(const DMLumedraDocObserver& query) {
     if (!IsIdle())
         return;
     for (const auto& reference : query.GetElements())
@@ -159,50 +181,43 @@ void DMLumedraDoc::OnQueryFailed(const DMLumedraDocObserver& query) {
             ShowLoadedElements(element->GetLevel());
 }
 
-void DMLumedraDoc::ShowLoadedElements(int level) {
-    FindMatchingHangingProtocols(true);
+void WorkListQueries::ShowLoadedElements(int level) {
+    document.FindMatchingHangingProtocols(true);
     if (level >= level::Patient && workList.HasSelectedPatient())
         workList.SetSelectedPatientId(*workList.GetSelectedPatient());
-    UpdateTitle();
+    document.UpdateTitle();
     DMDicomHint hint(level);
-    UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }
 
 // Tells how long this step took, and begins with the next one.
-void DMLumedraDoc::TraceWorkListLoading(int level, const std::string& step) {
+void WorkListQueries::TraceWorkListLoading(int level, const std::string& step) {
     loadingTime.Stop();
     LogTrace(LogLevel::Debug, "\n" + step + loadingTime.GetReport() + "DicomLevel: " + std::to_string(level));
     loadingTime.Clear();
 }
 
-void DMLumedraDoc::OpenStudiesFromXml(const std::string& text) {
+void WorkListQueries::OpenStudiesFromXml(const std::string& text) {
     auto& profile = PrepareAdHocProfile(false);
     std::string_view protocolName;
     if (GetXmlElementValue(text, "HangingProtocol", protocolName))
-        SelectHangingProtocol(*hangingProtocolManager.GetHangingProtocolByName(protocolName));
-    profileManager.SelectProfile(&profile);
-    CancelAllOperations();
-    candidateProtocols.clear();
+        document.SelectHangingProtocol(*settings.hangingProtocolManager.GetHangingProtocolByName(protocolName));
+    settings.profileManager.SelectProfile(&profile);
+    document.CancelAllOperations();
+    document.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();
     ReadXmlTree(workList, text);
     platform::RunApplicationCommand(command::ViewImages);
 }
 
-void DMLumedraDoc::ClearSelection() {
+void WorkListQueries::ClearSelection() {
     if (!IsIdle())
         return;
     workList.SetSelected(false, true, true);
-    UpdateTitle();
+    document.UpdateTitle();
 }
 
-void DMLumedraDoc::UpdateTitle() {
-    const auto& current = GetCurrentWorkList();
-    SetTitle(current.HasSelectedPatient()
-                 ? current.GetSelectedPatient()->GetAttributeValue(tag::PatientName).value_or("")
-                 : "");
-}
-
-int DMLumedraDoc::ReleaseUnselectedImages() {
+int WorkListQueries::ReleaseUnselectedImages() {
     std::size_t count = 0;
     for (auto* series : workList.GetSeries()) {
         const auto* study = series->GetParent();
@@ -214,14 +229,4 @@ int DMLumedraDoc::ReleaseUnselectedImages() {
     if (count > 0)
         platform::ReturnFreeMemory();
     return static_cast<int>(count);
-}
-
-// Whoever points to the elements, or to their frames, has to let go.
-void DMLumedraDoc::BeforeRemoval(const DMDicomTreeElement& ancestor) {
-    if (HasLoadedImages(ancestor)) // commands may point to them
-        CCommandHistory::Instance().Clear();
-    DMRemovalHint hint(ancestor);
-    UpdateAllViews(nullptr, hint::ElementsRemoved, &hint);
-    frameSelection.ReleaseElementsBelow(ancestor);
-    displaySets.ReleaseElementsBelow(ancestor);
 }

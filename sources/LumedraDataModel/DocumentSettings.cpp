@@ -1,0 +1,163 @@
+#include "LumedraDataModel/DocumentSettings.h"
+
+#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
+#include "LumedraDataModel/DamagedSettings.h"
+#include "LumedraDataModel/DefaultWindowLevels.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
+#include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
+#include "LumedraDataModel/Settings/DMNavigationConfigurationSetting.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraDataModel/Settings/DMPictorialIndexConfigurationSetting.h"
+#include "LumedraDataModel/Settings/DMQualityControlSetting.h"
+#include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/DMRegistry.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/MessageBox.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateListReader.h"
+#include "StudyDataModel/DMOrthoTemplateManager.h"
+
+namespace {
+
+void LoadLogLevel() {
+    DWORD logLevel = 0;
+    if (DMEasyPersist::ReadDWORD("LogLevel", "LogLevel", logLevel, true))
+        SetLogThreshold(static_cast<LogLevel>(logLevel));
+}
+
+// Does them all, whatever fails, and then throws the first failure.
+void DoAll(std::initializer_list<std::function<void()>> steps) {
+    std::exception_ptr failure;
+    for (const auto& step : steps) {
+        try {
+            step();
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception);
+            if (!failure)
+                failure = std::current_exception();
+        }
+    }
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+void LoadOrthoTemplateList() {
+    std::string file = GetTemplateDirectory();
+    if (file.empty())
+        return;
+    if (!file.ends_with('\\'))
+        file += '\\';
+    DMOrthoTemplateListReader reader(file + "Template.ini", DMOrthoTemplateManager::GetInstance());
+    if (!reader.Read())
+        platform::ShowMessageBox(reader.GetErrorText());
+}
+
+} // namespace
+
+DocumentSettings::~DocumentSettings() {
+    hangingProtocolManager.RemoveAllHangingProtocols(); // before what they refer to
+}
+
+// Later lists refer to earlier ones.
+void DocumentSettings::Load() {
+    DamagedSettings damage;
+    if (!damage.Load("Printing", [this] { return printers.LoadPrinters(); }))
+        printers.CreateDefaultPrinters(damage.IsAny());
+    if (!damage.Load("WindowLevelManager", [this] { return DMWindowLevelManagerSetting(windowLevelManager).Load(); }))
+        CreateDefaultWindowLevels(windowLevelManager);
+    if (!damage.Load("ArchiveLocations", [this] { return archiveLocations.LoadArchiveLocations(); }))
+        archiveLocations.CreateDefaultArchiveLocation(damage.IsAny());
+    if (!damage.Load("SearchFilters", [this] { return searchFilters.LoadSearchFilters(); }))
+        searchFilters.CreateDefaultSearchFilters();
+    if (!damage.Load("PACSProfileFolders", [this] { return profileFolders.LoadPACSProfileFolders(); }))
+        profileFolders.CreateDefaultPACSProfileFolders();
+    if (!damage.Load("PACSProfiles", [this] { return profileFolders.LoadPACSProfiles(); }))
+        profileFolders.CreateDefaultPACSProfiles();
+    if (!damage.Load("DicomOverlayConfigurations",
+                     [this] { return overlayConfigurations.LoadDicomOverlayConfigurations(); }))
+        overlayConfigurations.CreateDefaultDicomOverlayConfigurations();
+    DMPictorialIndexConfigurationSetting(pictorialIndex).Load();
+    DMNavigationConfigurationSetting(navigation).Load();
+    LoadLogLevel();
+    dicomNetwork.StartDicomNetwork();
+    dicomNetwork.LoadMwlServerLocation();
+    archiveLocations.EnsureSingleMasterArchiveLocation();
+    profileFolders.LoadSelectedPACSProfile();
+    LoadVirtualMonitors();
+    LoadHangingProtocols(damage);
+    DMQualityControlSetting(GetQualityControlConfiguration()).Load();
+    LoadOrthoTemplateList();
+    damage.TellUser();
+}
+
+void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
+    DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
+    const auto load = [&] {
+        if (!DMRegistry(setting.registryKey, {}, true).KeyExists())
+            return false;
+        setting.Load();
+        RemoveUnnamedHangingProtocols(hangingProtocolManager);
+        if (hangingProtocolManager.GetCount() == 0) // nothing could be viewed
+            throw DMException(DMBasicErrorCode::OBJECT_INVALID, "There are no stored hanging protocols.\n");
+        return true;
+    };
+    if (!damage.Load(DMHangingProtocolManagerSetting::registryKey, load)) {
+        hangingProtocolManager.RemoveAllHangingProtocols();
+        CreateDefaultHangingProtocols(hangingProtocolManager, overlayConfigurations, windowLevelManager,
+                                      monitorManager.GetMonitorCount());
+        hasBuiltInProtocols = true;
+    }
+    FitHangingProtocolsToVirtualMonitors(hangingProtocolManager, monitorManager);
+    virtualMonitorsAtStart = monitorManager.GetVirtualMonitors();
+    hangingProtocolManager.SelectHangingProtocol(0);
+}
+
+void DocumentSettings::SaveHangingProtocols() {
+    if (!DMHangingProtocolManagerSetting(hangingProtocolManager, overlayConfigurations, windowLevelManager).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the hanging protocols.\n");
+}
+
+void DocumentSettings::SaveWindowLevels() {
+    if (!DMWindowLevelManagerSetting(windowLevelManager).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the window levels.\n");
+}
+
+void DocumentSettings::SavePictorialIndexConfiguration() {
+    if (!DMPictorialIndexConfigurationSetting(pictorialIndex).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "Could not write the settings while saving the pictorialindex configuration.\n");
+}
+
+void DocumentSettings::SaveNavigationConfiguration() {
+    if (!DMNavigationConfigurationSetting(navigation).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "Could not write the settings while saving the navigation configuration.\n");
+}
+
+void DocumentSettings::Save() {
+    DoAll({
+        [this] { SaveWindowLevels(); },
+        [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); },
+        [this] {
+            if (hasBuiltInProtocols) // others were saved as soon as they were edited
+                SaveHangingProtocols();
+        },
+        [this] { profileFolders.SavePACSProfiles(); },
+        [this] { profileFolders.SavePACSProfileFolders(); },
+        [this] { archiveLocations.SaveArchiveLocations(); },
+        [this] { searchFilters.SaveSearchFilters(); },
+        [this] { printers.SavePrinters(); },
+        [this] { SavePictorialIndexConfiguration(); },
+        [this] { SaveNavigationConfiguration(); },
+        [this] {
+            // Those that nobody has changed follow the monitors that the workstation has at its next start.
+            if (monitorManager.GetVirtualMonitors() != virtualMonitorsAtStart)
+                SaveVirtualMonitors();
+        },
+        [] {
+            if (GetPermission().IsAdministrator() && !DMQualityControlSetting(GetQualityControlConfiguration()).Save())
+                throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the quality control settings.\n");
+        },
+    });
+}

@@ -1,0 +1,68 @@
+#include "LumedraDataModel/ImageHanging.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DocumentSettings.h"
+#include "LumedraDataModel/ImageLoadOrder.h"
+#include "LumedraDataModel/MatchingProtocols.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/CommandTarget.h"
+
+ImageHanging::ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList)
+    : displaySets(workList, settings.hangingProtocolManager, settings.pictorialIndex),
+      document(document),
+      settings(settings),
+      workList(workList) {}
+
+const std::vector<DMHangingProtocol>& ImageHanging::FindMatchingHangingProtocols(bool rebuild) {
+    if (!rebuild)
+        return candidateProtocols;
+    candidateProtocols =
+        FindMatchingProtocols(document.GetCurrentWorkList(), settings.hangingProtocolManager, settings.monitorManager);
+    return candidateProtocols;
+}
+
+void ImageHanging::SelectMatchingHangingProtocol() {
+    if (const auto* protocol = ChooseProtocol(candidateProtocols, document.GetCurrentWorkList()))
+        document.SelectHangingProtocol(*protocol);
+}
+
+bool ImageHanging::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
+    hasStructuredReport = false;
+    return displaySets.BuildDisplaySets(maximumNumberOfMonitors);
+}
+
+bool ImageHanging::MergeDisplaySets() {
+    document.UpdateAllViews(nullptr, hint::PresentationOutdated);
+    return displaySets.MergeDisplaySets();
+}
+
+std::vector<DMDicomTreeElement*> ImageHanging::GetImageLoadOrder() const {
+    if (settings.hangingProtocolManager.GetCount() == 0)
+        return {};
+    return ::GetImageLoadOrder(workList, *document.GetSelectedHangingProtocol(), displaySets);
+}
+
+void ImageHanging::OnImageLoaded(DMImage& image) {
+    if (!image.IsLoaded())
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image.\n");
+    DMDisplaySetManager::DisplaySets changed;
+    displaySets.AddImageToDisplaySets(&image, changed);
+
+    if (image.IsMammoTechnicianReport())
+        platform::RunApplicationCommand(command::ShowTechniciansReport, image);
+    else if (image.IsStructuredReport())
+        hasStructuredReport = true;
+    if (hasStructuredReport && !platform::RunApplicationCommand(command::IsReportWindowVisible))
+        platform::RunApplicationCommand(command::ShowReportWindow);
+
+    if (changed.empty())
+        return;
+    DMDisplaySetVectorHint hint(std::move(changed));
+    document.UpdateAllViews(nullptr, hint::DisplaySetsChanged, &hint);
+}
+
+void ImageHanging::ReleaseElementsBelow(const DMDicomTreeElement& ancestor) {
+    frameSelection.ReleaseElementsBelow(ancestor);
+    displaySets.ReleaseElementsBelow(ancestor);
+}

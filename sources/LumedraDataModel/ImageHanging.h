@@ -1,0 +1,36 @@
+#pragma once
+
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "StudyDataModel/DMFrameSelection.h"
+#include "StudyDataModel/DMHangingProtocol.h"
+
+#include <vector>
+
+class DMLumedraDoc;
+class DocumentSettings;
+
+// The part of the document that knows which hanging protocols fit, and files the images into their display sets. See
+// DMLumedraDoc.
+class ImageHanging {
+public:
+    ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList);
+
+    const std::vector<DMHangingProtocol>& FindMatchingHangingProtocols(bool rebuild);
+    void ForgetMatchingHangingProtocols() { candidateProtocols.clear(); }
+    void SelectMatchingHangingProtocol();
+    bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);
+    bool MergeDisplaySets();
+    std::vector<DMDicomTreeElement*> GetImageLoadOrder() const;
+    void OnImageLoaded(DMImage& image);
+    void ReleaseElementsBelow(const DMDicomTreeElement& ancestor); // which are about to be deleted
+
+    DMDisplaySetManager displaySets;
+    DMFrameSelection frameSelection;
+    bool hasStructuredReport = false;
+
+private:
+    DMLumedraDoc& document;
+    DocumentSettings& settings;
+    const DMWorkList& workList;
+    std::vector<DMHangingProtocol> candidateProtocols;
+};
