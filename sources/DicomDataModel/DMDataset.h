@@ -31,9 +31,9 @@ public:
     DMDataset(const DMDataset&) = delete;
     DMDataset& operator=(const DMDataset&) = delete;
 
-    // The data set as one of its frames has it; the first is 1. Enhanced images keep window, rescaling, spacing, position
-    // and orientation in functional groups, for each frame or for all of them. They are found there like any other
-    // value; the whole data set answers with those of its first frame. The frame must not outlive it.
+    // The data set as one of its frames has it; the first is 1. Enhanced images keep window, rescaling, spacing,
+    // position and orientation in functional groups, for each frame or for all of them. They are found there like any
+    // other value; the whole data set answers with those of its first frame. The frame must not outlive it.
     DMDataset GetFrame(int number) const;
 
     bool HasDataset() const { return content != nullptr; }

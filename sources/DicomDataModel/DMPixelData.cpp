@@ -1,6 +1,7 @@
 #include "DicomDataModel/DMPixelData.h"
 
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/PixelRefusal.h"
 #include "LumedraInfrastructure/Log.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
@@ -239,7 +240,7 @@ void DecodeFrames(const DMCodec& codec, const std::vector<Frame>& frames, const 
         worker.get();
 }
 
-// The codec undoes its colour transform and puts the samples of a pixel together.
+// The codec undoes its colour transform, puts the samples of a pixel together and gives each whole bytes.
 void DescribeNativePixels(DcmDataset& dataset, const DMPixelModule& pixels) {
     OFString colours;
     dataset.findAndGetOFString(DCM_PhotometricInterpretation, colours);
@@ -247,6 +248,7 @@ void DescribeNativePixels(DcmDataset& dataset, const DMPixelModule& pixels) {
         dataset.putAndInsertString(DCM_PhotometricInterpretation, "RGB");
     if (pixels.planarConfiguration != 0)
         dataset.putAndInsertUint16(DCM_PlanarConfiguration, 0);
+    dataset.putAndInsertUint16(DCM_BitsAllocated, static_cast<Uint16>(8 * pixels.BytesPerSample()));
 }
 
 } // namespace
@@ -263,8 +265,7 @@ void DecodePixelData(DcmDataset& dataset) {
     const DMCodec* codec = FindCodec(compressed->GetSourceCodec());
     if (!codec) {
         LogTrace(LogLevel::Error, "Unknown Transfer Syntax");
-        Refuse(std::string("The image is compressed as ") + DcmXfer(dataset.getOriginalXfer()).getXferName() +
-               ". Only JPEG 2000 can be shown.\n");
+        Refuse(DescribeUnknownCompression(dataset));
     }
     const DMPixelModule pixels = compressed->GetPixelModule();
     const std::vector<Frame> frames = TakeFrames(*compressed);

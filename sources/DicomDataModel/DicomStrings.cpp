@@ -1,6 +1,7 @@
 #include "DicomDataModel/DicomStrings.h"
 
 #include <charconv>
+#include <cmath>
 
 std::string_view WithoutTrailingSpaces(std::string_view text) {
     return text.substr(0, text.find_last_not_of(' ') + 1);
@@ -35,7 +36,7 @@ std::optional<double> ParseNumber(std::string_view text) {
         text.remove_prefix(1);
     double number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size())
+    if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(number))
         return std::nullopt;
     return number;
 }

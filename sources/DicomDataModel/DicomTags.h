@@ -167,6 +167,7 @@ inline constexpr std::uint32_t LargestImagePixelValue = 0x00280107;
 inline constexpr std::uint32_t SmallestPixelValueInSeries = 0x00280108;
 inline constexpr std::uint32_t LargestPixelValueInSeries = 0x00280109;
 inline constexpr std::uint32_t PixelPaddingValue = 0x00280120;
+inline constexpr std::uint32_t PixelPaddingRangeLimit = 0x00280121;
 inline constexpr std::uint32_t WindowCenter = 0x00281050;
 inline constexpr std::uint32_t WindowWidth = 0x00281051;
 inline constexpr std::uint32_t RescaleIntercept = 0x00281052;
@@ -246,6 +247,8 @@ inline constexpr std::uint32_t PresentationLUTSequence = 0x20500010;
 inline constexpr std::uint32_t PresentationLUTShape = 0x20500020;
 inline constexpr std::uint32_t SharedFunctionalGroupsSequence = 0x52009229;
 inline constexpr std::uint32_t PerFrameFunctionalGroupsSequence = 0x52009230;
+inline constexpr std::uint32_t FloatPixelData = 0x7FE00008;
+inline constexpr std::uint32_t DoubleFloatPixelData = 0x7FE00009;
 inline constexpr std::uint32_t PixelData = 0x7FE00010;
 
 // The workstation's own attributes, which its archives know too.

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Log.h"
 #include "PixelPipeline/FramePixels.h"
+#include "PixelPipeline/PaletteSegments.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,7 +22,6 @@ std::vector<std::uint16_t> ReadEntries(std::span<const std::uint16_t> words, std
             entries.insert(entries.end(),
                            {static_cast<std::uint16_t>(word & 0xFF), static_cast<std::uint16_t>(word >> 8)});
     }
-    entries.resize(count);
     return entries;
 }
 
@@ -54,16 +54,21 @@ void DMDicomLUT::Read(const DMDataset& dataset) {
     std::span<const std::uint16_t> descriptor, words;
     if (source.FindWordArray(descriptorTag, descriptor) != DMBasicErrorCode::SUCCESS)
         return;
-    if (descriptor.size() < 3 || source.FindWordArray(dataTag, words) != DMBasicErrorCode::SUCCESS)
+    constexpr std::uint32_t segments = 0x20; // from the data of a colour to its segments, which may stand there instead
+    const bool isPlain = source.FindWordArray(dataTag, words) == DMBasicErrorCode::SUCCESS;
+    const bool isSegmented =
+        !isPlain && sequenceTag == 0 && source.FindWordArray(dataTag + segments, words) == DMBasicErrorCode::SUCCESS;
+    if (descriptor.size() < 3 || (!isPlain && !isSegmented))
         return LogTrace(LogLevel::Warn, "A look-up table without a whole descriptor or without data is not used.");
 
     constexpr std::size_t countOfZero = 65536; // is too large for its word
     const std::size_t count = descriptor[0] == 0 ? countOfZero : descriptor[0];
-    if (words.size() * 2 < count)
-        LogTrace(LogLevel::Warn, "A look-up table is shorter than its descriptor says.");
-    entries = ReadEntries(words, count);
     firstMapped = static_cast<std::int16_t>(descriptor[1]);
     bits = descriptor[2] >= 1 && descriptor[2] <= 16 ? descriptor[2] : 16;
+    entries = isPlain ? ReadEntries(words, count) : ExpandPaletteSegments(words, bits, count);
+    if (entries.size() < count)
+        LogTrace(LogLevel::Warn, "A look-up table is shorter than its descriptor says.");
+    entries.resize(count);
 
     if (sequenceTag == tag::VOILUTSequence)
         TrimPlateaus();
@@ -73,20 +78,13 @@ void DMDicomLUT::Read(const DMDataset& dataset) {
             entry = static_cast<std::uint16_t>(entry << 8);
 }
 
-// Windows tables often begin and end in a long run of the same value, which would make the default window far too wide.
+// Window tables often begin and end in a long run of the same value, which would make the default window far too wide.
+// One entry of each run stays and stands for the others. Nothing is left of a table that makes all values equal.
 void DMDicomLUT::TrimPlateaus() {
-    const auto isPlateau = [](auto first, auto end) { return end - first > 1 && first[0] == first[1]; };
-    if (isPlateau(entries.rbegin(), entries.rend())) {
-        const auto last =
-            std::find_if(entries.rbegin(), entries.rend(), [&](auto entry) { return entry != entries.back(); });
-        entries.erase(last.base(), entries.end());
-    }
-    if (isPlateau(entries.begin(), entries.end())) {
-        const auto first =
-            std::find_if(entries.begin(), entries.end(), [&](auto entry) { return entry != entries.front(); });
-        firstMapped += static_cast<int>(first - entries.begin());
-        entries.erase(entries.begin(), first);
-    }
+    const auto first = std::ranges::adjacent_find(entries, std::not_equal_to());
+    const auto last = std::adjacent_find(entries.rbegin(), entries.rend(), std::not_equal_to());
+    firstMapped += static_cast<int>(first - entries.begin());
+    entries = first == entries.end() ? std::vector<std::uint16_t>() : std::vector(first, last.base());
 }
 
 void DMDicomLUT::Measure() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -10,7 +11,8 @@ class FramePixels;
 // A look-up table of a data set: for modality, window, presentation or one colour of a palette.
 class DMDicomLUT {
 public:
-    // With a sequence the table is that of its first item.
+    // With a sequence the table is that of its first item. Without one it is a colour of a palette, which may be given
+    // in segments.
     DMDicomLUT(std::uint32_t descriptorTag, std::uint32_t dataTag, std::uint32_t sequenceTag = 0)
         : descriptorTag(descriptorTag), dataTag(dataTag), sequenceTag(sequenceTag) {}
 
@@ -34,7 +36,10 @@ public:
         return FindEntry(value - static_cast<std::uint16_t>(firstMapped));
     }
     std::uint16_t LookupSigned(std::int16_t value) const { return FindEntry(value - firstMapped); }
-    std::uint8_t GetPaletteByte(unsigned index) const { return index < entries.size() ? entries[index] >> 8 : 0; }
+    // The colour of a value. Beyond both ends of the palette its first and last colour hold.
+    std::uint8_t GetPaletteByte(int value) const {
+        return entries.empty() ? 0 : entries[std::clamp(value - firstMapped, 0, GetCount() - 1)] >> 8;
+    }
 
 private:
     std::uint16_t FindEntry(int index) const;

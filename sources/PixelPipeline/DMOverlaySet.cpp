@@ -35,13 +35,13 @@ void DMOverlaySet::ReadPlane(const DMDataset& dataset, std::uint32_t group, cons
     std::uint16_t position = 0;
     if (dataset.FindUint16(group + overlayBitPosition, position) != SUCCESS)
         return;
-    if (position > pixels.GetHighBit() && position < 16) {
-        embeddedMask |= static_cast<std::uint16_t>(1 << position);
+    std::span<const std::uint16_t> words, origin;
+    if (dataset.FindWordArray(group + overlayData, words) != SUCCESS) {
+        const int valueBits = pixels.GetValueMask() >> pixels.GetValueShift() << pixels.GetValueShift();
+        if (position < 16)
+            embeddedMask |= static_cast<std::uint16_t>(1 << position & ~valueBits);
         return;
     }
-    std::span<const std::uint16_t> words, origin;
-    if (dataset.FindWordArray(group + overlayData, words) != SUCCESS)
-        return;
     std::uint16_t rows = 0, columns = 0;
     dataset.FindUint16OrDefault(group + overlayRows, rows, static_cast<std::uint16_t>(pixels.GetRows()));
     dataset.FindUint16OrDefault(group + overlayColumns, columns, static_cast<std::uint16_t>(pixels.GetColumns()));

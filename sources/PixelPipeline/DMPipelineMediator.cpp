@@ -5,6 +5,7 @@
 #include "StudyDataModel/DMViewPortPresentationState.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -45,7 +46,7 @@ bool DMPipelineMediator::Render(const DMPresentationState& state, DMGdiplusBitma
     return bitmap.IsValid();
 }
 
-int DMPipelineMediator::GetPixelValue(POINT point) const {
+double DMPipelineMediator::GetPixelValue(POINT point) const {
     return IsValid() ? pipeline->GetModalityValue(point.y, point.x) : 0;
 }
 
@@ -61,14 +62,15 @@ std::optional<DMPipelineMediator::RoiStatistics> DMPipelineMediator::ComputeRoiS
         return elliptical && dx * dx + dy * dy > 1; // of a region without breadth the middle line is not
     };
 
-    RoiStatistics statistics{std::numeric_limits<int>::max(), std::numeric_limits<int>::min(), 0};
+    constexpr std::numeric_limits<double> limits;
+    RoiStatistics statistics{limits.max(), limits.lowest(), 0};
     double sum = 0;
     int count = 0;
     for (int y = std::max(region.top, 0); y <= std::min(region.bottom, size.cy - 1); ++y)
         for (int x = std::max(region.left, 0); x <= std::min(region.right, size.cx - 1); ++x) {
             if (isOutside(x, y))
                 continue;
-            const int value = pipeline->GetModalityValue(y, x);
+            const double value = pipeline->GetModalityValue(y, x);
             statistics.minimum = std::min(statistics.minimum, value);
             statistics.maximum = std::max(statistics.maximum, value);
             sum += value;
@@ -76,7 +78,7 @@ std::optional<DMPipelineMediator::RoiStatistics> DMPipelineMediator::ComputeRoiS
         }
     if (count == 0)
         return std::nullopt;
-    statistics.mean = static_cast<int>(sum / count);
+    statistics.mean = CountDecimals() == 0 ? std::trunc(sum / count) : sum / count;
     return statistics;
 }
 

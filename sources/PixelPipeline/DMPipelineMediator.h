@@ -18,9 +18,9 @@ enum class BreastSide { Unknown = 0, Left = 1, Right = 2 }; // of the picture
 class DMPipelineMediator {
 public:
     struct RoiStatistics {
-        int minimum;
-        int maximum;
-        int mean;
+        double minimum;
+        double maximum;
+        double mean; // whole where all values are
     };
 
     explicit DMPipelineMediator(const DMFrame& frame); // throws what the pipeline throws
@@ -32,7 +32,8 @@ public:
     // DMPixelPipeline::View for the reduction.
     bool Render(const DMPresentationState& state, DMGdiplusBitmap& bitmap, int reduction = 0);
 
-    int GetPixelValue(POINT point) const; // after the modality's look-up table; 0 outside the image
+    double GetPixelValue(POINT point) const; // after the modality's look-up table; 0 outside the image
+    int CountDecimals() const { return pipeline ? pipeline->CountDecimals() : 0; } // to show values and statistics with
     // Of the pixels from left and top to right and bottom, these included, that lie in the image.
     std::optional<RoiStatistics> ComputeRoiStatistics(const RECT& region, bool elliptical) const;
     std::optional<DMWindowLevel> ComputeDefaultWindow(const DMFrame& other) const;

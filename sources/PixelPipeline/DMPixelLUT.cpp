@@ -16,21 +16,23 @@ double RoundAwayFromZero(double value) {
     return value < 0 ? std::floor(value) : std::ceil(value);
 }
 
-bool IsWhole(double value) {
-    return value == std::trunc(value);
-}
-
 // The line from black to white that a window draws through the values of the modality.
 class WindowStage {
 public:
     WindowStage(const DMWindowLevel& window, bool hasWholeValues)
-        : lowest(RoundAwayFromZero(window.GetCenter() - window.GetWidth() / 2)),
-          highest(RoundAwayFromZero(window.GetCenter() + window.GetWidth() / 2)),
+        : lowest(window.GetCenter() - window.GetWidth() / 2),
+          highest(window.GetCenter() + window.GetWidth() / 2),
           slope(white / window.GetWidth()),
-          offset(white - (window.GetCenter() + 0.5 + (window.GetWidth() + 0.5) / 2) * slope) {
-        if (!hasWholeValues || slope <= 1 || slope >= 320)
+          offset(-lowest * slope) {
+        if (!hasWholeValues)
             return;
-        // For whole values a line of two decimals is exact enough.
+        // A whole value stands for all that are rounded to it.
+        lowest = RoundAwayFromZero(lowest);
+        highest = RoundAwayFromZero(highest);
+        offset = white - (window.GetCenter() + 0.5 + (window.GetWidth() + 0.5) / 2) * slope;
+        if (slope <= 1 || slope >= 320)
+            return;
+        // A line of two decimals is exact enough.
         unit = 100;
         slope = std::trunc(slope * unit);
         offset = std::trunc(offset * unit);
@@ -52,16 +54,11 @@ private:
     double unit = 1;
 };
 
-// The window stretches the table over other values than those that it was made for.
-std::int64_t ApplyVoiLut(const DMDicomLUT& lut, double value, double lowest, double width, bool inverted) {
-    constexpr int shortTable = 3000;
+// The window stretches the table over other values than those that it was made for. Beyond its ends its first and last
+// entry hold.
+std::int64_t ApplyVoiLut(const DMDicomLUT& lut, double value, double lowest, double width) {
     const double index = (std::max(value, lowest) - lowest) * lut.GetCount() / width;
-    if (index < lut.GetCount())
-        return lut.GetEntry(static_cast<int>(index));
-    // What lies above a short table is shown black, whatever the inversion.
-    if (lut.GetCount() < shortTable)
-        return inverted ? white : 0;
-    return lut.GetEntry(lut.GetCount() - 1);
+    return lut.GetEntry(index < lut.GetCount() ? static_cast<int>(index) : lut.GetCount() - 1);
 }
 
 std::int64_t ApplyPresentationLut(const DMDicomLUT& lut, std::int64_t gray, std::int64_t range) {
@@ -73,23 +70,20 @@ std::int64_t ApplyPresentationLut(const DMDicomLUT& lut, std::int64_t gray, std:
 
 DMPixelLUT::DMPixelLUT(const FramePixels& pixels, const GrayStages& stages, const DMWindowLevel& window,
                        bool inverted) {
-    const bool hasWholeValues =
-        !stages.modalityLut.IsEmpty() || (IsWhole(stages.rescaleSlope) && IsWhole(stages.rescaleIntercept));
-    const WindowStage windowStage(window, hasWholeValues);
+    const bool isMask = pixels.GetBitsStored() == 1; // of black and white, between which nothing lies
+    const WindowStage windowStage(window, stages.CountDecimals() == 0 && !isMask);
     const DMDicomLUT& voiLut = stages.voiLut;
-    const bool hasRange = voiLut.GetLargest() > voiLut.GetSmallest();
-    const std::int64_t range = hasRange ? voiLut.GetLargest() - voiLut.GetSmallest() : white + 1;
+    const std::int64_t brightest = voiLut.IsEmpty() ? white + 1 : voiLut.GetLargest();
 
     const int valueCount = pixels.GetValueMask() + 1;
     for (int sample = 0; sample < valueCount; ++sample) {
         const double value = stages.ToModality(pixels.ToValue(static_cast<std::uint16_t>(sample)), pixels.IsSigned());
-        std::int64_t gray = voiLut.IsEmpty()
-                                ? windowStage.Apply(value)
-                                : ApplyVoiLut(voiLut, value, windowStage.GetLowest(), window.GetWidth(), inverted);
+        std::int64_t gray = voiLut.IsEmpty() ? windowStage.Apply(value)
+                                             : ApplyVoiLut(voiLut, value, windowStage.GetLowest(), window.GetWidth());
         if (!stages.presentationLut.IsEmpty())
-            gray = ApplyPresentationLut(stages.presentationLut, gray, range);
-        else if (hasRange)
-            gray = gray * (white + 1) / range;
+            gray = ApplyPresentationLut(stages.presentationLut, gray, brightest);
+        else
+            gray = gray * (white + 1) / brightest;
         gray = std::clamp<std::int64_t>(gray, 0, white);
         shades[sample] = static_cast<std::uint8_t>((inverted ? white - gray : gray) >> 8);
     }

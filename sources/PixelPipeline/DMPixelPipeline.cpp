@@ -6,16 +6,16 @@
 
 namespace {
 
-const DMDataset& CheckDataset(const DMFrame& frame) {
+DMImage& CheckImage(const DMFrame& frame) {
     if (!frame.GetDataset())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Dataset pointer is 0.\n");
-    return *frame.GetDataset();
+    return *frame.GetImage();
 }
 
 } // namespace
 
 DMPixelPipeline::DMPixelPipeline(const DMFrame& frame)
-    : implementation(std::make_unique<DMPixelPipelineImplementation>(CheckDataset(frame), frame.GetFrameNumber())) {}
+    : implementation(std::make_unique<DMPixelPipelineImplementation>(CheckImage(frame), frame.GetFrameNumber())) {}
 
 DMPixelPipeline::~DMPixelPipeline() = default;
 
@@ -26,8 +26,12 @@ void DMPixelPipeline::Process(const View& view, DMGdiplusBitmap& bitmap) {
     implementation->Process(view, bitmap);
 }
 
-int DMPixelPipeline::GetModalityValue(int row, int column) const {
+double DMPixelPipeline::GetModalityValue(int row, int column) const {
     return implementation->GetModalityValue(row, column);
+}
+
+int DMPixelPipeline::CountDecimals() const {
+    return implementation->CountDecimals();
 }
 
 DMWindowLevel DMPixelPipeline::ComputeDefaultWindow() const {

@@ -32,7 +32,8 @@ public:
     // Makes the bitmap anew, in the size of the displayed area. It is not valid when nothing of the image lies there.
     void Process(const View& view, DMGdiplusBitmap& bitmap);
 
-    int GetModalityValue(int row, int column) const; // 0 outside the image
+    double GetModalityValue(int row, int column) const; // 0 outside the image
+    int CountDecimals() const;                          // that these values are to be shown with
     DMWindowLevel ComputeDefaultWindow() const;
     bool IsInherentlyInverted() const;
     bool IsHologicProcessingImage() const;

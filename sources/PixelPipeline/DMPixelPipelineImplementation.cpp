@@ -6,11 +6,11 @@
 #include "PixelPipeline/FrameRenderer.h"
 #include "Platform/Drawing.h"
 #include "Platform/TextCase.h"
+#include "StudyDataModel/DMImage.h"
 
 #include <algorithm>
 #include <iostream>
 #include <limits>
-#include <tuple>
 
 namespace {
 
@@ -36,20 +36,21 @@ bool HasUsableModalityLut(const DMDataset& dataset) {
 }
 
 // The element is of one representation or the other, depending on who wrote it; the pixels tell how to take it.
-int FindPixelValue(const DMDataset& dataset, std::uint32_t tag, bool isSigned, int missing) {
+std::optional<int> FindPixelValue(const DMDataset& dataset, std::uint32_t tag, bool isSigned) {
     std::uint16_t word = 0;
     std::int16_t number = 0;
     if (dataset.FindSint16(tag, number) == DMBasicErrorCode::SUCCESS)
         word = static_cast<std::uint16_t>(number);
     else if (dataset.FindUint16(tag, word) != DMBasicErrorCode::SUCCESS)
-        return missing;
+        return std::nullopt;
     return isSigned ? static_cast<std::int16_t>(word) : word;
 }
 
 } // namespace
 
-DMPixelPipelineImplementation::DMPixelPipelineImplementation(const DMDataset& dataset, int frameNumber)
-    : dataset(dataset.GetFrame(frameNumber)),
+DMPixelPipelineImplementation::DMPixelPipelineImplementation(DMImage& image, int frameNumber)
+    : image(image),
+      dataset(image.GetDataset()->GetFrame(frameNumber)),
       pixels(dataset, frameNumber),
       sopInstanceUid(GetText(dataset, tag::SOPInstanceUID)),
       overlays(dataset, pixels) {
@@ -62,7 +63,7 @@ DMPixelPipelineImplementation::DMPixelPipelineImplementation(const DMDataset& da
 }
 
 void DMPixelPipelineImplementation::ReadColours(const std::string& interpretation) {
-    hasLuminance = interpretation == "YBR_FULL";
+    hasLuminance = interpretation == "YBR_FULL" || interpretation == "YBR_FULL_422";
     if (interpretation != "PALETTE COLOR")
         return;
     palette = {{tag::RedPaletteColorLookupTableDescriptor, tag::RedPaletteColorLookupTableData},
@@ -100,16 +101,13 @@ void DMPixelPipelineImplementation::ReadShutters() {
     rectangularShutter.Initialize(shape, dataset);
 }
 
-int DMPixelPipelineImplementation::GetModalityValue(int row, int column) const {
+double DMPixelPipelineImplementation::GetModalityValue(int row, int column) const {
     if (!pixels.HasPixel(row, column))
         return 0;
     const std::uint16_t sample = pixels.GetSample(row, column);
     if (pixels.IsColor() && !hasLuminance)
-        return static_cast<int>(
-            platform::ToGray(RGB(sample, pixels.GetSample(row, column, 1), pixels.GetSample(row, column, 2))) & 0xFF);
-    constexpr std::numeric_limits<int> limits;
-    return static_cast<int>(
-        std::clamp<double>(stages.ToModality(pixels.ToValue(sample), pixels.IsSigned()), limits.min(), limits.max()));
+        return platform::ToGray(RGB(sample, pixels.GetSample(row, column, 1), pixels.GetSample(row, column, 2))) & 0xFF;
+    return stages.ToModality(pixels.ToValue(sample), pixels.IsSigned());
 }
 
 DMWindowLevel DMPixelPipelineImplementation::ComputeDefaultWindow() const {
@@ -122,20 +120,34 @@ DMWindowLevel DMPixelPipelineImplementation::ComputeDefaultWindow() const {
     if (width > 0)
         return {centre, width};
 
-    const bool isSigned = pixels.IsSigned();
-    const int valueCount = 1 << std::min(pixels.GetBitsStored(), 16);
-    double lowest = stages.modalityLut.GetSmallest(), highest = stages.modalityLut.GetLargest();
-    if (stages.modalityLut.IsEmpty()) {
-        const int smallest =
-            FindPixelValue(dataset, tag::SmallestImagePixelValue, isSigned, isSigned ? -valueCount / 2 : 0);
-        const int largest =
-            FindPixelValue(dataset, tag::LargestImagePixelValue, isSigned, isSigned ? valueCount - 1 : valueCount);
-        std::tie(lowest, highest) =
-            std::minmax({stages.ToModality(smallest, isSigned), stages.ToModality(largest, isSigned)});
+    if (const DMDicomLUT& table = stages.modalityLut; table.GetLargest() > table.GetSmallest())
+        return {(table.GetSmallest() + table.GetLargest()) / 2.0, double(table.GetLargest() - table.GetSmallest())};
+    if (const DMWindowLevel* const window = image.GetSeriesWindow())
+        return *window;
+    const DMWindowLevel window = SpanValues(pixels.FindSamples());
+    if (window.GetWidth() <= 0) // all pixels are equal
+        return SpanValues(std::vector<char>(pixels.GetValueMask() + 1, true));
+    image.SetSeriesWindow(window);
+    return window;
+}
+
+// From the lowest to the highest value of these samples, but for those that only fill up the edges of the picture.
+DMWindowLevel DMPixelPipelineImplementation::SpanValues(const std::vector<char>& samples) const {
+    const auto padding = FindPixelValue(dataset, tag::PixelPaddingValue, pixels.IsSigned());
+    const auto paddingEnd = FindPixelValue(dataset, tag::PixelPaddingRangeLimit, pixels.IsSigned());
+    const auto [firstPadding, lastPadding] =
+        std::minmax({padding.value_or(0), paddingEnd.value_or(padding.value_or(0))});
+
+    double lowest = std::numeric_limits<float>::max(), highest = -lowest;
+    for (std::size_t sample = 0; sample < samples.size(); ++sample) {
+        const int value = pixels.ToValue(static_cast<std::uint16_t>(sample));
+        if (!samples[sample] || (padding && value >= firstPadding && value <= lastPadding))
+            continue;
+        const double modalityValue = stages.ToModality(value, pixels.IsSigned());
+        lowest = std::min(lowest, modalityValue);
+        highest = std::max(highest, modalityValue);
     }
-    if (highest > lowest)
-        return {(lowest + highest) / 2, highest - lowest};
-    return {isSigned ? 0 : valueCount / 2.0, double(valueCount)};
+    return {(lowest + highest) / 2, highest - lowest};
 }
 
 const DMPixelLUT& DMPixelPipelineImplementation::GetTable(const DMWindowLevel& window, bool invert) {

@@ -15,15 +15,17 @@
 #include <vector>
 
 class DMGdiplusBitmap;
+class DMImage;
 
 // Reads from the data set, once, what the pipeline of a frame needs, and makes pictures of it.
 class DMPixelPipelineImplementation {
 public:
-    DMPixelPipelineImplementation(const DMDataset& dataset, int frameNumber);
+    DMPixelPipelineImplementation(DMImage& image, int frameNumber); // which has its data set
 
     void Process(const DMPixelPipeline::View& view, DMGdiplusBitmap& bitmap);
 
-    int GetModalityValue(int row, int column) const;
+    double GetModalityValue(int row, int column) const;
+    int CountDecimals() const { return stages.CountDecimals(); }
     DMWindowLevel ComputeDefaultWindow() const;
     bool IsInherentlyInverted() const { return isInherentlyInverted; }
     bool IsHologicProcessingImage() const { return isHologicProcessingImage; }
@@ -32,10 +34,12 @@ private:
     void ReadColours(const std::string& interpretation);
     void ReadGrayStages(const std::string& interpretation);
     void ReadShutters();
+    DMWindowLevel SpanValues(const std::vector<char>& samples) const;
     const DMPixelLUT& GetTable(const DMWindowLevel& window, bool invert);
     std::vector<const DMShutter*> GetShownShutters(bool areShown) const;
     void ReportMissingPixels() const;
 
+    DMImage& image;
     const DMDataset dataset; // as the frame has it
     FramePixels pixels;
     std::string sopInstanceUid;

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomTags.h"
+#include "PixelPipeline/PackedPixels.h"
 
 #include <cstring>
 
@@ -24,12 +25,31 @@ FramePixels::FramePixels(const DMDataset& dataset, int frameNumber) {
 
     const auto words = dataset.GetPixelData();
     const std::span all(reinterpret_cast<const std::uint8_t*>(words.data()), words.size_bytes());
-    const std::size_t frameSize = bytesPerSample * samples * imageSize;
-    const std::size_t start = std::min(frameSize * std::max(frameNumber - 1, 0), all.size());
-    bytes = all.subspan(start, std::min(frameSize, all.size() - start));
+    const std::size_t framesBefore = std::max(frameNumber - 1, 0);
+    const auto findFrame = [&](std::size_t frameSize) {
+        const std::size_t start = std::min(frameSize * framesBefore, all.size());
+        return all.subspan(start, std::min(frameSize, all.size() - start));
+    };
+    if (module.bitsAllocated == 1)
+        bytes = unpacked = UnpackBits(all, framesBefore * imageSize * samples, imageSize * samples);
+    else if (HasSharedColours(dataset, all.size()))
+        bytes = unpacked = UnpackSharedColours(findFrame(2 * imageSize));
+    else
+        bytes = findFrame(bytesPerSample * samples * imageSize);
+
     const auto lastSampleEnd = GetSampleOffset(IsColor() ? 2 : 0) + bytesPerSample;
     const auto spare = static_cast<std::ptrdiff_t>(bytes.size()) - lastSampleEnd;
     pixelCount = spare < 0 ? 0 : spare / pixelStep + 1;
+}
+
+// Some writers give each pixel its own colour and call it shared all the same: the size tells.
+bool FramePixels::HasSharedColours(const DMDataset& dataset, std::size_t byteCount) const {
+    std::string interpretation;
+    std::int32_t frames = 1;
+    dataset.FindString(tag::PhotometricInterpretation, interpretation);
+    dataset.FindSint32(tag::NumberOfFrames, frames);
+    const std::size_t sharedSize = std::size_t{2} * module.columns * module.rows * std::max(frames, 1);
+    return interpretation == "YBR_FULL_422" && byteCount <= sharedSize;
 }
 
 int FramePixels::CountPixels(int row) const {
@@ -48,21 +68,36 @@ bool FramePixels::HasPixel(int row, int column) const {
 std::uint16_t FramePixels::GetSample(int row, int column, int sample) const {
     if (!HasPixel(row, column))
         return 0;
-    const std::uint8_t* const first = GetRow(row) + column * pixelStep + GetSampleOffset(sample);
-    std::uint16_t value = *first;
+    return ReadSample(GetRow(row) + column * pixelStep + GetSampleOffset(sample));
+}
+
+std::uint16_t FramePixels::ReadSample(const std::uint8_t* first) const {
+    std::uint16_t sample = *first;
     if (HasWords())
-        std::memcpy(&value, first, sizeof value);
-    return value;
+        std::memcpy(&sample, first, sizeof sample);
+    return sample;
+}
+
+std::vector<char> FramePixels::FindSamples() const {
+    const std::uint16_t mask = GetValueMask();
+    std::vector<char> samples(mask + 1);
+    for (std::ptrdiff_t index = 0; index < pixelCount; ++index)
+        samples[ReadSample(bytes.data() + index * pixelStep) & mask] = true;
+    return samples;
 }
 
 std::uint16_t FramePixels::GetValueMask() const {
-    const bool isTold = module.highBit > 0 && module.highBit < 16;
+    const bool isTold = (module.highBit > 0 || module.bitsStored == 1) && module.highBit < 16;
     return static_cast<std::uint16_t>(isTold ? 0xFFFF >> (15 - module.highBit) : 0xFFFF);
 }
 
+int FramePixels::GetValueShift() const {
+    return module.bitsStored > 0 && module.highBit < 16 ? std::max(module.highBit + 1 - module.bitsStored, 0) : 0;
+}
+
 int FramePixels::ToValue(std::uint16_t sample) const {
-    const int mask = GetValueMask();
-    const int value = sample & mask;
+    const int mask = GetValueMask() >> GetValueShift();
+    const int value = (sample & GetValueMask()) >> GetValueShift();
     const bool isNegative = IsSigned() && value > mask / 2;
     return isNegative ? value - mask - 1 : value;
 }

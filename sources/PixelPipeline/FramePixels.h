@@ -5,18 +5,21 @@
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <vector>
 
 class DMDataset;
 
-// The stored pixels of one frame, read where the data set holds them. A damaged data set may have fewer than it says.
+// The stored pixels of one frame, read where the data set holds them unless they are packed there. A damaged data set
+// may have fewer than it says.
 class FramePixels {
 public:
     FramePixels(const DMDataset& dataset, int frameNumber); // throws when the data set does not tell their layout
+    FramePixels(const FramePixels&) = delete;
+    FramePixels& operator=(const FramePixels&) = delete;
 
     int GetColumns() const { return module.columns; }
     int GetRows() const { return module.rows; }
     int GetBitsStored() const { return module.bitsStored; }
-    int GetHighBit() const { return module.highBit; }
     bool IsSigned() const { return module.pixelRepresentation != 0; }
     bool IsColor() const { return module.samplesPerPixel >= 3; }
 
@@ -31,11 +34,16 @@ public:
     bool HasPixel(int row, int column) const;
     std::uint16_t GetSample(int row, int column, int sample = 0) const; // 0 where there is no pixel
 
-    // The bits of a sample up to the High Bit, which are its value. Overlays may lie above them.
+    std::vector<char> FindSamples() const; // for each that a pixel may have, whether one has it
+
+    // The value of a sample ends at the High Bit. Other bits do not belong to it: they may be overlays.
     std::uint16_t GetValueMask() const;
+    int GetValueShift() const; // how many bits there are below the value
     int ToValue(std::uint16_t sample) const;
 
 private:
+    std::uint16_t ReadSample(const std::uint8_t* first) const;
+    bool HasSharedColours(const DMDataset& dataset, std::size_t byteCount) const;
     std::size_t FindPixel(int row, int column) const {
         return (std::size_t{module.columns} * row + column) * pixelStep;
     }
@@ -44,6 +52,7 @@ private:
     std::ptrdiff_t bytesPerSample = 1;
     std::ptrdiff_t pixelStep = 1;
     std::ptrdiff_t sampleStep = 0;
+    std::vector<std::uint8_t> unpacked;
     std::span<const std::uint8_t> bytes;
     std::ptrdiff_t pixelCount = 0; // that are there with all their samples
 };

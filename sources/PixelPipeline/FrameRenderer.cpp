@@ -98,9 +98,11 @@ void FrameRenderer::DrawPixels(int row, int count, std::uint8_t* target) const {
     } else if (!content.palette.empty()) {
         for (int colour = 0; colour < colours; ++colour)
             MapSamples(row, 0, count, target + 2 - colour,
-                       [&lut = content.palette[colour]](auto sample) { return lut.GetPaletteByte(sample); });
+                       [&pixels = content.pixels, &lut = content.palette[colour]](auto sample) {
+                           return lut.GetPaletteByte(pixels.ToValue(sample));
+                       });
     } else {
-        const int surplusBits = std::clamp(content.pixels.GetBitsStored() - 8, 0, 8);
+        const int surplusBits = std::clamp(content.pixels.GetBitsStored() + content.pixels.GetValueShift() - 8, 0, 8);
         for (int colour = 0; colour < colours; ++colour)
             MapSamples(row, colour, count, target + 2 - colour,
                        [=](auto sample) { return static_cast<std::uint8_t>(sample >> surplusBits); });

@@ -7,6 +7,7 @@
 // then a table or a window, at last the presentation's table.
 struct GrayStages {
     double ToModality(int value, bool isSigned) const;
+    int CountDecimals() const; // that tell values of the modality apart; 0 when all are whole
 
     DMDicomLUT modalityLut{tag::LUTDescriptor, tag::LUTData, tag::ModalityLUTSequence};
     double rescaleSlope = 1;

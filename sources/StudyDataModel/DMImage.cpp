@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomErrors.h"
 #include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/PixelRefusal.h"
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
 #include "Platform/StringTable.h"
@@ -96,15 +97,23 @@ void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {
 void DMImage::DiscardDataset(const std::string& reason) {
     dataset.reset();
     valid = false;
+    loadFailure = reason;
     LogTrace(LogLevel::Error, platform::LoadString(text::DatasetProblem) + reason);
 }
 
+std::string DMImage::FindInvalidReason() const {
+    if (!IsSupportedForProcessing())
+        return platform::LoadString(text::ImageNotSupported);
+    if (!dataset)
+        return loadFailure;
+    return IsStructuredReport() || IsKeyObject() ? "" : FindPixelRefusal(*dataset);
+}
+
 bool DMImage::Validate(std::string* reason) const {
-    const std::string refusal = IsSupportedForProcessing() ? "" : platform::LoadString(text::ImageNotSupported);
+    const std::string refusal = FindInvalidReason();
     if (reason)
         *reason = refusal;
-    const bool hasContent = dataset && (IsStructuredReport() || IsKeyObject() || !GetPixelData().empty());
-    if (hasContent && refusal.empty())
+    if (dataset && refusal.empty())
         return true;
     LogException(LogLevel::Error, DMException(DMBasicErrorCode::OBJECT_INVALID,
                                               "The following image is invalid:\n" + Describe() + refusal));
@@ -222,6 +231,26 @@ DMWindowLevel DMImage::ReadWindowLevel() const {
         GetDataset()->FindFloat64(tag::WindowWidth, width);
     }
     return {centre, width};
+}
+
+void DMImage::SetSeriesWindow(const DMWindowLevel& window) {
+    seriesWindow = std::make_unique<DMWindowLevel>(window);
+}
+
+const DMWindowLevel* DMImage::GetSeriesWindow() const {
+    if (seriesWindow || !GetParent())
+        return seriesWindow.get();
+    const auto getBits = [](const DMImage& image) {
+        std::uint16_t bits = 0;
+        image.GetInstanceProperty(tag::BitsStored, bits, 0);
+        return bits;
+    };
+    for (const auto& sibling : GetParent()->GetChildren()) {
+        const auto* const image = dynamic_cast<const DMImage*>(sibling.get());
+        if (image && image->seriesWindow && getBits(*image) == getBits(*this)) // else it shows something else
+            return image->seriesWindow.get();
+    }
+    return nullptr;
 }
 
 DMFrameList* DMImage::GetFrameList() {

@@ -39,6 +39,7 @@ public:
     // Checks a newly given data set; one that belongs to another image is dropped. Never throws.
     void ValidateDataset();
     bool IsLoaded() const { return valid && dataset; }
+    void SetLoadFailure(const std::string& reason) { loadFailure = reason; } // why there is no data set yet
     bool Validate(std::string* reason = nullptr) const; // why not is logged; the reason is for the user
     std::string GetInvalidReason() const;
     std::string Describe() const; // for the log
@@ -79,6 +80,11 @@ public:
             value = missing;
     }
     std::string GetAndConvertToString(std::uint32_t tag) const; // throws for a missing value
+
+    // The window that the first one of them that was shown has given to the images of the series, since their data sets
+    // tell none; null as long as none was shown. With a window of its own for each, scrolling would flicker.
+    const DMWindowLevel* GetSeriesWindow() const;
+    void SetSeriesWindow(const DMWindowLevel& window);
 
     DMPresentationState* GetPresentationState(); // made on first use
     void CreatePresentationState();              // anew, as the data set wants it
@@ -128,6 +134,7 @@ private:
     DMErrorCode FindProperty(int frame, std::uint32_t tag, std::string& value) const;
     [[noreturn]] static void ThrowMissingProperty(const DMErrorCode& result, std::uint32_t tag);
 
+    std::string FindInvalidReason() const; // empty for a valid image, and for one that nobody has loaded yet
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel() const;
@@ -135,11 +142,13 @@ private:
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
 
     std::unique_ptr<DMDataset> dataset;
+    std::unique_ptr<DMWindowLevel> seriesWindow; // of the image that has found it
     std::unique_ptr<DMPresentationState> presentationState;
     std::shared_ptr<DMAnnotationsOverlay> annotationsOverlay; // shared with presentation states
     std::unique_ptr<DMFrameList> frameList;
     std::vector<std::string> messages;
     ImagePlane plane = ImagePlane::Unknown;
+    std::string loadFailure;
     bool valid = false;
     bool mammoOrientationKnown = false;
     int mammoOrientation = 0;

@@ -66,7 +66,7 @@ TEST(DMPipelineMediator, ShowsTheDefaultWindowWhereTheStateHasNone) {
     const LoadedFrame other(GrayImage(1, 1, {0}));
     const DMPipelineMediator mediator(frame.GetFrame());
     EXPECT_TRUE(*mediator.ComputeDefaultWindow(frame.GetFrame()) == DMWindowLevel(128, 256));
-    EXPECT_TRUE(*mediator.ComputeDefaultWindow(other.GetFrame()) == DMWindowLevel(2048, 4096));
+    EXPECT_TRUE(*mediator.ComputeDefaultWindow(other.GetFrame()) == DMWindowLevel(2047.5, 4095));
 }
 
 TEST(DMPipelineMediator, MeasuresRegions) {
@@ -75,7 +75,7 @@ TEST(DMPipelineMediator, MeasuresRegions) {
     const struct {
         RECT region;
         bool elliptical;
-        std::array<int, 3> expected; // lowest, highest, mean
+        std::array<double, 3> expected; // lowest, highest, mean
     } cases[] = {
         {{0, 0, 2, 2}, false, {0, 89, 13}}, {{0, 0, 2, 2}, true, {1, 7, 4}}, // the middle and its four neighbours
         {{-5, -5, 0, 0}, false, {0, 0, 0}}, // what lies outside the image does not count
@@ -91,6 +91,19 @@ TEST(DMPipelineMediator, MeasuresRegions) {
     EXPECT_EQ(mediator.GetPixelValue({2, 1}), 5);
     EXPECT_EQ(mediator.GetPixelValue({3, 1}), 0);
     EXPECT_EQ(mediator.GetPixelValue({-1, 70000}), 0);
+}
+
+TEST(DMPipelineMediator, MeasuresFractions) {
+    const Values values = {{tag::RescaleSlope, "0.0005"}};
+    const LoadedFrame frame(GrayImage(2, 2, {1040, 1041, 1043, 1044}, values));
+    const DMPipelineMediator mediator(frame.GetFrame());
+    EXPECT_EQ(mediator.GetPixelValue({0, 0}), 0.52);
+    EXPECT_EQ(mediator.CountDecimals(), 4);
+    const auto found = mediator.ComputeRoiStatistics({0, 0, 1, 1}, false);
+    EXPECT_EQ(found->minimum, 0.52);
+    EXPECT_EQ(found->maximum, 0.522);
+    EXPECT_DOUBLE_EQ(found->mean, 0.521);
+    EXPECT_EQ(DMPipelineMediator(LoadedFrame(GrayImage(1, 1, {1})).GetFrame()).CountDecimals(), 0);
 }
 
 TEST(DMPipelineMediator, FindsTheSideOfTheBreast) {

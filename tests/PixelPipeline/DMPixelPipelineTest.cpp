@@ -118,39 +118,64 @@ TEST(DMPixelPipeline, ShowsColours) {
     EXPECT_EQ(GetSamples(Render(LoadedFrame(GrayImage(2, 1, {0x10, 0x20, 0x30, 0x40, 0x50, 0x60}, deep)))),
               blueGreenRed);
 
-    auto palette = GrayImage(2, 2, {0x0100, 0x0302}, with({{tag::PhotometricInterpretation, "PALETTE COLOR"}}));
-    PutWords(*palette, tag::RedPaletteColorLookupTableDescriptor, {3, 0, 16});
+    auto palette = GrayImage(2, 2, {0x0605, 0x0807}, with({{tag::PhotometricInterpretation, "PALETTE COLOR"}}));
+    PutWords(*palette, tag::RedPaletteColorLookupTableDescriptor, {3, 5, 16});
     PutWords(*palette, tag::RedPaletteColorLookupTableData, {0x1100, 0x2200, 0x3300});
-    PutWords(*palette, tag::GreenPaletteColorLookupTableDescriptor, {3, 0, 8}); // a byte in each word
+    PutWords(*palette, tag::GreenPaletteColorLookupTableDescriptor, {3, 5, 8}); // a byte in each word
     PutWords(*palette, tag::GreenPaletteColorLookupTableData, {0x44, 0x55, 0x66});
-    PutWords(*palette, tag::BluePaletteColorLookupTableDescriptor, {3, 0, 8}); // two bytes in each word
+    PutWords(*palette, tag::BluePaletteColorLookupTableDescriptor, {3, 5, 8}); // two bytes in each word
     PutWords(*palette, tag::BluePaletteColorLookupTableData, {0x8877, 0x0099});
     const LoadedFrame frame(std::move(palette));
     EXPECT_THAT(GetSamples(Render(frame, {.orientation = {1}})),
-                ElementsAre(0x99, 0x66, 0x33, 0x77, 0x44, 0x11, 0, 0, 0, 0x88, 0x55, 0x22));
+                ElementsAre(0x99, 0x66, 0x33, 0x77, 0x44, 0x11, 0x99, 0x66, 0x33, 0x88, 0x55, 0x22));
 }
 
 TEST(DMPixelPipeline, FindsADefaultWindow) {
+    const Values stored = {{tag::WindowCenter, "40\\300"}, {tag::WindowWidth, "400\\1500"}};
+    const Values signedPixels = {{tag::PixelRepresentation, "1"}};
     const struct {
         const char* what;
         Values values;
+        Words samples;
         DMWindowLevel window;
     } cases[] = {
-        {"the stored one", {{tag::WindowCenter, "40\\300"}, {tag::WindowWidth, "400\\1500"}}, {40, 400}},
-        {"all that the bits can hold", {}, {2048, 4096}},
-        {"likewise, when the width is none", {{tag::WindowCenter, "40"}, {tag::WindowWidth, "0"}}, {2048, 4096}},
-        {"signed", {{tag::PixelRepresentation, "1"}}, {1023.5, 6143}},
-        {"rescaled", {{tag::RescaleSlope, "-2"}, {tag::RescaleIntercept, "10"}}, {-4086, 8192}},
+        {"the stored one", stored, {100, 700, 3000}, {40, 400}},
+        {"from the darkest to the brightest pixel", {}, {100, 700, 3000}, {1550, 2900}},
+        {"likewise, when the width is none", {{tag::WindowWidth, "0"}}, {100, 700, 3000}, {1550, 2900}},
+        {"signed", signedPixels, {0x0FFF, 0x0800, 101}, {-973.5, 2149}},
+        {"rescaled", {{tag::RescaleSlope, "-2"}, {tag::RescaleIntercept, "10"}}, {100, 3000}, {-3090, 5800}},
+        {"all that the bits can hold, when the pixels are equal", {}, {7, 7}, {2047.5, 4095}},
     };
-    for (const auto& [what, values, window] : cases) {
-        const LoadedFrame frame(GrayImage(1, 1, {0}, values));
-        const auto found = DMPixelPipeline(frame.GetFrame()).ComputeDefaultWindow();
-        EXPECT_TRUE(found == window) << what << ": " << found.GetDescription();
+    for (const auto& [what, values, samples, window] : cases) {
+        const LoadedFrame frame(GrayImage(static_cast<int>(samples.size()), 1, samples, values));
+        EXPECT_EQ(DMPixelPipeline(frame.GetFrame()).ComputeDefaultWindow(), window) << what;
     }
+}
 
-    auto dataset = GrayImage(1, 1, {0}, {{tag::PixelRepresentation, "1"}});
-    PutWords(*dataset, tag::SmallestImagePixelValue, {static_cast<std::uint16_t>(-100)});
-    PutWords(*dataset, tag::LargestImagePixelValue, {300});
-    const LoadedFrame frame(std::move(dataset));
-    EXPECT_TRUE(DMPixelPipeline(frame.GetFrame()).ComputeDefaultWindow() == DMWindowLevel(100, 400));
+TEST(DMPixelPipeline, LeavesPaddingOutOfTheDefaultWindow) {
+    auto dataset = GrayImage(4, 1, {100, 700, 2500, 3000});
+    PutWords(*dataset, tag::LargestImagePixelValue, {4095}); // headers are often wrong about it
+    PutWords(*dataset, tag::PixelPaddingValue, {3000});
+    const LoadedFrame one(std::make_unique<DcmDataset>(*dataset->GetDcmDataset()));
+    EXPECT_EQ(DMPixelPipeline(one.GetFrame()).ComputeDefaultWindow(), DMWindowLevel(1300, 2400));
+    PutWords(*dataset, tag::PixelPaddingRangeLimit, {2000});
+    const LoadedFrame several(std::move(dataset));
+    EXPECT_EQ(DMPixelPipeline(several.GetFrame()).ComputeDefaultWindow(), DMWindowLevel(400, 600));
+}
+
+TEST(DMPixelPipeline, FindsOneDefaultWindowForASeries) {
+    DMDicomTreeElement series(level::Series);
+    const auto findWindow = [&](const Words& samples, const Values& values = {}) {
+        auto image = std::make_unique<DMImage>();
+        image->SetDataset(GrayImage(static_cast<int>(samples.size()), 1, samples, values));
+        series.AddChild(std::move(image));
+        DMFrame frame(static_cast<DMImage*>(series.GetChildren().back().get()), 1);
+        return DMPixelPipeline(frame).ComputeDefaultWindow();
+    };
+    findWindow({0, 0}); // an empty slice tells nothing
+    EXPECT_EQ(findWindow({100, 200}), DMWindowLevel(150, 100));
+    EXPECT_EQ(findWindow({100, 900}), DMWindowLevel(150, 100));
+    EXPECT_EQ(findWindow({100, 900}, {{tag::WindowCenter, "40"}, {tag::WindowWidth, "80"}}), DMWindowLevel(40, 80));
+    EXPECT_EQ(findWindow({100, 900}, {{tag::BitsStored, "10"}, {tag::HighBit, "9"}}), DMWindowLevel(500, 800))
+        << "another kind of picture";
 }

@@ -34,7 +34,7 @@ TEST(GrayStages, ModalityTableStandsInForTheRescaling) {
 TEST(GrayStages, FractionsOfTheModalityHaveShadesOfTheirOwn) {
     const Values values = {{tag::RescaleSlope, "0.01"}, {tag::WindowCenter, "40"}, {tag::WindowWidth, "4"}};
     const LoadedFrame frame(GrayImage(4, 1, {3900, 3950, 4000, 4050}, values));
-    EXPECT_THAT(GetSamples(Render(frame)), ElementsAre(15, 47, 79, 111));
+    EXPECT_THAT(GetSamples(Render(frame)), ElementsAre(63, 95, 127, 159));
 }
 
 TEST(GrayStages, AngiographyIgnoresItsModalityTable) {
@@ -50,16 +50,9 @@ TEST(GrayStages, WindowTableIsStretchedByTheWindow) {
     PutTable(*dataset, tag::VOILUTSequence, {256, 100, 8}, Ramp(256, 1));
     const LoadedFrame frame(std::move(dataset));
     EXPECT_TRUE(DMPixelPipeline(frame.GetFrame()).ComputeDefaultWindow() == DMWindowLevel(228, 256));
-    // What lies above a short table is black.
-    EXPECT_THAT(GetSamples(Render(frame)), ElementsAre(0, 0, 128, 255, 0));
+    EXPECT_THAT(GetSamples(Render(frame)), ElementsAre(0, 0, 128, 255, 255));
     EXPECT_THAT(GetSamples(Render(frame, {.invert = true})), ElementsAre(255, 255, 127, 0, 0));
     EXPECT_THAT(GetSamples(Render(frame, {.window = {228, 512}})), ElementsAre(63, 64, 128, 191, 192));
-}
-
-TEST(GrayStages, LongWindowTableKeepsItsLastShade) {
-    auto dataset = GrayImage(3, 1, {0, 2999, 4000});
-    PutTable(*dataset, tag::VOILUTSequence, {3000, 0, 12}, Ramp(3000, 1));
-    EXPECT_THAT(GetSamples(Render(LoadedFrame(std::move(dataset)))), ElementsAre(0, 255, 255));
 }
 
 // The rescaled values of a computed tomograph are signed, and so is the table's first value.

@@ -66,6 +66,14 @@ Words FilmCurve() {
     return curve;
 }
 
+// Black up to a value, white from another one on
+Words BoneWindow() {
+    Words curve;
+    for (int i = 0; i < 4096; ++i)
+        curve.push_back(static_cast<std::uint16_t>(std::clamp((i - 1000) * 10, 0, 4095)));
+    return curve;
+}
+
 } // namespace
 
 TEST(WholePictures, OfAllModalities) {
@@ -84,19 +92,22 @@ TEST(WholePictures, OfAllGrayStages) {
     EXPECT_LE(CompareWithConverter(AllValues(
                   {{tag::WindowCenter, "-100"}, {tag::WindowWidth, "3000"}, {tag::PixelRepresentation, "1"}})),
               1);
+    // The converter takes all values for whole ones.
     EXPECT_LE(CompareWithConverter(AllValues({{tag::WindowCenter, "180"},
                                               {tag::WindowWidth, "400"},
                                               {tag::RescaleSlope, "0.1"},
                                               {tag::RescaleIntercept, "-20.5"}})),
-              1);
+              2);
 
     auto modality = AllValues({{tag::WindowCenter, "2000"}, {tag::WindowWidth, "1500"}});
     PutTable(*modality, tag::ModalityLUTSequence, {4096, 0, 12}, FilmCurve());
     EXPECT_LE(CompareWithConverter(std::move(modality)), 1);
 
-    auto voi = AllValues({});
-    PutTable(*voi, tag::VOILUTSequence, {4096, 0, 12}, FilmCurve());
-    EXPECT_LE(CompareWithConverter(std::move(voi), {"+Wl", "1"}), 1);
+    for (const Words& curve : {FilmCurve(), BoneWindow()}) {
+        auto voi = AllValues({});
+        PutTable(*voi, tag::VOILUTSequence, {4096, 0, 12}, curve);
+        EXPECT_LE(CompareWithConverter(std::move(voi), {"+Wl", "1"}), 1);
+    }
 }
 
 TEST(WholePictures, OfAllKindsOfColours) {
@@ -118,16 +129,19 @@ TEST(WholePictures, OfAllKindsOfColours) {
     Words samples(3 * 64 * 32);
     std::ranges::generate(samples,
                           [random = std::minstd_rand()]() mutable { return static_cast<std::uint16_t>(random()); });
-    // The converter cuts off each term of its sums.
-    EXPECT_LE(CompareWithConverter(GrayImage(64, 64, samples,
-                                             {{tag::PhotometricInterpretation, "YBR_FULL"},
-                                              {tag::SamplesPerPixel, "3"},
-                                              {tag::PlanarConfiguration, "0"},
-                                              {tag::BitsAllocated, "8"},
-                                              {tag::BitsStored, "8"},
-                                              {tag::HighBit, "7"}}),
-                                   {"-W"}),
-              2);
+    for (const char* interpretation : {"YBR_FULL", "YBR_FULL_422"}) {
+        // The converter cuts off each term of its sums.
+        EXPECT_LE(CompareWithConverter(GrayImage(64, 64, samples,
+                                                 {{tag::PhotometricInterpretation, interpretation},
+                                                  {tag::SamplesPerPixel, "3"},
+                                                  {tag::PlanarConfiguration, "0"},
+                                                  {tag::BitsAllocated, "8"},
+                                                  {tag::BitsStored, "8"},
+                                                  {tag::HighBit, "7"}}),
+                                       {"-W"}),
+                  2);
+        samples.resize(64 * 64); // two neighbours share their colour
+    }
 }
 
 TEST(WholePictures, WithOverlays) {

@@ -9,9 +9,11 @@
 #include "StudyDataModel/DMPresentationState.h"
 #include "StudyDataModel/LoggedText.h"
 #include "Support/Sandbox.h"
+#include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 
+#include <fstream>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -22,13 +24,15 @@ namespace {
 
 using Values = std::vector<std::pair<std::uint32_t, const char*>>;
 
-const Values ctSlice = {
-    {tag::SOPInstanceUID, "1.2.3"}, {tag::Modality, "CT"}, {tag::Rows, "50"}, {tag::Columns, "100"}};
+const Values ctSlice = {{tag::SOPInstanceUID, "1.2.3"}, {tag::Modality, "CT"}};
+const Values layout = {
+    {tag::Rows, "50"}, {tag::Columns, "100"}, {tag::BitsAllocated, "8"}, {tag::BitsStored, "8"}, {tag::HighBit, "7"}};
 
 std::unique_ptr<DMDataset> MakeDataset(const Values& values, bool withPixels = true) {
     auto dataset = std::make_unique<DMDataset>();
-    for (const auto& [tag, value] : values)
-        dataset->SetValue(tag, value);
+    for (const Values& all : {layout, values})
+        for (const auto& [tag, value] : all)
+            dataset->SetValue(tag, value);
     const std::vector<Uint16> pixels(withPixels ? 5000 : 0);
     dataset->GetDcmDataset()->putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
     return dataset;
@@ -82,12 +86,12 @@ TEST(DMImage, MissingPropertiesThrowOrGiveTheDefault) {
     double centre = 0;
     image.GetInstanceProperty(tag::WindowCenter, centre);
     EXPECT_EQ(centre, 40.5);
-    image.GetInstanceProperty(tag::Rows, rows, 1);
+    image.GetInstanceProperty(tag::SamplesPerPixel, rows, 1);
     EXPECT_EQ(rows, 1);
     image.GetInstanceProperty(tag::Modality, text, "none");
     EXPECT_EQ(text, "none");
-    EXPECT_THAT([&] { image.GetInstanceProperty(tag::Rows, rows); },
-                testing::ThrowsMessage<DMException>(HasSubstr("DMImage::GetInstanceProperty (00280010) ")));
+    EXPECT_THAT([&] { image.GetInstanceProperty(tag::SamplesPerPixel, rows); },
+                testing::ThrowsMessage<DMException>(HasSubstr("DMImage::GetInstanceProperty (00280002) ")));
 }
 
 TEST(DMImage, DatasetOfAnotherImageIsDropped) {
@@ -118,7 +122,7 @@ TEST(DMImage, IsValidWithPixelsThatMayBeProcessed) {
     };
     const Case cases[] = {
         {"pixels", {{tag::Modality, "CT"}}, true, true, ""},
-        {"no pixels", {{tag::Modality, "CT"}}, false, false, ""},
+        {"no pixels", {{tag::Modality, "CT"}}, false, false, "The image has no pixels.\n"},
         {"structured report", {{tag::Modality, "SR"}}, false, true, ""},
         {"key object", {{tag::Modality, "KO"}}, false, true, ""},
         {"LORAD", forProcessing + Values{{tag::Modality, "MG"}, {tag::Manufacturer, "LORAD"}}, true, true, ""},
@@ -137,6 +141,61 @@ TEST(DMImage, IsValidWithPixelsThatMayBeProcessed) {
         EXPECT_EQ(log.find("The following image is invalid:\n") == log.npos, isValid) << what;
         EXPECT_NE(image.GetDataset(), nullptr) << what;
     }
+}
+
+TEST(DMImage, IsValidWithPixelsOfAKnownLayout) {
+    const std::string refusal = "The pixels of the image are stored in a way that cannot be shown: ";
+    const auto colours = [](const char* interpretation, const char* samples = "3", const char* bits = "8") {
+        return Values{{tag::PhotometricInterpretation, interpretation},
+                      {tag::SamplesPerPixel, samples},
+                      {tag::BitsAllocated, bits}};
+    };
+    const std::pair<Values, std::string> cases[] = {
+        {{{tag::BitsAllocated, "1"}}, ""},
+        {{{tag::BitsAllocated, "16"}}, ""},
+        {{{tag::BitsAllocated, "12"}}, refusal + "1 x 12 bits, .\n"},
+        {colours("MONOCHROME2", "1", "32"), refusal + "1 x 32 bits, MONOCHROME2.\n"},
+        {{{tag::HighBit, ""}}, "The image does not tell how its pixels are stored.\n"},
+        {colours("RGB"), ""},
+        {colours("YBR_FULL"), ""},
+        {colours("YBR_FULL_422"), ""},
+        {colours("HSV"), refusal + "3 x 8 bits, HSV.\n"},
+        {colours("CMYK", "4"), refusal + "4 x 8 bits, CMYK.\n"},
+        {colours("PALETTE COLOR", "1"), "The image has a palette without colours.\n"},
+    };
+    for (const auto& [values, reason] : cases) {
+        DMImage image;
+        Load(image, values);
+        EXPECT_EQ(image.GetInvalidReason(), reason);
+        EXPECT_EQ(image.IsLoaded(), reason.empty()) << reason;
+    }
+}
+
+TEST(DMImage, TellsWhyItHasNoPixels) {
+    DMImage image;
+    EXPECT_EQ(image.GetInvalidReason(), "") << "not loaded yet";
+    image.SetLoadFailure("The archive is off.\n");
+    EXPECT_EQ(image.GetInvalidReason(), "The archive is off.\n");
+
+    auto fractions = MakeDataset({}, false);
+    fractions->GetDcmDataset()->insert(new DcmFloatingPointSingle(DCM_FloatPixelData));
+    image.SetDataset(std::move(fractions));
+    EXPECT_EQ(image.GetInvalidReason(), "The pixels of the image are numbers with fractions, which cannot be shown.\n");
+}
+
+TEST(DMImage, TellsThatItIsCompressedInAnUnknownWay) {
+    const auto path = test::SandboxFolder() / "compressed.dcm";
+    samples::Save(*samples::CtThorax({.matrix = 64, .images = 1}).back()(), path, samples::Encoding::Jpeg2000Lossless);
+    std::stringstream file;
+    file << std::ifstream(path).rdbuf();
+    std::string bytes = file.str();
+    const std::string_view jpeg2000 = "1.2.840.10008.1.2.4.90", unknown = "1.2.840.10008.1.2.4.99";
+    bytes.replace(bytes.find(jpeg2000), jpeg2000.size(), unknown);
+    std::ofstream(path) << bytes;
+
+    DMImage image;
+    image.SetDataset(std::make_unique<DMDataset>(path));
+    EXPECT_EQ(image.GetInvalidReason(), "The image is compressed in an unknown way. Only JPEG 2000 can be shown.\n");
 }
 
 TEST(DMImage, PresentationStateFollowsTheDataset) {

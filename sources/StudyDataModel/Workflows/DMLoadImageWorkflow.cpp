@@ -84,6 +84,10 @@ void DMLoadImageWorkflow::UpdateElement(DMDicomTreeElement& element) {
         dynamic_cast<DMImage&>(element).SetDataset(std::move(dataset));
 }
 
+void DMLoadImageWorkflow::MarkAsFailed(DMDicomTreeElement& element, const DMException& reason) {
+    dynamic_cast<DMImage&>(element).SetLoadFailure(reason.GetDescription());
+}
+
 // False when the archive does not offer this service.
 bool DMLoadImageWorkflow::ConnectToGetImages() {
     static ServiceRefusals refusals;

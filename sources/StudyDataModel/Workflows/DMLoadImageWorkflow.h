@@ -13,6 +13,7 @@ private:
     void ReadElement(const DMDicomTreeElement& element) override;
     void DoWork(DMDicomMessenger& messenger) override;
     void UpdateElement(DMDicomTreeElement& element) override;
+    void MarkAsFailed(DMDicomTreeElement& element, const DMException& reason) override;
 
     bool ConnectToGetImages();
     std::unique_ptr<DMDataset> GetImage();

@@ -50,8 +50,11 @@ void DMPACSWorkflow::ReportError(const DMException& exception) {
     const auto report = [&] {
         if (IsCancelled())
             return;
+        auto* const element = messenger->GetSourceElement().Get();
+        if (element)
+            MarkAsFailed(*element, exception);
         if (isWanted)
-            GetObserver().OnError(exception, messenger->GetSourceElement().Get());
+            GetObserver().OnError(exception, element);
         GetObserver().SetIdle();
     };
     if (!platform::RunOnUserInterfaceThread(report, GetStopToken()) && !IsCancelled())

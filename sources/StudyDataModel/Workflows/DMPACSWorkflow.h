@@ -27,11 +27,12 @@ public:
     void Discard(DMDicomMessenger& messenger) final;
 
 protected:
-    // The steps of an operation. The first and the last are taken on the user-interface thread; whatever throws ends
-    // the operation as failed.
+    // The steps of an operation. All but the work are taken on the user-interface thread; whatever throws ends the
+    // operation as failed.
     virtual void ReadElement(const DMDicomTreeElement& /*element*/) {}
     virtual void DoWork(DMDicomMessenger& messenger) = 0;
     virtual void UpdateElement(DMDicomTreeElement& /*element*/) {}
+    virtual void MarkAsFailed(DMDicomTreeElement& /*element*/, const DMException& /*reason*/) {}
 
     // For work that needs the tree in between. Throws USER_CANCELLED when the operation has nothing to do there any
     // more.

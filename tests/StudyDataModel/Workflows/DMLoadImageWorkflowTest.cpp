@@ -107,6 +107,7 @@ TEST_F(DMLoadImageWorkflowTest, FailuresLeaveTheImageWithoutData) {
         EXPECT_EQ(observer->GetAppendedText(), failure.text);
         EXPECT_THAT(observer->results, IsEmpty());
         EXPECT_EQ(image->GetDataset(), nullptr);
+        EXPECT_EQ(image->GetInvalidReason(), failure.error);
         archive.Order("offline " + GetUid() + " 0");
         archive.Order("clear");
     }
