@@ -183,6 +183,7 @@ void WorkListQueries::OnQueryFailed(const DMLumedraDocObserver& query) {
 
 void WorkListQueries::ShowLoadedElements(int level) {
     document.FindMatchingHangingProtocols(true);
+    document.SelectMatchingHangingProtocol();
     if (level >= level::Patient && workList.HasSelectedPatient())
         workList.SetSelectedPatientId(*workList.GetSelectedPatient());
     document.UpdateTitle();
@@ -207,6 +208,9 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text) {
     document.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();
     ReadXmlTree(workList, text);
+    document.FindMatchingHangingProtocols(true);
+    if (protocolName.empty())
+        document.SelectMatchingHangingProtocol();
     platform::RunApplicationCommand(command::ViewImages);
 }
 

@@ -304,6 +304,8 @@ TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
     EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation(),
               document.GetArchiveLocations()[0]);
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
+    document.OpenStudiesFromXml(text);
+    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "ScoutLines (CT)") << "the first that fits";
 
     EXPECT_EQ(FailureOf([&] { document.OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>"); }),
               "Hanging protocol does not exist.\n");

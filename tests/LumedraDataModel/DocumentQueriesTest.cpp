@@ -77,7 +77,8 @@ TEST_F(DocumentQueriesTest, AProfileFillsTheWorkListAndSelectsAPatient) {
     EXPECT_EQ(profiles.GetSelectedProfile(), profile);
     EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), SizeIs(2));
     EXPECT_EQ(document.GetTitle(), "Sample, Sophie");
-    EXPECT_THAT(document.FindMatchingHangingProtocols(false), testing::Not(IsEmpty()));
+    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(),
+              document.FindMatchingHangingProtocols(false).at(0).GetName());
     EXPECT_THAT(workstation.commands, IsEmpty()) << "the profile shows the work list";
 
     profile->SetShowWorkListViewer(false);
