@@ -1,5 +1,6 @@
 #include "Platform/CommandTarget.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace platform {
@@ -28,7 +29,7 @@ bool CommandTarget::OnCmdMsg(unsigned id, int code, const std::any& extra) {
             }
         }
     }
-    return false;
+    return std::ranges::any_of(commandGroups, [&](const auto& group) { return group->OnCmdMsg(id, code, extra); });
 }
 
 const CommandMap& CommandTarget::GetCommandMap() const {

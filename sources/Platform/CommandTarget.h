@@ -5,6 +5,7 @@
 #include <any>
 #include <functional>
 #include <initializer_list>
+#include <memory>
 #include <optional>
 #include <string>
 #include <type_traits>
@@ -131,8 +132,11 @@ private:
 //         });
 //         return map;
 //     }
+//
+// A class with many commands has groups of them: each is a command target with a table of its own.
 class CommandTarget {
 public:
+    CommandTarget() = default;
     virtual ~CommandTarget() = default;
 
     // Routes a command to its handler: true when somebody took it, or what that handler answered.
@@ -140,6 +144,17 @@ public:
 
 protected:
     virtual const CommandMap& GetCommandMap() const;
+
+    // The groups are asked in turn, after the class's own table.
+    template <class Group>
+    Group& AddCommandGroup(std::unique_ptr<Group> group) {
+        Group& added = *group;
+        commandGroups.push_back(std::move(group));
+        return added;
+    }
+
+private:
+    std::vector<std::unique_ptr<CommandTarget>> commandGroups;
 };
 
 // Asks the chain that begins at the target. A command without any handler is disabled.

@@ -2,11 +2,14 @@
 
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/OperationReports.h"
+#include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
-#include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
-#include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
+#include "LumedraGUI/Frames/FrameBars.h"
+#include "LumedraGUI/Frames/FrameKeys.h"
+#include "LumedraGUI/Frames/FrameMenus.h"
+#include "LumedraGUI/Frames/FullScreenMode.h"
 #include "LumedraGUI/Startup/DMAboutDlg.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
@@ -16,19 +19,16 @@
 #include "Platform/StringTable.h"
 #include "Platform/View.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QMenuBar>
 #include <QStatusBar>
-#include <QWindow>
 
 #include <cctype>
-
-// The window itself: how it is made, laid out and closed, and full-screen mode.
 
 namespace {
 
 constexpr int progressBarShare = 40; // percent of the status bar
-constexpr int controlBarWidth = 220; // until the user changes it
 
 // Without a maximise box, so that a double click on the caption does not move the window off its place.
 constexpr Qt::WindowFlags frameFlags = Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
@@ -46,23 +46,12 @@ DMLumedraFrameWnd::~DMLumedraFrameWnd() = default;
 
 const platform::CommandMap& DMLumedraFrameWnd::GetCommandMap() const {
     using Frame = DMLumedraFrameWnd;
-    static const platform::CommandMap map(
-        FrameWindow::GetCommandMap(),
-        {
-            {command::FullScreen, &Frame::OnFullScreen}, // also leaves it
-            {command::NormalViewing, &Frame::OnFullScreen, &Frame::OnUpdateNormalViewing},
-            {command::ToggleTitleBar, &Frame::OnTitleBar, &Frame::OnUpdateTitleBar},
-            {command::Exit, nullptr, &Frame::OnUpdateExit},
-            {command::About, &Frame::OnAbout},
-            {command::TogglePacsProfilesBar, &Frame::OnPacsProfilesBar, &Frame::OnUpdatePacsProfilesBar},
-            {command::ToggleHangingProtocolsBar, &Frame::OnHangingProtocolsBar, &Frame::OnUpdateHangingProtocolsBar},
-            {command::ToggleWorkflowToolBar, &Frame::OnWorkflowToolBar, &Frame::OnUpdateWorkflowToolBar},
-            {command::ToggleStatusBar, &Frame::OnStatusBar, &Frame::OnUpdateStatusBar},
-            {{command::FirstHangingProtocol, command::LastHangingProtocol}, &Frame::OnSelectHangingProtocol},
-            {{command::FirstHangingProtocolKey, command::LastHangingProtocolKey}, &Frame::OnSelectHangingProtocolByKey},
-            {{command::FirstPacsProfile, command::LastPacsProfile}, &Frame::OnActivatePacsProfile},
-            {command::CancelLoading, &Frame::OnCancelLoading},
-        });
+    static const platform::CommandMap map(FrameWindow::GetCommandMap(),
+                                          {
+                                              {command::Exit, nullptr, &Frame::OnUpdateExit},
+                                              {command::About, &Frame::OnAbout},
+                                              {command::CancelLoading, &Frame::OnCancelLoading},
+                                          });
     return map;
 }
 
@@ -83,31 +72,21 @@ DMLumedraDoc& DMLumedraFrameWnd::GetLumedraDocument() const {
 
 void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     document = &newDocument;
+    bars = &AddCommandGroup(std::make_unique<FrameBars>(*this, GetBarStateName() + std::to_string(monitorIndex)));
+    menus = &AddCommandGroup(std::make_unique<FrameMenus>(*this));
+    fullScreen = &AddCommandGroup(std::make_unique<FullScreenMode>(*this, *bars));
     operationReports = std::make_unique<OperationReports>(newDocument);
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
     progressBar = new DMProgressBar(*statusBar(), progressBarShare);
     CreateToolBars();
-    CreateControlBars();
+    bars->CreateControlBars(GetPacsProfilesBarId(), GetHangingProtocolsBarId());
     CreateViewTree({document, this});
     layoutReady = true;
-    LoadBarStates();
-    LoadAcceleratorTable();
+    bars->LoadPlaces();
+    LoadAcceleratorTable(newDocument);
+    GetActions().SetAccelerators(newDocument.GetDefaultAccelerator());
     BuildPacsProfileMenu();
     BuildHangingProtocolMenu();
-}
-
-void DMLumedraFrameWnd::CreateControlBars() {
-    constexpr unsigned pacsProfilesText = 5142;
-    constexpr unsigned hangingProtocolsText = 5167;
-    pacsProfilesBar = new DMSizableControlBar(*this, platform::ViewClass::Of<DMPACSProfilesOutlookBarView>(), document,
-                                              platform::LoadString(pacsProfilesText), GetPacsProfilesBarId());
-    addDockWidget(Qt::LeftDockWidgetArea, pacsProfilesBar);
-    hangingProtocolsBar =
-        new DMSizableControlBar(*this, platform::ViewClass::Of<DMHangingProtocolsOutlookBarView>(), document,
-                                platform::LoadString(hangingProtocolsText), GetHangingProtocolsBarId());
-    addDockWidget(Qt::RightDockWidgetArea, hangingProtocolsBar);
-    resizeDocks({pacsProfilesBar, hangingProtocolsBar}, {controlBarWidth, controlBarWidth}, Qt::Horizontal);
-    hideableControlBars = {{pacsProfilesBar, false}, {hangingProtocolsBar, false}};
 }
 
 void DMLumedraFrameWnd::RebuildLayout() {
@@ -123,16 +102,16 @@ void DMLumedraFrameWnd::RebuildLayout() {
 void DMLumedraFrameWnd::CloseFrame() {
     layoutReady = false;
     constexpr unsigned frameViewSettings = 3290;
-    DMEasyPersist::WriteDWORD(frameViewSettings, GetBarStateName() + "s-FullScreen", fullScreen, true);
-    if (fullScreen)
+    DMEasyPersist::WriteDWORD(frameViewSettings, GetBarStateName() + "s-FullScreen", IsFullScreen(), true);
+    if (IsFullScreen())
         ToggleFullScreen();
     if (!toolBarsShown || isHidden())
         ShowToolBars();
     if (isHidden())
-        Show(hideableControlBars);
+        bars->controlBars.Show();
     SetActiveView(nullptr);
     platform::RunApplicationCommand(command::MakeWorkListMainWindow);
-    SaveBarStates();
+    bars->SavePlaces();
     DestroyViewTree();
     closing = true;
     close();
@@ -162,6 +141,15 @@ void DMLumedraFrameWnd::closeEvent(QCloseEvent* event) {
     if (!closing && document && !IsLockedMode())
         QMetaObject::invokeMethod(
             this, [this] { GetActions().Execute(command::Exit); }, Qt::QueuedConnection);
+}
+
+void DMLumedraFrameWnd::RebuildAcceleratorTable(platform::AcceleratorTable table) {
+    GetLumedraDocument().SetDefaultAccelerator(std::move(table));
+    SaveAcceleratorTable(GetLumedraDocument());
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const frame = qobject_cast<DMLumedraFrameWnd*>(window))
+            frame->GetActions().SetAccelerators(GetLumedraDocument().GetDefaultAccelerator());
+    GetLumedraDocument().UpdateAllViews(nullptr, hint::AcceleratorsChanged);
 }
 
 void DMLumedraFrameWnd::OnUpdateExit(platform::CommandState& state) {
@@ -208,45 +196,80 @@ void DMLumedraFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter) {
         splitter.SetColumnWidth(column, share(splitter.width(), splitter.GetColumnCount()));
 }
 
-// Full screen
+// Archive operations
+
+std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
+    if (message.id < UWM_DOC_RESULT || message.id > UWM_DOC_OPERATION_ENDED)
+        return 0;
+    platform::RunApplicationCommand(command::ProgressStep);
+    operationReports->OnMessage(message.id, message.Payload<DMObserverNotificationData>());
+    return 0;
+}
+
+// The newest operation that has something to show.
+void DMLumedraFrameWnd::UpdateProgress() {
+    const auto operations = GetLumedraDocument().GetRunningOperations();
+    const auto shown = std::ranges::find_if(operations, &DMLumedraDocObserver::ShowsProgress);
+    if (shown == operations.end())
+        progressBar->End();
+    else
+        progressBar->Show((*shown)->GetText(), (*shown)->GetStepCount(), (*shown)->GetProgressRange());
+}
+
+void DMLumedraFrameWnd::OnCancelLoading() {
+    for (const unsigned id : {command::CancelAllOperations, command::ClearImageDisplay})
+        platform::RunApplicationCommand(id);
+}
+
+// What groups of commands do
+
+void DMLumedraFrameWnd::BuildPacsProfileMenu() {
+    menus->BuildPacsProfileMenu();
+}
+
+void DMLumedraFrameWnd::BuildHangingProtocolMenu() {
+    menus->BuildHangingProtocolMenu();
+}
+
+void DMLumedraFrameWnd::EnableProfileControls(bool isLocked) {
+    if (!isLocked)
+        platform::RunApplicationCommand(command::RebuildPacsProfileMenus);
+    menus->EnablePacsProfileMenu(!isLocked);
+    bars->GetPacsProfilesBar().setVisible(!isLocked);
+}
+
+bool DMLumedraFrameWnd::IsFullScreen() const {
+    return fullScreen->IsOn();
+}
 
 void DMLumedraFrameWnd::ToggleFullScreen() {
-    if (!isVisible())
-        return;
-    fullScreen = !fullScreen;
-    if (fullScreen) {
-        if (toolBarsShown)
-            RememberToolBars();
-        Remember(hideableControlBars);
-        HideToolBars();
-        Hide(hideableControlBars);
-        statusBarWasVisible = !statusBar()->isHidden();
-    } else {
-        if (toolBarsShown)
-            ShowToolBars();
-        Show(hideableControlBars);
-    }
-    statusBar()->setVisible(!fullScreen && statusBarWasVisible);
-    menuBar()->setVisible(!fullScreen);
-    setWindowState(windowState().setFlag(Qt::WindowFullScreen, fullScreen));
+    fullScreen->Toggle();
 }
 
-void DMLumedraFrameWnd::OnUpdateNormalViewing(platform::CommandState& state) {
-    state.enabled = fullScreen;
+DMFixedToolBar& DMLumedraFrameWnd::CreateToolBar(unsigned bitmap) {
+    return bars->CreateToolBar(bitmap);
 }
 
-void DMLumedraFrameWnd::OnTitleBar() {
-    titleBarShown = !titleBarShown;
-    if (!titleBarShown)
-        sizeOfFrame = frameSize() - size();
-    // On the window as it stands: setWindowFlags would make a new one, somewhere else.
-    overrideWindowFlags(titleBarShown ? frameFlags : frameFlags | Qt::FramelessWindowHint);
-    windowHandle()->setFlags(windowFlags());
-    if (!isMaximized()) // with its frame the window stays as large as it was
-        resize(titleBarShown ? size() - sizeOfFrame : size() + sizeOfFrame);
+DMFixedToolBar& DMLumedraFrameWnd::CreateWorkflowToolBar(unsigned bitmap) {
+    return bars->CreateWorkflowToolBar(bitmap);
 }
 
-void DMLumedraFrameWnd::OnUpdateTitleBar(platform::CommandState& state) {
-    state.checked = titleBarShown;
-    state.enabled = !fullScreen;
+DMQueryToolbar& DMLumedraFrameWnd::CreateQueryToolBar(unsigned bitmap, unsigned queryCommand, unsigned label) {
+    return bars->CreateQueryToolBar(bitmap, queryCommand, label);
+}
+
+void DMLumedraFrameWnd::SaveToolBarLayouts() const {
+    bars->SaveButtons();
+}
+
+void DMLumedraFrameWnd::RememberToolBars() {
+    bars->hideableToolBars.Remember();
+}
+
+void DMLumedraFrameWnd::HideToolBars() {
+    bars->hideableToolBars.Hide();
+}
+
+void DMLumedraFrameWnd::ShowToolBars() {
+    bars->hideableToolBars.Show();
 }

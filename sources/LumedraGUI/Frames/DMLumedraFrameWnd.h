@@ -6,22 +6,22 @@
 #include "Platform/View.h"
 
 #include <QPointer>
-#include <QSize>
 
-#include <map>
 #include <string>
 #include <vector>
 
 class DMFixedToolBar;
 class DMProgressBar;
 class DMQueryToolbar;
-class DMSizableControlBar;
 class DMThinFrameSplitterWnd;
+class FrameBars;
+class FrameMenus;
+class FullScreenMode;
 class OperationReports;
-class QMenu;
 
 // Base of the work list's window and of the image viewers: their menus and bars, full-screen mode, and what they do
-// when archive operations report. A subclass makes the views in the middle, and names its bars.
+// when archive operations report. Groups of commands do the work. A subclass makes the views in the middle, and names
+// its bars.
 class DMLumedraFrameWnd : public platform::FrameWindow, public platform::MessageReceiver {
     Q_OBJECT
 
@@ -54,7 +54,7 @@ public:
     void BuildHangingProtocolMenu();
 
     // Full-screen mode shows nothing but the views.
-    bool IsFullScreen() const { return fullScreen; }
+    bool IsFullScreen() const;
     void ToggleFullScreen();
 
     // Hanging protocols may do without the tool bars.
@@ -85,7 +85,8 @@ protected:
     DMFixedToolBar& CreateToolBar(unsigned bitmap);
     DMFixedToolBar& CreateWorkflowToolBar(unsigned bitmap); // which command::ToggleWorkflowToolBar shows and hides
     DMQueryToolbar& CreateQueryToolBar(unsigned bitmap, unsigned queryCommand, unsigned label);
-    const std::map<unsigned, DMFixedToolBar*>& GetToolBarMap() const { return toolBars; }
+    FrameBars& GetBars() const { return *bars; }
+    FrameMenus& GetMenus() const { return *menus; }
 
     const platform::CommandMap& GetCommandMap() const override;
     std::intptr_t OnMessage(const platform::Message& message) override;
@@ -94,54 +95,9 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    // A bar that goes and comes back with others.
-    struct HideableBar {
-        QWidget* bar;
-        bool comesBack;
-    };
-    using HideableBars = std::vector<HideableBar>;
-    static void Remember(HideableBars& bars);
-    static void Hide(const HideableBars& bars);
-    static void Show(const HideableBars& bars);
-
-    void CreateControlBars();
     void RecalcLayout();
-
-    void OnFullScreen() { ToggleFullScreen(); }
-    void OnUpdateNormalViewing(platform::CommandState& state);
-    void OnTitleBar();
-    void OnUpdateTitleBar(platform::CommandState& state);
     void OnUpdateExit(platform::CommandState& state);
     void OnAbout();
-
-    // Bars
-    std::string GetToolBarStateSection() const;
-    std::string GetButtonsSection() const;
-    bool LoadToolBarButtons(DMFixedToolBar& bar);
-    void SaveBarStates() const;
-    void LoadBarStates();
-    void OnPacsProfilesBar();
-    void OnUpdatePacsProfilesBar(platform::CommandState& state);
-    void OnHangingProtocolsBar();
-    void OnUpdateHangingProtocolsBar(platform::CommandState& state);
-    void OnWorkflowToolBar();
-    void OnUpdateWorkflowToolBar(platform::CommandState& state);
-    void OnStatusBar();
-    void OnUpdateStatusBar(platform::CommandState& state);
-
-    // Menus and keys
-    QMenu* FindMenuPopup(unsigned caption) const; // null when there is none
-    QMenu& GetSubMenu(unsigned caption, int position, const char* error) const;
-    void FillMenu(QMenu& menu, unsigned firstCommand, const std::vector<std::string>& names, unsigned noneText);
-    void LoadAcceleratorTable();
-    void SaveAcceleratorTable() const;
-    void ApplyAcceleratorTable();
-    void OnSelectHangingProtocol(unsigned id);
-    void OnSelectHangingProtocolByKey(unsigned id);
-    void SelectHangingProtocol(std::size_t index);
-    void OnActivatePacsProfile(unsigned id);
-
-    // Archive operations
     void OnCancelLoading();
 
     DMLumedraDoc* document = nullptr;
@@ -149,22 +105,15 @@ private:
     int virtualMonitor = 0;
     mutable std::string monitorName;
 
-    std::map<unsigned, DMFixedToolBar*> toolBars;
-    DMFixedToolBar* workflowToolBar = nullptr;
-    DMSizableControlBar* pacsProfilesBar = nullptr;
-    DMSizableControlBar* hangingProtocolsBar = nullptr;
+    // Made when the window is loaded.
+    FrameBars* bars = nullptr;
+    FrameMenus* menus = nullptr;
+    FullScreenMode* fullScreen = nullptr;
     DMProgressBar* progressBar = nullptr;
     std::unique_ptr<OperationReports> operationReports;
+
     std::vector<QPointer<DMThinFrameSplitterWnd>> splitters;
-
-    HideableBars hideableToolBars; // workflow and queries
-    HideableBars hideableControlBars;
     bool toolBarsShown = true;
-
     bool layoutReady = false;
     bool closing = false;
-    bool fullScreen = false;
-    bool statusBarWasVisible = false; // before full-screen mode
-    bool titleBarShown = true;        // outside full-screen mode
-    QSize sizeOfFrame;                // around the window, when the title bar is hidden
 };

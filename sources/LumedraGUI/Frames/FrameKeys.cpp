@@ -1,0 +1,54 @@
+#include "LumedraGUI/Frames/FrameKeys.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraGUI/Resources/StoredRecords.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "Platform/Resources.h"
+
+namespace {
+
+constexpr unsigned acceleratorsKey = 5276;
+constexpr unsigned definesValue = 5147;
+
+// The stored keys, and those of the program for commands that have none there. A key that the user has given to another
+// command is lost to the program's.
+platform::AcceleratorTable Merge(platform::AcceleratorTable stored) {
+    constexpr BYTE combination = platform::FVIRTKEY | platform::FSHIFT | platform::FCONTROL | platform::FALT;
+    const platform::AcceleratorTable custom = stored;
+    for (platform::Accelerator standard : platform::LoadAccelerators()) {
+        if (std::ranges::find(custom, standard.command, &platform::Accelerator::command) != custom.end())
+            continue;
+        const bool isTaken = std::ranges::any_of(custom, [&](const platform::Accelerator& other) {
+            return other.key == standard.key && (other.flags & combination) == (standard.flags & combination);
+        });
+        if (isTaken)
+            standard.flags = 0, standard.key = 0;
+        stored.push_back(standard);
+    }
+    return stored;
+}
+
+} // namespace
+
+void LoadAcceleratorTable(DMLumedraDoc& document) {
+    std::string text;
+    if (DMEasyPersist::ReadString(acceleratorsKey, definesValue, text, true)) {
+        const auto stored = StoredRecords::Parse(text, 3);
+        platform::AcceleratorTable table;
+        for (const auto& record : stored.records)
+            table.push_back({static_cast<BYTE>(record[1]), static_cast<WORD>(record[2]), record[0]});
+        if (stored.count == table.size())
+            document.SetDefaultAccelerator(Merge(table));
+        else
+            DMEasyPersist::DeleteValue(acceleratorsKey, definesValue);
+    }
+    if (document.GetDefaultAccelerator().empty())
+        document.SetDefaultAccelerator(platform::LoadAccelerators());
+}
+
+void SaveAcceleratorTable(const DMLumedraDoc& document) {
+    std::vector<std::vector<unsigned>> records;
+    for (const platform::Accelerator& accelerator : document.GetDefaultAccelerator())
+        records.push_back({accelerator.command, accelerator.flags, accelerator.key});
+    DMEasyPersist::WriteString(acceleratorsKey, definesValue, StoredRecords::Format(records), true);
+}

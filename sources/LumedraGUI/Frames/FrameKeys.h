@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Platform/KeyCodes.h"
+
+class DMLumedraDoc;
+
+// The keys of all commands are the same in all windows. The document has them, the settings those that the user has
+// changed.
+void LoadAcceleratorTable(DMLumedraDoc& document);
+void SaveAcceleratorTable(const DMLumedraDoc& document);
