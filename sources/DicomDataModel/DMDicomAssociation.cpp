@@ -184,9 +184,9 @@ void DMDicomAssociation::Fail() {
     ChangeState(State::InUse, State::Closed);
 }
 
-void DMDicomAssociation::Accept(int socket) {
+void DMDicomAssociation::Accept(DicomCaller caller) {
     AssociationPointer association;
-    ThrowDicomConditionError(ReceiveAssociation(socket, control, association),
+    ThrowDicomConditionError(ReceiveAssociation(std::move(caller), control, association),
                              "CSTORE Server: receive association fails");
     AcceptClasses(*association,
                   {UID_VerificationSOPClass, incomingClass.c_str(), UID_KeyObjectSelectionDocumentStorage},
@@ -213,6 +213,14 @@ void DMDicomAssociation::EndIncoming(bool releaseRequested) {
     }
     Fail();
     state = State::Closed;
+}
+
+void DMDicomAssociation::ExpectMessage() {
+    control->ExpectProgress();
+}
+
+int DMDicomAssociation::GetSocket() const {
+    return control->socket;
 }
 
 bool DMDicomAssociation::TryReuse(const std::string& address, DicomService service, const std::string& aeTitle,

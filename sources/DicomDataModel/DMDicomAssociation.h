@@ -8,6 +8,7 @@
 #include <memory>
 #include <source_location>
 
+struct DicomCaller;
 struct DicomSocketControl;
 struct DMDicomAssociationImplementation;
 
@@ -26,9 +27,11 @@ public:
     void Close() override;  // politely, but without waiting for the peer's answer
     void Fail() override;   // aborts
 
-    // For a peer that has opened the association. Takes over the socket on which it has asked for it.
-    void Accept(int socket);
+    // For a peer that opens the association. Takes over its socket.
+    void Accept(DicomCaller caller);
     void EndIncoming(bool releaseRequested);
+    void ExpectMessage(); // whose sender must not make long pauses in it
+    int GetSocket() const;
 
     // Other SOP classes do when they lead to the same presentation context.
     bool TryReuse(const std::string& address, DicomService service, const std::string& aeTitle,

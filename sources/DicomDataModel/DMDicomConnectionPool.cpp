@@ -152,13 +152,13 @@ void DMDicomConnectionPool::CleanupConnections(bool all) {
     });
 }
 
-std::shared_ptr<DMDicomAssociation> DMDicomConnectionPool::AcceptIncomingAssociation() {
-    const int socket = WaitForCaller(callerTime);
-    if (socket < 0)
+std::shared_ptr<DMDicomAssociation> DMDicomConnectionPool::AcceptIncomingAssociation(int descriptor) {
+    DicomCaller caller = WaitForCaller(callerTime, descriptor);
+    if (caller.socket < 0)
         return nullptr;
     auto association = std::make_shared<DMDicomAssociation>(GetLocalAddress(), DicomService::Incoming,
                                                             ::GetLocalAeTitle(), DicomConnectionType::Archive, 0);
-    association->Accept(socket);
+    association->Accept(std::move(caller));
     const std::lock_guard guard(lock);
     connections.push_back(association);
     return association;

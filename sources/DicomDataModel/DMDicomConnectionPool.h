@@ -28,8 +28,8 @@ public:
     void CancelAll();                                      // everything that is in use
     void CleanupConnections(bool all);                     // closes those that nobody needs, or all that nobody holds
 
-    // An association that a peer has opened; null when none does so for a moment.
-    std::shared_ptr<DMDicomAssociation> AcceptIncomingAssociation();
+    // An association that a peer has opened; null when none does so for a moment, or when the descriptor can be read.
+    std::shared_ptr<DMDicomAssociation> AcceptIncomingAssociation(int descriptor = -1);
 
     // Throws PORT_IN_USE when another program listens on the port.
     void ReinitNetwork(int port, const std::string& aeTitle);

@@ -1,6 +1,5 @@
 #include "DicomDataModel/DMDicomNetwork.h"
 
-#include "DicomDataModel/DicomListener.h"
 #include "DicomDataModel/DicomStrings.h"
 #include "LumedraInfrastructure/DMException.h"
 
@@ -80,11 +79,11 @@ std::string GetLocalAddress() {
     return "127.0.0.1:" + std::to_string(GetListenPort());
 }
 
-int WaitForCaller(std::chrono::milliseconds limit) {
+DicomCaller WaitForCaller(std::chrono::milliseconds limit, int descriptor) {
     const std::shared_ptr<DicomListener> listener = GetListener();
     if (listener == nullptr) {
         std::this_thread::sleep_for(limit);
-        return -1;
+        return {};
     }
-    return listener->WaitForCaller(limit);
+    return listener->WaitForCaller(limit, descriptor);
 }

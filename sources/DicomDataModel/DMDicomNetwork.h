@@ -1,5 +1,7 @@
 #pragma once
 
+#include "DicomDataModel/DicomListener.h"
+
 #include <chrono>
 #include <string>
 #include <string_view>
@@ -16,5 +18,5 @@ std::string GetLocalAeTitle();
 std::string GetLocalAddress();
 
 // Listens on the configured port, which is 3000 until InitDicomNetwork has been called, if nobody does so yet. Then
-// waits for a peer that has connected and begun to speak; answers its socket, or -1 when none does in this time.
-int WaitForCaller(std::chrono::milliseconds limit);
+// waits for a peer that asks for an association, as DicomListener does.
+DicomCaller WaitForCaller(std::chrono::milliseconds limit, int descriptor = -1);

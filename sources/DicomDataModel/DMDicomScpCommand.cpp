@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto patience = 20ms; // for the next message, before looking whether others wait for this thread
+constexpr auto patience = 5ms; // for the next message: most peers send it at once
 constexpr auto datasetTime = 60s;
 
 } // namespace
@@ -32,6 +32,7 @@ DMDicomScpCommand::~DMDicomScpCommand() {
 void DMDicomScpCommand::Execute(DMDicomMessenger& messenger) {
     for (;;) {
         DicomMessage message;
+        association->ExpectMessage();
         const OFCondition condition = ReceiveMessage(*association, patience, message);
         if (condition.good()) {
             Answer(message, messenger);
@@ -39,8 +40,8 @@ void DMDicomScpCommand::Execute(DMDicomMessenger& messenger) {
         } else if (condition != DIMSE_NODATAAVAILABLE || association->IsCancelled() || association->IsForgotten()) {
             association->EndIncoming(condition == DUL_PEERREQUESTEDRELEASE);
             return;
-        } else if (service.IsServerWanted()) {
-            return service.PostStorageCommand(std::move(association));
+        } else {
+            return service.WaitForMessage(std::move(association));
         }
     }
 }
@@ -59,22 +60,7 @@ void DMDicomScpCommand::Answer(const DicomMessage& message, DMDicomMessenger& me
 }
 
 void DMDicomScpCommand::AnswerStore(const DicomMessage& message, DMDicomMessenger& messenger) {
-    std::unique_ptr<DcmDataset> dataset;
-    const OFCondition condition = ReceiveDataset(*association, datasetTime, dataset);
-    if (association->IsCancelled())
-        throw DMException(DMDicomErrorCode::USER_CANCELLED, "");
-    if (condition.module() == OFM_dcmnet) // not even received as a whole
-        ThrowDicomConditionError(condition, "Store Operation failed");
-
-    // The sender is told the truth, and only once the image is where it belongs.
-    std::uint16_t status = STATUS_STORE_Success;
-    if (condition.bad()) {
-        LogTrace(LogLevel::Error, "Store Operation failed");
-        status = STATUS_STORE_Error_CannotUnderstand;
-    } else if (!messenger.GetObserver().Finish(std::make_unique<DMDataset>(std::move(dataset)))) {
-        status = STATUS_STORE_Refused_NotAuthorized;
-    }
-
+    const std::uint16_t status = TakeImage(message, messenger);
     T_DIMSE_C_StoreRQ request{};
     request.MessageID = message.messageId;
     OFStandard::strlcpy(request.AffectedSOPClassUID, message.sopClassUid.c_str(), sizeof request.AffectedSOPClassUID);
@@ -85,6 +71,26 @@ void DMDicomScpCommand::AnswerStore(const DicomMessage& message, DMDicomMessenge
     ThrowDicomConditionError(DIMSE_sendStoreResponse(&association->GetAssociation(), message.presentationContextId,
                                                      &request, &response, nullptr),
                              "Store Operation failed");
+}
+
+// The sender is told the truth, and only once the image is where it belongs.
+std::uint16_t DMDicomScpCommand::TakeImage(const DicomMessage& message, DMDicomMessenger& messenger) {
+    const bool isExpected = service.IsExpected(message.sopInstanceUid);
+    std::unique_ptr<DcmDataset> dataset;
+    const OFCondition condition =
+        isExpected ? ReceiveDataset(*association, datasetTime, dataset) : SkipDataset(*association, datasetTime);
+    if (association->IsCancelled())
+        throw DMException(DMDicomErrorCode::USER_CANCELLED, "");
+    if (condition.module() == OFM_dcmnet) // not even received as a whole
+        ThrowDicomConditionError(condition, "Store Operation failed");
+    if (!isExpected)
+        return STATUS_STORE_Refused_NotAuthorized;
+    if (condition.bad()) {
+        LogTrace(LogLevel::Error, "Store Operation failed");
+        return STATUS_STORE_Error_CannotUnderstand;
+    }
+    const bool isTaken = messenger.GetObserver().Finish(std::make_unique<DMDataset>(std::move(dataset)));
+    return isTaken ? STATUS_STORE_Success : STATUS_STORE_Refused_NotAuthorized;
 }
 
 void DMDicomScpCommand::AnswerEcho(const DicomMessage& message) {

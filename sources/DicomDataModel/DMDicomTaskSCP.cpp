@@ -20,7 +20,9 @@ DMDicomTaskSCP::DMDicomTaskSCP() : DMTaskPool(1, "DicomSingleSCPTaskPool") {}
 
 void DMDicomTaskSCP::ServeOne() {
     DMDicomConnectionPool& pool = DMDicomConnectionPool::Instance();
-    if (auto association = pool.AcceptIncomingAssociation())
+    if (auto association = pool.AcceptIncomingAssociation(waitingRoom.GetDescriptor()))
+        WaitForMessage(std::move(association));
+    for (auto& association : waitingRoom.TakeReady())
         PostStorageCommand(std::move(association));
     pool.CleanupConnections(false);
 }
@@ -32,8 +34,8 @@ void DMDicomTaskSCP::PostStorageCommand(std::shared_ptr<DMDicomAssociation> asso
                                           std::make_unique<DMDicomMessenger>(nullptr, observer)));
 }
 
-bool DMDicomTaskSCP::IsServerWanted() const {
-    return DMDicomTasking::Instance().HasWaitingRequests(DicomPostType::MultiSCP);
+void DMDicomTaskSCP::WaitForMessage(std::shared_ptr<DMDicomAssociation> association) {
+    waitingRoom.Add(std::move(association));
 }
 
 int DMDicomTaskSCP::ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& requester) {
@@ -47,6 +49,14 @@ void DMDicomTaskSCP::WithdrawImage(int registration) {
     std::erase_if(expectedImages, [&](const ExpectedImage& image) { return image.registration == registration; });
 }
 
+bool DMDicomTaskSCP::IsExpected(const std::string& sopInstanceUid) {
+    const std::lock_guard guard(expectedImagesLock);
+    if (std::ranges::find(expectedImages, sopInstanceUid, &ExpectedImage::sopInstanceUid) != expectedImages.end())
+        return true;
+    LogTrace(LogLevel::Error, "Image is received but it has not been asked");
+    return false;
+}
+
 bool DMDicomTaskSCP::OnDatasetReceived(std::unique_ptr<DMDataset> dataset) {
     if (dataset == nullptr)
         return false;
@@ -56,10 +66,8 @@ bool DMDicomTaskSCP::OnDatasetReceived(std::unique_ptr<DMDataset> dataset) {
     // Held until the requester has taken the data set: it may withdraw and go at any time.
     const std::lock_guard guard(expectedImagesLock);
     const auto expected = std::ranges::find(expectedImages, uid, &ExpectedImage::sopInstanceUid);
-    if (expected == expectedImages.end()) {
-        LogTrace(LogLevel::Error, "Image is received but it has not been asked");
-        return false;
-    }
+    if (expected == expectedImages.end())
+        return false; // it is another one than the command has named, or another copy was faster
     const bool taken = expected->requester->Finish(std::move(dataset));
     expectedImages.erase(expected);
     return taken;

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDicomObserver.h"
 #include "DicomDataModel/DMTaskPool.h"
+#include "DicomDataModel/DicomWaitingRoom.h"
 
 class DMDicomAssociation;
 
@@ -15,12 +16,12 @@ public:
     // not register others. After WithdrawImage the observer is not touched any more.
     int ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& requester);
     void WithdrawImage(int registration);
+    bool IsExpected(const std::string& sopInstanceUid); // else the image need not even be received
 
     // False when nobody has asked for the data set.
     bool OnDatasetReceived(std::unique_ptr<DMDataset> dataset);
-    // Lets the pool of servers serve the association.
-    void PostStorageCommand(std::shared_ptr<DMDicomAssociation> association);
-    bool IsServerWanted() const; // other associations wait for one
+    // Serves the association as soon as its peer says something.
+    void WaitForMessage(std::shared_ptr<DMDicomAssociation> association);
 
 private:
     // Gets what arrives. It is nobody's operation and has no progress.
@@ -44,10 +45,12 @@ private:
         DMDicomObserver* requester;
     };
 
-    void ServeOne() override; // accepts at most one association
+    void ServeOne() override; // accepts at most one association, and wakes those whose peers speak
+    void PostStorageCommand(std::shared_ptr<DMDicomAssociation> association);
 
     const std::shared_ptr<DMDicomScpObserver> observer = std::make_shared<DMDicomScpObserver>(*this);
     std::mutex expectedImagesLock;
     std::vector<ExpectedImage> expectedImages;
     int lastRegistration = 0;
+    DicomWaitingRoom waitingRoom;
 };

@@ -79,10 +79,6 @@ bool DMDicomTasking::PostRequest(DicomPostType type, std::unique_ptr<DMMethodReq
     return pools.at(static_cast<std::size_t>(type))->Enqueue(std::move(request));
 }
 
-bool DMDicomTasking::HasWaitingRequests(DicomPostType type) const {
-    return pools.at(static_cast<std::size_t>(type))->HasWaitingRequests();
-}
-
 DMDicomTasking::ExpectedImage DMDicomTasking::ExpectImage(const std::string& sopInstanceUid,
                                                           DMDicomObserver& observer) {
     return {static_cast<DMDicomTaskSCP&>(*pools[0]), sopInstanceUid, observer};

@@ -51,7 +51,6 @@ public:
 
     // False when the request was not queued, which destroys it.
     bool PostRequest(DicomPostType type, std::unique_ptr<DMMethodRequest> request);
-    bool HasWaitingRequests(DicomPostType type) const;
     [[nodiscard]] ExpectedImage ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer);
 
 private:

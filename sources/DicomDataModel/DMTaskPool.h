@@ -22,7 +22,6 @@ public:
     void Start(); // once the whole object is built, since the threads call virtual operations
 
     bool Enqueue(std::unique_ptr<DMMethodRequest> request); // false when it was not queued, which destroys it
-    bool HasWaitingRequests() const { return !queue.is_empty(); }
 
     void Stop(); // takes no more requests; each thread ends after the one that it has
     bool WaitForEnd(std::chrono::milliseconds limit); // false when some thread still runs

@@ -23,14 +23,6 @@ constexpr std::size_t maximalRequestLength = 262144; // with all 128 presentatio
                                                          "Please change the configuration (DICOM Connectivity).");
 }
 
-// Without taking it from the socket.
-std::vector<std::byte> Peek(int socket, std::size_t length) {
-    std::vector<std::byte> bytes(length);
-    const ssize_t count = recv(socket, bytes.data(), length, MSG_PEEK | MSG_DONTWAIT);
-    bytes.resize(static_cast<std::size_t>(std::max<ssize_t>(count, 0)));
-    return bytes;
-}
-
 } // namespace
 
 DicomListener::DicomListener(int port) : listening(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0)) {
@@ -63,63 +55,63 @@ void DicomListener::Stop() {
     shutdown(listening, SHUT_RDWR);
 }
 
-int DicomListener::WaitForCaller(std::chrono::milliseconds limit) {
+DicomCaller DicomListener::WaitForCaller(std::chrono::milliseconds limit, int descriptor) {
     const auto end = Clock::now() + limit;
+    bool isDisturbed = false;
     do {
-        std::vector<pollfd> states;
+        std::vector<pollfd> states{{listening, POLLIN, 0}, {descriptor, POLLIN, 0}};
         for (const Caller& caller : callers)
             states.push_back({caller.socket, POLLIN, 0});
-        states.push_back({listening, POLLIN, 0});
         const auto rest = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
         poll(states.data(), states.size(), std::max(0, static_cast<int>(rest.count())));
 
-        if (const int socket = HearCallers(states); socket >= 0)
-            return socket;
-        if (states.back().revents != 0)
+        if (DicomCaller caller = HearCallers(states); caller.socket >= 0)
+            return caller;
+        if (states[0].revents != 0)
             TakeNewCaller();
-    } while (Clock::now() < end);
-    return -1;
+        isDisturbed = states[1].revents != 0;
+    } while (Clock::now() < end && !isDisturbed);
+    return {};
 }
 
 void DicomListener::TakeNewCaller() {
-    Caller caller{accept4(listening, nullptr, nullptr, SOCK_CLOEXEC), Clock::now()};
-    if (caller.socket < 0) {
+    const int socket = accept4(listening, nullptr, nullptr, SOCK_CLOEXEC);
+    if (socket < 0)
         std::this_thread::sleep_for(10ms); // it has gone again, or this process has too many files open
-        return;
-    }
-    AwaitBytes(caller, pduHeadLength);
-    callers.push_back(caller);
+    else
+        callers.push_back({{socket, {}}, Clock::now(), pduHeadLength});
 }
 
-// From now on the socket is only ready when it has so many bytes, or no more will come.
-void DicomListener::AwaitBytes(Caller& caller, std::size_t length) {
-    caller.awaitedLength = length;
-    const int mark = static_cast<int>(length);
-    setsockopt(caller.socket, SOL_SOCKET, SO_RCVLOWAT, &mark, sizeof mark);
-}
-
-int DicomListener::HearCallers(const std::vector<pollfd>& states) {
-    int complete = -1;
-    std::size_t index = 0;
+DicomCaller DicomListener::HearCallers(const std::vector<pollfd>& states) {
+    DicomCaller complete;
+    auto state = states.end() - std::ssize(callers);
     std::erase_if(callers, [&](Caller& caller) {
-        const bool isReady = states[index++].revents != 0;
-        if (complete >= 0 || (!isReady && Clock::now() - caller.since < maximalTime))
+        const bool isReady = state++->revents != 0;
+        if (complete.socket >= 0 || (!isReady && Clock::now() - caller.since < maximalTime))
             return false;
-        const auto bytes = Peek(caller.socket, caller.awaitedLength);
-        const std::size_t length = bytes.size() < pduHeadLength ? 0 : GetPduLength(bytes);
-        if (isReady && bytes.size() == pduHeadLength && length > pduHeadLength && length <= maximalRequestLength) {
-            AwaitBytes(caller, length);
-            return false;
+        if (isReady && Hear(caller)) {
+            if (caller.request.size() < caller.awaitedLength)
+                return false;
+            if (IsAssociationRequest(caller.request)) {
+                complete = std::move(caller);
+                return true;
+            }
         }
-        if (isReady && IsAssociationRequest(bytes)) {
-            AwaitBytes(caller, 1);
-            complete = caller.socket;
-            return true;
-        }
-        if (!bytes.empty())
+        if (!caller.request.empty())
             LogTrace(LogLevel::Error, "CSTORE Server: receive association fails. The caller does not speak DICOM.");
         close(caller.socket);
         return true;
     });
     return complete;
+}
+
+// False when nothing else can come of it.
+bool DicomListener::Hear(Caller& caller) {
+    const std::size_t known = caller.request.size();
+    caller.request.resize(caller.awaitedLength);
+    const ssize_t count = recv(caller.socket, &caller.request[known], caller.awaitedLength - known, MSG_DONTWAIT);
+    caller.request.resize(known + static_cast<std::size_t>(std::max<ssize_t>(count, 0)));
+    if (caller.request.size() == pduHeadLength)
+        caller.awaitedLength = GetPduLength(caller.request);
+    return count > 0 && caller.awaitedLength <= maximalRequestLength;
 }

@@ -26,26 +26,36 @@ OFCondition NextFragment(DMDicomAssociation& association, std::chrono::milliseco
     return condition.bad() ? condition : DIMSE_RECEIVEFAILED; // something else has come, and is dealt with
 }
 
-// A command or a data set comes in fragments, all of the same kind and presentation context.
+// A command or a data set comes in fragments, all of the same kind and presentation context. Each is taken in turn;
+// false ends it.
 OFCondition ReceiveFragments(DMDicomAssociation& association, std::chrono::milliseconds limit, DUL_DATAPDV kind,
-                             std::size_t maximalLength, Bytes& data, T_ASC_PresentationContextID& contextId) {
-    data.clear();
+                             T_ASC_PresentationContextID& contextId,
+                             const std::function<bool(std::span<const std::byte>)>& take) {
     DUL_PDV fragment{};
-    do {
-        const OFCondition condition = NextFragment(association, data.empty() ? limit : longestGap, fragment);
+    for (bool isFirst = true; isFirst || !fragment.lastPDV; isFirst = false) {
+        const OFCondition condition = NextFragment(association, isFirst ? limit : longestGap, fragment);
         if (condition.bad())
-            return data.empty() || condition != DIMSE_NODATAAVAILABLE ? condition : DIMSE_RECEIVEFAILED;
+            return isFirst || condition != DIMSE_NODATAAVAILABLE ? condition : DIMSE_RECEIVEFAILED;
         if (fragment.pdvType != kind)
             return DIMSE_UNEXPECTEDPDVTYPE;
-        if (!data.empty() && fragment.presentationContextID != contextId)
-            return DIMSE_RECEIVEFAILED;
-        if (fragment.fragmentLength > maximalLength - data.size())
+        if (!isFirst && fragment.presentationContextID != contextId)
             return DIMSE_RECEIVEFAILED;
         contextId = fragment.presentationContextID;
-        const auto* bytes = static_cast<const std::byte*>(fragment.data);
-        data.insert(data.end(), bytes, bytes + fragment.fragmentLength);
-    } while (!fragment.lastPDV);
+        if (!take({static_cast<const std::byte*>(fragment.data), fragment.fragmentLength}))
+            return DIMSE_RECEIVEFAILED;
+    }
     return EC_Normal;
+}
+
+OFCondition ReceiveData(DMDicomAssociation& association, std::chrono::milliseconds limit, DUL_DATAPDV kind,
+                        std::size_t maximalLength, Bytes& data, T_ASC_PresentationContextID& contextId) {
+    data.clear();
+    return ReceiveFragments(association, limit, kind, contextId, [&](std::span<const std::byte> fragment) {
+        if (fragment.size() > maximalLength - data.size())
+            return false;
+        data.insert(data.end(), fragment.begin(), fragment.end());
+        return true;
+    });
 }
 
 std::uint16_t GetNumber(DcmDataset& command, const DcmTagKey& tag) {
@@ -74,7 +84,7 @@ OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::millise
     Bytes data;
     DcmDataset command;
     OFCondition condition =
-        ReceiveFragments(association, limit, DUL_COMMANDPDV, maximalCommandLength, data, message.presentationContextId);
+        ReceiveData(association, limit, DUL_COMMANDPDV, maximalCommandLength, data, message.presentationContextId);
     if (condition.good())
         condition = ReadDicomDataset(data, EXS_LittleEndianImplicit, command);
     if (condition.bad())
@@ -99,7 +109,7 @@ OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::millise
                            std::unique_ptr<DcmDataset>& dataset) {
     static thread_local Bytes data; // kept from image to image: fresh memory costs more than filling it
     T_ASC_PresentationContextID contextId = 0;
-    OFCondition condition = ReceiveFragments(association, limit, DUL_DATASETPDV, maximalDatasetLength, data, contextId);
+    OFCondition condition = ReceiveData(association, limit, DUL_DATASETPDV, maximalDatasetLength, data, contextId);
     if (condition.good()) {
         auto received = std::make_unique<DcmDataset>();
         condition = ReadDicomDataset(data, GetTransferSyntax(association, contextId), *received);
@@ -109,4 +119,9 @@ OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::millise
     if (data.capacity() > keptBufferLength)
         data = Bytes();
     return condition;
+}
+
+OFCondition SkipDataset(DMDicomAssociation& association, std::chrono::milliseconds limit) {
+    T_ASC_PresentationContextID contextId = 0;
+    return ReceiveFragments(association, limit, DUL_DATASETPDV, contextId, [](const auto&) { return true; });
 }

@@ -31,3 +31,4 @@ inline constexpr std::chrono::hours WaitForEver(24 * 365);
 OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::milliseconds limit, DicomMessage& message);
 OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::milliseconds limit,
                            std::unique_ptr<DcmDataset>& dataset);
+OFCondition SkipDataset(DMDicomAssociation& association, std::chrono::milliseconds limit); // without keeping it

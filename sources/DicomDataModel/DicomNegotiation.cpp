@@ -88,11 +88,12 @@ OFCondition RequestAssociation(const AssociationRequest& request, const std::sha
     return outcome.condition;
 }
 
-OFCondition ReceiveAssociation(int socket, const std::shared_ptr<DicomSocketControl>& control,
+OFCondition ReceiveAssociation(DicomCaller caller, const std::shared_ptr<DicomSocketControl>& control,
                                AssociationPointer& association) {
     // The toolkit takes this socket instead of listening by itself.
-    dcmExternalSocketHandle.set(socket);
-    control->socket = socket;
+    dcmExternalSocketHandle.set(caller.socket);
+    control->socket = caller.socket;
+    control->received = std::move(caller.request);
     const NetworkPointer network = CreateNetwork(NET_ACCEPTOR, control);
     T_ASC_Association* received = nullptr;
     const OFCondition condition = ASC_receiveAssociation(network.get(), &received, maximalPduLength);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DicomDataModel/DicomListener.h"
 #include "DicomDataModel/DicomSocket.h"
 
 #include <dcmtk/dcmnet/assoc.h>
@@ -25,6 +26,6 @@ struct AssociationRequest {
 OFCondition RequestAssociation(const AssociationRequest& request, const std::shared_ptr<DicomSocketControl>& control,
                                AssociationPointer& association);
 
-// For a peer that has asked for an association on this socket. Takes the socket over in any case.
-OFCondition ReceiveAssociation(int socket, const std::shared_ptr<DicomSocketControl>& control,
+// For a peer that has asked for an association. Takes its socket over in any case.
+OFCondition ReceiveAssociation(DicomCaller caller, const std::shared_ptr<DicomSocketControl>& control,
                                AssociationPointer& association);

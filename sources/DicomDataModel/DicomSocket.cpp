@@ -11,8 +11,11 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto interruptionCheck = 20ms; // how late an interruption may be noticed
-constexpr auto longestWrite = 60s;       // for a peer that takes nothing in
-constexpr auto forEver = 24h * 365;
+constexpr auto longestPause = 60s;       // of a peer in the middle of a message, or one that takes nothing in
+
+// So much at least; others wait for the thread that listens.
+constexpr std::size_t expectedProgress = 64 * 1024;
+constexpr auto progressTime = 10s;
 
 void SetOption(int socket, int level, int option, int value) {
     setsockopt(socket, level, option, &value, sizeof value); // only makes things better: a failure does not matter
@@ -27,7 +30,9 @@ void AcknowledgeAtOnce(int socket) {
 } // namespace
 
 bool DicomSocketControl::WaitFor(short events, Clock::duration limit) const {
-    const auto end = Clock::now() + limit;
+    auto end = Clock::now() + limit;
+    if (events == POLLIN)
+        end = std::min(end, progressDue);
     while (!interrupted) {
         const auto rest = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
         pollfd state{socket, events, 0};
@@ -44,6 +49,17 @@ bool DicomSocketControl::WaitFor(short events, Clock::duration limit) const {
 bool DicomSocketControl::HasUnreadData() const {
     char byte;
     return recv(socket, &byte, 1, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN;
+}
+
+void DicomSocketControl::ExpectProgress() {
+    progressDue = Clock::now() + progressTime;
+    progress = 0;
+}
+
+void DicomSocketControl::NoteReceived(std::size_t bytes) {
+    progress += bytes;
+    if (progress >= expectedProgress && progressDue != Clock::time_point::max())
+        ExpectProgress();
 }
 
 DicomSocket::DicomSocket(DcmNativeSocketType socket, std::shared_ptr<DicomSocketControl> newControl)
@@ -63,13 +79,21 @@ DicomSocket::~DicomSocket() {
 }
 
 ssize_t DicomSocket::read(void* buffer, size_t length) {
+    if (auto& received = control->received; !received.empty()) {
+        const auto end = received.begin() + std::min(std::ssize(received), static_cast<ssize_t>(length));
+        std::copy(received.begin(), end, static_cast<std::byte*>(buffer));
+        const ssize_t count = end - received.begin();
+        received.erase(received.begin(), end);
+        return count;
+    }
     while (!control->interrupted) {
         const ssize_t count = recv(getSocket(), buffer, length, MSG_DONTWAIT);
         if (count >= 0) {
             AcknowledgeAtOnce(getSocket());
+            control->NoteReceived(static_cast<std::size_t>(count));
             return count;
         }
-        if (errno != EINTR && (errno != EAGAIN || !control->WaitFor(POLLIN, forEver)))
+        if (errno != EINTR && (errno != EAGAIN || !control->WaitFor(POLLIN, longestPause)))
             return -1;
     }
     errno = ECANCELED;
@@ -83,12 +107,12 @@ ssize_t DicomSocket::write(void* buffer, size_t length) {
         const ssize_t count = send(getSocket(), data + written, length - written, MSG_DONTWAIT | MSG_NOSIGNAL);
         if (count >= 0)
             written += static_cast<size_t>(count);
-        else if (errno != EINTR && (errno != EAGAIN || !control->WaitFor(POLLOUT, longestWrite)))
+        else if (errno != EINTR && (errno != EAGAIN || !control->WaitFor(POLLOUT, longestPause)))
             return -1;
     }
     return static_cast<ssize_t>(length);
 }
 
 OFBool DicomSocket::networkDataAvailable(int seconds) {
-    return control->WaitFor(POLLIN, std::chrono::seconds(seconds));
+    return !control->received.empty() || control->WaitFor(POLLIN, std::chrono::seconds(seconds));
 }

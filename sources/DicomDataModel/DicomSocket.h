@@ -6,6 +6,7 @@
 #include <atomic>
 #include <chrono>
 #include <memory>
+#include <vector>
 
 // How an association stays in charge of its socket, which belongs to the toolkit.
 struct DicomSocketControl {
@@ -13,11 +14,23 @@ struct DicomSocketControl {
 
     // Nobody waits for the peer any more, neither to read nor to write. May be set by any thread.
     std::atomic<bool> interrupted = false;
-    int socket = -1; // only for the thread that uses the association
+
+    // The rest is only for the thread that uses the association.
+
+    int socket = -1;
+    std::vector<std::byte> received; // before the toolkit got the socket
 
     // Waits until the socket is ready, at most that long.
     bool WaitFor(short events, Clock::duration limit) const;
     bool HasUnreadData() const; // also when the peer has gone
+
+    // From now on the peer has to send some data in each stretch of time, or counts as gone.
+    void ExpectProgress();
+    void NoteReceived(std::size_t bytes);
+
+private:
+    Clock::time_point progressDue = Clock::time_point::max();
+    std::size_t progress = 0; // bytes
 };
 
 // What the toolkit's own sockets lack: small messages do not wait for the acknowledgement of the one before, and

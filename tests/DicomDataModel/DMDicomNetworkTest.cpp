@@ -40,9 +40,9 @@ TEST(DMDicomNetwork, SaysThatAPortIsTakenAndTriesAgain) {
                                                   ") TCP/IP Port number is in used by other application.\n"
                                                   "Please change the configuration (DICOM Connectivity).");
     }
-    EXPECT_EQ(WaitForCaller(1ms), -1);
+    EXPECT_EQ(WaitForCaller(1ms).socket, -1);
     close(other);
-    EXPECT_EQ(WaitForCaller(1ms), -1);
+    EXPECT_EQ(WaitForCaller(1ms).socket, -1);
     EXPECT_EQ(Listen(port), -1);
     EXPECT_EQ(GetLocalAddress(), "127.0.0.1:" + std::to_string(port));
 }

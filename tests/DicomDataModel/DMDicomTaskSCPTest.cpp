@@ -12,6 +12,7 @@
 #include "Support/Waiting.h"
 
 #include <arpa/inet.h>
+#include <fstream>
 #include <gmock/gmock.h>
 #include <malloc.h>
 #include <sys/socket.h>
@@ -71,8 +72,9 @@ protected:
     static void ExpectItServes() { EXPECT_EQ(test::Echo(*Connect(UID_VerificationSOPClass)), STATUS_Success); }
 
     // Sends a part of a message byte by byte.
-    static void SendRaw(DMDicomAssociation& association, DUL_DATAPDV kind, const std::string& bytes) {
-        DUL_PDV fragment{bytes.size(), association.GetPresentationContextId(), kind, OFTrue,
+    static void SendRaw(DMDicomAssociation& association, DUL_DATAPDV kind, const std::string& bytes,
+                        bool isLast = true) {
+        DUL_PDV fragment{bytes.size(), association.GetPresentationContextId(), kind, isLast,
                          const_cast<char*>(bytes.data())};
         DUL_PDVLIST fragments{};
         fragments.count = 1;
@@ -142,9 +144,35 @@ TEST_F(DMDicomTaskSCPTest, NobodyIsToldThatAnUnwantedImageWasTaken) {
     EXPECT_EQ(PatientOf(observer), "PATIENT-1.2.3");
 }
 
+TEST_F(DMDicomTaskSCPTest, AnUnwantedImageTakesNoMemory) {
+    const auto greatestMemory = [] {
+        std::ifstream status("/proc/self/status");
+        std::size_t kilobytes = 0;
+        for (std::string word; kilobytes == 0 && status >> word;)
+            if (word == "VmHWM:")
+                status >> kilobytes;
+        return kilobytes * 1024;
+    };
+    const auto before = greatestMemory();
+    constexpr std::size_t parts = 10'000;
+    const std::string part(10'000, '\0');
+    const auto association = Connect();
+    SendRaw(*association, DUL_COMMANDPDV, Command(DIMSE_C_STORE_RQ, true));
+    SendRaw(*association, DUL_DATASETPDV, test::Header(tag::PixelData, parts * part.size()), false);
+    for (std::size_t i = 1; i <= parts; ++i)
+        SendRaw(*association, DUL_DATASETPDV, part, i == parts);
+    EXPECT_EQ(test::ReceiveResponse(*association, DIMSE_C_STORE_RSP, 7), STATUS_STORE_Refused_NotAuthorized);
+    EXPECT_LT(greatestMemory(), before + parts * part.size() / 2);
+}
+
 TEST_F(DMDicomTaskSCPTest, AnswersToWhateverTitleItIsCalledBy) {
     for (const char* title : {"WS", "ws", "ANY-SCP"})
         EXPECT_EQ(Echo(title), 0) << title;
+}
+
+TEST_F(DMDicomTaskSCPTest, TakesRequestsOfAnyLength) {
+    // 120 KB
+    EXPECT_EQ(test::ServerProcess({"echoscu", "-pts", "38", "-ppc", "128", "127.0.0.1", Port()}).WaitForEnd(), 0);
 }
 
 TEST_F(DMDicomTaskSCPTest, FiftyAssociationsAreServedAtOnce) {
@@ -154,6 +182,16 @@ TEST_F(DMDicomTaskSCPTest, FiftyAssociationsAreServedAtOnce) {
     for (int round = 0; round < 2; ++round)
         for (const auto& association : associations) // all of the others stay open and say nothing
             EXPECT_EQ(test::Echo(*association), STATUS_Success);
+}
+
+TEST_F(DMDicomTaskSCPTest, PeersThatStopInTheMiddleHoldUpNobodyForLong) {
+    std::vector<std::unique_ptr<DMDicomAssociation>> associations;
+    for (int i = 0; i < 5; ++i) { // as many as there are threads
+        associations.push_back(Connect());
+        const std::string half("\x04\0\0\0\x01\0\0\0", 8); // of a message
+        EXPECT_EQ(send(associations.back()->GetSocket(), half.data(), half.size(), MSG_NOSIGNAL), std::ssize(half));
+    }
+    ExpectItServes();
 }
 
 TEST_F(DMDicomTaskSCPTest, SurvivesWhateverComesToItsPort) {
@@ -200,6 +238,8 @@ TEST_F(DMDicomTaskSCPTest, RefusedCallersCostNoMemory) {
 
 TEST_F(DMDicomTaskSCPTest, NestingWithoutEndIsRefused) {
     const std::string nested = test::NestedSequences(20'000); // 640 KB
+    TestObserver observer;
+    const auto expected = DMDicomTasking::Instance().ExpectImage("1.23", observer);
     const auto association = Connect();
     SendRaw(*association, DUL_COMMANDPDV, Command(DIMSE_C_STORE_RQ, true));
     SendRaw(*association, DUL_DATASETPDV, test::Element(tag::SOPInstanceUID, "1.23") + nested);
