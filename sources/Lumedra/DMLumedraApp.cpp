@@ -118,6 +118,7 @@ bool DMLumedraApp::InitInstance() {
 bool DMLumedraApp::Start() {
     LogProcessorFaults();
     document = std::make_unique<DMLumedraDoc>();
+    imageCommands = std::make_unique<ImageCommands>(*document, viewerManager);
     LogTrace(LogLevel::Audit, std::string("Lumedra (") + programVersion + ") started...");
     const bool isLocked = IsStartedLocked();
     if (!IsDisclaimerAccepted())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Lumedra/DMViewerManager.h"
+#include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "Platform/Application.h"
 #include "Platform/CommandTarget.h"
@@ -24,6 +25,8 @@ public:
     DMLumedraDoc& GetDocument() { return *document; }
     DMViewerManager& GetViewerManager() { return viewerManager; }
 
+    bool OnCmdMsg(unsigned id, int code = 0, const std::any& extra = {}) override;
+
 private:
     bool Start();
     void CreateMainWindow();
@@ -42,6 +45,7 @@ private:
     void OnRebuildPacsProfileMenus() { viewerManager.RebuildPacsProfileMenus(); }
     void OnCancelAllOperations();
     void SetMainWindow(DMLumedraFrameWnd& window);
+    void OnMakeWorkListMainWindow();
     void OnRaiseWorkList() { viewerManager.ActivateWorklistViewer(); }
     void OnViewWorkList();
     void OnProgress() { viewerManager.UpdateProgress(); }
@@ -55,6 +59,7 @@ private:
     platform::SingleInstance instance;
     std::unique_ptr<DMLumedraDoc> document;
     DMViewerManager viewerManager;
+    std::unique_ptr<ImageCommands> imageCommands;
     bool isEnding = false;
     bool isSessionEnding = false;
 };

@@ -21,6 +21,7 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
                                             {command::RebuildPacsProfileMenus, &App::OnRebuildPacsProfileMenus},
                                             {command::CancelAllOperations, &App::OnCancelAllOperations},
                                             {command::SetMainWindow, &App::SetMainWindow},
+                                            {command::MakeWorkListMainWindow, &App::OnMakeWorkListMainWindow},
                                             {command::RaiseWorkList, &App::OnRaiseWorkList},
                                             {command::ViewWorkList, &App::OnViewWorkList},
                                             {command::ProgressStart, &App::OnProgress},
@@ -31,6 +32,10 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
                                             {command::Exit, &App::OnExit},
                                         });
     return map;
+}
+
+bool DMLumedraApp::OnCmdMsg(unsigned id, int code, const std::any& extra) {
+    return (imageCommands && imageCommands->OnCmdMsg(id, code, extra)) || CommandTarget::OnCmdMsg(id, code, extra);
 }
 
 void DMLumedraApp::SetLockedMode(bool lock) {
@@ -56,6 +61,11 @@ void DMLumedraApp::OnCancelAllOperations() {
 void DMLumedraApp::SetMainWindow(DMLumedraFrameWnd& window) {
     platform::SetMainFrame(&window);
     document->SetMainWindow(window.GetHandle());
+}
+
+void DMLumedraApp::OnMakeWorkListMainWindow() {
+    if (DMLumedraFrameWnd* const workList = viewerManager.GetMainWorklistViewer())
+        SetMainWindow(*workList);
 }
 
 void DMLumedraApp::OnViewWorkList() {

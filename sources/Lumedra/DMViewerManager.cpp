@@ -1,9 +1,10 @@
 #include "Lumedra/DMViewerManager.h"
 
 #include "Lumedra/WorkListFrame.h"
-#include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Monitors.h"
+
+#include <utility>
 
 namespace {
 
@@ -21,12 +22,19 @@ platform::WindowPlacement LoadMainWorklistPlacement() {
     return {.normalPosition = DMMonitorManager::GetPrimaryWorkArea()};
 }
 
+void BringToFront(QWidget& window) {
+    window.raise();
+    window.activateWindow();
+}
+
 } // namespace
+
+DMViewerManager::DMViewerManager() : virtualMonitors(monitors.GetMonitorCount()) {}
 
 DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
     platform::WindowPlacement placement = LoadMainWorklistPlacement();
     mainWorklistViewer = new WorkListFrame;
-    mainWorklistViewer->SetMonitorIndex(static_cast<int>(DMMonitorManager().GetMonitorIndex(placement.normalPosition)));
+    mainWorklistViewer->SetMonitorIndex(static_cast<int>(monitors.GetMonitorIndex(placement.normalPosition)));
     mainWorklistViewer->LoadFrame(*document);
     if (locked)
         placement.showCommand = platform::SW_HIDE;
@@ -36,13 +44,19 @@ DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
 }
 
 void DMViewerManager::ActivateWorklistViewer() {
-    if (locked || !mainWorklistViewer)
-        return;
-    mainWorklistViewer->raise();
-    mainWorklistViewer->activateWindow();
+    if (!locked && mainWorklistViewer)
+        BringToFront(*mainWorklistViewer);
+}
+
+void DMViewerManager::HideWorklistViewers(bool hide) {
+    if (mainWorklistViewer)
+        platform::ShowWindow(*mainWorklistViewer, hide ? platform::SW_HIDE : platform::SW_MINIMIZE);
+    if (DMImageViewerFrameWnd* const viewer = hide ? nullptr : GetFirstVisibleImageViewer())
+        BringToFront(*viewer);
 }
 
 void DMViewerManager::CloseAllViewers() {
+    CloseImageViewers();
     if (!mainWorklistViewer)
         return;
     DMLumedraFrameWnd* const viewer = std::exchange(mainWorklistViewer, nullptr);
@@ -54,24 +68,138 @@ void DMViewerManager::CloseAllViewers() {
     viewer->CloseFrame();
 }
 
+// Image viewers
+
+void DMViewerManager::SetVirtualMonitorIndex(std::size_t monitor, int virtualMonitor) {
+    virtualMonitors.at(monitor) = virtualMonitor;
+}
+
+DMImageViewerFrameWnd* DMViewerManager::GetImageViewer(std::size_t monitor) const {
+    const auto found = std::ranges::find(imageViewers, static_cast<int>(monitor), &DMLumedraFrameWnd::GetMonitorIndex);
+    return found == imageViewers.end() ? nullptr : *found;
+}
+
+DMImageViewerFrameWnd* DMViewerManager::GetFirstVisibleImageViewer() const {
+    const auto found = std::ranges::find_if(imageViewers, &QWidget::isVisible);
+    return found == imageViewers.end() ? nullptr : *found;
+}
+
+DMImageViewerFrameWnd& DMViewerManager::CreateImageViewer(std::size_t monitor) {
+    return CreateFrame(monitor, locked);
+}
+
+DMImageViewerFrameWnd& DMViewerManager::CreateHiddenImageViewer(std::size_t monitor) {
+    return CreateFrame(monitor, true);
+}
+
+DMImageViewerFrameWnd& DMViewerManager::CreateFrame(std::size_t monitor, bool isHidden) {
+    const RECT workArea = monitors.GetMonitor(monitor).workArea; // throws when there is none
+    auto* const viewer = new DMImageViewerFrameWnd;
+    imageViewers.push_back(viewer);
+    viewer->SetMonitorIndex(static_cast<int>(monitor));
+    viewer->SetVirtualMonitor(virtualMonitors.at(monitor));
+    viewer->LoadFrame(*document);
+    platform::SetWindowPlacement(*viewer, {isHidden ? platform::SW_HIDE : platform::SW_SHOWNORMAL, workArea});
+    viewer->InitialUpdate(false);
+    return *viewer;
+}
+
+void DMViewerManager::ActivateImageViewer(DMImageViewerFrameWnd& viewer) {
+    viewer.SetVirtualMonitor(virtualMonitors.at(static_cast<std::size_t>(viewer.GetMonitorIndex())));
+    viewer.RebuildLayout();
+}
+
+void DMViewerManager::HideImageViewer(DMImageViewerFrameWnd& viewer) {
+    viewer.ShowEmptyView();
+    if (viewer.IsFullScreen())
+        viewer.ToggleFullScreen();
+    viewer.hide();
+}
+
+void DMViewerManager::HideImageViewerOnMonitor(std::size_t monitor) {
+    if (DMImageViewerFrameWnd* const viewer = GetImageViewer(monitor))
+        HideImageViewer(*viewer);
+}
+
+void DMViewerManager::CloseImageViewers() {
+    while (!imageViewers.empty()) {
+        DMImageViewerFrameWnd* const viewer = imageViewers.back();
+        imageViewers.pop_back();
+        viewer->SaveToolBarLayouts();
+        viewer->CloseFrame();
+    }
+}
+
+void DMViewerManager::ResetViewers() {
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        viewer->ShowEmptyView();
+    document->SetHasStructuredReport(false);
+    document->GetFrameSelection().Clear();
+}
+
+void DMViewerManager::ResetAndHideImageViewers() {
+    ResetViewers();
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        HideImageViewer(*viewer);
+}
+
+void DMViewerManager::ShowImageViewers(int showCommand) {
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        if (viewer->isVisible())
+            platform::ShowWindow(*viewer, showCommand);
+}
+
+bool DMViewerManager::IsAnyImageViewerFullScreen() const {
+    return std::ranges::any_of(imageViewers, [](const DMImageViewerFrameWnd* viewer) {
+        return viewer->isVisible() && viewer->IsFullScreen();
+    });
+}
+
+void DMViewerManager::ToggleFullScreenAll() {
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        viewer->ToggleFullScreen();
+}
+
+void DMViewerManager::ShowSelectedFrameCount() {
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        viewer->SetSelectedFrameCount(document->GetFrameSelection().GetCount());
+}
+
+// All windows
+
+void DMViewerManager::ForEachFrame(const std::function<void(DMLumedraFrameWnd&)>& action) const {
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        action(*viewer);
+    if (mainWorklistViewer)
+        action(*mainWorklistViewer);
+}
+
+void DMViewerManager::ForEachVisibleFrame(const std::function<void(DMLumedraFrameWnd&)>& action) const {
+    ForEachFrame([&](DMLumedraFrameWnd& frame) {
+        if (frame.isVisible())
+            action(frame);
+    });
+}
+
 void DMViewerManager::SetLockedMode(bool lock) {
     if (lock == std::exchange(locked, lock))
         return;
     if (mainWorklistViewer)
         platform::ShowWindow(*mainWorklistViewer, lock ? platform::SW_HIDE : platform::SW_SHOW);
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        viewer->EnableProfileControls(lock);
+    if (DMImageViewerFrameWnd* const viewer = lock ? nullptr : GetFirstVisibleImageViewer())
+        BringToFront(*viewer);
 }
 
 void DMViewerManager::RebuildPacsProfileMenus() {
-    if (mainWorklistViewer)
-        mainWorklistViewer->BuildPacsProfileMenu();
+    ForEachFrame([](DMLumedraFrameWnd& frame) { frame.BuildPacsProfileMenu(); });
 }
 
 void DMViewerManager::RebuildHangingProtocolMenus() {
-    if (mainWorklistViewer)
-        mainWorklistViewer->BuildHangingProtocolMenu();
+    ForEachFrame([](DMLumedraFrameWnd& frame) { frame.BuildHangingProtocolMenu(); });
 }
 
 void DMViewerManager::UpdateProgress() {
-    if (mainWorklistViewer)
-        mainWorklistViewer->UpdateProgress();
+    ForEachVisibleFrame([](DMLumedraFrameWnd& frame) { frame.UpdateProgress(); });
 }

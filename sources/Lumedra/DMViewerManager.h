@@ -1,20 +1,45 @@
 #pragma once
 
-#include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
 
 #include <QPointer>
 
+#include <functional>
 #include <string>
+#include <vector>
 
 // Makes the program's windows, gives them their places on the monitors, and does to all of them what concerns all.
 class DMViewerManager {
 public:
-    void SetDocument(DMLumedraDoc& newDocument) { document = &newDocument; }
+    DMViewerManager();
 
+    void SetDocument(DMLumedraDoc& newDocument) { document = &newDocument; }
+    void CloseAllViewers();
+
+    // The work list
     DMLumedraFrameWnd& CreateMainWorklistViewer(); // where it was when the program ended
     DMLumedraFrameWnd* GetMainWorklistViewer() const { return mainWorklistViewer; } // null when there is none
     void ActivateWorklistViewer();                                                  // unless locked
-    void CloseAllViewers();
+    void HideWorklistViewers(bool hide); // else they are minimised, and the images come to the front
+
+    // The image viewers: one for each monitor that a hanging protocol has used so far, by the monitor's number. They
+    // are emptied and hidden between studies, not closed.
+    void SetVirtualMonitorIndex(std::size_t monitor, int virtualMonitor); // which one it is to show from now on
+    DMImageViewerFrameWnd* GetImageViewer(std::size_t monitor) const;     // null when there is none
+    DMImageViewerFrameWnd* GetFirstVisibleImageViewer() const;            // null when there is none
+    DMImageViewerFrameWnd& CreateImageViewer(std::size_t monitor);
+    DMImageViewerFrameWnd& CreateHiddenImageViewer(std::size_t monitor);
+    void ActivateImageViewer(DMImageViewerFrameWnd& viewer); // with the viewports of its virtual monitor
+    void HideImageViewerOnMonitor(std::size_t monitor);
+    void CloseImageViewers();
+    void ResetViewers(); // nothing shows images any more
+    void ResetAndHideImageViewers();
+    void ShowImageViewers(int showCommand); // all that are visible
+    bool HasVisibleImageViewer() const { return GetFirstVisibleImageViewer() != nullptr; }
+    bool IsAnyImageViewerFullScreen() const;
+    void ToggleFullScreenAll();
+    void ShowSelectedFrameCount();
 
     // In locked mode the user cannot leave the images: the work list is hidden.
     void SetLockedMode(bool lock);
@@ -26,7 +51,15 @@ public:
     void UpdateProgress(); // of archive operations
 
 private:
+    DMImageViewerFrameWnd& CreateFrame(std::size_t monitor, bool isHidden);
+    void HideImageViewer(DMImageViewerFrameWnd& viewer);
+    void ForEachFrame(const std::function<void(DMLumedraFrameWnd&)>& action) const;
+    void ForEachVisibleFrame(const std::function<void(DMLumedraFrameWnd&)>& action) const;
+
     DMLumedraDoc* document = nullptr;
+    const DMMonitorManager monitors;
+    std::vector<int> virtualMonitors; // one for each monitor
     QPointer<DMLumedraFrameWnd> mainWorklistViewer;
+    std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
     bool locked = false;
 };

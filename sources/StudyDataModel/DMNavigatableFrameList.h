@@ -16,6 +16,7 @@ public:
 
     DMFrame* GetCurrentFrame() const { return current; } // null until one was chosen
     void SetCurrentFrame(const DMFrame& frame);          // the list's equal one; throws when there is none
+    std::size_t GetCurrentIndex() const;                 // only when there is a current frame
 
     // False when there is nowhere to go.
     bool GoToFirst();
@@ -33,7 +34,6 @@ protected:
     void OnFramesRemoved() override; // after the current frame comes the first one
 
 private:
-    std::size_t GetCurrentIndex() const;
     DMFrame* FindCopyOfCurrent(const DMNavigatableFrameList& other) const;
 
     DMFrame* current = nullptr; // one of the list's

@@ -1,5 +1,6 @@
 #include "Lumedra/DMLumedraApp.h"
 
+#include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/DMPrinterList.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
@@ -195,6 +196,25 @@ TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
         EXPECT_TRUE(QTest::qWaitFor([&] {
             return list.CollectSelected().size() == app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size();
         }));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
+    const test::PracticeArchive archive({.objects = {StudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChild<CReportCtrl*>()->GetRowCount() == 2; }));
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        DMImageViewerFrameWnd* const viewer = app.GetViewerManager().GetFirstVisibleImageViewer();
+        EXPECT_THAT(viewer->windowTitle().toStdString(), HasSubstr("Doe, John"));
+        const auto views = viewer->findChildren<DMFrameView*>();
+        EXPECT_THAT(views,
+                    Contains(ResultOf([](const DMFrameView* view) { return view->GetCurrentImage(); }, NotNull())));
+        test::SavePicture(*viewer, "image-viewer");
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

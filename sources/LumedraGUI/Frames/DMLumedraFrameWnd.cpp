@@ -176,12 +176,11 @@ bool DMLumedraFrameWnd::eventFilter(QObject* object, QEvent* event) {
 }
 
 void DMLumedraFrameWnd::RecalcLayout() {
+    std::erase(splitters, nullptr); // those that have gone with their views
     if (!layoutReady || splitters.empty())
         return;
     if (splitters.size() != 1)
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Nr. of splitters was expected to be 1.\n");
-    if (!splitters.front())
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer to the main splitter is invalid.\n");
     LayoutSplitterPanes(*splitters.front());
 }
 

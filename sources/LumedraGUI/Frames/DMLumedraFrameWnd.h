@@ -78,6 +78,7 @@ protected:
     virtual unsigned GetPacsProfilesBarId() const = 0;
     virtual unsigned GetHangingProtocolsBarId() const = 0;
     virtual void LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter); // all alike
+    void RecalcLayout();                                                // of the splitter, if there is one
 
     DMThinFrameSplitterWnd& NewSplitterWnd(int rows, int columns, bool isResizable, int barWidth);
 
@@ -95,7 +96,6 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    void RecalcLayout();
     void OnUpdateExit(platform::CommandState& state);
     void OnAbout();
     void OnCancelLoading();

@@ -1,0 +1,128 @@
+#include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+
+#include "ImageViewer/Views/DMEmptyView.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Controls/DMFixedToolBar.h"
+#include "LumedraGUI/Controls/DMQueryToolbar.h"
+#include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/CommandIds.h"
+
+#include <QLabel>
+#include <QStatusBar>
+
+DMImageViewerFrameWnd::DMImageViewerFrameWnd() : selectedFrames(new QLabel(statusBar())) {
+    statusBar()->addPermanentWidget(selectedFrames);
+}
+
+const platform::CommandMap& DMImageViewerFrameWnd::GetCommandMap() const {
+    using Frame = DMImageViewerFrameWnd;
+    static const platform::CommandMap map(
+        DMLumedraFrameWnd::GetCommandMap(),
+        {
+            {command::EnlargeViewport, &Frame::OnEnlargeViewport, &Frame::OnUpdateEnlargeViewport},
+        });
+    return map;
+}
+
+void DMImageViewerFrameWnd::CreateToolBars() {
+    constexpr unsigned navigation = 6031, workflow = 6042, imageProcessing = 6035;
+    CreateWorkflowToolBar(workflow);
+    CreateToolBar(navigation).show();
+    CreateToolBar(imageProcessing).show();
+}
+
+// Views
+
+const DMHangingProtocolMonitor* DMImageViewerFrameWnd::FindProtocolMonitor() const {
+    const DMHangingProtocolManager& protocols = GetLumedraDocument().GetHangingProtocolManager();
+    if (protocols.GetCount() == 0)
+        return nullptr;
+    const DMHangingProtocol& protocol = *protocols.GetSelectedHangingProtocol();
+    const auto index = static_cast<std::size_t>(GetVirtualMonitor());
+    if (index >= protocol.GetNumberOfMonitors() || !protocol.GetMonitor(index).mbEnabled)
+        return nullptr;
+    return &protocol.GetMonitor(index);
+}
+
+platform::ViewClass DMImageViewerFrameWnd::GetViewClass(const DMHangingProtocolMonitor&, std::size_t) {
+    return platform::ViewClass::Of<DMFrameView>();
+}
+
+void DMImageViewerFrameWnd::CreateViewTree(const platform::CreateContext& context) {
+    const DMHangingProtocolMonitor* const monitor = FindProtocolMonitor();
+    if (!monitor)
+        return ShowSingleView(*new DMEmptyView(context, this));
+
+    const auto createView = [&](std::size_t position, QWidget* parent) -> platform::View& {
+        try {
+            auto* const view = GetViewClass(*monitor, position).Create(context, parent);
+            static_cast<DMFrameViewBase*>(view)->SetViewPort(static_cast<std::size_t>(GetVirtualMonitor()), position);
+            return *view;
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception);
+            return *new DMEmptyView(context, parent); // the others are still of use
+        }
+    };
+    if (monitor->GetNumberOfViewPorts() == 1)
+        return ShowSingleView(createView(0, this));
+
+    constexpr int barWidth = 2;
+    DMThinFrameSplitterWnd& splitter = NewSplitterWnd(monitor->mRows, monitor->mColumns, false, barWidth);
+    for (std::size_t position = 0; position < monitor->GetNumberOfViewPorts(); ++position) {
+        const int index = static_cast<int>(position);
+        splitter.PlaceWindowInPane(index / monitor->mColumns, index % monitor->mColumns,
+                                   &createView(position, &splitter));
+    }
+    setCentralWidget(&splitter);
+    SetActiveView(dynamic_cast<platform::View*>(splitter.GetPane(0, 0)));
+}
+
+void DMImageViewerFrameWnd::ShowSingleView(platform::View& view) {
+    setCentralWidget(&view);
+    SetActiveView(&view);
+}
+
+// What can be undone names the views.
+void DMImageViewerFrameWnd::DestroyViewTree() {
+    CCommandHistory::Instance().Clear();
+    delete takeCentralWidget();
+}
+
+void DMImageViewerFrameWnd::ShowEmptyView() {
+    DestroyViewTree();
+    ShowSingleView(*new DMEmptyView({&GetLumedraDocument(), this}, this));
+}
+
+// One viewport may have all the room.
+
+void DMImageViewerFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter) {
+    if (!enlargedView)
+        return DMLumedraFrameWnd::LayoutSplitterPanes(splitter);
+    for (int row = 0; row < splitter.GetRowCount(); ++row)
+        for (int column = 0; column < splitter.GetColumnCount(); ++column)
+            if (splitter.GetPane(row, column) == enlargedView) {
+                for (int other = 0; other < splitter.GetRowCount(); ++other)
+                    splitter.SetRowHeight(other, other == row ? splitter.height() : 0);
+                for (int other = 0; other < splitter.GetColumnCount(); ++other)
+                    splitter.SetColumnWidth(other, other == column ? splitter.width() : 0);
+            }
+}
+
+void DMImageViewerFrameWnd::OnEnlargeViewport() {
+    enlargedView = enlargedView ? nullptr : GetActiveView();
+    RecalcLayout();
+}
+
+void DMImageViewerFrameWnd::OnUpdateEnlargeViewport(platform::CommandState& state) {
+    state.checked = !enlargedView.isNull();
+    state.enabled = dynamic_cast<DMThinFrameSplitterWnd*>(centralWidget()) != nullptr;
+}
+
+void DMImageViewerFrameWnd::SetSelectedFrameCount(int count) {
+    const QString text = count == 0 ? "" : QString("%1 %2 Selected").arg(count).arg(count == 1 ? "Frame" : "Frames");
+    if (selectedFrames->text() != text)
+        selectedFrames->setText(text);
+}

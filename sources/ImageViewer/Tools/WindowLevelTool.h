@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ImageViewer/Views/MouseTool.h"
+#include "StudyDataModel/DMWindowLevel.h"
+
+#include <optional>
+
+class DMFrameViewBase;
+
+// Right widens the window, down raises its centre. Colour images have no window.
+class WindowLevelTool : public MouseTool {
+public:
+    explicit WindowLevelTool(DMFrameViewBase& view) : view(view) {}
+
+    void Press(POINT point, Qt::KeyboardModifiers modifiers) override;
+    void Drag(POINT point) override;
+    void Release(POINT point) override;
+
+private:
+    DMFrameViewBase& view;
+    POINT start;
+    std::optional<DMWindowLevel> atStart;
+};

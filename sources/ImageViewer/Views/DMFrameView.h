@@ -1,0 +1,27 @@
+#pragma once
+
+#include "ImageViewer/Views/DMFrameViewBase.h"
+#include "ImageViewer/Views/MouseTool.h"
+
+#include <memory>
+#include <vector>
+
+// The viewport with all its tools and commands. Each group of commands is a class and a file of its own, in Commands/;
+// the view asks them in turn. What a mouse button does from its press to its release is a MouseTool, in Tools/.
+class DMFrameView : public DMFrameViewBase {
+public:
+    DMFrameView(const platform::CreateContext& context, QWidget* parent);
+    ~DMFrameView() override;
+
+    bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
+
+private:
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void PaintOnPicture(QPainter& painter) const override;
+
+    std::vector<std::unique_ptr<platform::CommandTarget>> commandGroups;
+    std::unique_ptr<MouseTool> tool; // while a button is down
+};

@@ -1,0 +1,181 @@
+#include "Lumedra/ImageCommands.h"
+
+#include "Lumedra/DMViewerManager.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "Platform/StringTable.h"
+#include "Platform/WaitCursor.h"
+#include "Platform/WindowPlacement.h"
+
+const platform::CommandMap& ImageCommands::GetCommandMap() const {
+    using Commands = ImageCommands;
+    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
+                                          {
+                                              {command::ViewImages, &Commands::OnViewImages},
+                                              {command::ImagesShown, &Commands::OnImagesShown},
+                                              {command::ClearImageDisplay, &Commands::OnClearImageDisplay},
+                                              {command::CloseImageViewers, &Commands::OnCloseImageViewers},
+                                              {command::CloseImages, &Commands::OnCloseImages},
+                                              {command::RestoreImageViewers, &Commands::OnRestoreImageViewers},
+                                              {command::MinimiseImageViewers, &Commands::OnMinimiseImageViewers},
+                                              {command::ToggleFullScreenOfImageViewers, &Commands::OnToggleFullScreen},
+                                              {command::AreImageViewersVisible, &Commands::AreImageViewersVisible},
+                                              {command::HideWorkList, &Commands::OnHideWorkList},
+                                              {command::MinimiseWorkList, &Commands::OnMinimiseWorkList},
+                                          });
+    return map;
+}
+
+void ImageCommands::OnViewImages() {
+    document.SetImagesShown(false);
+    document.CancelAllOperations();
+    if (!ShowImagesOnMonitors())
+        return;
+
+    const auto images = document.GetImageLoadOrder();
+    if (images.empty())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No selected images in the work-list.\n");
+    const bool areAllLoaded = document.GetDisplaySets().AreSelectedImagesLoaded();
+    ShowLoadedImages(images);
+    if (!areAllLoaded)
+        return LoadImages(images);
+    document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+    if (document.MergeDisplaySets())
+        document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
+    OnImagesShown();
+}
+
+bool ImageCommands::ShowImagesOnMonitors() {
+    if (!document.BuildDisplaySets(document.GetMonitorManager().GetMonitorCount()))
+        return false;
+    const std::set<std::size_t> used = ArrangeImageViewers();
+    for (std::size_t monitor = 0; monitor < document.GetMonitorManager().GetMonitorCount(); ++monitor)
+        if (!used.contains(monitor))
+            viewerManager.HideImageViewerOnMonitor(monitor);
+
+    if (DMImageViewerFrameWnd* const first = viewerManager.GetFirstVisibleImageViewer()) {
+        first->raise();
+        first->activateWindow();
+    }
+    ReleaseFormerImages();
+    document.UpdateAllViews(nullptr, hint::ViewersShown);
+    return true;
+}
+
+// Each monitor of the protocol is shown where its virtual monitor says. Answers the monitors that show something.
+std::set<std::size_t> ImageCommands::ArrangeImageViewers() {
+    const DMHangingProtocol& protocol = *document.GetSelectedHangingProtocol();
+    const DMMonitorManager& monitors = document.GetMonitorManager();
+    std::set<std::size_t> used;
+    for (std::size_t index = 0; index < protocol.GetNumberOfMonitors(); ++index) {
+        const auto monitor = static_cast<std::size_t>(monitors.GetVirtualMonitor(index).physicalMonitorNumber);
+        if (monitor >= monitors.GetMonitorCount())
+            throw DMException(DMBasicErrorCode::OUT_OF_RANGE,
+                              "The virtual monitor is mapped to a non-existing system monitor.\n");
+        viewerManager.SetVirtualMonitorIndex(monitor, static_cast<int>(index));
+        if (!protocol.GetMonitor(index).mbEnabled)
+            continue;
+
+        const bool isFullScreen = viewerManager.IsAnyImageViewerFullScreen();
+        DMImageViewerFrameWnd* viewer = viewerManager.GetImageViewer(monitor);
+        if (viewer)
+            viewerManager.ActivateImageViewer(*viewer);
+        else
+            viewer = &viewerManager.CreateImageViewer(monitor);
+        if (isFullScreen && !viewer->IsFullScreen())
+            viewer->ToggleFullScreen();
+        ArrangeToolBars(monitor, protocol.GetMonitor(index));
+        used.insert(monitor);
+    }
+    return used;
+}
+
+void ImageCommands::ArrangeToolBars(std::size_t monitor, const DMHangingProtocolMonitor& protocolMonitor) {
+    DMImageViewerFrameWnd& viewer = *viewerManager.GetImageViewer(monitor);
+    if (protocolMonitor.mbDisplayToolbars) {
+        if (!viewer.AreToolBarsShown())
+            viewer.HideToolBars();
+        if (!viewer.IsFullScreen())
+            viewer.ShowToolBars();
+    } else {
+        if (!viewer.IsFullScreen() && viewer.AreToolBarsShown())
+            viewer.RememberToolBars();
+        viewer.HideToolBars();
+    }
+    viewer.SetToolBarsShown(protocolMonitor.mbDisplayToolbars);
+}
+
+void ImageCommands::ReleaseFormerImages() {
+    if (document.ReleaseUnselectedImages() == 0)
+        return;
+    document.GetFrameSelection().Clear();
+    viewerManager.ShowSelectedFrameCount();
+    document.SetHasStructuredReport(false);
+}
+
+void ImageCommands::ShowLoadedImages(const std::vector<DMDicomTreeElement*>& images) {
+    const platform::WaitCursor wait;
+    for (DMDicomTreeElement* const element : images) {
+        auto* const image = dynamic_cast<DMImage*>(element);
+        if (!image)
+            throw DMException(DMBasicErrorCode::POINTER_INVALID, "DicomTreeElement is not an image.\n");
+        if (image->IsLoaded())
+            document.OnImageLoaded(*image);
+    }
+}
+
+void ImageCommands::LoadImages(const std::vector<DMDicomTreeElement*>& images) {
+    std::vector<DMDicomTreeElement*> missing;
+    std::ranges::copy_if(images, std::back_inserter(missing), [](const DMDicomTreeElement* image) {
+        return !static_cast<const DMImage*>(image)->IsLoaded();
+    });
+    const auto loading = document.CreateObserver();
+    loading->SetText(platform::LoadString(9004));
+    DMLumedraWorkflow(loading).LoadImages(missing, *document.GetPACSProfileManager().GetSelectedProfile());
+}
+
+void ImageCommands::OnImagesShown() {
+    document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+    document.SetImagesShown(true);
+    document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
+    document.UpdateAllViews(nullptr, hint::ImagesReady);
+}
+
+void ImageCommands::OnClearImageDisplay() {
+    document.SetImagesShown(false); // or they would be taken for shown the next time
+    viewerManager.ResetViewers();
+}
+
+void ImageCommands::OnCloseImageViewers() {
+    viewerManager.CloseImageViewers();
+}
+
+void ImageCommands::OnCloseImages() {
+    document.CancelAllOperations();
+    document.SetImagesShown(false);
+    viewerManager.ResetAndHideImageViewers();
+}
+
+void ImageCommands::OnRestoreImageViewers() {
+    viewerManager.ShowImageViewers(platform::SW_RESTORE);
+}
+
+void ImageCommands::OnMinimiseImageViewers() {
+    viewerManager.ShowImageViewers(platform::SW_SHOWMINIMIZED);
+}
+
+void ImageCommands::OnToggleFullScreen() {
+    viewerManager.ToggleFullScreenAll();
+}
+
+bool ImageCommands::AreImageViewersVisible() {
+    return viewerManager.HasVisibleImageViewer();
+}
+
+void ImageCommands::OnHideWorkList() {
+    viewerManager.HideWorklistViewers(true);
+}
+
+void ImageCommands::OnMinimiseWorkList() {
+    viewerManager.HideWorklistViewers(false);
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Platform/CommandTarget.h"
+
+#include <cstddef>
+#include <set>
+#include <vector>
+
+class DMDicomTreeElement;
+class DMImage;
+class DMHangingProtocolMonitor;
+class DMLumedraDoc;
+class DMViewerManager;
+
+// The commands that bring the selected images onto the monitors, as the selected hanging protocol wants them, and those
+// that take them away again.
+class ImageCommands : public platform::CommandTarget {
+public:
+    ImageCommands(DMLumedraDoc& document, DMViewerManager& viewerManager)
+        : document(document), viewerManager(viewerManager) {}
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+
+    void OnViewImages();
+    bool ShowImagesOnMonitors(); // false when nothing is selected
+    std::set<std::size_t> ArrangeImageViewers();
+    void ArrangeToolBars(std::size_t monitor, const DMHangingProtocolMonitor& protocolMonitor);
+    void ReleaseFormerImages();
+    void ShowLoadedImages(const std::vector<DMDicomTreeElement*>& images);
+    void LoadImages(const std::vector<DMDicomTreeElement*>& images);
+
+    void OnImagesShown();
+    void OnClearImageDisplay();
+    void OnCloseImageViewers();
+    void OnCloseImages();
+    void OnRestoreImageViewers();
+    void OnMinimiseImageViewers();
+    void OnToggleFullScreen();
+    bool AreImageViewersVisible();
+    void OnHideWorkList();
+    void OnMinimiseWorkList();
+
+    DMLumedraDoc& document;
+    DMViewerManager& viewerManager;
+};
