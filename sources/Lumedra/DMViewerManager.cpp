@@ -3,6 +3,7 @@
 #include "Lumedra/WorkListFrame.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Monitors.h"
+#include "StudyDataModel/DMFrameSelection.h"
 
 #include <utility>
 

@@ -1,11 +1,15 @@
 #include "Lumedra/ImageCommands.h"
 
 #include "Lumedra/DMViewerManager.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/StringTable.h"
 #include "Platform/WaitCursor.h"
 #include "Platform/WindowPlacement.h"
+#include "StudyDataModel/DMFrameSelection.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 
 const platform::CommandMap& ImageCommands::GetCommandMap() const {
     using Commands = ImageCommands;

@@ -34,15 +34,7 @@ DMPipelineMediator::~DMPipelineMediator() = default;
 bool DMPipelineMediator::Render(const DMPresentationState& state, DMGdiplusBitmap& bitmap, int reduction) {
     if (!IsValid())
         return false;
-    const int quarterTurns = static_cast<int>(state.GetTransformation().GetAngle()) / 90 % 4;
-    pipeline->Process({.window = state.GetWindowLevel(),
-                       .invert = state.IsInverted(),
-                       .orientation = {quarterTurns, state.IsMirrored()},
-                       .displayedArea = state.GetDisplayedImageArea(),
-                       .reduction = reduction,
-                       .showOverlays = state.IsOverlayShown(OverlayType::Modality),
-                       .showShutters = state.IsOverlayShown(OverlayType::Shutters)},
-                      bitmap);
+    pipeline->Process(GetView(state, reduction), bitmap);
     return bitmap.IsValid();
 }
 
@@ -111,6 +103,17 @@ BreastSide DMPipelineMediator::FindBreastSide() {
     if (left == right)
         return BreastSide::Unknown;
     return left < right ? BreastSide::Left : BreastSide::Right;
+}
+
+DMPixelPipeline::View GetView(const DMPresentationState& state, int reduction) {
+    const int quarterTurns = static_cast<int>(state.GetTransformation().GetAngle()) / 90 % 4;
+    return {.window = state.GetWindowLevel(),
+            .invert = state.IsInverted(),
+            .orientation = {quarterTurns, state.IsMirrored()},
+            .displayedArea = state.GetDisplayedImageArea(),
+            .reduction = reduction,
+            .showOverlays = state.IsOverlayShown(OverlayType::Modality),
+            .showShutters = state.IsOverlayShown(OverlayType::Shutters)};
 }
 
 RECT ComputeDisplayedImageRect(const DMViewPortPresentationState& state, SIZE imageSize) {

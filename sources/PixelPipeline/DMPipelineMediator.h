@@ -46,6 +46,8 @@ private:
     std::unique_ptr<DMPixelPipeline> pipeline;
 };
 
+// What the state asks of the pixel pipeline
+DMPixelPipeline::View GetView(const DMPresentationState& state, int reduction);
 // Where the image lies in the view; empty when it lies outside.
 RECT ComputeDisplayedImageRect(const DMViewPortPresentationState& state, SIZE imageSize);
 RECT ClipRect(const RECT& limit, const RECT& target); // what they share; turned inside out when that is nothing

@@ -23,6 +23,8 @@ public:
         int reduction = 0;                        // 0: all pixels, 1: every second row and column, 2: every fourth
         bool showOverlays = true;
         bool showShutters = true;
+
+        bool operator==(const View&) const = default;
     };
 
     // Throws when the data set does not tell how its pixels are laid out.

@@ -13,6 +13,8 @@ struct Orientation {
     bool IsUpright() const { return quarterTurns % 2 == 0; } // rows of the image are rows of the picture, not columns
     bool ReversesColumns() const;                            // the first one stands at the right or at the bottom
     bool ReversesRows() const;                               // likewise
+
+    bool operator==(const Orientation&) const = default;
 };
 
 // Puts the rows of an image into the bitmap that shows it.

@@ -9,6 +9,7 @@
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/CommandIds.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 
 #include <QLabel>
 #include <QStatusBar>

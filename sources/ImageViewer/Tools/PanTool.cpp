@@ -4,7 +4,7 @@
 
 void PanTool::Press(POINT point, Qt::KeyboardModifiers) {
     last = point;
-    view.GetPixelManager().BeginInteraction(DMPixelManager::Interaction::Panning);
+    view.GetPixelManager().UpdateReductionLevel(ReductionContext::Panning);
 }
 
 void PanTool::Drag(POINT point) {
@@ -14,6 +14,5 @@ void PanTool::Drag(POINT point) {
 }
 
 void PanTool::Release(POINT) {
-    view.GetPixelManager().EndInteraction();
-    view.Redraw();
+    view.GetPixelManager().UpdateReductionLevel(ReductionContext::None);
 }

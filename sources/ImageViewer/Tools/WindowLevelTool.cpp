@@ -7,7 +7,7 @@ void WindowLevelTool::Press(POINT point, Qt::KeyboardModifiers) {
         return;
     start = point;
     atStart = view.GetState().GetWindowLevel();
-    view.GetPixelManager().BeginInteraction(DMPixelManager::Interaction::WindowLevel);
+    view.GetPixelManager().UpdateReductionLevel(ReductionContext::WindowLevel);
 }
 
 void WindowLevelTool::Drag(POINT point) {
@@ -23,6 +23,5 @@ void WindowLevelTool::Drag(POINT point) {
 }
 
 void WindowLevelTool::Release(POINT) {
-    view.GetPixelManager().EndInteraction();
-    view.Redraw();
+    view.GetPixelManager().UpdateReductionLevel(ReductionContext::None);
 }

@@ -91,5 +91,5 @@ void DrawWindowText(QPainter& device, const RECT& window, const std::string& tex
         return;
     device.setFont(ToQFont(font));
     device.setPen(ToQColor(inGray ? ToGray(looks.GetColor()) : looks.GetColor()));
-    DrawText(device, text, window, {.alignment = Qt::AlignLeft | Qt::AlignVCenter});
+    DrawText(device, text, window, {.alignment = Qt::AlignLeft | Qt::AlignVCenter, .wordBreak = true});
 }

@@ -24,17 +24,17 @@ void DMFrameView::mousePressEvent(QMouseEvent* event) {
         tool = std::make_unique<PanTool>(*this);
     else
         tool = std::make_unique<WindowLevelTool>(*this);
-    tool->Press(GetPixelManager().ToViewport(event->position()), event->modifiers());
+    tool->Press(ToViewport(event->position()), event->modifiers());
 }
 
 void DMFrameView::mouseMoveEvent(QMouseEvent* event) {
     if (tool)
-        tool->Drag(GetPixelManager().ToViewport(event->position()));
+        tool->Drag(ToViewport(event->position()));
 }
 
 void DMFrameView::mouseReleaseEvent(QMouseEvent* event) {
     if (const auto used = std::exchange(tool, nullptr))
-        used->Release(GetPixelManager().ToViewport(event->position()));
+        used->Release(ToViewport(event->position()));
 }
 
 void DMFrameView::wheelEvent(QWheelEvent* event) {

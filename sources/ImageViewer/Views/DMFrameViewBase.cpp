@@ -1,5 +1,6 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 
+#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -8,14 +9,15 @@
 #include "Platform/PixelPainter.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/DMDicomOverlay.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMSortMethod.h"
 
-DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget* parent)
-    : View(context, parent), pixels(state) {
+#include <cmath>
+
+DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget* parent) : View(context, parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
-    pixels.SetWindow(*this);
 }
 
 DMFrameViewBase::~DMFrameViewBase() = default;
@@ -29,6 +31,13 @@ DMImage* DMFrameViewBase::GetCurrentImage() const {
     return frame ? frame->GetImage() : nullptr;
 }
 
+POINT DMFrameViewBase::ToViewport(const QPointF& position) const {
+    const QPointF pixel = position * devicePixelRatioF();
+    const RECT viewport = pixels.GetViewportRect();
+    return {static_cast<LONG>(std::floor(pixel.x())) - viewport.left,
+            static_cast<LONG>(std::floor(pixel.y())) - viewport.top};
+}
+
 // What the view shows
 
 void DMFrameViewBase::SetViewPort(std::size_t monitor, std::size_t position) {
@@ -40,7 +49,6 @@ void DMFrameViewBase::SetViewPort(std::size_t monitor, std::size_t position) {
 }
 
 void DMFrameViewBase::OnInitialUpdate() {
-    ApplyDisplaySettings();
     TakeDeal(ImagesToCome::Expected);
 }
 
@@ -190,7 +198,7 @@ bool DMFrameViewBase::SetZoom(float zoom) {
 }
 
 bool DMFrameViewBase::ReapplyZoom() {
-    state.SetViewportSize(pixels.GetViewportSize());
+    state.SetViewPortSize(pixels.GetViewportSize());
     Redraw();
     return state.GetFrame().IsValid();
 }
@@ -217,7 +225,7 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     switch (hint) {
     case hint::AnnotationsChanged:
         if (&GetPayload<DMOverlayHint>(payload).overlay == state.GetOverlay(OverlayType::Annotations))
-            RedrawOverlays();
+            Redraw();
         break;
     case hint::DisplaySetsChanged:
         OnDisplaySetsChanged(GetPayload<DMDisplaySetVectorHint>(payload));
@@ -228,7 +236,7 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     case hint::ImagesPlaced:
         TakeDeal(ImagesToCome::None);
         if (frames.IsEmpty())
-            pixels.SetMessage("No Image Available");
+            pixels.MarkNoImage();
         Redraw();
         break;
     case hint::UndoneOrRedone:
@@ -241,43 +249,17 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
         ReleaseElements(GetPayload<DMRemovalHint>(payload));
         break;
     case hint::DisplaySettingsChanged:
-        ApplyDisplaySettings();
+        pixels.ApplyDisplaySettings();
         break;
     }
 }
 
-void DMFrameViewBase::ApplyDisplaySettings() {
-    pixels.ApplyDisplaySettings();
-    Redraw();
-}
-
-// Drawing
-
 void DMFrameViewBase::Redraw() {
-    outdated = Outdated::Picture;
-    update();
-}
-
-void DMFrameViewBase::RedrawOverlays() {
-    outdated = std::max(outdated, Outdated::Overlays);
-    update();
+    pixels.Redraw();
 }
 
 void DMFrameViewBase::paintEvent(QPaintEvent*) {
-    try {
-        if (outdated != Outdated::Nothing && state.GetFrame().IsValid()) {
-            state.UpdateDisplayedImageArea();
-            state.UpdatePositionOverlay(state.GetFrame().GetImage(), state.GetDisplayedImageArea());
-            pixels.Draw(outdated == Outdated::Picture ? DMPixelManager::Drawing::PictureAnew
-                                                      : DMPixelManager::Drawing::OverlaysOnly);
-        }
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Error, exception);
-        state.ReleaseFrame();
-        pixels.SetMessage("No Image Available");
-    }
-    outdated = Outdated::Nothing;
     platform::PixelPainter painter(*this);
-    pixels.Present(painter, pixels.GetClientRect());
+    pixels.Present(painter);
     PaintOnPicture(painter);
 }

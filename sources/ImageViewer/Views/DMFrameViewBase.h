@@ -21,8 +21,8 @@ struct DMRemovalHint;
 // A viewport: shows one frame at a time of the display set that it was dealt, and follows what the document and other
 // views tell.
 //
-// Whoever changes what is to be seen changes the state and calls Redraw or RedrawOverlays. Nothing is drawn before the
-// window paints, so any number of changes between two paints costs one picture.
+// Whoever changes what is to be seen changes the state and calls Redraw. Nothing is drawn before the window paints, and
+// then only what the change asks for.
 class DMFrameViewBase : public platform::View {
 public:
     DMFrameViewBase(const platform::CreateContext& context, QWidget* parent);
@@ -39,6 +39,7 @@ public:
     DMNavigatableFrameList& GetFrameList() { return frames; }
     DMPresentationStateManager& GetState() { return state; }
     DMPixelManager& GetPixelManager() { return pixels; }
+    POINT ToViewport(const QPointF& position) const; // of a mouse event, in pixels of the viewport
     DMFrame* GetCurrentFrame() const { return frames.GetCurrentFrame(); }
     DMImage* GetCurrentImage() const; // null when no frame is shown
 
@@ -51,8 +52,7 @@ public:
     virtual bool ShowFrame();                           // the list's current one; false when there is none
     virtual bool SetZoom(float zoom);                   // false when no frame is shown
     virtual bool ReapplyZoom();                         // after the view has got another size
-    virtual void Redraw();                              // the picture has changed
-    void RedrawOverlays();                              // only what lies over it
+    virtual void Redraw();                              // what is seen has changed
     void MarkNavigated() { hasNavigated = true; }       // the user has chosen what he wants to see here
 
 protected:
@@ -68,14 +68,11 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    enum class Outdated { Nothing, Overlays, Picture };
-
     void TakeDeal(ImagesToCome images);
     void TakeNewFrames();
     void TakeMergedDisplaySet();
     void ReleaseElements(const DMRemovalHint& hint);
     void LeaveFrame();
-    void ApplyDisplaySettings();
     void UpdateOverlays();
     void SendHint(int hint);
 
@@ -89,6 +86,5 @@ private:
     std::map<std::weak_ptr<DMDisplaySet>, DMDisplaySetPresentation, std::owner_less<>> formerPresentations;
 
     DMPresentationStateManager state;
-    DMPixelManager pixels;
-    Outdated outdated = Outdated::Picture;
+    DMPixelManager pixels{state, *this};
 };
