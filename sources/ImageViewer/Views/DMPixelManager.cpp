@@ -166,8 +166,11 @@ void DMPixelManager::Present(QPainter& painter) {
         ApplyDisplaySettings();
     if (FindMessage().empty())
         ShowPicture(painter);
-    if (const std::string message = FindMessage(); !message.empty())
+    if (const std::string message = FindMessage(); !message.empty()) {
         DrawWindowText(painter, GetClientRect(), message, drawsInGray);
+        bitmap = {};
+        source = {};
+    }
     if (isSelected)
         DrawFrameRectangle(painter, GetViewportRect(), white, gray, 1);
 }

@@ -1,7 +1,5 @@
-#include "ImageViewer/StandInView.h"
-#include "ImageViewer/VideoOutputs/CreateVideoOutput.h"
-#include "ImageViewer/VideoOutputs/DMGdiplusVideoOutput.h"
 #include "ImageViewer/Views/DMEmptyView.h"
+#include "ImageViewer/Views/PictureWindow.h"
 #include "PixelPipeline/LoadedFrame.h"
 #include "PixelPipeline/Painters/AnnotationSheet.h"
 #include "StudyDataModel/DMDicomOverlay.h"
@@ -43,6 +41,14 @@ std::shared_ptr<DMOverlay> MakeTexts(const DMImage& image) {
     return std::make_shared<DMDicomOverlay>(&configuration, &image);
 }
 
+// With this point of the image in the middle
+void CentreOn(DMPresentationStateManager& state, float zoom, PointF centre) {
+    state.SetZoom(zoom);
+    const PointF place = state.GetTransformation().ImageToDisplay(centre);
+    const SIZE view = state.GetViewPortSize();
+    state.PanBy(static_cast<float>(view.cx) / 2 - place.x, static_cast<float>(view.cy) / 2 - place.y);
+}
+
 // Of about this colour
 int CountPixels(const QImage& image, const QColor& color) {
     const auto isNear = [](int value, int other) { return std::abs(value - other) < 80; };
@@ -66,16 +72,15 @@ TEST(View, ShowsAnnotationsOnAnyGroundAtAnyZoom) {
     LoadedFrame pattern(MakeTestPattern(1000));
     AnnotationSheet sheet(200);
     for (const auto& [name, frame] : {std::pair<std::string, LoadedFrame*>{"thorax", &thorax}, {"pattern", &pattern}}) {
-        StandInView view(frame->GetFrame(), std::make_unique<DMGdiplusVideoOutput>(), {1000, 1000});
+        PictureWindow view({1000, 1000}, frame->GetFrame());
         view.state.SetOverlay(OverlayType::Dicom, MakeTexts(frame->GetImage()));
         for (const auto& [kind, overlay] :
              {std::pair<std::string, std::shared_ptr<DMOverlay>>{"shapes", sheet.ShareOverlay()},
               {"lines", MakeEndlessLines(1000)}}) {
             view.state.SetOverlay(OverlayType::Annotations, overlay);
             for (const float zoom : {0.3F, 1.0F, 8.0F}) {
-                view.Look(zoom, zoom > 1 ? PointF{100, 80} : PointF{500, 500});
-                view.Render();
-                const QImage shown = view.grab().toImage();
+                CentreOn(view.state, zoom, zoom > 1 ? PointF{100, 80} : PointF{500, 500});
+                const QImage shown = view.Show();
                 EXPECT_GT(CountPixels(shown, Qt::green), 500) << name << kind << zoom;
                 EXPECT_GT(CountPixels(shown, Qt::yellow), 100) << name << kind << zoom;
                 test::SavePicture(view, name + "-" + kind + "-" + std::to_string(zoom).substr(0, 3));
@@ -86,19 +91,17 @@ TEST(View, ShowsAnnotationsOnAnyGroundAtAnyZoom) {
 
 TEST(View, ShowsTheWholeMammogramInItsWindow) {
     LoadedFrame mammogram(samples::Mammography({.matrix = 1024}).at(0)());
-    QWidget window;
     for (const auto type : {VideoOutputType::Gdi, VideoOutputType::Gdiplus, VideoOutputType::Fast}) {
-        StandInView view(mammogram.GetFrame(), CreateVideoOutput(type, window, true), {512, 640});
-        view.Render();
+        PictureWindow view({512, 640}, mammogram.GetFrame());
+        view.pixels.SetVideoOutputType(type);
         const auto countBright = [&] {
-            const QImage shown = view.grab().toImage().convertToFormat(QImage::Format_Grayscale8);
+            const QImage shown = view.Show().convertToFormat(QImage::Format_Grayscale8);
             return std::count_if(shown.constBits(), shown.constBits() + shown.sizeInBytes(),
                                  [](int shade) { return shade > 128; });
         };
         const auto before = countBright();
         const DMWindowLevel window = view.state.GetWindowLevel();
         view.state.SetWindowLevel(window.GetCenter() / 2, window.GetWidth());
-        view.Render();
         EXPECT_GT(countBright(), before * 11 / 10);
         test::SavePicture(view, "mammogram-" + std::to_string(static_cast<int>(type)));
     }
