@@ -20,6 +20,7 @@ View::~View() {
 void View::Leave() {
     if (std::exchange(hasLeft, true))
         return;
+    OnLeave();
     if (FrameWindow* frame = GetParentFrame())
         frame->ForgetView(*this);
     if (document)

@@ -64,10 +64,14 @@ public:
     // The view has become, or is no longer, the one that gets the commands of its frame.
     virtual void OnActivateView(bool activate, View* activated, View* deactivated);
 
+protected:
+    // The view leaves its document and its frame, for good. All that the document owns is still there.
+    virtual void OnLeave() {}
+    void Leave(); // to be called by the destructor of a class that has OnLeave
+
 private:
     friend class Document;
     friend class FrameWindow;
-    void Leave(); // the document and the frame, for good
 
     Document* document;
     bool hasLeft = false;

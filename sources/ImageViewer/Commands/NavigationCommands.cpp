@@ -4,26 +4,23 @@
 
 const platform::CommandMap& NavigationCommands::GetCommandMap() const {
     using Commands = NavigationCommands;
-    static const platform::CommandMap map(
-        CommandTarget::GetCommandMap(),
-        {
-            {command::NextImage, &Commands::OnNavigate, &Commands::OnUpdateNavigate},
-            {command::FirstImage, &Commands::OnNavigate, &Commands::OnUpdateNavigate},
-            {command::PreviousImage, &Commands::OnNavigate, &Commands::OnUpdateNavigate},
-            {command::LastImage, &Commands::OnNavigate, &Commands::OnUpdateNavigate},
-        });
+    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
+                                          {
+                                              {command::NextImage, &Commands::OnStep, &Commands::OnUpdateNavigate},
+                                              {command::PreviousImage, &Commands::OnStep, &Commands::OnUpdateNavigate},
+                                              {command::FirstImage, &Commands::OnJump, &Commands::OnUpdateNavigate},
+                                              {command::LastImage, &Commands::OnJump, &Commands::OnUpdateNavigate},
+                                          });
     return map;
 }
 
-void NavigationCommands::OnNavigate(unsigned id) {
-    DMNavigatableFrameList& frames = view.GetFrameList();
-    view.MarkNavigated();
-    const bool hasMoved = id == command::NextImage       ? frames.GoToNext()
-                          : id == command::PreviousImage ? frames.GoToPrevious()
-                          : id == command::FirstImage    ? frames.GoToFirst()
-                                                         : frames.GoToLast();
-    if (hasMoved)
-        view.ShowFrame();
+void NavigationCommands::OnStep(unsigned id) {
+    view.GetNavigator().StepBy(id == command::NextImage ? 1 : -1);
+}
+
+void NavigationCommands::OnJump(unsigned id) {
+    FrameNavigator& navigator = view.GetNavigator();
+    navigator.ActivateFrame(id == command::FirstImage ? 0 : navigator.GetFrameList().GetFrameCount() - 1);
 }
 
 void NavigationCommands::OnUpdateNavigate(platform::CommandState& state) {

@@ -1,19 +1,16 @@
 #pragma once
 
-#include "Platform/CommandTarget.h"
-
-class DMFrameView;
+#include "ImageViewer/Commands/ViewportCommands.h"
 
 // Steps through the images of a viewport.
-class NavigationCommands : public platform::CommandTarget {
+class NavigationCommands : public ViewportCommands {
 public:
-    explicit NavigationCommands(DMFrameView& view) : view(view) {}
+    using ViewportCommands::ViewportCommands;
 
 private:
     const platform::CommandMap& GetCommandMap() const override;
 
-    void OnNavigate(unsigned id);
+    void OnStep(unsigned id);
+    void OnJump(unsigned id);
     void OnUpdateNavigate(platform::CommandState& state);
-
-    DMFrameView& view;
 };

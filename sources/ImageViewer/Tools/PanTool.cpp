@@ -8,9 +8,8 @@ void PanTool::Press(POINT point, Qt::KeyboardModifiers) {
 }
 
 void PanTool::Drag(POINT point) {
-    view.GetState().PanBy(static_cast<float>(point.x - last.x), static_cast<float>(point.y - last.y));
+    view.PanBy({point.x - last.x, point.y - last.y});
     last = point;
-    view.Redraw();
 }
 
 void PanTool::Release(POINT) {

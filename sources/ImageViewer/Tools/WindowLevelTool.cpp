@@ -16,10 +16,7 @@ void WindowLevelTool::Drag(POINT point) {
     const double step = std::max(1., atStart->GetWidth() / 400); // for each pixel
     const double width = std::max(1., atStart->GetWidth() + step * (point.x - start.x));
     const double centre = atStart->GetCenter() + step * (point.y - start.y);
-    if (!DMWindowLevel::IsValid(centre, width))
-        return;
-    view.GetState().SetWindowLevel(centre, width);
-    view.Redraw();
+    view.ChangeWindowLevel(centre, width);
 }
 
 void WindowLevelTool::Release(POINT) {

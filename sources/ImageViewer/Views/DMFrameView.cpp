@@ -10,26 +10,65 @@ DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent
     commandGroups.push_back(std::make_unique<NavigationCommands>(*this));
 }
 
-DMFrameView::~DMFrameView() = default;
+DMFrameView::~DMFrameView() {
+    Leave();
+}
 
 bool DMFrameView::OnCmdMsg(unsigned id, int code, const std::any& extra) {
     return std::ranges::any_of(commandGroups, [&](const auto& group) { return group->OnCmdMsg(id, code, extra); }) ||
            DMFrameViewBase::OnCmdMsg(id, code, extra);
 }
 
+void DMFrameView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
+    for (const auto& group : commandGroups)
+        group->OnUpdate(hint, payload);
+    DMFrameViewBase::OnUpdate(sender, hint, payload);
+}
+
+void DMFrameView::OnLeavingFrame() {
+    for (const auto& group : commandGroups)
+        group->OnLeavingFrame();
+}
+
+void DMFrameView::OnFrameChanged() {
+    for (const auto& group : commandGroups)
+        group->OnFrameChanged();
+}
+
+void DMFrameView::PaintOnPicture(QPainter& painter) const {
+    for (const auto& group : commandGroups)
+        group->Paint(painter);
+    if (tool)
+        tool->Paint(painter);
+}
+
+// The mouse
+
+std::unique_ptr<MouseTool> DMFrameView::ChooseTool(Qt::MouseButton button, POINT point,
+                                                   Qt::KeyboardModifiers modifiers) {
+    for (const auto& group : commandGroups)
+        if (auto chosen = group->TakeMouse(button, point, modifiers))
+            return chosen;
+    if (button == Qt::MiddleButton)
+        return std::make_unique<PanTool>(*this);
+    return std::make_unique<WindowLevelTool>(*this);
+}
+
 void DMFrameView::mousePressEvent(QMouseEvent* event) {
     if (tool || !GetCurrentFrame())
         return;
-    if (event->button() == Qt::MiddleButton)
-        tool = std::make_unique<PanTool>(*this);
-    else
-        tool = std::make_unique<WindowLevelTool>(*this);
-    tool->Press(ToViewport(event->position()), event->modifiers());
+    const POINT point = ToViewport(event->position());
+    tool = ChooseTool(event->button(), point, event->modifiers());
+    tool->Press(point, event->modifiers());
 }
 
 void DMFrameView::mouseMoveEvent(QMouseEvent* event) {
+    const POINT point = ToViewport(event->position());
     if (tool)
-        tool->Drag(ToViewport(event->position()));
+        return tool->Drag(point);
+    for (const auto& group : commandGroups)
+        if (group->Hover(point))
+            return;
 }
 
 void DMFrameView::mouseReleaseEvent(QMouseEvent* event) {
@@ -38,10 +77,5 @@ void DMFrameView::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void DMFrameView::wheelEvent(QWheelEvent* event) {
-    OnCmdMsg(event->angleDelta().y() < 0 ? command::NextImage : command::PreviousImage, 0, {});
-}
-
-void DMFrameView::PaintOnPicture(QPainter& painter) const {
-    if (tool)
-        tool->Paint(painter);
+    GetNavigator().ScrollBy(event->angleDelta().y() < 0 ? 1 : -1);
 }

@@ -6,6 +6,8 @@
 #include <memory>
 #include <vector>
 
+class ViewportCommands;
+
 // The viewport with all its tools and commands. Each group of commands is a class and a file of its own, in Commands/;
 // the view asks them in turn. What a mouse button does from its press to its release is a MouseTool, in Tools/.
 class DMFrameView : public DMFrameViewBase {
@@ -15,13 +17,19 @@ public:
 
     bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
 
+protected:
+    void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
+
 private:
+    std::unique_ptr<MouseTool> ChooseTool(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers);
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
+    void OnLeavingFrame() override;
+    void OnFrameChanged() override;
     void PaintOnPicture(QPainter& painter) const override;
 
-    std::vector<std::unique_ptr<platform::CommandTarget>> commandGroups;
+    std::vector<std::unique_ptr<ViewportCommands>> commandGroups;
     std::unique_ptr<MouseTool> tool; // while a button is down
 };

@@ -5,7 +5,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Log.h"
-#include "Platform/CommandIds.h"
+#include "Platform/FindAround.h"
 #include "Platform/PixelPainter.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/DMDicomOverlay.h"
@@ -20,7 +20,9 @@ DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget
     setMouseTracking(true);
 }
 
-DMFrameViewBase::~DMFrameViewBase() = default;
+DMFrameViewBase::~DMFrameViewBase() {
+    Leave();
+}
 
 DMLumedraDoc& DMFrameViewBase::GetLumedraDocument() const {
     return static_cast<DMLumedraDoc&>(*GetDocument());
@@ -149,12 +151,55 @@ void DMFrameViewBase::ResetView() {
     formerPresentations.clear();
     hasNavigated = false;
     Redraw();
+    OnFrameChanged();
+}
+
+// What the user does
+
+FrameNavigator& DMFrameViewBase::GetNavigator() {
+    auto* const around = platform::FindAround<platform::View>(parentWidget());
+    auto* const navigator = dynamic_cast<FrameNavigator*>(around);
+    return navigator ? *navigator : *this;
 }
 
 void DMFrameViewBase::ActivateFrame(std::size_t frameIndex) {
-    MarkNavigated();
+    hasNavigated = true;
     if (frames.GoToIndex(frameIndex))
         ShowFrame();
+}
+
+void DMFrameViewBase::StepBy(int count) {
+    if (!GetCurrentFrame())
+        return;
+    const auto last = static_cast<int>(frames.GetFrameCount()) - 1;
+    ActivateFrame(static_cast<std::size_t>(std::clamp(static_cast<int>(frames.GetCurrentIndex()) + count, 0, last)));
+}
+
+void DMFrameViewBase::ScrollBy(int notches) {
+    StepBy(notches);
+}
+
+void DMFrameViewBase::PanBy(POINT distance) {
+    state.PanBy(static_cast<float>(distance.x), static_cast<float>(distance.y));
+    Redraw();
+}
+
+void DMFrameViewBase::ZoomAbout(float factor, POINT point) {
+    state.ZoomAbout(factor, {static_cast<float>(point.x), static_cast<float>(point.y)});
+    Redraw();
+}
+
+void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
+    if (!DMWindowLevel::IsValid(centre, width))
+        return;
+    state.SetWindowLevel(centre, width);
+    Redraw();
+}
+
+// The frame that is shown
+
+void DMFrameViewBase::OnLeave() {
+    LeaveFrame();
 }
 
 void DMFrameViewBase::LeaveFrame() {
@@ -172,6 +217,7 @@ bool DMFrameViewBase::ShowFrame() {
     if (!frame) {
         state.ReleaseFrame();
         Redraw();
+        OnFrameChanged();
         return false;
     }
     state.SetFrame(*frame);

@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Views/DMPixelManager.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
+#include "ImageViewer/Views/FrameNavigator.h"
 #include "LumedraDataModel/DealDisplaySets.h"
 #include "Platform/View.h"
 #include "StudyDataModel/DMDisplaySetPresentation.h"
@@ -23,7 +24,7 @@ struct DMRemovalHint;
 //
 // Whoever changes what is to be seen changes the state and calls Redraw. Nothing is drawn before the window paints, and
 // then only what the change asks for.
-class DMFrameViewBase : public platform::View {
+class DMFrameViewBase : public platform::View, public FrameNavigator {
 public:
     DMFrameViewBase(const platform::CreateContext& context, QWidget* parent);
     ~DMFrameViewBase() override;
@@ -36,7 +37,9 @@ public:
     DMDisplaySet* GetDisplaySet() const { return displaySet.lock().get(); } // null: none, or it has gone
     void CheckDisplaySet(const DMDisplaySet* set) const;                    // throws when the document has it no more
     void ShowDisplaySet(DMDisplaySet* set, const DMFrame* firstFrame = nullptr); // as it was shown here last
-    DMNavigatableFrameList& GetFrameList() { return frames; }
+    DMNavigatableFrameList& GetFrameList() override { return frames; }
+    // Who steps through the frames when the user does so here: the view itself or, for a tile, the view around it.
+    FrameNavigator& GetNavigator();
     DMPresentationStateManager& GetState() { return state; }
     DMPixelManager& GetPixelManager() { return pixels; }
     POINT ToViewport(const QPointF& position) const; // of a mouse event, in pixels of the viewport
@@ -47,21 +50,31 @@ public:
     // None when the image does not say.
     std::optional<bool> CheckOrthoOrientation(unsigned command) const;
 
-    virtual void ResetView();                           // lets go of everything without reading it
-    virtual void ActivateFrame(std::size_t frameIndex); // the user goes to this frame
-    virtual bool ShowFrame();                           // the list's current one; false when there is none
-    virtual bool SetZoom(float zoom);                   // false when no frame is shown
-    virtual bool ReapplyZoom();                         // after the view has got another size
-    virtual void Redraw();                              // what is seen has changed
-    void MarkNavigated() { hasNavigated = true; }       // the user has chosen what he wants to see here
+    // What the user does with the picture: tools and commands call these, so that linked viewports do the same. They
+    // draw anew, too.
+    void ActivateFrame(std::size_t frameIndex) override; // he goes to this frame
+    void StepBy(int count) override;
+    void ScrollBy(int notches) override;
+    void PanBy(POINT distance);
+    void ZoomAbout(float factor, POINT point);
+    void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing
+
+    virtual void ResetView();         // lets go of everything without reading it
+    virtual bool ShowFrame();         // the list's current one; false when there is none
+    virtual bool SetZoom(float zoom); // false when no frame is shown
+    virtual bool ReapplyZoom();       // after the view has got another size
+    virtual void Redraw();            // what is seen has changed
+
+    bool HasTabCommand() const override { return true; } // it goes to the next viewport
 
 protected:
     void OnInitialUpdate() override;
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
     void OnActivateView(bool activate, platform::View* activated, platform::View* deactivated) override;
     virtual void OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint);
-    virtual void OnFrameChanged() {}                // another frame is shown
-    virtual void OnLeavingFrame() {}                // the one that is shown will no longer be
+    void OnLeave() override;
+    virtual void OnLeavingFrame() {}                // the one that is shown will no longer be; its image is still there
+    virtual void OnFrameChanged() {}                // another one is shown, or none
     virtual void PaintOnPicture(QPainter&) const {} // what is not part of it: marks, clicks, the tool's glass
 
     void paintEvent(QPaintEvent* event) override;

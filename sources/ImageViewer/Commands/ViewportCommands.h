@@ -1,0 +1,35 @@
+#pragma once
+
+#include "ImageViewer/Views/MouseTool.h"
+#include "Platform/CommandTarget.h"
+
+#include <memory>
+
+class DMFrameView;
+
+namespace platform {
+class Payload;
+}
+
+// One thing that a viewport can do: a group of commands, and whatever has to go with them. The viewport tells its
+// groups what happens to it, in the order in which its constructor lists them.
+class ViewportCommands : public platform::CommandTarget {
+public:
+    explicit ViewportCommands(DMFrameView& view) : view(view) {}
+
+    // The viewport is about to show another frame, or to close. The frame and its image are still there.
+    virtual void OnLeavingFrame() {}
+    virtual void OnFrameChanged() {} // another one is shown, or none
+    // See ViewHints.h. Comes before the viewport follows the hint: at ElementsRemoved, images are still there.
+    virtual void OnUpdate(int /*hint*/, platform::Payload*) {}
+
+    // A mouse button is pressed on the picture: what it does until it is released. Null leaves it to the next group.
+    virtual std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton, POINT, Qt::KeyboardModifiers) { return nullptr; }
+    // The mouse moves, and no button is down. True: no other group is asked.
+    virtual bool Hover(POINT) { return false; }
+
+    virtual void Paint(QPainter&) const {} // over the picture, each time the viewport is painted
+
+protected:
+    DMFrameView& view;
+};
