@@ -105,6 +105,7 @@ TEST_F(DMDisplaySetTest, SetsWithTheSameFramesBecomeOne) {
     ASSERT_EQ(kept->GetCriteriaVector().size(), 2u);
     EXPECT_EQ(container.FindDisplaySetByFrames(ct, kept->GetFrameList()), kept);
     EXPECT_EQ(container.FindDisplaySetByFrames(head, kept->GetFrameList()), kept);
+    EXPECT_EQ(container.FindDisplaySet(head), kept);
     EXPECT_EQ(container.FindDisplaySetByFrames(other, kept->GetFrameList()), nullptr);
     EXPECT_EQ(container.FindDisplaySetByFrames(ct, DMFrameList()), nullptr);
     EXPECT_FALSE(container.MergeDisplaySets());
