@@ -3,6 +3,7 @@
 #include "Lumedra/DMViewerManager.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/StringTable.h"
@@ -50,7 +51,7 @@ void ImageCommands::OnViewImages() {
 }
 
 bool ImageCommands::ShowImagesOnMonitors() {
-    if (!document.BuildDisplaySets(document.GetMonitorManager().GetMonitorCount()))
+    if (!document.BuildDisplaySets(document.GetSelectedHangingProtocol()->GetNumberOfMonitors()))
         return false;
     const std::set<std::size_t> used = ArrangeImageViewers();
     for (std::size_t monitor = 0; monitor < document.GetMonitorManager().GetMonitorCount(); ++monitor)
@@ -66,20 +67,15 @@ bool ImageCommands::ShowImagesOnMonitors() {
     return true;
 }
 
-// Each monitor of the protocol is shown where its virtual monitor says. Answers the monitors that show something.
+// Each monitor of the protocol is shown where its virtual monitor says, if it has one for itself. Answers the monitors
+// that show something.
 std::set<std::size_t> ImageCommands::ArrangeImageViewers() {
     const DMHangingProtocol& protocol = *document.GetSelectedHangingProtocol();
     const DMMonitorManager& monitors = document.GetMonitorManager();
     std::set<std::size_t> used;
-    for (std::size_t index = 0; index < protocol.GetNumberOfMonitors(); ++index) {
+    for (const std::size_t index : GetShownMonitors(protocol, monitors)) {
         const auto monitor = static_cast<std::size_t>(monitors.GetVirtualMonitor(index).physicalMonitorNumber);
-        if (monitor >= monitors.GetMonitorCount())
-            throw DMException(DMBasicErrorCode::OUT_OF_RANGE,
-                              "The virtual monitor is mapped to a non-existing system monitor.\n");
         viewerManager.SetVirtualMonitorIndex(monitor, static_cast<int>(index));
-        if (!protocol.GetMonitor(index).mbEnabled)
-            continue;
-
         const bool isFullScreen = viewerManager.IsAnyImageViewerFullScreen();
         DMImageViewerFrameWnd* viewer = viewerManager.GetImageViewer(monitor);
         if (viewer)

@@ -14,6 +14,7 @@
 #include "Platform/Monitors.h"
 #include "ReportListControl/CReportCtrl.h"
 #include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMWorkList.h"
 #include "Support/Desktop.h"
 #include "Support/FullDisk.h"
@@ -81,6 +82,15 @@ void UseArchive(DMLumedraApp& app, const test::PracticeArchive& archive) {
     location.SetHostAddress("127.0.0.1");
     location.SetAETitle(archive.AeTitle());
     location.SetPort(archive.Port());
+}
+
+// What each viewport shows, null where it is empty.
+std::vector<const DMImage*> GetShownImages(DMLumedraApp& app) {
+    std::vector<const DMImage*> images;
+    for (const auto* const view : app.GetViewerManager().GetFirstVisibleImageViewer()->findChildren<platform::View*>())
+        if (const auto* const frameView = dynamic_cast<const DMFrameView*>(view))
+            images.push_back(frameView->GetCurrentImage());
+    return images;
 }
 
 QRect GetStoredPlace() {
@@ -211,12 +221,31 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
         DMImageViewerFrameWnd* const viewer = app.GetViewerManager().GetFirstVisibleImageViewer();
         EXPECT_THAT(viewer->windowTitle().toStdString(), HasSubstr("Doe, John"));
-        const auto views = viewer->findChildren<DMFrameView*>();
-        EXPECT_THAT(views,
-                    Contains(ResultOf([](const DMFrameView* view) { return view->GetCurrentImage(); }, NotNull())));
+        EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
         test::SavePicture(*viewer, "image-viewer");
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
+}
+
+// Hanging protocols have a monitor for each that any of them uses. Only the first can be seen here.
+TEST_F(DMLumedraAppTest, ShowsTheImagesOnASingleMonitor) {
+    const auto desktop =
+        platform::SetMonitorSource([monitors = platform::GetMonitors()] { return std::vector{monitors.front()}; });
+    const test::PracticeArchive archive({.objects = {StudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChild<CReportCtrl*>()->GetRowCount() == 2; }));
+        for (const char* protocol : {"1 X 1", "ScoutLines 1x2 (CT) (S)"}) {
+            app.GetDocument().GetHangingProtocolManager().SelectHangingProtocol(protocol);
+            window.GetActions().Execute(command::ViewImages);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+            EXPECT_THAT(GetShownImages(app), Contains(NotNull())) << protocol;
+        }
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+    platform::SetMonitorSource(desktop);
 }
 
 TEST_F(DMLumedraAppTest, SurvivesAllButALackOfMemory) {

@@ -89,7 +89,7 @@ void DMImageViewerFrameWnd::ShowSingleView(platform::View& view) {
 // What can be undone names the views.
 void DMImageViewerFrameWnd::DestroyViewTree() {
     CCommandHistory::Instance().Clear();
-    delete takeCentralWidget();
+    DiscardCentralWidget();
 }
 
 void DMImageViewerFrameWnd::ShowEmptyView() {
