@@ -11,6 +11,8 @@ class ViewportCommands;
 // The viewport with all its tools and commands. Each group of commands is a class and a file of its own, in Commands/;
 // the view asks them in turn. What a mouse button does from its press to its release is a MouseTool, in Tools/.
 class DMFrameView : public DMFrameViewBase {
+    Q_OBJECT
+
 public:
     DMFrameView(const platform::CreateContext& context, QWidget* parent);
     ~DMFrameView() override;

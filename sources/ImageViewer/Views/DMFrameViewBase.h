@@ -25,6 +25,8 @@ struct DMRemovalHint;
 // Whoever changes what is to be seen changes the state and calls Redraw. Nothing is drawn before the window paints, and
 // then only what the change asks for.
 class DMFrameViewBase : public platform::View, public FrameNavigator {
+    Q_OBJECT
+
 public:
     DMFrameViewBase(const platform::CreateContext& context, QWidget* parent);
     ~DMFrameViewBase() override;

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "StudyDataModel/CreateTreeElement.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <map>
+
+// The image viewer of the first monitor with its document. Studies come from memory in place of an archive.
+class ViewingStation {
+    const EmptySettings settings;
+
+public:
+    ViewingStation() { document.OnNewDocument(); }
+    ~ViewingStation() { delete window; }
+
+    // Selected in the work list, as after a query. The images themselves are still to arrive.
+    std::vector<DMImage*> AddImages(const samples::Images& images);
+    // Shows the viewports of the protocol. Without one: a grid.
+    void Hang(const DMHangingProtocol& protocol);
+    void Hang(int rows = 1, int columns = 1) { Hang({{DMHangingProtocolMonitor(true, rows, columns, true)}, "Grid"}); }
+    void Receive(DMImage& image);
+    void ReceiveAll(); // and the load ends
+    // All of it
+    std::vector<DMImage*> Show(const samples::Images& images, int rows = 1, int columns = 1);
+
+    DMFrameView& GetView(int index = 0) { return *window->findChildren<DMFrameView*>().at(index); }
+
+    DMLumedraDoc document;
+    DMImageViewerFrameWnd* window = nullptr;
+
+private:
+    static DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& dataset, std::uint32_t uid);
+
+    std::map<DMImage*, std::unique_ptr<DMDataset>> expected;
+};
+
+// The child of the parent to which the data set belongs
+inline DMDicomTreeElement& ViewingStation::Provide(DMDicomTreeElement& parent, const DMDataset& dataset,
+                                                   std::uint32_t uid) {
+    std::string value;
+    dataset.GetValueString(uid, value);
+    for (const auto& child : parent.GetChildren())
+        if (child->GetAttributeValue(uid) == value)
+            return *child;
+    parent.AddChild(CreateTreeElement(dataset, parent.GetLevel() - 1));
+    parent.GetChildren().back()->SetAttributeValue(uid, value);
+    return *parent.GetChildren().back();
+}
+
+inline std::vector<DMImage*> ViewingStation::AddImages(const samples::Images& images) {
+    std::vector<DMImage*> added;
+    for (const auto& make : images) {
+        auto dataset = std::make_unique<DMDataset>(make());
+        auto& patient = Provide(document.GetWorkList(), *dataset, tag::PatientID);
+        auto& study = Provide(patient, *dataset, tag::StudyInstanceUID);
+        auto& series = Provide(study, *dataset, tag::SeriesInstanceUID);
+        auto image = std::make_unique<DMImage>();
+        for (const auto tag : {tag::SOPInstanceUID, tag::SOPClassUID, tag::InstanceNumber}) {
+            std::string value;
+            dataset->GetValueString(tag, value);
+            image->SetAttributeValue(tag, value);
+        }
+        added.push_back(image.get());
+        series.AddChild(std::move(image));
+        expected[added.back()] = std::move(dataset);
+    }
+    document.GetWorkList().SetSelected(true, false, true);
+    return added;
+}
+
+inline void ViewingStation::Hang(const DMHangingProtocol& protocol) {
+    auto& protocols = document.GetHangingProtocolManager();
+    protocols.RemoveAllHangingProtocols();
+    protocols.AddHangingProtocol(protocol);
+    protocols.SelectHangingProtocol(0);
+    document.BuildDisplaySets(protocol.GetNumberOfMonitors());
+    if (window)
+        return window->RebuildLayout();
+    window = new DMImageViewerFrameWnd;
+    window->LoadFrame(document);
+    window->resize(1000, 800);
+    window->InitialUpdate(true);
+}
+
+inline void ViewingStation::Receive(DMImage& image) {
+    image.SetDataset(std::move(expected.at(&image)));
+    image.ValidateDataset();
+    expected.erase(&image);
+    document.OnImageLoaded(image);
+}
+
+inline void ViewingStation::ReceiveAll() {
+    while (!expected.empty())
+        Receive(*expected.begin()->first);
+    document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+}
+
+inline std::vector<DMImage*> ViewingStation::Show(const samples::Images& images, int rows, int columns) {
+    auto added = AddImages(images);
+    Hang(rows, columns);
+    ReceiveAll();
+    return added;
+}
