@@ -12,14 +12,8 @@
 namespace {
 
 const std::filesystem::path& StudyFolder() {
-    static const std::filesystem::path folder = [] {
-        const auto made = test::SandboxFolder() / "command-study";
-        std::filesystem::create_directory(made);
-        int number = 0;
-        for (const auto& makeImage : samples::CtThorax({.matrix = 16, .images = 6}))
-            samples::Save(*makeImage(), made / std::to_string(++number));
-        return made;
-    }();
+    static const auto folder =
+        samples::Save({samples::CtThorax({.matrix = 16, .images = 6})}, test::SandboxFolder() / "command-study");
     return folder;
 }
 

@@ -10,17 +10,6 @@
 // Looks again and again. False when the condition still does not hold after 20 seconds.
 bool WaitUntil(const std::function<bool()>& condition);
 
-// What an operation ends with; SUCCESS when it throws nothing.
-template <class Operation>
-DMErrorCode ErrorOf(Operation operation) {
-    try {
-        operation();
-    } catch (const DMException& exception) {
-        return exception.GetErrorCode();
-    }
-    return DMBasicErrorCode::SUCCESS;
-}
-
 // Commands as the workflows use them, against the practice archive, which holds a small study and may send images to
 // itself. A test fails when it leaves an association behind.
 class CommandTest : public testing::Test {

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DMDicomCEcho.h"
 #include "DicomDataModel/DMDicomConnectionPool.h"
 #include "DicomDataModel/DicomTags.h"
+#include "Support/Failures.h"
 
 #include <future>
 
@@ -93,7 +94,7 @@ protected:
     }
 
     DMErrorCode Run() {
-        return ErrorOf([this] { (this->*GetParam().run)(); });
+        return test::ErrorOf([this] { (this->*GetParam().run)(); });
     }
     DMErrorCode RunWith(const std::string& fault) {
         CloseAssociations(); // the archive may still be busy with the last one, and make the fault there

@@ -5,6 +5,7 @@
 #include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/DicomTags.h"
 #include "DicomDataModel/TestObserver.h"
+#include "Support/Failures.h"
 
 namespace {
 
@@ -21,7 +22,8 @@ protected:
         std::string study;
         Find("STUDY").at(0)->FindString(tag::StudyInstanceUID, study);
         Connect(facade, Kind::Move);
-        return ErrorOf([&] { facade.CMove(*MakeIdentifiers("STUDY", study), "WS"); }) == DMBasicErrorCode::SUCCESS;
+        return test::ErrorOf([&] { facade.CMove(*MakeIdentifiers("STUDY", study), "WS"); }) ==
+               DMBasicErrorCode::SUCCESS;
     }
 };
 
@@ -55,6 +57,7 @@ TEST_F(DMDicomCMoveTest, FailsWhenOneImageIsMissing) {
 }
 
 TEST_F(DMDicomCMoveTest, NamesTheDestinationByAsManyLettersAsATitleHas) {
-    EXPECT_EQ(ErrorOf([&] { Move(images[0], "ABCDEFGHIJKLMNOPQR"); }), DMDicomErrorCode::COMMAND_FAILED); // unknown
+    EXPECT_EQ(test::ErrorOf([&] { Move(images[0], "ABCDEFGHIJKLMNOPQR"); }),
+              DMDicomErrorCode::COMMAND_FAILED); // unknown
     EXPECT_EQ(archive.Seen("request").back()["destination"], "ABCDEFGHIJKLMNOP");
 }

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/CommandTest.h"
 #include "DicomDataModel/DicomTags.h"
+#include "Support/Failures.h"
 #include "samples/SampleStudies.h"
 
 namespace {
@@ -24,6 +25,6 @@ TEST_F(DMDicomCStoreTest, WhatCannotBeSentIsNotTriedForEver) {
     const auto file = test::SandboxFolder() / "compressed.dcm";
     samples::Save(*samples::CtThorax({.matrix = 16, .images = 1}).back()(), file, samples::Encoding::Jpeg2000Lossless);
     DMDataset image(file);
-    EXPECT_EQ(ErrorOf([&] { Store(image); }), DMDicomErrorCode::COMMAND_FAILED);
+    EXPECT_EQ(test::ErrorOf([&] { Store(image); }), DMDicomErrorCode::COMMAND_FAILED);
     EXPECT_TRUE(archive.Seen("request").empty());
 }

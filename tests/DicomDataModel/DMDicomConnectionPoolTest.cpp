@@ -7,6 +7,7 @@
 #include "DicomDataModel/DMDicomNetwork.h"
 #include "DicomDataModel/SilentPeer.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "Support/Failures.h"
 #include "Support/PracticeArchive.h"
 
 #include <future>
@@ -34,16 +35,6 @@ protected:
     DMDicomConnectionPool& pool = DMDicomConnectionPool::Instance();
     test::PracticeArchive archive;
 };
-
-template <class Operation>
-DMErrorCode ErrorOf(Operation operation) {
-    try {
-        operation();
-    } catch (const DMException& exception) {
-        return exception.GetErrorCode();
-    }
-    return DMBasicErrorCode::SUCCESS;
-}
 
 } // namespace
 
@@ -73,7 +64,7 @@ TEST_F(DMDicomConnectionPoolTest, CancelReachesOnlyWhatIsInUse) {
 TEST_F(DMDicomConnectionPoolTest, AnArchiveThatDoesNotAnswerHoldsUpNobodyElse) {
     const test::SilentPeer peer;
     auto stuck = std::async(std::launch::async, [&] {
-        return ErrorOf(
+        return test::ErrorOf(
             [&] { pool.GetAssociation(peer.Address(), DicomService::Query, "X", DicomConnectionType::Archive, 0); });
     });
     while (pool.GetSize() == 0)
@@ -109,15 +100,16 @@ TEST_F(DMDicomConnectionPoolTest, TheWaitForABusyArchiveEndsWithAnIdleConnection
     EXPECT_EQ(second.get(), first);
     auto third = getAnother();
     pool.CancelAll();
-    EXPECT_EQ(ErrorOf([&] { third.get(); }), DMDicomErrorCode::USER_CANCELLED);
+    EXPECT_EQ(test::ErrorOf([&] { third.get(); }), DMDicomErrorCode::USER_CANCELLED);
 }
 
 TEST_F(DMDicomConnectionPoolTest, RefusedConnectionsLeaveNothingBehind) {
     archive.Order("fault find refuse");
-    EXPECT_EQ(ErrorOf([&] { Get(); }), DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT);
-    EXPECT_EQ(
-        ErrorOf([&] { pool.GetAssociation("127.0.0.1:1", DicomService::Query, "X", DicomConnectionType::Archive, 0); }),
-        DMDicomErrorCode::ARCHIVE_NOT_FOUND);
+    EXPECT_EQ(test::ErrorOf([&] { Get(); }), DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT);
+    EXPECT_EQ(test::ErrorOf([&] {
+                  pool.GetAssociation("127.0.0.1:1", DicomService::Query, "X", DicomConnectionType::Archive, 0);
+              }),
+              DMDicomErrorCode::ARCHIVE_NOT_FOUND);
     EXPECT_EQ(pool.GetSize(), 0u);
 }
 
@@ -147,21 +139,21 @@ TEST_F(DMDicomConnectionPoolTest, AnotherPortEndsIdleAssociationsAnotherTitleDoe
 TEST_F(DMDicomConnectionPoolTest, TheFacadeRefusesWhatAConnectionDoesNotOffer) {
     DMDicomCommandFacade facade;
     const auto connect = [&](int type, int kind) {
-        return ErrorOf([&] {
+        return test::ErrorOf([&] {
             facade.Connect(archive.Address(), DicomConnectionType(type), DicomCommandKind(kind), "ARCHIVE", 0);
         });
     };
     for (const auto& [type, kind] : {std::pair(1, 7), {1, 8}, {1, 12}, {1, 13}, {2, 1}, {0, 2}, {3, 0}})
         EXPECT_EQ(connect(type, kind), DMDicomErrorCode::ILLEGAL_CALL) << type << ", " << kind;
     EXPECT_EQ(Negotiations(), 0u);
-    EXPECT_EQ(ErrorOf([&] { facade.CreateCommand(DicomCommandKind::Query); }), DMBasicErrorCode::OBJECT_INVALID);
+    EXPECT_EQ(test::ErrorOf([&] { facade.CreateCommand(DicomCommandKind::Query); }), DMBasicErrorCode::OBJECT_INVALID);
     DMDataset request;
-    EXPECT_EQ(ErrorOf([&] { facade.Query(request); }), DMBasicErrorCode::OBJECT_INVALID);
+    EXPECT_EQ(test::ErrorOf([&] { facade.Query(request); }), DMBasicErrorCode::OBJECT_INVALID);
 
     auto response = std::make_unique<DMDataset>();
     std::string uid;
     EXPECT_EQ(connect(1, 9), DMBasicErrorCode::SUCCESS);
-    EXPECT_EQ(ErrorOf([&] { facade.Modify(1, nullptr, uid, response); }), DMBasicErrorCode::POINTER_INVALID);
+    EXPECT_EQ(test::ErrorOf([&] { facade.Modify(1, nullptr, uid, response); }), DMBasicErrorCode::POINTER_INVALID);
 }
 
 TEST_F(DMDicomConnectionPoolTest, TheFacadeGivesItsConnectionBackUnlessItFailed) {
@@ -171,7 +163,7 @@ TEST_F(DMDicomConnectionPoolTest, TheFacadeGivesItsConnectionBackUnlessItFailed)
         facade.Connect(archive.Address(), DicomConnectionType::Archive, DicomCommandKind::Query, "ARCHIVE", 0);
         EXPECT_EQ(Negotiations(), 1u);
         if (round == 1) { // not offered by this command
-            EXPECT_EQ(ErrorOf([&] { facade.CMove(request, "WS"); }), DMDicomErrorCode::ILLEGAL_CALL);
+            EXPECT_EQ(test::ErrorOf([&] { facade.CMove(request, "WS"); }), DMDicomErrorCode::ILLEGAL_CALL);
         }
     }
     EXPECT_EQ(archive.WaitForSeen("end").back()["how"], "aborted");
@@ -184,5 +176,5 @@ TEST_F(DMDicomConnectionPoolTest, TheFacadeGivesItsConnectionBackUnlessItFailed)
 
     pool.CancelAll();
     EXPECT_TRUE(facade.IsCancelled());
-    EXPECT_EQ(ErrorOf([&] { facade.CMove(request, "WS"); }), DMDicomErrorCode::USER_CANCELLED);
+    EXPECT_EQ(test::ErrorOf([&] { facade.CMove(request, "WS"); }), DMDicomErrorCode::USER_CANCELLED);
 }

@@ -7,6 +7,7 @@
 #include "DicomMedium.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/NativePath.h"
+#include "Support/Failures.h"
 #include "Support/ServerProcess.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -208,20 +209,12 @@ TEST_F(DMDicomDirTest, ShowsCompressedImagesOrSaysWhyNot) {
 TEST_F(DMDicomDirTest, RefusesWhatIsNoMedium) {
     fs::create_directories(folder);
     std::ofstream(folder / "note") << "no disc";
-    const auto codeOf = [](const auto& action) {
-        try {
-            action();
-        } catch (const DMException& exception) {
-            return exception.GetErrorCode();
-        }
-        return DMBasicErrorCode::SUCCESS;
-    };
-    EXPECT_EQ(codeOf([&] { Open(); }), DMDicomErrorCode::ARCHIVE_NOT_FOUND);
+    EXPECT_EQ(test::ErrorOf([&] { Open(); }), DMDicomErrorCode::ARCHIVE_NOT_FOUND);
     std::ofstream(folder / "DICOMDIR") << "This is a text that is no directory at all, whatever its name.";
-    EXPECT_NE(codeOf([&] { Open(); }), DMBasicErrorCode::SUCCESS);
+    EXPECT_NE(test::ErrorOf([&] { Open(); }), DMBasicErrorCode::SUCCESS);
 
     DMDicomDirFile network("\\\\server\\disc\\", DicomService::DicomDir, "");
-    EXPECT_EQ(codeOf([&] { Get(network, "1.2"); }), DMBasicErrorCode::OBJECT_INVALID);
+    EXPECT_EQ(test::ErrorOf([&] { Get(network, "1.2"); }), DMBasicErrorCode::OBJECT_INVALID);
 }
 
 TEST_F(DMDicomDirTest, ACancelEndsTheWaitForADiscThatWasTakenOut) {

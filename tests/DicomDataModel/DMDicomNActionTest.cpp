@@ -3,6 +3,7 @@
 #include "DicomDataModel/CommandTest.h"
 #include "DicomDataModel/DMDicomModify.h"
 #include "DicomDataModel/DicomTags.h"
+#include "Support/Failures.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 
@@ -71,13 +72,13 @@ TEST_F(DMDicomNActionTest, ImagesComeWithNativePixelsHoweverTheyAreSent) {
 
 TEST_F(DMDicomNActionTest, TellsOfflineImagesFromUnknownOnes) {
     archive.Order("offline " + images[0] + " 12");
-    EXPECT_EQ(ErrorOf([&] { GetImage(images[0]); }), DMDicomErrorCode::IMAGE_OFFLINE);
-    EXPECT_EQ(ErrorOf([&] { GetImage("1.2.3"); }), DMBasicErrorCode::FUNCTION_FAILED);
+    EXPECT_EQ(test::ErrorOf([&] { GetImage(images[0]); }), DMDicomErrorCode::IMAGE_OFFLINE);
+    EXPECT_EQ(test::ErrorOf([&] { GetImage("1.2.3"); }), DMBasicErrorCode::FUNCTION_FAILED);
 }
 
 TEST_F(DMDicomNActionTest, AnotherImageIsNotTakenForTheOneAskedFor) {
     archive.Order("fault image wrong-instance times 1");
-    EXPECT_EQ(ErrorOf([&] { GetImage(images[0]); }), DMDicomErrorCode::COMMAND_FAILED);
+    EXPECT_EQ(test::ErrorOf([&] { GetImage(images[0]); }), DMDicomErrorCode::COMMAND_FAILED);
 }
 
 TEST_F(DMDicomNActionTest, WaitsLongerEachTimeAndThenAsksAgainForImagesOnly) {
@@ -96,13 +97,13 @@ TEST_F(DMDicomNActionTest, WaitsLongerEachTimeAndThenAsksAgainForImagesOnly) {
     EXPECT_EQ(archive.Seen("request").size(), 2u);
 
     const auto action = connect(DicomService::Action);
-    EXPECT_EQ(ErrorOf([&] { Hasty<DMDicomNAction>(*action, Kind::Delete).NAction(images[0], nullptr); }),
+    EXPECT_EQ(test::ErrorOf([&] { Hasty<DMDicomNAction>(*action, Kind::Delete).NAction(images[0], nullptr); }),
               DMDicomErrorCode::ARCHIVE_TIMEOUT);
     EXPECT_EQ(archive.Seen("request").size(), 1u);
 
     const auto modify = connect(DicomService::Modify);
     std::unique_ptr<DMDataset> response;
-    EXPECT_EQ(ErrorOf([&] { Hasty<DMDicomModify>(*modify, Kind::Modify).ModifyProgress(3, "1.2.3", response); }),
+    EXPECT_EQ(test::ErrorOf([&] { Hasty<DMDicomModify>(*modify, Kind::Modify).ModifyProgress(3, "1.2.3", response); }),
               DMDicomErrorCode::ARCHIVE_TIMEOUT);
     EXPECT_EQ(archive.Seen("request").size(), 1u);
 }
@@ -110,7 +111,7 @@ TEST_F(DMDicomNActionTest, WaitsLongerEachTimeAndThenAsksAgainForImagesOnly) {
 TEST_F(DMDicomNActionTest, RefusesOtherKinds) {
     DMDicomAssociation association(archive.Address(), DicomService::Action, "ARCHIVE", DicomConnectionType::Archive, 0);
     association.Connect();
-    EXPECT_EQ(ErrorOf([&] { DMDicomNAction(association, Kind::Move).NAction("1", nullptr); }),
+    EXPECT_EQ(test::ErrorOf([&] { DMDicomNAction(association, Kind::Move).NAction("1", nullptr); }),
               DMDicomErrorCode::ILLEGAL_CALL);
     EXPECT_TRUE(archive.Seen("request").empty());
 }

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/CommandTest.h"
 #include "DicomDataModel/DicomTags.h"
+#include "Support/Failures.h"
 
 #include <gmock/gmock.h>
 
@@ -39,7 +40,7 @@ TEST_F(DMDicomQueryTest, ALostArchiveIsAskedAgainFromTheBeginning) {
 
 TEST_F(DMDicomQueryTest, AnArchiveThatAlwaysBreaksOffIsLeftAlone) {
     archive.Order("fault find abort 1");
-    EXPECT_EQ(ErrorOf([&] { Find(); }), DMDicomErrorCode::COMMAND_FAILED);
+    EXPECT_EQ(test::ErrorOf([&] { Find(); }), DMDicomErrorCode::COMMAND_FAILED);
     EXPECT_EQ(archive.Seen("association").size(), 5u);
 }
 

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "DicomDataModel/DicomXml.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "Support/Failures.h"
 
 #include <gtest/gtest.h>
 
@@ -29,15 +30,6 @@ struct Tree {
     DMDicomTreeElement& image = Add(series, tag::InstanceNumber, "1");
     DMDicomTreeElement& otherImage = Add(otherSeries, tag::InstanceNumber, "2");
 };
-
-std::string MessageOf(const std::function<void()>& action) {
-    try {
-        action();
-    } catch (const DMException& exception) {
-        return exception.GetDescription();
-    }
-    return "";
-}
 
 } // namespace
 
@@ -82,12 +74,14 @@ TEST(DMDicomTreeElement, LevelsAreFoundAndChecked) {
     EXPECT_TRUE(tree.patient.HasDescendantLevel(level::Image));
     EXPECT_FALSE(tree.otherStudy.HasDescendantLevel(level::Image));
 
-    EXPECT_EQ(MessageOf([&] { tree.study.GetAncestor(level::Series); }), "Ancestor level is out of range.\n");
-    EXPECT_EQ(MessageOf([&] { tree.study.GetSelectedDescendants(1); }), "Descendent level is out of range.\n");
-    EXPECT_EQ(MessageOf([&] { tree.study.GetSelectedDescendants(level::Study); }), "Descendent level is to high.\n");
-    EXPECT_EQ(MessageOf([&] { tree.study.GetSelectedDescendants(level::Image); }), "Tree-element is not selected.\n");
-    EXPECT_EQ(MessageOf([&] { tree.image.SetParent(&tree.study); }), "Parent was already set.\n");
-    EXPECT_EQ(MessageOf([&] { tree.study.AddChild(nullptr); }), "Child element is invalid.\n");
+    EXPECT_EQ(test::FailureOf([&] { tree.study.GetAncestor(level::Series); }), "Ancestor level is out of range.\n");
+    EXPECT_EQ(test::FailureOf([&] { tree.study.GetSelectedDescendants(1); }), "Descendent level is out of range.\n");
+    EXPECT_EQ(test::FailureOf([&] { tree.study.GetSelectedDescendants(level::Study); }),
+              "Descendent level is to high.\n");
+    EXPECT_EQ(test::FailureOf([&] { tree.study.GetSelectedDescendants(level::Image); }),
+              "Tree-element is not selected.\n");
+    EXPECT_EQ(test::FailureOf([&] { tree.image.SetParent(&tree.study); }), "Parent was already set.\n");
+    EXPECT_EQ(test::FailureOf([&] { tree.study.AddChild(nullptr); }), "Child element is invalid.\n");
 }
 
 TEST(DMDicomTreeElement, MatchesPatternsAndRanges) {

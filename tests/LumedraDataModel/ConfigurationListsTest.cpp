@@ -8,6 +8,7 @@
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistry.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
+#include "Support/Failures.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedMessageBoxes.h"
 
@@ -46,16 +47,6 @@ std::vector<std::string> MastersOf(const DMArchiveLocationList& locations) {
         if (location->IsMaster())
             names.push_back(location->GetName());
     return names;
-}
-
-template <class Action>
-std::string FailureOf(Action action) {
-    try {
-        action();
-    } catch (const DMException& exception) {
-        return exception.GetDescription();
-    }
-    return "none";
 }
 
 } // namespace
@@ -128,7 +119,7 @@ TEST_F(ConfigurationListsTest, OneArchiveLocationIsTheMaster) {
     const auto getWorkingLocation = [&] { locations.GetWorkingArchiveLocation(); };
     auto& profile = AddProfile("Selected", nullptr);
     manager.SelectProfile(&profile);
-    EXPECT_EQ(FailureOf(getWorkingLocation), "Invalid archive location.\n");
+    EXPECT_EQ(test::FailureOf(getWorkingLocation), "Invalid archive location.\n");
     profile.SetArchiveLocation(locations[0]);
     EXPECT_EQ(locations.GetWorkingArchiveLocation(), locations[0]);
     EXPECT_FALSE(locations.IsSelectedArchiveLocal());
@@ -138,7 +129,7 @@ TEST_F(ConfigurationListsTest, OneArchiveLocationIsTheMaster) {
     profile.SetArchiveLocation(&disc);
     EXPECT_EQ(locations.GetWorkingArchiveLocation(), &last);
     locations.RemoveAll();
-    EXPECT_EQ(FailureOf(getWorkingLocation), "The master location is invalid.\n");
+    EXPECT_EQ(test::FailureOf(getWorkingLocation), "The master location is invalid.\n");
 }
 
 TEST_F(ConfigurationListsTest, OnlyUnusedArchiveLocationsAreDeleted) {
@@ -270,8 +261,8 @@ TEST_F(ConfigurationListsTest, AnOverlayConfigurationInUseStays) {
                                            "reference(s) to it exist."));
     overlays.DeleteDicomOverlayConfiguration("CT");
     EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), overlays[0]) << "the selected one is gone";
-    EXPECT_EQ(FailureOf([&] { overlays.DeleteDicomOverlayConfiguration("CT"); }),
+    EXPECT_EQ(test::FailureOf([&] { overlays.DeleteDicomOverlayConfiguration("CT"); }),
               "Invalid pointer to a DICOM overlay configuration.\n");
     EXPECT_EQ(overlays.GetDicomOverlayConfiguration(-1), nullptr);
-    EXPECT_EQ(FailureOf([&] { overlays.GetDicomOverlayConfiguration(3); }), "Index is out of range.\n");
+    EXPECT_EQ(test::FailureOf([&] { overlays.GetDicomOverlayConfiguration(3); }), "Index is out of range.\n");
 }

@@ -18,6 +18,7 @@
 #include "StudyDataModel/DMWorkList.h"
 #include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/TreeBuilder.h"
+#include "Support/Failures.h"
 #include "Support/FullDisk.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -99,16 +100,6 @@ std::vector<std::string> NamesOf(const DMPACSProfileManager& manager) {
     for (const auto& profile : manager.GetProfiles())
         names.push_back(profile->GetName());
     return names;
-}
-
-template <class Action>
-std::string FailureOf(Action action) {
-    try {
-        action();
-    } catch (const DMException& exception) {
-        return exception.GetDescription();
-    }
-    return "none";
 }
 
 } // namespace
@@ -212,11 +203,11 @@ TEST_F(DMLumedraDocTest, WhatCannotBeStoredIsNoSuccess) {
     document.OnNewDocument();
     auto& network = document.GetDicomNetwork();
     const test::FullDisk disk;
-    EXPECT_EQ(FailureOf([&] {
+    EXPECT_EQ(test::FailureOf([&] {
                   network.SetDicomConnectivity({"MINE", 3001});
               }),
               "Could not save the DICOM connectivity.\n");
-    EXPECT_EQ(FailureOf([&] { network.SetMwlServerLocation(*document.GetArchiveLocations()[0]); }),
+    EXPECT_EQ(test::FailureOf([&] { network.SetMwlServerLocation(*document.GetArchiveLocations()[0]); }),
               "Could not save the server of the modality work list.\n");
 }
 
@@ -295,7 +286,7 @@ TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
         <SubDataSetStudy><Study Selected="0"></Study></SubDataSetStudy></SubDataSetPatient>)";
     Application application;
     DMLumedraDoc document;
-    EXPECT_EQ(FailureOf([&] { document.OpenStudiesFromXml(text); }), "Master archive location is invalid.\n");
+    EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml(text); }), "Master archive location is invalid.\n");
     ASSERT_TRUE(document.OnNewDocument());
     document.OpenStudiesFromXml(text + std::string("<HangingProtocol>2 X 2</HangingProtocol>"));
     EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2));
@@ -307,7 +298,7 @@ TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
     document.OpenStudiesFromXml(text);
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "ScoutLines (CT)") << "the first that fits";
 
-    EXPECT_EQ(FailureOf([&] { document.OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>"); }),
+    EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>"); }),
               "Hanging protocol does not exist.\n");
     EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2)) << "nothing was lost";
     document.UpdateTitle();

@@ -2,6 +2,7 @@
 #include "LumedraDataModel/ArchiveWorkflowTest.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/DMImage.h"
+#include "Support/Failures.h"
 
 using testing::SizeIs;
 
@@ -23,15 +24,6 @@ protected:
             attributes.SetAttributeValue(tag, value);
         return attributes;
     }
-    std::string ErrorOf(const std::function<void()>& call) {
-        try {
-            call();
-        } catch (const DMException& exception) {
-            return exception.GetDescription();
-        }
-        return "";
-    }
-
     std::string studyUid, imageUid, response;
 };
 
@@ -141,7 +133,7 @@ TEST_F(QualityControlTest, ImagesAreDeletedAndStored) {
     EXPECT_EQ(Workflow::QCStoreImage(*loaded, location, response), 0);
     EXPECT_EQ(response, "QC-ResponseID: Store Image");
     EXPECT_EQ(archive.Seen("request").back()["instance"], imageUid);
-    EXPECT_EQ(ErrorOf([&] { Workflow::QCStoreImage(DMImage(), location, response); }), "Dataset is invalid.\n");
+    EXPECT_EQ(test::FailureOf([&] { Workflow::QCStoreImage(DMImage(), location, response); }), "Dataset is invalid.\n");
 }
 
 TEST_F(QualityControlTest, WhatDoesNotNameItsTargetIsRefused) {
@@ -160,8 +152,9 @@ TEST_F(QualityControlTest, WhatDoesNotNameItsTargetIsRefused) {
         {Attributes({{tag::SOPInstanceUID, imageUid}, {tag::PatientName, "A"}}), "Patient ID missing from dataset\n"},
     };
     for (const auto& change : cases)
-        EXPECT_EQ(ErrorOf([&] { Workflow::ModifyImages(change.attributes, location, response); }), change.error);
-    EXPECT_EQ(ErrorOf([&] {
+        EXPECT_EQ(test::FailureOf([&] { Workflow::ModifyImages(change.attributes, location, response); }),
+                  change.error);
+    EXPECT_EQ(test::FailureOf([&] {
                   Workflow::ModifyStudy(Attributes({{tag::StudyInstanceUID, ""}}), location, response);
               }),
               "The study UID is empty.\n");

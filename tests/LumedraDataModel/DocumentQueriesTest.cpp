@@ -10,6 +10,7 @@
 #include "StudyDataModel/DMWorkList.h"
 #include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/TreeBuilder.h"
+#include "Support/Failures.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
@@ -28,18 +29,11 @@ using testing::SizeIs;
 namespace {
 
 const std::filesystem::path& StudyFolder() {
-    static const std::filesystem::path folder = [] {
-        const auto made = test::SandboxFolder() / "document-studies";
-        std::filesystem::create_directory(made);
-        const samples::Patient other{.id = "OTHER", .name = "Zuse^Zoe"};
-        int number = 0;
-        for (const auto& images : {samples::CtThorax({.matrix = 16, .images = 2}),
-                                   samples::CrThorax({.number = 2, .date = "20200101", .matrix = 16}),
-                                   samples::DxThorax({.patient = other, .matrix = 16})})
-            for (const auto& makeImage : images)
-                samples::Save(*makeImage(), made / std::to_string(++number));
-        return made;
-    }();
+    const samples::Patient other{.id = "OTHER", .name = "Zuse^Zoe"};
+    static const auto folder = samples::Save({samples::CtThorax({.matrix = 16, .images = 2}),
+                                              samples::CrThorax({.number = 2, .date = "20200101", .matrix = 16}),
+                                              samples::DxThorax({.patient = other, .matrix = 16})},
+                                             test::SandboxFolder() / "document-studies");
     return folder;
 }
 
@@ -55,16 +49,6 @@ protected:
     DMLumedraDoc& document = workstation.GetDocument();
     DMPACSProfileManager& profiles = document.GetPACSProfileManager();
 };
-
-template <class Action>
-std::string FailureOf(Action action) {
-    try {
-        action();
-    } catch (const DMException& exception) {
-        return exception.GetDescription();
-    }
-    return "none";
-}
 
 } // namespace
 
@@ -99,7 +83,7 @@ TEST_F(DocumentQueriesTest, TheUserIsToldWhenNothingIsFound) {
                                 "Location in the PACS profile is empty.\n Cannot activate PACS profile."));
     }
     EXPECT_EQ(profiles.GetSelectedProfile()->GetName(), "Local Today");
-    EXPECT_EQ(FailureOf([&] { document.ActivatePACSProfile(nullptr); }), "Passed PACS Profile is 0.\n");
+    EXPECT_EQ(test::FailureOf([&] { document.ActivatePACSProfile(nullptr); }), "Passed PACS Profile is 0.\n");
     DMPACSProfile stranger = *profiles.GetSelectedProfile();
     document.ActivatePACSProfile(&stranger);
     EXPECT_TRUE(document.IsIdle()) << "it is none of the manager's";
@@ -126,7 +110,8 @@ TEST_F(DocumentQueriesTest, ElementsAreAskedForOnceAndThenSelected) {
     EXPECT_EQ(document.GetWorkList().GetSelectedStudies(), std::vector{&older});
     EXPECT_FALSE(document.ExpandTreeElements({}, {&older}));
     EXPECT_FALSE(document.GetWorkList().HasSelectedPatient());
-    EXPECT_EQ(FailureOf([&] { document.ExpandTreeElement(nullptr, true); }), "Pointer to tree element is invalid.\n");
+    EXPECT_EQ(test::FailureOf([&] { document.ExpandTreeElement(nullptr, true); }),
+              "Pointer to tree element is invalid.\n");
 }
 
 TEST_F(DocumentQueriesTest, TheMasterArchiveLearnsWhatIsDiagnosed) {
@@ -142,7 +127,8 @@ TEST_F(DocumentQueriesTest, TheMasterArchiveLearnsWhatIsDiagnosed) {
 TEST_F(DocumentQueriesTest, ADataSetIsStoredInTheArchiveOfTheSelectedProfile) {
     DMDataset report(samples::CrThorax({.number = 7, .matrix = 16}).front()());
     profiles.SelectProfile(profiles.GetDefaultProfile());
-    EXPECT_EQ(FailureOf([&] { document.StoreDatasetToArchive(report); }), "Invalid pointer to the archive location.\n");
+    EXPECT_EQ(test::FailureOf([&] { document.StoreDatasetToArchive(report); }),
+              "Invalid pointer to the archive location.\n");
     profiles.SelectProfile(profiles.GetProfileAt(0));
     document.StoreDatasetToArchive(report);
     EXPECT_THAT(archive.Seen("request"),
@@ -160,5 +146,5 @@ TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
     EXPECT_THAT(workstation.commands, ElementsAre(command::ShowTechniciansReport.id, command::IsReportWindowVisible,
                                                   command::ShowReportWindow));
     DMImage unloaded;
-    EXPECT_EQ(FailureOf([&] { document.OnImageLoaded(unloaded); }), "Invalid image.\n");
+    EXPECT_EQ(test::FailureOf([&] { document.OnImageLoaded(unloaded); }), "Invalid image.\n");
 }

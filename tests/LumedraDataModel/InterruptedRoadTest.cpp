@@ -21,14 +21,8 @@ using namespace std::chrono_literals;
 namespace {
 
 const std::filesystem::path& StudyFolder() {
-    static const std::filesystem::path folder = [] {
-        const auto made = test::SandboxFolder() / "interrupted-study";
-        std::filesystem::create_directory(made);
-        int number = 0;
-        for (const auto& makeImage : samples::CtThorax({.matrix = 64, .images = 20}))
-            samples::Save(*makeImage(), made / std::to_string(++number));
-        return made;
-    }();
+    static const auto folder =
+        samples::Save({samples::CtThorax({.matrix = 64, .images = 20})}, test::SandboxFolder() / "interrupted-study");
     return folder;
 }
 

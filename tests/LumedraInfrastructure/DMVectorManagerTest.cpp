@@ -1,21 +1,11 @@
 #include "LumedraInfrastructure/DMVectorManager.h"
 
+#include "Support/Failures.h"
+
 #include <functional>
 #include <gtest/gtest.h>
 
-namespace {
-
-template <class Action>
-std::string DescriptionOfFailure(Action action) {
-    try {
-        action();
-    } catch (const DMException& exception) {
-        return exception.GetDescription();
-    }
-    return "no failure";
-}
-
-} // namespace
+namespace {} // namespace
 
 TEST(DMVectorManager, OwnsWhatIsAddedUntilItIsRemoved) {
     DMVectorManager<std::shared_ptr<int>> manager;
@@ -39,11 +29,11 @@ TEST(DMVectorManager, RefusesNullStrangersAndWhatItHasAlready) {
     manager.Add(std::make_unique<int>(1));
     int stranger = 1;
 
-    EXPECT_EQ(DescriptionOfFailure([&] { manager.Add(nullptr); }), "Input parameter is 0.\n");
-    EXPECT_EQ(DescriptionOfFailure([&] { manager.Add(std::unique_ptr<int>(manager[0])); }), "Object already added.\n");
-    EXPECT_EQ(DescriptionOfFailure([&] { manager.Remove(nullptr); }), "Input parameter is 0.\n");
-    EXPECT_EQ(DescriptionOfFailure([&] { manager.Remove(&stranger); }), "Object is not part of the vector manager.\n");
-    EXPECT_EQ(DescriptionOfFailure([&] { manager[1]; }), "Index is out of range.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.Add(nullptr); }), "Input parameter is 0.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.Add(std::unique_ptr<int>(manager[0])); }), "Object already added.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.Remove(nullptr); }), "Input parameter is 0.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.Remove(&stranger); }), "Object is not part of the vector manager.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager[1]; }), "Index is out of range.\n");
     EXPECT_EQ(manager.GetCount(), 1);
     EXPECT_EQ(*manager[0], 1);
 }

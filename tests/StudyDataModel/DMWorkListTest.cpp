@@ -4,21 +4,13 @@
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMIndexSortingDicomTreeElement.h"
 #include "StudyDataModel/DMSortedDicomTreeElementVector.h"
+#include "Support/Failures.h"
 #include "TreeBuilder.h"
 
 #include <gtest/gtest.h>
 #include <random>
 
 namespace {
-
-std::string MessageOf(const std::function<void()>& action) {
-    try {
-        action();
-    } catch (const DMException& exception) {
-        return exception.GetDescription();
-    }
-    return "";
-}
 
 DMImage& AddImage(DMDicomTreeElement& series) {
     series.AddChild(std::make_unique<DMImage>());
@@ -54,7 +46,7 @@ TEST_F(WorkListTest, ElementsAreListedByLevel) {
     EXPECT_EQ(workList.GetSelectedSeries(), Elements{&series});
     EXPECT_EQ(workList.GetSelectedPatient(), &ann);
     Add(series).SetSelected(true, true, false);
-    EXPECT_EQ(MessageOf([&] { workList.GetSelectedImages(); }), "Tree element is not an image.");
+    EXPECT_EQ(test::FailureOf([&] { workList.GetSelectedImages(); }), "Tree element is not an image.");
 }
 
 TEST_F(WorkListTest, SelectionHasImagesUpToTheFirstStudyWithoutSeries) {
@@ -73,11 +65,11 @@ TEST_F(WorkListTest, SelectionBelongsToOnePatient) {
     EXPECT_EQ(workList.GetPatientStudiesOfSelection(), (Elements{&study, &otherStudy}));
     EXPECT_NO_THROW(workList.CheckSelectedImagesBelongToSelectedPatient());
     image.SetAttributeValue(tag::PatientID, "2");
-    EXPECT_EQ(MessageOf([&] { workList.CheckSelectedImagesBelongToSelectedPatient(); }),
+    EXPECT_EQ(test::FailureOf([&] { workList.CheckSelectedImagesBelongToSelectedPatient(); }),
               "Not all selected images belong to the selected patient.");
 
     bobsStudy.SetSelected(true, true, false);
-    EXPECT_EQ(MessageOf([&] { workList.GetPatientStudiesOfSelection(); }),
+    EXPECT_EQ(test::FailureOf([&] { workList.GetPatientStudiesOfSelection(); }),
               "The worklist contains selected studies of multiple patients.\n");
 }
 
@@ -85,7 +77,8 @@ TEST_F(WorkListTest, PatientsAreWalkedInTheOrderShown) {
     using enum PatientDirection;
     EXPECT_EQ(workList.GetPatientInDirection(First), &ann);
     EXPECT_EQ(workList.GetPatientInDirection(Last), &cid);
-    EXPECT_EQ(MessageOf([&] { workList.GetPatientInDirection(Next); }), "No patient selection in the worklist.\n");
+    EXPECT_EQ(test::FailureOf([&] { workList.GetPatientInDirection(Next); }),
+              "No patient selection in the worklist.\n");
     cid.SetSelected(true, true, false);
     EXPECT_EQ(workList.GetPatientInDirection(Next), &ann);
     EXPECT_EQ(workList.GetPatientInDirection(Previous), &bob);
@@ -101,15 +94,16 @@ TEST(DMWorkList, FewPatientsLimitTheDirections) {
     DMWorkList workList;
     for (const auto direction : {Previous, Next, First, Last})
         EXPECT_FALSE(workList.CanNavigatePatients(direction));
-    EXPECT_EQ(MessageOf([&] { workList.GetSelectedPatient(); }), "Expected to have a selected patient.\n");
+    EXPECT_EQ(test::FailureOf([&] { workList.GetSelectedPatient(); }), "Expected to have a selected patient.\n");
     Add(workList);
     EXPECT_TRUE(workList.CanNavigatePatients(First) && workList.CanNavigatePatients(Last));
-    EXPECT_EQ(MessageOf([&] { workList.GetPatientInDirection(Next); }), "Patient selection is not possible\n");
+    EXPECT_EQ(test::FailureOf([&] { workList.GetPatientInDirection(Next); }), "Patient selection is not possible\n");
 }
 
 TEST_F(WorkListTest, SelectedPatientIsFoundAgainAfterAQuery) {
     workList.SetSelectedPatientId(bob);
-    EXPECT_EQ(MessageOf([&] { workList.SetSelectedPatientId(study); }), "Passed tree element is not a patient.\n");
+    EXPECT_EQ(test::FailureOf([&] { workList.SetSelectedPatientId(study); }),
+              "Passed tree element is not a patient.\n");
     workList.RemoveAllChildren();
     EXPECT_EQ(workList.FindSelectedPatient(), nullptr);
     Add(workList, {{tag::PatientID, "12"}});

@@ -45,5 +45,7 @@ enum class Encoding { ExplicitLittleEndian, ImplicitLittleEndian, Jpeg2000Lossle
 
 // Writes a DICOM file. The data set's pixels stay compressed when they have to be for it.
 void Save(DcmDataset&, const std::filesystem::path&, Encoding = Encoding::ExplicitLittleEndian);
+// Writes the images of all examinations into a new folder, numbered from 1, and answers the folder.
+std::filesystem::path Save(const std::vector<Images>& examinations, const std::filesystem::path& folder);
 
 } // namespace samples

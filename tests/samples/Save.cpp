@@ -31,4 +31,13 @@ void Save(DcmDataset& dataset, const std::filesystem::path& path, Encoding encod
         throw std::runtime_error(path.string() + ": " + result.text());
 }
 
+std::filesystem::path Save(const std::vector<Images>& examinations, const std::filesystem::path& folder) {
+    std::filesystem::create_directory(folder);
+    int number = 0;
+    for (const Images& images : examinations)
+        for (const ImageMaker& makeImage : images)
+            Save(*makeImage(), folder / std::to_string(++number));
+    return folder;
+}
+
 } // namespace samples

@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/Settings/DMPACSProfileFolder.h"
 #include "StudyDataModel/DMArchiveLocation.h"
+#include "Support/Failures.h"
 
 #include <gmock/gmock.h>
 
@@ -11,16 +12,6 @@ using testing::ElementsAre;
 
 DMPACSProfile MakeProfile(const std::string& name) {
     return {name, nullptr, nullptr, nullptr, DMSelectionFilter(), false, false, false};
-}
-
-template <class Action>
-std::string FailureOf(Action action) {
-    try {
-        action();
-    } catch (const DMException& exception) {
-        return exception.GetDescription();
-    }
-    return "none";
 }
 
 } // namespace
@@ -109,12 +100,12 @@ TEST(DMPACSProfileManager, RefusesWhatItDoesNotHold) {
     DMPACSProfileManager manager;
     manager.AddProfile(MakeProfile("A"));
     auto other = MakeProfile("A");
-    EXPECT_EQ(FailureOf([&] { manager.AddProfile(*manager.GetProfileAt(0)); }), "PACS profile already exists.\n");
-    EXPECT_EQ(FailureOf([&] { manager.RemoveProfile(&other); }), "PACS profile does not exist.\n");
-    EXPECT_EQ(FailureOf([&] { manager.SelectProfile(nullptr); }), "PACS profile does not exist.\n");
-    EXPECT_EQ(FailureOf([&] { manager.GetProfileByName("B"); }), "Couldn't find PACS profile.\n");
-    EXPECT_EQ(FailureOf([&] { manager.GetProfileAt(1); }), "Index does not refer to an existing PACS profile.\n");
-    EXPECT_EQ(FailureOf([&] { manager.RemoveProfile(manager.GetDefaultProfile()); }),
+    EXPECT_EQ(test::FailureOf([&] { manager.AddProfile(*manager.GetProfileAt(0)); }), "PACS profile already exists.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.RemoveProfile(&other); }), "PACS profile does not exist.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.SelectProfile(nullptr); }), "PACS profile does not exist.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.GetProfileByName("B"); }), "Couldn't find PACS profile.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.GetProfileAt(1); }), "Index does not refer to an existing PACS profile.\n");
+    EXPECT_EQ(test::FailureOf([&] { manager.RemoveProfile(manager.GetDefaultProfile()); }),
               "Object is not part of the vector manager.\n");
     EXPECT_EQ(manager.GetProfiles().GetCount(), 1);
 }
