@@ -12,6 +12,7 @@
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/WindowPlacement.h"
 
 #include <QKeyEvent>
@@ -40,11 +41,10 @@ std::optional<std::string> ReportException(const std::exception& exception) {
 }
 
 void ReportFatalException(const std::string& text) {
-    constexpr unsigned internalErrorText = 9016;
     constexpr std::size_t longestShownText = 256;
     LogTrace(LogLevel::Error, text);
     platform::ShowMessageBox(
-        platform::FormatString(internalErrorText, {"Lumedra", "Lumedra", text.substr(0, longestShownText)}),
+        platform::FormatString(text::InternalError, {"Lumedra", "Lumedra", text.substr(0, longestShownText)}),
         platform::MessageBoxIcon::Error);
 }
 

@@ -6,6 +6,7 @@
 #include "Platform/CommandIds.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/WindowPlacement.h"
 
 // The commands that concern the program as a whole.
@@ -81,8 +82,7 @@ void DMLumedraApp::OnUndo() {
 }
 
 void DMLumedraApp::OnUpdateUndo(platform::CommandState& state) {
-    constexpr unsigned undoText = 9021;
-    state.text = platform::LoadString(undoText) + CCommandHistory::Instance().GetUndoText();
+    state.text = platform::LoadString(text::Undo) + CCommandHistory::Instance().GetUndoText();
     state.enabled = CCommandHistory::Instance().GetCount() > 0;
 }
 
@@ -92,15 +92,13 @@ void DMLumedraApp::OnRedo() {
 }
 
 void DMLumedraApp::OnUpdateRedo(platform::CommandState& state) {
-    constexpr unsigned redoText = 9020;
-    state.text = platform::LoadString(redoText) + CCommandHistory::Instance().GetRedoText();
+    state.text = platform::LoadString(text::Redo) + CCommandHistory::Instance().GetRedoText();
     state.enabled = CCommandHistory::Instance().GetRedoCount() > 0;
 }
 
 void DMLumedraApp::OnExit() {
-    constexpr unsigned exitQuestion = 9005;
     const bool isSure = viewerManager.IsLocked() ||
-                        platform::ShowMessageBox({.text = platform::LoadString(exitQuestion),
+                        platform::ShowMessageBox({.text = platform::LoadString(text::ExitQuestion),
                                                   .buttons = platform::MessageBoxButtons::OkCancel,
                                                   .icon = platform::MessageBoxIcon::Question}) == platform::IDOK;
     if (isSure)

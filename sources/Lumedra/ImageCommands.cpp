@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/WaitCursor.h"
 #include "Platform/WindowPlacement.h"
 #include "StudyDataModel/DMFrameSelection.h"
@@ -130,7 +131,7 @@ void ImageCommands::LoadImages(const std::vector<DMDicomTreeElement*>& images) {
         return !static_cast<const DMImage*>(image)->IsLoaded();
     });
     const auto loading = document.CreateObserver();
-    loading->SetText(platform::LoadString(9004));
+    loading->SetText(platform::LoadString(text::LoadingImages));
     DMLumedraWorkflow(loading).LoadImages(missing, *document.GetPACSProfileManager().GetSelectedProfile());
 }
 

@@ -9,24 +9,28 @@
 #include "LumedraInfrastructure/DMRegistryRecord.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 namespace {
 
 std::string DescribeArchive(const DMArchiveLocation& location) {
-    return LoadResourceString(4004) + ": " + LoadResourceString(4005) + "\r\n - " + LoadResourceString(4068) + ": " +
-           location.GetHostAddress() + "\r\n - " + LoadResourceString(4096) + ": " +
-           std::to_string(location.GetPort()) + "\r\n - " + LoadResourceString(4002) + ": \r\n\t" +
-           location.GetAETitle() + "\r\n - " + LoadResourceString(4125) + ": \r\n\t" + location.GetSpoolDirectory() +
-           "\r\n - " + LoadResourceString(4065) + ": \r\n\t" +
+    return LoadResourceString(text::ArchiveLocation) + ": " + LoadResourceString(text::NetworkArchive) + "\r\n - " +
+           LoadResourceString(text::HostAddress) + ": " + location.GetHostAddress() + "\r\n - " +
+           LoadResourceString(text::PortNumber) + ": " + std::to_string(location.GetPort()) + "\r\n - " +
+           LoadResourceString(text::AETitle) + ": \r\n\t" + location.GetAETitle() + "\r\n - " +
+           LoadResourceString(text::SpoolDirectory) + ": \r\n\t" + location.GetSpoolDirectory() + "\r\n - " +
+           LoadResourceString(text::ImageQuality) + ": \r\n\t" +
            DMArchiveLocation::GetImageQualityName(location.GetImageQuality()) + "\r\n - " +
-           LoadResourceString(location.IsMaster() ? 4078 : 4077);
+           LoadResourceString(location.IsMaster() ? text::MasterYes : text::MasterNo);
 }
 
 std::string DescribeMedium(const DMArchiveLocation& location) {
     const bool isWorkingDirectory = location.GetUseWorkingDirectory();
-    return LoadResourceString(4004) + ": " + LoadResourceString(4006) + "\r\n - " + LoadResourceString(4061) + ": " +
+    return LoadResourceString(text::ArchiveLocation) + ": " + LoadResourceString(text::Dicomdir) + "\r\n - " +
+           LoadResourceString(text::DicomdirDirectory) + ": " +
            (isWorkingDirectory ? std::string() : location.GetDicomDirDirectory()) + "\r\n - " +
-           LoadResourceString(4136) + ": " + LoadResourceString(isWorkingDirectory ? 4162 : 4088);
+           LoadResourceString(text::UseWorkingDirectory) + ": " +
+           LoadResourceString(isWorkingDirectory ? text::Yes : text::No);
 }
 
 std::string Describe(const DMArchiveLocation& location) {
@@ -81,7 +85,7 @@ void DMArchiveLocationList::SaveArchiveLocations() {
 }
 
 void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {
-    auto location = std::make_unique<DMArchiveLocation>(platform::LoadString(4047), "127.0.0.1", "Archive", 104,
+    auto location = std::make_unique<DMArchiveLocation>(platform::LoadString(text::Local), "127.0.0.1", "Archive", 104,
                                                         ArchiveLocationType::Archive, "C:\\SPOOL\\", false, 0);
     location->SetReadOnly(!afterDamage && GetPermission().IsAdministrator());
     Add(std::move(location));
@@ -147,7 +151,7 @@ void DMArchiveLocationList::RemoveArchiveLocation(const DMArchiveLocation* locat
     if (MayRemove(*location))
         Remove(location);
     else
-        platform::ShowMessageBox(platform::FormatString(4129, {location->GetName()}));
+        platform::ShowMessageBox(platform::FormatString(text::CannotRemoveArchiveLocation, {location->GetName()}));
 }
 
 void DMArchiveLocationList::DeleteArchiveLocation(std::string_view name) {
@@ -155,15 +159,15 @@ void DMArchiveLocationList::DeleteArchiveLocation(std::string_view name) {
     if (!location)
         return;
     if (!MayRemove(*location)) {
-        std::string refusal = platform::FormatString(4129, {name});
+        std::string refusal = platform::FormatString(text::CannotRemoveArchiveLocation, {name});
         std::erase(refusal, '.');
-        platform::ShowMessageBox(refusal + ", " + LoadResourceString(4095));
+        platform::ShowMessageBox(refusal + ", " + LoadResourceString(text::OnlyAdministratorCanRemove));
         return;
     }
     const auto users =
         FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetArchiveLocation() == location; });
     if (!users.empty()) {
-        platform::ShowMessageBox(platform::FormatString(4013, {name}) + ListNames(users));
+        platform::ShowMessageBox(platform::FormatString(text::ArchiveLocationInUse, {name}) + ListNames(users));
         return;
     }
     auto& defaultProfile = *profiles.GetDefaultProfile();

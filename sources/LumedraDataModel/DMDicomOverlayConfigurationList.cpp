@@ -5,15 +5,17 @@
 #include "LumedraDataModel/Settings/DefaultDicomOverlayConfigurations.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
 namespace {
 
 std::string Describe(const DMDicomOverlayConfiguration& configuration) {
-    std::string text =
-        LoadResourceString(4054) + ":\r\n - " + configuration.GetName() + "\r\n - " + LoadResourceString(4007) + ": " +
-        LoadResourceString(configuration.HasAutoScaleFont() ? 4162 : 4088) + "\r\n - " + LoadResourceString(4060) + ":";
+    std::string text = LoadResourceString(text::DicomOverlayConfiguration) + ":\r\n - " + configuration.GetName() +
+                       "\r\n - " + LoadResourceString(text::ScaleFontAutomatically) + ": " +
+                       LoadResourceString(configuration.HasAutoScaleFont() ? text::Yes : text::No) + "\r\n - " +
+                       LoadResourceString(text::OverlayItems) + ":";
     for (const auto& item : configuration.GetItems())
         text += "\r\n - - " + DMPACSMetaModel::GetInstance().GetTagName(item.dicomTag).value_or("");
     return text + "\r\n";
@@ -63,9 +65,9 @@ void DMDicomOverlayConfigurationList::RemoveDicomOverlayConfiguration(
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid pointer to a DICOM overlay configuration.\n");
     const auto& name = configuration->GetName();
     if (configuration->IsReadOnly()) {
-        platform::ShowMessageBox(platform::FormatString(4051, {name}));
+        platform::ShowMessageBox(platform::FormatString(text::DicomOverlayReadOnly, {name}));
     } else if (const auto useCount = hangingProtocols.FindUsers(*configuration).size(); useCount > 0) {
-        platform::ShowMessageBox(platform::FormatString(4052, {name, std::to_string(useCount)}));
+        platform::ShowMessageBox(platform::FormatString(text::DicomOverlayInUse, {name, std::to_string(useCount)}));
     } else {
         if (selected == configuration)
             selected = nullptr;

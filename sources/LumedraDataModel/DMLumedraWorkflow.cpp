@@ -8,6 +8,7 @@
 #include "Platform/MessageBox.h"
 #include "Platform/NativePath.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/UserWait.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
@@ -46,7 +47,7 @@ bool IsUid(const std::string& text) {
 bool CopyImage(const DMImage& image, const std::filesystem::path& folder) {
     const auto uid = image.GetAttributeValue(tag::SOPInstanceUID).value_or("");
     if (!image.GetDataset() || uid.empty()) {
-        ShowError(4090, uid);
+        ShowError(text::NoDataset, uid);
         return false;
     }
     try {
@@ -56,7 +57,7 @@ bool CopyImage(const DMImage& image, const std::filesystem::path& folder) {
         return true;
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
-        ShowError(4011, uid);
+        ShowError(text::CannotCopyImage, uid);
         return false;
     }
 }
@@ -75,10 +76,10 @@ bool DMLumedraWorkflow::IsOperationAllowed(const DMPACSProfile& profile, Operati
     case OperationType::Delete:
         return true;
     case OperationType::CopyTo:
-        ShowError(4153);
+        ShowError(text::DicomdirCopyOnly);
         return false;
     case OperationType::SetAttributes:
-        ShowError(level == level::Image ? 4154 : 4155);
+        ShowError(level == level::Image ? text::DicomdirAnnotationsNotSaved : text::DicomdirWorkListNotSaved);
         return false;
     default:
         return false;
@@ -92,7 +93,7 @@ void DMLumedraWorkflow::StartQuery(DMDicomTreeElement& element, const std::funct
             return post();
         } catch (const std::exception&) {
             observer->Cancel();
-            const int answer = platform::ShowMessageBox({.text = platform::LoadString(4064),
+            const int answer = platform::ShowMessageBox({.text = platform::LoadString(text::ArchiveDoesNotAnswer),
                                                          .buttons = platform::MessageBoxButtons::RetryCancel,
                                                          .icon = platform::MessageBoxIcon::Error});
             if (answer != platform::IDRETRY)
@@ -144,7 +145,7 @@ void DMLumedraWorkflow::StartForEach(OperationType type, const std::string& text
 void DMLumedraWorkflow::LoadImages(const Elements& images, const DMPACSProfile& profile) {
     if (!IsOperationAllowed(profile, OperationType::LoadImages, level::Image))
         return;
-    StartForEach(OperationType::LoadImages, platform::LoadString(9004), images, [&](DMImage& image) {
+    StartForEach(OperationType::LoadImages, platform::LoadString(text::LoadingImages), images, [&](DMImage& image) {
         if (image.GetDataset())
             observer->OnResult(&image);
         else
@@ -174,7 +175,7 @@ bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& prof
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
     StartForEach(
-        OperationType::CopyTo, platform::FormatString(5136, {destinationAeTitle}), images, [&](DMImage& image) {
+        OperationType::CopyTo, platform::FormatString(text::CopyTo, {destinationAeTitle}), images, [&](DMImage& image) {
             DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile, level::Image), destinationAeTitle, observer);
         });
     return true;

@@ -8,25 +8,26 @@
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 namespace {
 
 std::string GetNameOrNone(const DMNamedObject* object) {
-    return object ? object->GetName() : LoadResourceString(4093);
+    return object ? object->GetName() : LoadResourceString(text::None);
 }
 
 std::string Describe(const DMPACSProfile& profile) {
     constexpr auto emptyLine = "\r\n\r\n";
-    return LoadResourceString(4137) + GetNameOrNone(profile.GetArchiveLocation()) + LoadResourceString(4144) +
-           GetNameOrNone(&profile.GetQueryFilter()) + LoadResourceString(4141) +
-           GetNameOrNone(profile.GetParentFolder()) + emptyLine +
-           LoadResourceString(profile.IsAdHocQuery() ? 4046 : 4045) + emptyLine +
-           LoadResourceString(profile.ShowsQueryResultsOnly() ? 4122 : 4121) + emptyLine +
-           LoadResourceString(profile.ShowsWorkListViewer() ? 4124 : 4123);
+    return LoadResourceString(text::ProfileArchiveLocation) + GetNameOrNone(profile.GetArchiveLocation()) +
+           LoadResourceString(text::ProfileSearchFilter) + GetNameOrNone(&profile.GetQueryFilter()) +
+           LoadResourceString(text::ProfileFolder) + GetNameOrNone(profile.GetParentFolder()) + emptyLine +
+           LoadResourceString(profile.IsAdHocQuery() ? text::CustomQueryYes : text::CustomQueryNo) + emptyLine +
+           LoadResourceString(profile.ShowsQueryResultsOnly() ? text::QueryResultsOnlyYes : text::QueryResultsOnlyNo) +
+           emptyLine + LoadResourceString(profile.ShowsWorkListViewer() ? text::ShowsWorkList : text::ShowsImageViewer);
 }
 
 std::string Describe(const DMPACSProfileFolder& folder) {
-    std::string text = LoadResourceString(4094) + ":";
+    std::string text = LoadResourceString(text::PacsProfiles) + ":";
     for (const auto* profile : folder.GetProfiles())
         text += "\r\n - " + profile->GetName();
     return text;
@@ -66,7 +67,7 @@ bool DMPACSProfileFolderList::SaveSelectedPACSProfile() {
 }
 
 void DMPACSProfileFolderList::CreateDefaultPACSProfileFolders() {
-    for (const unsigned nameId : {4098, 4135})
+    for (const unsigned nameId : {text::PreDefinedProfiles, text::UserDefinedProfiles})
         Add(std::make_unique<DMPACSProfileFolder>(platform::LoadString(nameId)));
 }
 
@@ -75,9 +76,9 @@ void DMPACSProfileFolderList::CreateDefaultPACSProfiles() {
         return searchFilters.IsValidIndex(index) ? searchFilters[index] : nullptr;
     };
     auto* firstLocation = archiveLocations.GetCount() > 0 ? archiveLocations[0] : nullptr;
-    AddDefaultPACSProfile(4073, firstLocation, getFilter(0), false);
-    AddDefaultPACSProfile(4072, firstLocation, getFilter(2), false);
-    AddDefaultPACSProfile(4116, archiveLocations.GetMasterArchiveLocation(), getFilter(2), true);
+    AddDefaultPACSProfile(text::LocalToday, firstLocation, getFilter(0), false);
+    AddDefaultPACSProfile(text::LocalAllArchive, firstLocation, getFilter(2), false);
+    AddDefaultPACSProfile(text::QueryCriteria, archiveLocations.GetMasterArchiveLocation(), getFilter(2), true);
 }
 
 void DMPACSProfileFolderList::AddDefaultPACSProfile(unsigned nameId, DMArchiveLocation* location,
@@ -127,7 +128,7 @@ void DMPACSProfileFolderList::RemovePACSProfiles(const PACSProfiles& toRemove) {
         if (!profile->IsReadOnly())
             RemovePACSProfile(profile);
         else
-            platform::ShowMessageBox(platform::FormatString(4133, {profile->GetName()}));
+            platform::ShowMessageBox(platform::FormatString(text::CannotRemoveProfile, {profile->GetName()}));
 }
 
 std::vector<std::string> DMPACSProfileFolderList::DescribePACSProfiles() const {
@@ -153,7 +154,7 @@ void DMPACSProfileFolderList::RemovePACSProfileFolder(const DMPACSProfileFolder*
     if (!folder)
         return;
     if (folder->IsReadOnly()) {
-        platform::ShowMessageBox(platform::FormatString(4132, {folder->GetName()}));
+        platform::ShowMessageBox(platform::FormatString(text::CannotRemoveFolder, {folder->GetName()}));
         return;
     }
     const auto orphans =
@@ -170,15 +171,16 @@ void DMPACSProfileFolderList::DeletePACSProfileFolder(std::string_view name) {
     if (!folder)
         return;
     if (folder->IsReadOnly()) {
-        platform::ShowMessageBox(platform::FormatString(4132, {name}));
+        platform::ShowMessageBox(platform::FormatString(text::CannotRemoveFolder, {name}));
         return;
     }
     const auto filed = folder->GetProfiles();
     if (!GetPermission().IsAdministrator() && std::ranges::any_of(filed, &DMPACSProfile::IsReadOnly)) {
-        platform::ShowMessageBox(platform::LoadString(4130));
+        platform::ShowMessageBox(platform::LoadString(text::FolderWithReadOnlyProfiles));
         return;
     }
-    const auto question = platform::FormatString(4157, {name}) + ListNames(filed) + platform::LoadString(4158);
+    const auto question = platform::FormatString(text::FolderProfiles, {name}) + ListNames(filed) +
+                          platform::LoadString(text::FolderDeletionQuestion);
     if (!filed.empty() &&
         platform::ShowMessageBox({.text = question, .buttons = platform::MessageBoxButtons::YesNo}) != platform::IDYES)
         return;

@@ -3,13 +3,14 @@
 #include "LumedraDataModel/LoadResourceString.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/DMPrintersSetting.h"
+#include "Platform/TextIds.h"
 
 namespace {
 
 std::string Describe(const DMPrinterConfiguration& printer) {
     std::string text = printer.type;
     if (printer.isDefault)
-        text += "\r\n" + LoadResourceString(4048);
+        text += "\r\n" + LoadResourceString(text::Default);
     text += "\r\n";
     if (printer.IsType("DICOM"))
         text +=

@@ -7,6 +7,7 @@
 #include "LumedraInfrastructure/DMRegistryRecord.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
 namespace {
@@ -52,7 +53,7 @@ std::unique_ptr<DMSearchFilter> Load(DMRegistryRecord& record, const std::string
 
 std::string Describe(const DMSearchFilter& filter) {
     if (filter.GetAttributes().empty())
-        return LoadResourceString(4053);
+        return LoadResourceString(text::NoDicomAttributes);
     std::string text;
     for (const auto& attribute : filter.GetAttributes())
         text += " - " + DMPACSMetaModel::GetInstance().GetTagName(attribute.GetTag()).value_or("") + " : " +
@@ -85,8 +86,8 @@ void DMSearchFilterList::CreateDefaultSearchFilters() {
             *(*this)[Add(std::make_unique<DMSearchFilter>(platform::LoadString(nameId), std::vector{attribute}))];
         filter.SetReadOnly(true);
     };
-    add(4128, "TODAY");
-    add(4003, "18000101-21000101");
+    add(text::Today, "TODAY");
+    add(text::AllArchive, "18000101-21000101");
 }
 
 void DMSearchFilterList::UpdateSearchFilter(const DMSearchFilter& filter, const DMSearchFilter& values) {
@@ -98,7 +99,7 @@ void DMSearchFilterList::RemoveSearchFilter(const DMSearchFilter* filter) {
     if (!filter)
         return;
     if (filter->IsReadOnly())
-        platform::ShowMessageBox(platform::FormatString(4134, {filter->GetName()}));
+        platform::ShowMessageBox(platform::FormatString(text::CannotRemoveSearchFilter, {filter->GetName()}));
     else
         Remove(filter);
 }
@@ -108,11 +109,12 @@ void DMSearchFilterList::DeleteSearchFilter(std::string_view name) {
     if (!filter)
         return;
     if (filter->IsReadOnly()) {
-        platform::ShowMessageBox(platform::FormatString(4085, {name}));
+        platform::ShowMessageBox(platform::FormatString(text::CannotDeleteSearchFilter, {name}));
         return;
     }
     auto users = FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetSearchFilter() == filter; });
-    const auto question = platform::FormatString(4084, {name}) + ListNames(users) + platform::LoadString(4083);
+    const auto question = platform::FormatString(text::SearchFilterUsers, {name}) + ListNames(users) +
+                          platform::LoadString(text::SearchFilterInUseQuestion);
     if (!users.empty() &&
         platform::ShowMessageBox({.text = question, .buttons = platform::MessageBoxButtons::YesNo}) != platform::IDYES)
         return;

@@ -1,6 +1,7 @@
 #include "LumedraDataModel/DefaultWindowLevels.h"
 
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMWindowLevel.h"
 #include "StudyDataModel/DMWindowLevelManager.h"
 
@@ -13,23 +14,12 @@ struct DefaultWindowLevel {
 };
 
 constexpr DefaultWindowLevel defaults[] = {
-    {4029, 40, 120},    // cerebellum
-    {4030, 40, 80},     // cerebrum
-    {4079, 40, 500},    // mediastinum
-    {4028, 40, 400},    // abdomen
-    {4033, 75, 150},    // liver
-    {4038, 75, 150},    // pancreas
-    {4039, 40, 400},    // pelvis
-    {4041, 200, 2000},  // sinus
-    {4037, 40, 350},    // orbita
-    {4036, 40, 400},    // neck
-    {4032, 700, 3000},  // inner ear
-    {4040, 40, 400},    // shoulder
-    {4043, 70, 350},    // spine muscle
-    {4034, -500, 1500}, // lungs 1
-    {4035, -800, 800},  // lungs 2
-    {4042, 200, 4000},  // spine bone
-    {4031, 400, 1600},  // extremity
+    {text::CtCerebellum, 40, 120},  {text::CtCerebrum, 40, 80},     {text::CtMediastinum, 40, 500},
+    {text::CtAbdomen, 40, 400},     {text::CtLiver, 75, 150},       {text::CtPancreas, 75, 150},
+    {text::CtPelvis, 40, 400},      {text::CtSinus, 200, 2000},     {text::CtOrbita, 40, 350},
+    {text::CtNeck, 40, 400},        {text::CtInnerEar, 700, 3000},  {text::CtShoulder, 40, 400},
+    {text::CtSpineMuscle, 70, 350}, {text::CtLungs1, -500, 1500},   {text::CtLungs2, -800, 800},
+    {text::CtSpineBone, 200, 4000}, {text::CtExtremity, 400, 1600},
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/WaitCursor.h"
 
 // Virtual monitors. Hanging protocols always have a monitor for each of them.
@@ -22,7 +23,8 @@ void DocumentSettings::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existin
     if (edited.name.empty())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Virtual monitor name is empty.\n");
     if (monitorManager.FindVirtualMonitor(edited.name)) {
-        platform::ShowMessageBox(platform::FormatString(4150, {edited.name}), platform::MessageBoxIcon::Information);
+        platform::ShowMessageBox(platform::FormatString(text::VirtualMonitorExists, {edited.name}),
+                                 platform::MessageBoxIcon::Information);
         return;
     }
     const platform::WaitCursor waiting;
@@ -47,7 +49,7 @@ void DocumentSettings::DeleteVirtualMonitor(const std::string& name) {
         return protocol->GetMonitor(index).mbEnabled && !hasOthers;
     });
     if (user != protocols.rend()) {
-        platform::ShowMessageBox(platform::FormatString(4081, {name, (*user)->GetName()}),
+        platform::ShowMessageBox(platform::FormatString(text::VirtualMonitorInUse, {name, (*user)->GetName()}),
                                  platform::MessageBoxIcon::Information);
         return;
     }

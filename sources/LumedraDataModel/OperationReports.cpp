@@ -7,6 +7,7 @@
 #include "Platform/CommandTarget.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMImage.h"
 
 namespace {
@@ -27,17 +28,17 @@ void Report(const DMLumedraDocObserver& operation) {
     case OperationType::LoadImages:
         if (errors > 0) {
             const std::string details = operation.GetAppendedText();
-            Tell(platform::FormatString(5171, {" (" + FormatCount(total - errors, total) + ")"}) +
+            Tell(platform::FormatString(text::LoadingDone, {" (" + FormatCount(total - errors, total) + ")"}) +
                  (details.empty() ? "" : "\n" + details));
         }
         break;
     case OperationType::CopyTo:
-        Tell(errors == total ? platform::FormatString(5137, {std::to_string(total)})
-                             : platform::FormatString(5138, {FormatCount(total - errors, total)}));
+        Tell(errors == total ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
+                             : platform::FormatString(text::CopyDone, {FormatCount(total - errors, total)}));
         break;
     case OperationType::Delete:
         if (errors > 0)
-            Tell(platform::FormatString(5148, {std::to_string(errors)}));
+            Tell(platform::FormatString(text::DeletionDone, {std::to_string(errors)}));
         break;
     default:
         break;
@@ -84,24 +85,22 @@ void OperationReports::OnResult(const DMObserverNotificationData& data) {
         else if (document.IsIdle()) // else the last query does it
             document.OnWorkListDataLoaded(*element);
     } catch (const std::exception& exception) {
-        constexpr unsigned problemText = 5336;
         const auto* const known = dynamic_cast<const DMException*>(&exception);
         const std::string text =
-            platform::LoadString(problemText) + (known ? known->GetDescription() : exception.what());
+            platform::LoadString(text::LoadProblem) + (known ? known->GetDescription() : exception.what());
         LogTrace(LogLevel::Error, text);
         ShowError(text);
     }
 }
 
 void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& operation) {
-    constexpr unsigned invalidImageText = 5335;
     image.ValidateDataset();
     if (image.IsLoaded()) {
         document.OnImageLoaded(image);
     } else {
         const std::string reason = image.GetInvalidReason();
         operation.AddFailure(&image, reason);
-        operation.AppendText(platform::LoadString(invalidImageText) + reason);
+        operation.AppendText(platform::LoadString(text::InvalidImages) + reason);
     }
     if (image.GetAttributeValue(tag::Modality) == "KO")
         document.UpdateAllViews(nullptr, hint::KeyObjectLoaded);

@@ -13,11 +13,12 @@
 #include "Platform/Memory.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMImage.h"
 
 namespace {
 
-constexpr unsigned workListKey = 4160; // "WorklistSettings"
+constexpr const char* workListKey = "WorklistSettings";
 constexpr const char* selectedPatientValue = "Selected Patient";
 
 // An image has nothing below it, whatever the text says.
@@ -70,7 +71,7 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!profile)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed PACS Profile is 0.\n");
     if (!profile->GetArchiveLocation()) {
-        platform::ShowMessageBox(platform::LoadString(4092));
+        platform::ShowMessageBox(platform::LoadString(text::ProfileWithoutLocation));
         return;
     }
     if (!settings.profileManager.Contains(profile))
@@ -143,7 +144,7 @@ bool WorkListQueries::IsWorkListBeingFilled() const {
 }
 
 std::string WorkListQueries::DescribeEmptyWorkList() const {
-    constexpr unsigned nothingFound = 29001, searching = 29003, notAnswered = 29004, cancelled = 29005;
+    constexpr unsigned nothingFound = text::EmptyList, searching = 29003, notAnswered = 29004, cancelled = 29005;
     const auto search = operations.FindLastQuery(workList);
     const auto getText = [&] {
         if (!search)
@@ -167,7 +168,7 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     if (!element.IsSelected() && !element.GetChildren().empty())
         return; // the user has changed his mind meanwhile
     if (!GetCurrentWorkList().HasSelectedImages())
-        platform::ShowMessageBox(platform::LoadString(4089));
+        platform::ShowMessageBox(platform::LoadString(text::NothingFound));
     else if (showsImagesAfterQuery && !document.FindMatchingHangingProtocols(false).empty())
         platform::RunApplicationCommand(command::ViewImages);
 }

@@ -39,15 +39,13 @@ const DateStyle& GetDateStyle() {
 
 } // namespace
 
-SettingName::SettingName(unsigned stringId) : text(platform::LoadString(stringId)) {}
-
-bool DMEasyPersist::WriteString(const SettingName& subKey, const SettingName& name, const std::string& value,
+bool DMEasyPersist::WriteString(const std::string& subKey, const std::string& name, const std::string& value,
                                 bool perUser) {
     DMStringSetting setting(name, value);
     return DMRegistryString(subKey, setting, perUser).Write();
 }
 
-bool DMEasyPersist::ReadString(const SettingName& subKey, const SettingName& name, std::string& value, bool perUser) {
+bool DMEasyPersist::ReadString(const std::string& subKey, const std::string& name, std::string& value, bool perUser) {
     DMStringSetting setting(name);
     if (!DMRegistryString(subKey, setting, perUser).Read())
         return false;
@@ -55,20 +53,20 @@ bool DMEasyPersist::ReadString(const SettingName& subKey, const SettingName& nam
     return true;
 }
 
-bool DMEasyPersist::WriteDWORD(const SettingName& subKey, const SettingName& name, DWORD value, bool perUser) {
+bool DMEasyPersist::WriteDWORD(const std::string& subKey, const std::string& name, DWORD value, bool perUser) {
     return DMRegistryDWORD(subKey, name, value, perUser).Write();
 }
 
-bool DMEasyPersist::ReadDWORD(const SettingName& subKey, const SettingName& name, DWORD& value, bool perUser) {
+bool DMEasyPersist::ReadDWORD(const std::string& subKey, const std::string& name, DWORD& value, bool perUser) {
     return DMRegistryDWORD(subKey, name, value, perUser).Read();
 }
 
-bool DMEasyPersist::DeleteKey(const SettingName& subKey, const SettingName& name) {
-    DMRegistry registry(std::string(subKey) + '\\' + std::string(name), {}, true);
+bool DMEasyPersist::DeleteKey(const std::string& subKey, const std::string& name) {
+    DMRegistry registry(subKey + '\\' + name, {}, true);
     return !registry.HasSubKeys() && registry.DeleteKey();
 }
 
-bool DMEasyPersist::DeleteValue(const SettingName& subKey, const SettingName& name) {
+bool DMEasyPersist::DeleteValue(const std::string& subKey, const std::string& name) {
     return DMRegistry(subKey, name, true).DeleteValue();
 }
 

@@ -6,31 +6,18 @@
 #include <string>
 #include <string_view>
 
-// The name of a key or value, given as text or as the number of a text.
-class SettingName {
-public:
-    SettingName(const char* text) : text(text) {}
-    SettingName(std::string text) : text(std::move(text)) {}
-    SettingName(unsigned stringId);
-
-    operator const std::string&() const { return text; }
-
-private:
-    std::string text;
-};
-
 // Single values of the settings. Writing answers false when the registry refused; reading answers false and leaves the
 // output as it was when there is no such value, so that callers keep their defaults.
 class DMEasyPersist {
 public:
-    static bool WriteString(const SettingName& subKey, const SettingName& name, const std::string& value, bool perUser);
-    static bool ReadString(const SettingName& subKey, const SettingName& name, std::string& value, bool perUser);
-    static bool WriteDWORD(const SettingName& subKey, const SettingName& name, DWORD value, bool perUser);
-    static bool ReadDWORD(const SettingName& subKey, const SettingName& name, DWORD& value, bool perUser);
+    static bool WriteString(const std::string& subKey, const std::string& name, const std::string& value, bool perUser);
+    static bool ReadString(const std::string& subKey, const std::string& name, std::string& value, bool perUser);
+    static bool WriteDWORD(const std::string& subKey, const std::string& name, DWORD value, bool perUser);
+    static bool ReadDWORD(const std::string& subKey, const std::string& name, DWORD& value, bool perUser);
 
     // Of the user's settings. True when it existed and is gone. A key with keys below it is not deleted.
-    static bool DeleteKey(const SettingName& subKey, const SettingName& name);
-    static bool DeleteValue(const SettingName& subKey, const SettingName& name);
+    static bool DeleteKey(const std::string& subKey, const std::string& name);
+    static bool DeleteValue(const std::string& subKey, const std::string& name);
 
     // The user's way of writing dates, as "DD-MM-CCYY", "MM/DD/CCYY" or "CCYY-MM-DD", and the mark between the numbers.
     static const char* GetDateFormatMask();

@@ -185,7 +185,7 @@ TEST_F(DMLumedraFrameWndTest, PanesOfTheSplitterAreAlike) {
 }
 
 TEST_F(DMLumedraFrameWndTest, KeysOfTheUserWinOverThoseOfTheProgram) {
-    const SettingName key(5276u), value(5147u);
+    const std::string key = "Accelerators", value = "Defines";
     const auto findKey = [&](unsigned id) {
         const auto& table = document.GetDefaultAccelerator();
         const auto found = std::ranges::find(table, id, &platform::Accelerator::command);

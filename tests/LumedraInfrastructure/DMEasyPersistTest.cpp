@@ -34,13 +34,6 @@ TEST_F(DMEasyPersistTest, ReadsWhatWasWrittenAndElseKeepsTheDefault) {
     EXPECT_FALSE(DMEasyPersist::ReadDWORD("Key", "Number", number, false));
 }
 
-TEST_F(DMEasyPersistTest, NamesMayBeNumbersOfTexts) {
-    EXPECT_TRUE(DMEasyPersist::WriteDWORD(3290, "Number", 4, true));
-    DWORD number = 0;
-    EXPECT_TRUE(DMEasyPersist::ReadDWORD("FrameView Settings", "Number", number, true));
-    EXPECT_EQ(number, 4);
-}
-
 TEST_F(DMEasyPersistTest, DeletesAValueOrAnEmptyKeyAndTellsTheOutcome) {
     DMEasyPersist::WriteDWORD("Key", "Number", 4, true);
     DMEasyPersist::WriteDWORD("Key\\Below\\Lowest", "Number", 4, true);

@@ -1,19 +1,21 @@
 #include "LumedraDataModel/BuiltInProtocols/ViewPortWord.h"
 
 #include "LumedraInfrastructure/DMException.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMImage.h"
 
 namespace {
 
-const ViewPortStyle radiograph{.overlayConfiguration = 4057};
-const ViewPortStyle atRightEdge{.overlayConfiguration = 4057, .alignment = ImageAlignment::Right};
-const ViewPortStyle atLeftEdge{.overlayConfiguration = 4059, .alignment = ImageAlignment::Left};
-const ViewPortStyle ctSlice{.overlayConfiguration = 4056};
-const ViewPortStyle ctScout{.overlayConfiguration = 4056, .isScout = true};
-const ViewPortStyle ctLungs{.overlayConfiguration = 4056, .windowPresets = {4034}};
-const ViewPortStyle ctMediastinum{.overlayConfiguration = 4056, .windowPresets = {4079, 4034}};
-const ViewPortStyle mrSlice{.overlayConfiguration = 4058};
-const ViewPortStyle mrScout{.overlayConfiguration = 4058, .isScout = true};
+const ViewPortStyle radiograph{.overlayConfiguration = text::PatientDataLeft};
+const ViewPortStyle atRightEdge{.overlayConfiguration = text::PatientDataLeft, .alignment = ImageAlignment::Right};
+const ViewPortStyle atLeftEdge{.overlayConfiguration = text::PatientDataRight, .alignment = ImageAlignment::Left};
+const ViewPortStyle ctSlice{.overlayConfiguration = text::CtOverlay};
+const ViewPortStyle ctScout{.overlayConfiguration = text::CtOverlay, .isScout = true};
+const ViewPortStyle ctLungs{.overlayConfiguration = text::CtOverlay, .windowPresets = {text::CtLungs1}};
+const ViewPortStyle ctMediastinum{.overlayConfiguration = text::CtOverlay,
+                                  .windowPresets = {text::CtMediastinum, text::CtLungs1}};
+const ViewPortStyle mrSlice{.overlayConfiguration = text::MrOverlay};
+const ViewPortStyle mrScout{.overlayConfiguration = text::MrOverlay, .isScout = true};
 
 std::vector<ViewPortWord> MakeWords() {
     using enum CriteriumOperator;

@@ -3,6 +3,7 @@
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/WindowPlacement.h"
 
 namespace {
@@ -71,8 +72,9 @@ void DMMonitorManager::ShowMonitorInformation() {
     for (std::size_t index = 0; index < monitors.size(); ++index)
         text += Describe(monitors[index], index) + "\n";
     LogTrace(LogLevel::Debug, text);
-    platform::ShowMessageBox(
-        {.text = text, .icon = platform::MessageBoxIcon::Information, .caption = platform::LoadString(4145)});
+    platform::ShowMessageBox({.text = text,
+                              .icon = platform::MessageBoxIcon::Information,
+                              .caption = platform::LoadString(text::SystemMonitorInformation)});
 }
 
 const DMVirtualMonitor& DMMonitorManager::GetVirtualMonitor(std::size_t index) const {

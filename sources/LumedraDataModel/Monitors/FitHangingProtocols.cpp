@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 
 #include <set>
@@ -11,7 +12,7 @@ void RemoveUnnamedHangingProtocols(DMHangingProtocolManager& protocols) {
     const auto count = std::erase_if(protocols.GetHangingProtocols(),
                                      [](const auto& protocol) { return protocol->GetName().empty(); });
     if (count > 0)
-        platform::ShowMessageBox(platform::FormatString(4026, {std::to_string(count)}));
+        platform::ShowMessageBox(platform::FormatString(text::UnnamedHangingProtocolsFound, {std::to_string(count)}));
 }
 
 std::vector<std::size_t> GetShownMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {

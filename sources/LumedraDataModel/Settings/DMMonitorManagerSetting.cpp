@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 bool DMMonitorManagerSetting::Load() {
     DMRecordSetting::Load();
@@ -35,6 +36,7 @@ void DMMonitorManagerSetting::TellAbsentMonitors() const {
     for (const auto& monitor : manager.GetVirtualMonitors())
         if (monitor.absentMonitorNumber)
             platform::ShowMessageBox(
-                platform::FormatString(4151, {monitor.name, std::to_string(*monitor.absentMonitorNumber)}),
+                platform::FormatString(text::VirtualMonitorWithoutMonitor,
+                                       {monitor.name, std::to_string(*monitor.absentMonitorNumber)}),
                 platform::MessageBoxIcon::Information);
 }

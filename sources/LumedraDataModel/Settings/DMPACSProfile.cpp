@@ -1,17 +1,14 @@
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
-namespace {
-
-constexpr unsigned unnamedProfile = 4148;
-
-} // namespace
+namespace {} // namespace
 
 DMPACSProfile::DMPACSProfile(const std::string& name, DMArchiveLocation* location, DMSearchFilter* searchFilter,
                              DMPACSProfileFolder* folder, DMSelectionFilter selectionFilter, bool adHocQuery,
                              bool showWorkListViewer, bool showQueryResultsOnly)
-    : DMNamedObject(name.empty() ? platform::LoadString(unnamedProfile) : name),
+    : DMNamedObject(name.empty() ? platform::LoadString(text::UnnamedPacsProfile) : name),
       location(location),
       searchFilter(searchFilter),
       folder(folder),
@@ -37,7 +34,7 @@ DMPACSProfile& DMPACSProfile::operator=(const DMPACSProfile& other) {
 }
 
 void DMPACSProfile::Reset() {
-    SetName(platform::LoadString(unnamedProfile));
+    SetName(platform::LoadString(text::UnnamedPacsProfile));
     location = nullptr;
     searchFilter = nullptr;
     folder = nullptr;

@@ -2,9 +2,10 @@
 
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 DMPACSProfileFolder::DMPACSProfileFolder(const std::string& name, Profiles profiles)
-    : DMNamedObject(name.empty() ? platform::LoadString(4147) : name), profiles(std::move(profiles)) {}
+    : DMNamedObject(name.empty() ? platform::LoadString(text::UndefinedFolder) : name), profiles(std::move(profiles)) {}
 
 void DMPACSProfileFolder::AddProfile(DMPACSProfile& profile) {
     profile.SetParentFolder(this);

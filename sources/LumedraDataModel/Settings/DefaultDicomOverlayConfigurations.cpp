@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 namespace {
 
@@ -75,7 +76,10 @@ struct Configuration {
     std::span<const Item> items;
 };
 
-constexpr Configuration builtIn[] = {{4057, patientDataLeft}, {4059, patientDataRight}, {4056, ct}, {4058, mr}};
+constexpr Configuration builtIn[] = {{text::PatientDataLeft, patientDataLeft},
+                                     {text::PatientDataRight, patientDataRight},
+                                     {text::CtOverlay, ct},
+                                     {text::MrOverlay, mr}};
 
 DMDicomOverlayData MakeItem(const Item& item) {
     DMDicomOverlayData data(item.dicomTag); // outlined as the user has chosen for annotations

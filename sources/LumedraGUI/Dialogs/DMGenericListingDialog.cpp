@@ -3,6 +3,7 @@
 #include "Platform/ControlText.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <QListWidget>
 #include <QPlainTextEdit>
@@ -43,15 +44,13 @@ std::string DMGenericListingDialog::GetSelectedName() const {
 }
 
 void DMGenericListingDialog::ShowSelection() {
-    constexpr unsigned noSelectionText = 5236;
-    constexpr unsigned noInformationText = 5231;
     const int row = list->currentRow();
     const bool isSelected = row >= 0;
     Enable({5695, 5632}, isSelected);
     platform::SetControlText(*Control(5923), isSelected ? names.at(static_cast<std::size_t>(row))
-                                                        : platform::LoadString(noSelectionText));
+                                                        : platform::LoadString(text::NoSelection));
     platform::SetControlText(*Control(5659), isSelected ? descriptions.at(static_cast<std::size_t>(row))
-                                                        : platform::LoadString(noInformationText));
+                                                        : platform::LoadString(text::NoInformation));
 }
 
 void DMGenericListingDialog::Edit() {

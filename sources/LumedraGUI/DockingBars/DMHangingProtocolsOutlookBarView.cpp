@@ -8,6 +8,7 @@
 #include "Platform/Messages.h"
 #include "Platform/Picture.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr unsigned matchedProtocolsText = 5199;
 constexpr int folder = 0; // the only one
 
 // " (NUM0)" for the protocols that have a key.
@@ -66,7 +66,7 @@ void DMHangingProtocolsOutlookBarView::OnUpdate(View*, int hint, platform::Paylo
 void DMHangingProtocolsOutlookBarView::ShowNoProtocols() {
     bar.RemoveAllFolders();
     names.clear();
-    bar.AddFolder(platform::LoadString(matchedProtocolsText));
+    bar.AddFolder(platform::LoadString(text::MatchedHangingProtocols));
     bar.OpenFolder(folder);
 }
 

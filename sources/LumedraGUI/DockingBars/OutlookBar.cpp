@@ -2,6 +2,7 @@
 
 #include "Platform/KeyCodes.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr unsigned editText = 8001;
 constexpr int iconSize = 32;
 
 // "&" is a letter like any other in the names that users give.
@@ -78,7 +78,7 @@ int OutlookBar::AddFolder(const std::string& name) {
     auto* column = static_cast<QVBoxLayout*>(layout());
     const int end = column->count() - 1; // the stretch stays last
     column->insertWidget(end, header);
-    header->show(); // the bar may be visible already
+    header->show();                             // the bar may be visible already
     column->insertWidget(end + 1, items, 1000); // the open folder has all the room
     folders.push_back({header, items});
     return GetFolderCount() - 1;
@@ -165,7 +165,7 @@ void OutlookBar::ShowItemMenu(QListWidget& items, const QPoint& position) {
     const int row = items.row(item);
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    menu->addAction(QString::fromStdString(platform::LoadString(editText)), this, [this, row] { onEditItem(row); });
+    menu->addAction(QString::fromStdString(platform::LoadString(text::Edit)), this, [this, row] { onEditItem(row); });
     menu->popup(items.viewport()->mapToGlobal(position));
 }
 

@@ -17,6 +17,7 @@
 #include "Platform/CommandTarget.h"
 #include "Platform/Resources.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Platform/View.h"
 
 #include <QApplication>
@@ -101,8 +102,7 @@ void DMLumedraFrameWnd::RebuildLayout() {
 
 void DMLumedraFrameWnd::CloseFrame() {
     layoutReady = false;
-    constexpr unsigned frameViewSettings = 3290;
-    DMEasyPersist::WriteDWORD(frameViewSettings, GetBarStateName() + "s-FullScreen", IsFullScreen(), true);
+    DMEasyPersist::WriteDWORD("FrameView Settings", GetBarStateName() + "s-FullScreen", IsFullScreen(), true);
     if (IsFullScreen())
         ToggleFullScreen();
     if (!toolBarsShown || isHidden())
@@ -120,12 +120,12 @@ void DMLumedraFrameWnd::CloseFrame() {
 
 // "DISPLAY1 - Doe, John - Velto Hamel Lumedra-X"
 void DMLumedraFrameWnd::OnUpdateFrameTitle() {
-    constexpr unsigned productName = 5118;
     std::string patient = GetLumedraDocument().GetTitle();
     patient.erase(patient.find_last_not_of(' ') + 1);
     if (!patient.empty())
         patient += " - ";
-    setWindowTitle(QString::fromStdString(GetMonitorName() + " - " + patient + platform::LoadString(productName)));
+    setWindowTitle(
+        QString::fromStdString(GetMonitorName() + " - " + patient + platform::LoadString(text::ProductName)));
 }
 
 bool DMLumedraFrameWnd::event(QEvent* event) {

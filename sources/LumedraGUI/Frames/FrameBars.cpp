@@ -11,13 +11,14 @@
 #include "Platform/CommandTarget.h"
 #include "Platform/Resources.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <QStatusBar>
 
 namespace {
 
-constexpr unsigned toolBarsKey = 5281;
-constexpr unsigned buttonsKey = 5277;
+constexpr const char* toolBarsKey = "Toolbars";
+constexpr const char* buttonsKey = "Buttons";
 constexpr const char* placesValue = "State";
 
 // The name of the value that holds the buttons of a tool bar.
@@ -28,7 +29,7 @@ std::string GetToolBarKey(const DMFixedToolBar& bar) {
 } // namespace
 
 FrameBars::FrameBars(DMLumedraFrameWnd& frame, std::string nameInSettings)
-    : frame(frame), placesSection(platform::LoadString(toolBarsKey) + "\\" + nameInSettings) {}
+    : frame(frame), placesSection(std::string(toolBarsKey) + "\\" + nameInSettings) {}
 
 const platform::CommandMap& FrameBars::GetCommandMap() const {
     using Bars = FrameBars;
@@ -72,15 +73,13 @@ DMQueryToolbar& FrameBars::CreateQueryToolBar(unsigned bitmap, unsigned queryCom
 
 void FrameBars::CreateControlBars(unsigned pacsProfilesBarId, unsigned hangingProtocolsBarId) {
     constexpr int width = 220; // until the user changes it
-    constexpr unsigned pacsProfilesText = 5142;
-    constexpr unsigned hangingProtocolsText = 5167;
     DMLumedraDoc* const document = &frame.GetLumedraDocument();
     pacsProfilesBar = new DMSizableControlBar(frame, platform::ViewClass::Of<DMPACSProfilesOutlookBarView>(), document,
-                                              platform::LoadString(pacsProfilesText), pacsProfilesBarId);
+                                              platform::LoadString(text::PacsProfilesBar), pacsProfilesBarId);
     frame.addDockWidget(Qt::LeftDockWidgetArea, pacsProfilesBar);
     hangingProtocolsBar =
         new DMSizableControlBar(frame, platform::ViewClass::Of<DMHangingProtocolsOutlookBarView>(), document,
-                                platform::LoadString(hangingProtocolsText), hangingProtocolsBarId);
+                                platform::LoadString(text::HangingProtocolsBar), hangingProtocolsBarId);
     frame.addDockWidget(Qt::RightDockWidgetArea, hangingProtocolsBar);
     frame.resizeDocks({pacsProfilesBar, hangingProtocolsBar}, {width, width}, Qt::Horizontal);
     controlBars.Add(*pacsProfilesBar, false);
@@ -90,7 +89,7 @@ void FrameBars::CreateControlBars(unsigned pacsProfilesBarId, unsigned hangingPr
 // What the settings keep
 
 std::string FrameBars::GetButtonsSection() const {
-    return placesSection + "-" + platform::LoadString(buttonsKey);
+    return placesSection + "-" + buttonsKey;
 }
 
 // False when the bar keeps the buttons that it has.

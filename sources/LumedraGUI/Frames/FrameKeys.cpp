@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr unsigned acceleratorsKey = 5276;
-constexpr unsigned definesValue = 5147;
+constexpr const char* acceleratorsKey = "Accelerators";
+constexpr const char* definesValue = "Defines";
 
 // The stored keys, and those of the program for commands that have none there. A key that the user has given to another
 // command is lost to the program's.

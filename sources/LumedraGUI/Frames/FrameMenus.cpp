@@ -10,14 +10,12 @@
 #include "Platform/CommandTarget.h"
 #include "Platform/Resources.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 
 #include <QMenuBar>
 
 namespace {
-
-constexpr unsigned pacsProfilesText = 5245;
-constexpr unsigned hangingProtocolText = 5166;
 
 bool IsSameText(QString menuText, const std::string& caption) {
     return menuText.remove('&').compare(QString::fromStdString(caption), Qt::CaseInsensitive) == 0;
@@ -80,26 +78,23 @@ void FrameMenus::FillMenu(QMenu& menu, unsigned firstCommand, const std::vector<
 
 void FrameMenus::BuildPacsProfileMenu() {
     constexpr const char* error = "Invalid pointer to the PACS profile menu.\n";
-    constexpr unsigned noProfilesText = 5235;
-    constexpr unsigned noCustomQueriesText = 5229;
     DMLumedraDoc& doc = frame.GetLumedraDocument();
-    FillMenu(GetSubMenu(pacsProfilesText, 0, error), command::FirstPacsProfile, GetNames(FindProfiles(doc, false)),
-             noProfilesText);
-    FillMenu(GetSubMenu(pacsProfilesText, 1, error), command::FirstCustomQuery, GetNames(FindProfiles(doc, true)),
-             noCustomQueriesText);
+    FillMenu(GetSubMenu(text::PacsProfilesMenu, 0, error), command::FirstPacsProfile,
+             GetNames(FindProfiles(doc, false)), text::NoPacsProfiles);
+    FillMenu(GetSubMenu(text::PacsProfilesMenu, 1, error), command::FirstCustomQuery, GetNames(FindProfiles(doc, true)),
+             text::NoCustomQueries);
 }
 
 void FrameMenus::BuildHangingProtocolMenu() {
-    constexpr unsigned noProtocolsText = 5216;
     std::vector<std::string> names;
     for (const DMHangingProtocol& protocol : frame.GetLumedraDocument().FindMatchingHangingProtocols(false))
         names.push_back(protocol.GetName());
-    FillMenu(GetSubMenu(hangingProtocolText, 0, "Invalid pointer to a Hanging Protocol.\n"),
-             command::FirstHangingProtocol, names, noProtocolsText);
+    FillMenu(GetSubMenu(text::HangingProtocolMenu, 0, "Invalid pointer to a Hanging Protocol.\n"),
+             command::FirstHangingProtocol, names, text::NoHangingProtocols);
 }
 
 void FrameMenus::EnablePacsProfileMenu(bool enable) {
-    if (const QMenu* const popup = FindMenuPopup(pacsProfilesText))
+    if (const QMenu* const popup = FindMenuPopup(text::PacsProfilesMenu))
         for (QAction* const item : popup->actions().first(std::min<qsizetype>(3, popup->actions().size())))
             item->setEnabled(enable);
 }

@@ -1,13 +1,11 @@
 #include "LumedraGUI/Resources/CommandNames.h"
 
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <cctype>
 
 namespace {
-
-constexpr unsigned separatorText = 5256;
-constexpr unsigned unknownText = 14053;
 
 void ReplaceAll(std::string& text, const std::string& part, const std::string& replacement) {
     for (std::size_t position = 0; (position = text.find(part, position)) != text.npos; position += replacement.size())
@@ -43,16 +41,16 @@ std::size_t FindToolTip(const std::string& text) {
 } // namespace
 
 std::string GetCommandPrompt(unsigned command) {
-    const std::string text = platform::LoadString(command ? command : separatorText);
+    const std::string text = platform::LoadString(command ? command : text::Separator);
     return text.substr(0, FindToolTip(text));
 }
 
 std::string GetCommandName(unsigned command) {
     if (command == 0)
-        return platform::LoadString(separatorText);
+        return platform::LoadString(text::Separator);
     std::string text = platform::LoadString(command);
     if (text.empty())
-        return platform::LoadString(unknownText);
+        return platform::LoadString(text::Unknown);
     if (const std::size_t newline = FindToolTip(text); newline != text.npos)
         text.erase(0, newline + 1);
     return ShortenCommandName(text);
@@ -60,27 +58,27 @@ std::string GetCommandName(unsigned command) {
 
 std::string ShortenCommandName(std::string text) {
     const std::size_t length = text.size();
-    if (const std::string show = platform::LoadString(14047); show.size() + 4 < length)
+    if (const std::string show = platform::LoadString(text::Show); show.size() + 4 < length)
         ReplaceAll(text, show, "");
-    if (const std::size_t view = text.find(platform::LoadString(14055));
+    if (const std::size_t view = text.find(platform::LoadString(text::View));
         view != text.npos && view > 10 && view + 5 == length)
         text.erase(view);
-    ReplaceAll(text, 14056, 14058);                      // "View Worklist"
-    ReplaceAll(text, 14013);                             // "Draw "
-    ReplaceAll(text, 14038, 14037);                      // "Previous "
-    ReplaceAll(text, 14051);                             // "Toggle "
-    if (text.starts_with(platform::LoadString(14059))) { // "Zoom"
-        ReplaceAll(text, 14011);                         // "Display"
+    ReplaceAll(text, text::ViewWorkList, text::WorkList);
+    ReplaceAll(text, text::Draw);
+    ReplaceAll(text, text::Previous, text::Prev);
+    ReplaceAll(text, text::Toggle);
+    if (text.starts_with(platform::LoadString(text::Zoom))) {
+        ReplaceAll(text, text::Display);
         TrimRight(text);
     }
-    ReplaceAll(text, 14052); // " to window"
-    const std::string hanging = platform::LoadString(14019);
-    if (ContainsAfterBeginning(text, 14040) && text.find(hanging) != text.npos)
-        text = {hanging.front(), platform::LoadString(14040).front()}; // "Hanging Protocols"
-    ReplaceAll(text, 14039);                                           // "Profiles"
+    ReplaceAll(text, text::ToWindow);
+    const std::string hanging = platform::LoadString(text::Hanging);
+    if (ContainsAfterBeginning(text, text::Protocols) && text.find(hanging) != text.npos)
+        text = {hanging.front(), platform::LoadString(text::Protocols).front()}; // "Hanging Protocols"
+    ReplaceAll(text, text::Profiles);
     std::erase(text, '-');
-    if (const std::string fit = platform::LoadString(14017);
-        text.find(fit) != text.npos && ContainsAfterBeginning(text, 14057)) // "Fit" and "Window"
+    if (const std::string fit = platform::LoadString(text::Fit);
+        text.find(fit) != text.npos && ContainsAfterBeginning(text, text::Window))
         text = fit;
     while (text.ends_with('.'))
         text.pop_back();

@@ -1,6 +1,7 @@
 #include "LumedraGUI/Resources/KeyText.h"
 
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <array>
 
@@ -12,10 +13,13 @@ struct NamedKey {
 };
 
 constexpr std::array namedKeys{
-    NamedKey{8, 14006},   NamedKey{9, 14050},   NamedKey{13, 14015},  NamedKey{19, 14034},  NamedKey{27, 14016},
-    NamedKey{33, 14032},  NamedKey{34, 14031},  NamedKey{35, 14014},  NamedKey{36, 14020},  NamedKey{37, 14022},
-    NamedKey{38, 14054},  NamedKey{39, 14041},  NamedKey{40, 14012},  NamedKey{45, 14021},  NamedKey{46, 14010},
-    NamedKey{106, 14030}, NamedKey{107, 14028}, NamedKey{109, 14027}, NamedKey{111, 14029},
+    NamedKey{8, text::BackspaceKey},     NamedKey{9, text::TabKey},      NamedKey{13, text::EnterKey},
+    NamedKey{19, text::PauseKey},        NamedKey{27, text::EscapeKey},  NamedKey{33, text::PageUpKey},
+    NamedKey{34, text::PageDownKey},     NamedKey{35, text::EndKey},     NamedKey{36, text::HomeKey},
+    NamedKey{37, text::LeftKey},         NamedKey{38, text::UpKey},      NamedKey{39, text::RightKey},
+    NamedKey{40, text::DownKey},         NamedKey{45, text::InsertKey},  NamedKey{46, text::DeleteKey},
+    NamedKey{106, text::KeypadMultiply}, NamedKey{107, text::KeypadAdd}, NamedKey{109, text::KeypadSubtract},
+    NamedKey{111, text::KeypadDivide},
 };
 
 // The text of the table ends in the format of a number.
@@ -31,9 +35,9 @@ std::string GetKeyName(WORD key) {
         if (namedKey == key)
             return platform::LoadString(name);
     if (key >= 96 && key <= 105)
-        return NumberedName(14025, key - 96); // of the keypad
+        return NumberedName(text::KeypadDigit, key - 96); // of the keypad
     if (key >= 112 && key <= 123)
-        return NumberedName(14018, key - 111);
+        return NumberedName(text::FunctionKey, key - 111);
     const bool isLetterOrDigit = (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z');
     return isLetterOrDigit ? std::string(1, static_cast<char>(key)) : "";
 }
@@ -43,11 +47,11 @@ std::string GetModifierText(BYTE flags) {
     if (!(flags & platform::FVIRTKEY))
         return text;
     if (flags & platform::FCONTROL)
-        text += platform::LoadString(14008);
+        text += platform::LoadString(text::ControlKey);
     if (flags & platform::FALT)
-        text += platform::LoadString(14004);
+        text += platform::LoadString(text::AltKey);
     if (flags & platform::FSHIFT)
-        text += platform::LoadString(14046);
+        text += platform::LoadString(text::ShiftKey);
     return text;
 }
 

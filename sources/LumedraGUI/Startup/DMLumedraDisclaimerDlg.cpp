@@ -2,6 +2,7 @@
 
 #include "LumedraGUI/Startup/ProgramVersion.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
+#include "Platform/TextIds.h"
 
 #include <QCheckBox>
 #include <QFontMetrics>
@@ -11,7 +12,7 @@
 namespace {
 
 constexpr const char* settingsKey = "Settings";
-constexpr unsigned disclaimerValue = 5154;
+constexpr const char* disclaimerValue = "Disclaimer";
 
 // A refused write only means that the user is asked again next time.
 void ShowNextTime(bool show) {
@@ -30,15 +31,15 @@ void ShowText(QPlainTextEdit& edit, unsigned stringId, int lines) {
 } // namespace
 
 DMLumedraDisclaimerDlg::DMLumedraDisclaimerDlg(QWidget* parent) : Dialog("Velto Lumedra Suite Disclaimer", parent) {
-    auto* title = New<QLabel>(5934, platform::LoadString(5303));
+    auto* title = New<QLabel>(5934, platform::LoadString(text::Edition));
     auto* conditions = New<QPlainTextEdit>(5651);
     auto* consequences = New<QPlainTextEdit>(5647);
-    auto* rights = New<QLabel>(5903, platform::LoadString(5153));
+    auto* rights = New<QLabel>(5903, platform::LoadString(text::Copyright));
     auto* version = New<QLabel>(5964, GetVersionLine());
     for (QLabel* text : {title, rights, version})
         text->setAlignment(Qt::AlignCenter);
-    ShowText(*conditions, 5155, 5);
-    ShowText(*consequences, 5152, 3);
+    ShowText(*conditions, text::DisclaimerConditions, 5);
+    ShowText(*consequences, text::DisclaimerConsequences, 3);
 
     SetContent(Column({
                    Group(5914, "Disclaimer", Column({title, conditions, consequences, rights, version})),

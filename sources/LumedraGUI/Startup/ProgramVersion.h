@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <string>
 
@@ -8,5 +9,5 @@ inline constexpr const char* programVersion = "2.0.1.15";
 
 // "Version 2.0.1.15"
 inline std::string GetVersionLine() {
-    return platform::LoadString(5301) + " " + programVersion;
+    return platform::LoadString(text::Version) + " " + programVersion;
 }
