@@ -49,18 +49,16 @@ void LoadOrthoTemplateList() {
     if (!file.ends_with('\\'))
         file += '\\';
     DMOrthoTemplateListReader reader(file + "Template.ini", DMOrthoTemplateManager::GetInstance());
-    if (!reader.Read())
+    reader.Read();
+    if (!reader.GetErrorText().empty())
         platform::ShowMessageBox(reader.GetErrorText());
 }
 
 } // namespace
 
-DocumentSettings::~DocumentSettings() {
-    hangingProtocolManager.RemoveAllHangingProtocols(); // before what they refer to
-}
-
 // Later lists refer to earlier ones.
 void DocumentSettings::Load() {
+    const platform::DelayedMessageBoxes untilAllIsThere;
     DamagedSettings damage;
     if (!damage.Load("Printing", [this] { return printers.LoadPrinters(); }))
         printers.CreateDefaultPrinters(damage.IsAny());

@@ -22,8 +22,6 @@ class DamagedSettings;
 // as soon as it changes, the rest at the end. What saves throws when it cannot.
 class DocumentSettings {
 public:
-    ~DocumentSettings();
-
     void Load();
     void Save(); // as much as possible, and then throws the first failure
     void SaveHangingProtocols();

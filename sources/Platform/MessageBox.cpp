@@ -75,6 +75,10 @@ int ShowToUser(const MessageBoxRequest& request) {
     return buttons.back().answer;
 }
 
+int Present(MessageBoxPresenter* presenter, const MessageBoxRequest& request) {
+    return presenter ? presenter->Show(request) : ShowToUser(request);
+}
+
 int AnswerWithoutUser(const MessageBoxRequest& request) {
     std::fprintf(stderr, "%s\n", request.text.c_str());
     return GetButtons(request.buttons).back().answer;
@@ -84,10 +88,8 @@ int AnswerWithoutUser(const MessageBoxRequest& request) {
 
 int ShowMessageBox(const MessageBoxRequest& request) {
     int answer = 0;
-    const bool shown = qobject_cast<QApplication*>(QCoreApplication::instance()) && RunOnUserInterfaceThread([&] {
-                           MessageBoxPresenter* presenter = presenterInPlace;
-                           answer = presenter ? presenter->Show(request) : ShowToUser(request);
-                       });
+    const bool shown = qobject_cast<QApplication*>(QCoreApplication::instance()) &&
+                       RunOnUserInterfaceThread([&] { answer = Present(presenterInPlace, request); });
     return shown ? answer : AnswerWithoutUser(request);
 }
 
@@ -97,6 +99,19 @@ int ShowMessageBox(const std::string& text, MessageBoxIcon icon) {
 
 MessageBoxPresenter* SetMessageBoxPresenter(MessageBoxPresenter* presenter) {
     return presenterInPlace.exchange(presenter);
+}
+
+DelayedMessageBoxes::~DelayedMessageBoxes() {
+    SetMessageBoxPresenter(previous);
+    for (const auto& request : waiting)
+        ShowMessageBox(request);
+}
+
+int DelayedMessageBoxes::Show(const MessageBoxRequest& request) {
+    if (request.buttons != MessageBoxButtons::Ok)
+        return Present(previous, request);
+    waiting.push_back(request);
+    return IDOK;
 }
 
 } // namespace platform

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -36,5 +37,21 @@ public:
 
 // Null brings the ordinary boxes back. Returns the presenter that was in place.
 MessageBoxPresenter* SetMessageBoxPresenter(MessageBoxPresenter* presenter);
+
+// For the user-interface thread while it does what no event may come between. Boxes that ask nothing wait, and are
+// shown one after the other when this ends.
+class DelayedMessageBoxes : public MessageBoxPresenter {
+public:
+    DelayedMessageBoxes() : previous(SetMessageBoxPresenter(this)) {}
+    ~DelayedMessageBoxes() override;
+    DelayedMessageBoxes(const DelayedMessageBoxes&) = delete;
+    DelayedMessageBoxes& operator=(const DelayedMessageBoxes&) = delete;
+
+private:
+    int Show(const MessageBoxRequest& request) override;
+
+    MessageBoxPresenter* const previous;
+    std::vector<MessageBoxRequest> waiting;
+};
 
 } // namespace platform

@@ -3,6 +3,7 @@
 #include "Platform/FileDialog.h"
 #include "Platform/WaitCursor.h"
 #include "Support/Sandbox.h"
+#include "Support/ScriptedMessageBoxes.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -87,4 +88,16 @@ TEST_F(MessageBoxTest, ChosenFoldersComeBackInTheFormOfSettings) {
 
     WhenShown<QFileDialog>([](QFileDialog& dialog) { dialog.reject(); });
     EXPECT_EQ(ShowFileDialog({.title = "Open"}), std::nullopt);
+}
+
+TEST(DelayedMessageBoxes, ComeInTheEndUnlessTheyAsk) {
+    test::ScriptedMessageBoxes boxes{IDNO, IDOK, IDOK};
+    {
+        const DelayedMessageBoxes delayed;
+        EXPECT_EQ(ShowMessageBox("first"), IDOK);
+        EXPECT_EQ(ShowMessageBox({.text = "question", .buttons = MessageBoxButtons::YesNo}), IDNO);
+        ShowMessageBox("second");
+        EXPECT_EQ(boxes.Texts(), std::vector<std::string>{"question"});
+    }
+    EXPECT_EQ(boxes.Texts(), (std::vector<std::string>{"question", "first", "second"}));
 }

@@ -3,7 +3,6 @@
 #include "DicomDataModel/CharacterSet.h"
 #include "DicomDataModel/DicomStrings.h"
 #include "LumedraInfrastructure/Log.h"
-#include "Platform/MessageBox.h"
 #include "Platform/NativePath.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -95,6 +94,6 @@ void DMOrthoTemplateListReader::ReadTemplate(std::string_view line) {
     if (!manager.AddTemplate(std::make_unique<DMOrthoTemplateData>(id, displayName))) {
         const std::string text = platform::FormatString(text::TemplateListedTwice, {id.Describe()});
         LogTrace(LogLevel::Error, text);
-        platform::ShowMessageBox(text);
+        errorText += (errorText.empty() ? "" : "\n\n") + text;
     }
 }

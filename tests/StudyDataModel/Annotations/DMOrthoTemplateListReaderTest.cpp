@@ -4,7 +4,6 @@
 #include "StudyDataModel/Annotations/TemplateFolder.h"
 #include "StudyDataModel/DMOrthoTemplateManager.h"
 #include "StudyDataModel/LoggedText.h"
-#include "Support/ScriptedMessageBoxes.h"
 
 #include <gmock/gmock.h>
 
@@ -59,16 +58,13 @@ TEST_F(TemplateListTest, OtherLinesArePassedOver) {
 }
 
 TEST_F(TemplateListTest, UserIsToldOfTemplatesWithOneIdentity) {
-    test::ScriptedMessageBoxes boxes{platform::IDOK};
     EXPECT_TRUE(Read("Version=1.0\n"
                      "1 - Hip/x/cemented/X200/left/ap/cup:x:52:cup52\n"
                      "1 - Hip/y/cementless/X200/left/ap/cup:y:53:cup52\n"));
     EXPECT_THAT(templates, ElementsAre("X200,c,l,a,cup52 52"));
-    EXPECT_THAT(
-        boxes.Texts(),
-        ElementsAre("Template list file contains multiple templates with the following properties:\n"
-                    "    Device name: X200\n    Component type: Cup\n    Side: Left\n    Image orientation: AP\n"
-                    "    File name: cup52\nOnly one of these templates will be available."));
+    EXPECT_EQ(error, "Template list file contains multiple templates with the following properties:\n"
+                     "    Device name: X200\n    Component type: Cup\n    Side: Left\n    Image orientation: AP\n"
+                     "    File name: cup52\nOnly one of these templates will be available.");
 }
 
 // An annotation that held such a name could not be read again.

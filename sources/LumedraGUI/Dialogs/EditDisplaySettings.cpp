@@ -1,7 +1,7 @@
-#include "LumedraDataModel/Monitors/EditDisplaySettings.h"
+#include "LumedraGUI/Dialogs/EditDisplaySettings.h"
 
-#include "LumedraDataModel/Monitors/DMDisplaySettingsDialog.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Dialogs/DMDisplaySettingsDialog.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/Document.h"

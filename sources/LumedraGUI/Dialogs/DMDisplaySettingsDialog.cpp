@@ -1,4 +1,4 @@
-#include "LumedraDataModel/Monitors/DMDisplaySettingsDialog.h"
+#include "LumedraGUI/Dialogs/DMDisplaySettingsDialog.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
