@@ -4,7 +4,6 @@
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DMDicomNetwork.h"
 #include "DicomDataModel/DicomErrors.h"
-#include "DicomDataModel/StorageClasses.h"
 #include "DicomDataModel/UidRoot.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Log.h"
@@ -191,7 +190,8 @@ void DMDicomAssociation::Accept(DicomCaller caller) {
     AcceptClasses(*association,
                   {UID_VerificationSOPClass, incomingClass.c_str(), UID_KeyObjectSelectionDocumentStorage},
                   "CSTORE Server fails: abstract syntax not supported");
-    AcceptClasses(*association, {std::begin(storageClasses), std::end(storageClasses)},
+    AcceptClasses(*association,
+                  {dcmAllStorageSOPClassUIDs, dcmAllStorageSOPClassUIDs + numberOfDcmAllStorageSOPClassUIDs},
                   "CSTORE Server: accept STORE xfer syntax fails");
     AnswerToCalledTitle(*association);
     CheckApplicationContext(*association);

@@ -195,7 +195,7 @@ bool DMDisplaySetManager::AreSelectedImagesLoaded() const {
     RemoveModalities(images, {"PR", "KO"});
     return !images.empty() && std::ranges::all_of(images, [](const auto* element) {
         const auto* image = dynamic_cast<const DMImage*>(element);
-        return image && image->IsLoaded();
+        return image && (image->IsLoaded() || image->IsNoPicture());
     });
 }
 

@@ -143,6 +143,8 @@ void DMLumedraDocObserver::Post(unsigned message, DMDicomTreeElement* element, c
 
 void DMLumedraDocObserver::AppendText(const std::string& newText) {
     const std::lock_guard guard(textLock);
-    if (appendedText.find(newText) == appendedText.npos)
-        appendedText += newText;
+    if (appendedText.find(newText) != appendedText.npos)
+        return;
+    const bool needsNewLine = !appendedText.empty() && !appendedText.ends_with('\n') && !newText.starts_with('\n');
+    appendedText += (needsNewLine ? "\n" : "") + newText;
 }

@@ -97,7 +97,7 @@ void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& opera
     image.ValidateDataset();
     if (image.IsLoaded()) {
         document.OnImageLoaded(image);
-    } else {
+    } else if (!image.IsNoPicture()) {
         const std::string reason = image.GetInvalidReason();
         operation.AddFailure(&image, reason);
         operation.AppendText(platform::LoadString(text::InvalidImages) + reason);

@@ -101,6 +101,10 @@ void DMImage::DiscardDataset(const std::string& reason) {
     LogTrace(LogLevel::Error, platform::LoadString(text::DatasetProblem) + reason);
 }
 
+bool DMImage::IsNoPicture() const {
+    return dataset && !FindDatasetValue(tag::Rows);
+}
+
 std::string DMImage::FindInvalidReason() const {
     if (!IsSupportedForProcessing())
         return platform::LoadString(text::ImageNotSupported);

@@ -39,6 +39,7 @@ public:
     // Checks a newly given data set; one that belongs to another image is dropped. Never throws.
     void ValidateDataset();
     bool IsLoaded() const { return valid && dataset; }
+    bool IsNoPicture() const; // but what else archives keep among the images: a PDF, a treatment plan, a waveform
     void SetLoadFailure(const std::string& reason) { loadFailure = reason; } // why there is no data set yet
     bool Validate(std::string* reason = nullptr) const; // why not is logged; the reason is for the user
     std::string GetInvalidReason() const;

@@ -144,6 +144,13 @@ TEST_F(DMDicomTaskSCPTest, NobodyIsToldThatAnUnwantedImageWasTaken) {
     EXPECT_EQ(PatientOf(observer), "PATIENT-1.2.3");
 }
 
+TEST_F(DMDicomTaskSCPTest, TakesWhateverArchivesKeep) {
+    for (const char* sopClass :
+         {UID_SegmentationStorage, UID_EnhancedPETImageStorage, UID_BreastTomosynthesisImageStorage,
+          UID_EncapsulatedPDFStorage, UID_XRayRadiationDoseSRStorage, UID_RETIRED_StandaloneCurveStorage})
+        EXPECT_NO_THROW(Connect(sopClass)) << sopClass;
+}
+
 TEST_F(DMDicomTaskSCPTest, AnUnwantedImageTakesNoMemory) {
     const auto greatestMemory = [] {
         std::ifstream status("/proc/self/status");

@@ -3,6 +3,9 @@
 #include "StudyDataModel/DMHangingProtocol.h"
 #include "Support/ForeignArchive.h"
 #include "Support/PracticeArchive.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dctk.h>
 
 #include <cstdlib>
 #include <gmock/gmock.h>
@@ -76,6 +79,25 @@ TEST(FromQueryToImages, WithArchivesOfOtherMakers) {
             {"Foreign", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
         View(workstation, maker == test::ForeignArchive::Maker::Orthanc ? "Orthanc" : "dcmqrscp", archivePatients);
     }
+}
+
+TEST(FromQueryToImages, WithADocumentAmongTheImages) {
+    const auto folder = test::SandboxFolder() / "with-document";
+    std::filesystem::create_directory(folder);
+    const auto images = samples::CtThorax({.matrix = 16, .images = 1});
+    samples::Save(*images.at(0)(), folder / "image");
+    const auto document = images.at(1)();
+    document->putAndInsertString(DCM_SOPClassUID, UID_EncapsulatedPDFStorage);
+    document->putAndInsertString(DCM_Modality, "DOC");
+    document->findAndDeleteElement(DCM_Rows);
+    document->findAndDeleteElement(DCM_PixelData);
+    samples::Save(*document, folder / "document");
+
+    const test::ForeignArchive archive(test::ForeignArchive::Maker::Dcmqrscp, {{"XQZAE", 3000}}, folder);
+    Workstation workstation;
+    workstation.UseArchive(
+        {"Foreign", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+    View(workstation, "document", {{"SAMPLE-00", "1 X 1", {1, 0}}});
 }
 
 TEST(FromQueryToImages, WithADisc) {

@@ -1,7 +1,8 @@
 #include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
 
 #include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DMDicomNetwork.h"
 #include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Log.h"
@@ -41,17 +42,26 @@ bool DMCMoveWorkflow::MoveImage(DMDicomCommandFacade& facade, const ImageIdentif
 
 std::unique_ptr<DMDataset> DMCMoveWorkflow::RetrieveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,
                                                           const std::stop_token& stop) {
+    const std::string aeTitle = GetLocalAeTitle();
+    const std::string advice =
+        "Its entry for AE title " + aeTitle + " must be this machine, port " + std::to_string(GetListenPort()) + ".";
     DMCMoveObserver observer;
     const auto registration = DMDicomTasking::Instance().ExpectImage(image.sopInstanceUid, observer);
     try {
-        if (!MoveImage(facade, image, DMDicomConnectionPool::Instance().GetLocalAeTitle()))
-            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Cannot retrieve image, check archive location");
+        MoveImage(facade, image, aeTitle);
     } catch (const DMException& exception) {
         if (auto dataset = observer.WaitForImage(0s, stop)) { // it came all the same
             LogException(LogLevel::Warn, exception);
             return dataset;
         }
-        throw;
+        if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
+            throw;
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED,
+                          "The archive did not send the image. " + advice +
+                              " It may also be unable to send its images uncompressed.\n" + exception.GetDescription());
     }
-    return observer.WaitForImage(lateImageTime, stop);
+    if (auto dataset = observer.WaitForImage(lateImageTime, stop))
+        return dataset;
+    throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                      "The archive says that it has sent the image, but nothing came. " + advice);
 }

@@ -9,7 +9,7 @@ public:
     using DMPACSWorkflow::DMPACSWorkflow;
 
     // For archives that do not hand out images on request: has the image sent to our storage service. The facade needs
-    // a connection to move images.
+    // a connection to move images. Throws what the user may do about it when nothing comes.
     static std::unique_ptr<DMDataset> RetrieveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,
                                                     const std::stop_token& stop);
 

@@ -9,12 +9,10 @@
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 #include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/Workflows/ArchiveExperience.h"
 #include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
 
 #include <dcmtk/dcmdata/dcuid.h>
-
-#include <chrono>
-#include <tuple>
 
 namespace {
 
@@ -22,39 +20,14 @@ constexpr std::uint64_t memoryForImage = 260 * 1024 * 1024; // of the largest on
 
 constexpr int qualityForReview = 2;
 
+constexpr const char* noImage = "Cannot retrieve image, check archive location";
+
 void CheckMemory(DMDicomObserver& observer) {
     if (platform::GetAvailableMemory() >= memoryForImage)
         return;
     observer.AppendText(platform::LoadString(text::NotEnoughMemory));
     throw DMException(DMBasicErrorCode::NO_MEMORY, "Cannot load image because there is not enough memory\n");
 }
-
-// Archives that do not hand out images of a class on request. To be refused costs an association for each image, so
-// they are asked again only after a while, or when the user has changed the location.
-class ServiceRefusals {
-public:
-    bool Contains(const DMArchiveLocation& location, const std::string& sopClassUid) {
-        const std::lock_guard guard(lock);
-        const auto refusal = times.find(MakeKey(location, sopClassUid));
-        return refusal != times.end() && Clock::now() - refusal->second < validity;
-    }
-    void Add(const DMArchiveLocation& location, const std::string& sopClassUid) {
-        const std::lock_guard guard(lock);
-        times[MakeKey(location, sopClassUid)] = Clock::now();
-    }
-
-private:
-    using Clock = std::chrono::steady_clock;
-    using Key = std::tuple<std::string, std::string, int, std::string>;
-    static constexpr std::chrono::minutes validity{5};
-
-    static Key MakeKey(const DMArchiveLocation& location, const std::string& sopClassUid) {
-        return {location.GetConnectionString(), location.GetAETitle(), location.GetImageQuality(), sopClassUid};
-    }
-
-    std::mutex lock;
-    std::map<Key, Clock::time_point> times;
-};
 
 } // namespace
 
@@ -71,12 +44,36 @@ void DMLoadImageWorkflow::DoWork(DMDicomMessenger&) {
     if (isLoaded)
         return;
     image.CheckSopInstanceUid();
-    if (ConnectToGetImages()) {
-        dataset = GetImage();
-    } else {
-        Connect(DicomCommandKind::Move);
-        dataset = DMCMoveWorkflow::RetrieveImage(facade, image, GetStopToken());
+
+    ArchiveExperience& experience = ArchiveExperience::Instance();
+    const DMArchiveLocation& archive = *profile.GetArchiveLocation();
+    const auto begun = ArchiveExperience::Clock::now();
+    try {
+        experience.CheckHope(archive, requested);
+        dataset = Fetch();
+        experience.NoteImage(archive);
+    } catch (const DMException& exception) {
+        if (IsCancelled())
+            throw;
+        experience.NoteFailure(archive, begun, exception);
+        if (exception.GetErrorCode() == DMDicomErrorCode::IMAGE_OFFLINE)
+            ThrowOffline();
+        GetObserver().AppendText(exception.GetDescription());
+        throw;
     }
+}
+
+std::unique_ptr<DMDataset> DMLoadImageWorkflow::Fetch() {
+    if (ConnectToGetImages())
+        return GetImage();
+    Connect(DicomCommandKind::Move);
+    return DMCMoveWorkflow::RetrieveImage(facade, image, GetStopToken());
+}
+
+void DMLoadImageWorkflow::ThrowOffline() {
+    GetObserver().AppendText(platform::LoadString(text::ImagesOffline));
+    GetObserver().AppendText("\n[" + diskNumber + "]");
+    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, noImage);
 }
 
 void DMLoadImageWorkflow::UpdateElement(DMDicomTreeElement& element) {
@@ -90,9 +87,9 @@ void DMLoadImageWorkflow::MarkAsFailed(DMDicomTreeElement& element, const DMExce
 
 // False when the archive does not offer this service.
 bool DMLoadImageWorkflow::ConnectToGetImages() {
-    static ServiceRefusals refusals;
-    const DMArchiveLocation& location = *profile.GetArchiveLocation();
-    if (refusals.Contains(location, image.sopClassUid))
+    ArchiveExperience& experience = ArchiveExperience::Instance();
+    const DMArchiveLocation& archive = *profile.GetArchiveLocation();
+    if (experience.RefusesToHandOut(archive, image.sopClassUid))
         return false;
     try {
         Connect(DicomCommandKind::GetImage, image.sopClassUid);
@@ -100,27 +97,15 @@ bool DMLoadImageWorkflow::ConnectToGetImages() {
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT)
             throw;
-        refusals.Add(location, image.sopClassUid);
+        experience.NoteRefusal(archive, image.sopClassUid);
         return false;
     }
 }
 
 std::unique_ptr<DMDataset> DMLoadImageWorkflow::GetImage() {
-    std::unique_ptr<DMDataset> response;
-    try {
-        response = facade.NAction(image.sopInstanceUid, MakeRequest().get());
-    } catch (const DMException& exception) {
-        if (exception.GetErrorCode() == DMDicomErrorCode::IMAGE_OFFLINE) {
-            GetObserver().AppendText(platform::LoadString(text::ImagesOffline));
-            GetObserver().AppendText("\n[" + diskNumber + "]");
-        } else {
-            if (!IsCancelled())
-                GetObserver().AppendText(exception.GetDescription());
-            throw;
-        }
-    }
+    auto response = facade.NAction(image.sopInstanceUid, MakeRequest().get());
     if (!response)
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Cannot retrieve image, check archive location");
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, noImage);
     return response;
 }
 

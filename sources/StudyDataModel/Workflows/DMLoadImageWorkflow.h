@@ -3,6 +3,8 @@
 #include "StudyDataModel/Workflows/DMPACSWorkflow.h"
 #include "StudyDataModel/Workflows/ImageIdentifiers.h"
 
+#include <chrono>
+
 // Fetches the data set of an image, unless the image has it already. Archives that do not hand it out on request send
 // it by C-MOVE.
 class DMLoadImageWorkflow : public DMPACSWorkflow {
@@ -15,10 +17,13 @@ private:
     void UpdateElement(DMDicomTreeElement& element) override;
     void MarkAsFailed(DMDicomTreeElement& element, const DMException& reason) override;
 
+    std::unique_ptr<DMDataset> Fetch();
+    [[noreturn]] void ThrowOffline(); // and tells the user which disk is needed
     bool ConnectToGetImages();
     std::unique_ptr<DMDataset> GetImage();
     std::unique_ptr<DMDataset> MakeRequest() const; // null when the image's UID says it all
 
+    const std::chrono::steady_clock::time_point requested = std::chrono::steady_clock::now();
     bool isLoaded = false;
     ImageIdentifiers image;
     std::string fileName;   // in the archive

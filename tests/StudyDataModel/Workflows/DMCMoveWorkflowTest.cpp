@@ -5,6 +5,9 @@
 #include "StudyDataModel/Workflows/DMCMoveObserver.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/ForeignArchive.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dctk.h>
 
 #include <thread>
 
@@ -66,6 +69,37 @@ TEST_F(DMCMoveWorkflowTest, AnArchiveOfAnotherMakerSendsImagesToTheWorkstation) 
         EXPECT_THAT(Query(*image, Profile(location))->errors, IsEmpty());
         EXPECT_THAT(image->GetPixelData(), testing::Not(IsEmpty()));
     }
+}
+
+TEST_F(DMCMoveWorkflowTest, SaysWhyAnArchiveOfAnotherMakerSendsNothing) {
+    const auto compressed = test::SandboxFolder() / "compressed";
+    std::filesystem::create_directory(compressed);
+    samples::Save(*samples::CtThorax({.matrix = 16, .images = 1}).back()(), compressed / "1",
+                  samples::Encoding::Jpeg2000Lossless);
+    const auto plain = test::SandboxFolder() / "workflow-studies";
+    const int port = GetListenPort();
+    for (const auto& [images, knownPort] : {std::pair(compressed, port), {plain, test::FreePort()}}) {
+        const test::ForeignArchive foreignArchive(test::ForeignArchive::Maker::Dcmqrscp, {{"WS", knownPort}}, images);
+        const auto location = LocationAt(foreignArchive.Port(), foreignArchive.AeTitle());
+        Query(workList, Profile(location));
+        const auto observer = Query(*GetImages().at(0), Profile(location));
+        EXPECT_THAT(observer->GetAppendedText(),
+                    testing::StartsWith("The archive did not send the image. Its entry for AE title WS must be this "
+                                        "machine, port " +
+                                        std::to_string(port) +
+                                        ". It may also be unable to send its images uncompressed.\n"));
+        EXPECT_THAT(observer->errors, ElementsAre(observer->GetAppendedText()));
+    }
+}
+
+TEST_F(DMCMoveWorkflowTest, SaysWhenTheArchiveSendsImagesElsewhere) {
+    const test::PracticeArchive elsewhere({.aeTitle = "WS"});
+    archive.Order("peer WS " + elsewhere.Address());
+    archive.Order("fault image refuse");
+    EXPECT_THAT(Query(*GetImages().at(0))->errors,
+                ElementsAre("The archive says that it has sent the image, but nothing came. Its entry for AE title WS "
+                            "must be this machine, port " +
+                            std::to_string(GetListenPort()) + "."));
 }
 
 TEST(DMCMoveObserver, WaitsForALateImageUntilItIsCancelled) {

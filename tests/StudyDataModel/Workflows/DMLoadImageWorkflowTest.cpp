@@ -1,4 +1,5 @@
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomNetwork.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 
 #include <fstream>
@@ -87,6 +88,10 @@ TEST_F(DMLoadImageWorkflowTest, AnImageThatHasArrivedIsTakenWhateverTheArchiveSa
 }
 
 TEST_F(DMLoadImageWorkflowTest, FailuresLeaveTheImageWithoutData) {
+    const std::string unknownTitle =
+        "The archive did not send the image. Its entry for AE title WS must be this machine, port " +
+        std::to_string(GetListenPort()) +
+        ". It may also be unable to send its images uncompressed.\nError Dimse Status (0000a801) ";
     const struct {
         std::vector<std::string> orders;
         std::string error;
@@ -96,7 +101,7 @@ TEST_F(DMLoadImageWorkflowTest, FailuresLeaveTheImageWithoutData) {
          "Cannot retrieve image, check archive location",
          "Image(s) are Offline. Please insert the following Disk Number(s) : \n[12]"},
         {{"fault image status 0x0110"}, "Error Dimse Status 272", "Error Dimse Status 272"},
-        {{"fault image refuse", "fault move status 0xA801"}, "Error Dimse Status (0000a801) ", ""},
+        {{"fault image refuse", "fault move status 0xA801"}, unknownTitle, unknownTitle},
     };
     image->SetAttributeValue(tag::DiskNumber, "12");
     for (const auto& failure : cases) {
