@@ -28,6 +28,12 @@ QDialogButtonBox::ButtonRole GetRole(int id) {
     }
 }
 
+// The window manager draws the caption between its buttons, in a font of its own.
+int GetCaptionWidth(const QWidget& dialog) {
+    constexpr int buttonsWidth = 110;
+    return dialog.fontMetrics().horizontalAdvance(dialog.windowTitle()) * 6 / 5 + buttonsWidth;
+}
+
 // Of a group of radio buttons the one that is on gets the focus.
 bool IsPassedOver(const QWidget& widget) {
     const auto* const radio = qobject_cast<const QRadioButton*>(&widget);
@@ -78,6 +84,7 @@ void Dialog::SetContent(const FormItem& content, std::initializer_list<DialogBut
     auto* const column = static_cast<QVBoxLayout*>(Column({content}));
     if (!column->expandingDirections().testFlag(Qt::Vertical))
         column->addStretch();
+    column->addStrut(GetCaptionWidth(*this));
     auto* const box = new QDialogButtonBox(this);
     for (const DialogButton& button : buttons) {
         auto* const control = New<QPushButton>(button.id, button.text);

@@ -248,6 +248,8 @@ bool Form::Refuse(int id, const std::string& reason) {
 }
 
 void Form::AddControl(int id, QWidget& control) {
+    if (FindControl(id))
+        throw std::logic_error("The dialog has two controls " + std::to_string(id) + ".");
     controls[id] = &control;
     OnNewControl(id, control);
 }

@@ -291,6 +291,14 @@ TEST(Dialog, RefusesToBindWhatHasNoText) {
     EXPECT_THROW(AddressDialog(), std::logic_error);
 }
 
+TEST(Dialog, RefusesTwoControlsOfOneNumber) {
+    class NamesDialog : public Dialog {
+    public:
+        NamesDialog() : Dialog("Names") { SetContent(Row({New<QLineEdit>(IDOK), New<QLineEdit>(5644)})); }
+    };
+    EXPECT_THROW(NamesDialog(), std::logic_error);
+}
+
 TEST(Dialog, FindsControlsByNumberAndClass) {
     const ServerDialog dialog;
     EXPECT_NE(dialog.Control<QLineEdit>(5644), nullptr);

@@ -1,5 +1,7 @@
 #include "LumedraGUI/Dialogs/DMDisplaySettingsDialog.h"
 
+#include "Platform/HandlerGuard.h"
+
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QLayout>
@@ -35,20 +37,20 @@ DMDisplaySettingsDialog::DMDisplaySettingsDialog(DMMonitorSetting settings, QWid
     gdiChoices->setContentsMargins(indentation, 0, 0, 0);
     SetContent(Column({monitors, directDraw, gdi, gdiChoices}));
 
-    connect(monitors, &QListWidget::currentRowChanged, this, [this] { ShowSelectedMonitor(); });
-    for (auto* button : {directDraw, gdi, grayScale, colour, fast})
-        connect(button, &QAbstractButton::clicked, this, [this] {
+    connect(monitors, &QListWidget::currentRowChanged, this, platform::Guarded([this] { ShowSelectedMonitor(); }));
+    for (const int button : {6578, 6582, 6583, 6577, 6512}) {
+        OnClick(button, [this] {
             EnableChoices();
             StoreSelectedMonitor();
         });
+    }
 }
 
 bool DMDisplaySettingsDialog::OnInitDialog() {
     for (const auto& monitor : monitorManager.GetMonitors())
         monitors->addItem(QString::fromStdString(monitor.name));
     monitors->setCurrentRow(0);
-    monitors->setFocus();
-    return false;
+    return true;
 }
 
 void DMDisplaySettingsDialog::ShowSelectedMonitor() {

@@ -28,7 +28,7 @@ DMGenericListingDialog::DMGenericListingDialog(const std::string& caption, std::
 
     for (const std::string& name : this->names)
         list->addItem(QString::fromStdString(name));
-    connect(list, &QListWidget::currentRowChanged, this, [this] { ShowSelection(); });
+    connect(list, &QListWidget::currentRowChanged, this, platform::Guarded([this] { ShowSelection(); }));
     connect(list, &QListWidget::itemDoubleClicked, this, platform::Guarded([this] { Edit(); }));
     OnClick(5734, [this] { EndDialog(newResult); });
     OnClick(5695, [this] { Edit(); });

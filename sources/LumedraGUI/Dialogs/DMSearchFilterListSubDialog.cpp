@@ -1,5 +1,6 @@
 #include "LumedraGUI/Dialogs/DMSearchFilterListSubDialog.h"
 
+#include "Platform/HandlerGuard.h"
 #include "Platform/Picture.h"
 
 #include <QAbstractItemDelegate>
@@ -26,7 +27,8 @@ DMSearchFilterListSubDialog::DMSearchFilterListSubDialog(QWidget& place, const s
 
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list->viewport()->installEventFilter(this);
-    connect(list->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, &List::TidyUp, Qt::QueuedConnection);
+    connect(list->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, platform::Guarded([this] { TidyUp(); }),
+            Qt::QueuedConnection);
     SetValues(values);
 }
 
