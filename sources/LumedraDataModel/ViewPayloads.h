@@ -2,6 +2,7 @@
 
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/Document.h"
+#include "Platform/Types.h"
 
 #include <string>
 #include <vector>
@@ -48,7 +49,7 @@ struct DMDisplaySetHint : platform::Payload {
         : displaySet(displaySet), frameIndex(frameIndex), sender(sender) {}
 
     DMDisplaySet* const displaySet; // may be null
-    const std::size_t frameIndex;
+    const std::size_t frameIndex;   // in the display set; views have their own order
     platform::View* const sender;
 };
 
@@ -98,9 +99,17 @@ struct DMGetPresentationStateHint : platform::Payload {
     bool found = false;
 };
 
-// Asks the views around the printing view what they show, and where.
+// Asks the views around the printing view, and the view itself, what they show and where on the desktop.
 struct DMPrintAreaHint : platform::Payload {
+    struct Area {
+        DMFrame* frame; // null: none
+        DMViewPortPresentationState* state;
+        DMDisplaySet* displaySet;
+        RECT place;
+    };
+
     explicit DMPrintAreaHint(platform::View& printingView) : printingView(printingView) {}
 
     platform::View& printingView;
+    std::vector<Area> areas;
 };

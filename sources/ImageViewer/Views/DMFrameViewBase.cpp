@@ -1,14 +1,19 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 
+#include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Views/OrthoOrientation.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Log.h"
+#include "Platform/CommandIds.h"
+#include "Platform/Drawing.h"
 #include "Platform/FindAround.h"
 #include "Platform/PixelPainter.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/DMDicomOverlay.h"
+#include "StudyDataModel/DMFrameSelection.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMSortMethod.h"
 
@@ -31,6 +36,15 @@ DMLumedraDoc& DMFrameViewBase::GetLumedraDocument() const {
 DMImage* DMFrameViewBase::GetCurrentImage() const {
     const DMFrame* const frame = GetCurrentFrame();
     return frame ? frame->GetImage() : nullptr;
+}
+
+std::optional<bool> DMFrameViewBase::CheckOrthoOrientation(unsigned command) const {
+    constexpr unsigned known[] = {command::MeasureTotalHip, command::MeasureCupWearPolyethylene,
+                                  command::MeasureCupWearMetal};
+    if (std::ranges::find(known, command) == std::end(known))
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID,
+                          "Required orientation not specified for command " + std::to_string(command) + ".");
+    return IsHipOrientation(state);
 }
 
 POINT DMFrameViewBase::ToViewport(const QPointF& position) const {
@@ -64,14 +78,12 @@ void DMFrameViewBase::TakeDeal(ImagesToCome images) {
     const auto& [monitor, position] = *place;
     if (monitor >= deal.size() || position >= deal[monitor].size())
         return;
-    const DealtImages& dealt = deal[monitor][position];
-    if (dealt.displaySet != GetDisplaySet())
-        ShowDisplaySet(dealt.displaySet, dealt.firstFrame);
-    else if (dealt.firstFrame && frames.ContainsFrame(*dealt.firstFrame) &&
-             !(*dealt.firstFrame == *GetCurrentFrame())) {
-        frames.SetCurrentFrame(*dealt.firstFrame);
-        ShowFrame();
-    }
+    const auto& [dealtSet, dealtFrame] = deal[monitor][position];
+    firstFrame = dealtFrame ? std::optional(*dealtFrame) : std::nullopt;
+    if (dealtSet != GetDisplaySet())
+        return ShowDisplaySet(dealtSet);
+    GoToBeginning();
+    FollowList();
 }
 
 void DMFrameViewBase::CheckDisplaySet(const DMDisplaySet* set) const {
@@ -79,75 +91,103 @@ void DMFrameViewBase::CheckDisplaySet(const DMDisplaySet* set) const {
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "DisplaySet does not exist anymore.\n");
 }
 
-void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set, const DMFrame* firstFrame) {
+void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
     LeaveFrame();
-    if (const auto former = displaySet.lock())
+    if (const auto former = displaySet.lock()) {
         formerPresentations[former] = DMDisplaySetPresentation(state, frames);
+        formerPresentations[former].GetPresentationState().DetachOverlays();
+    }
     std::erase_if(formerPresentations, [](const auto& entry) { return entry.first.expired(); });
 
+    state.ReleaseFrame();
     displaySet = set ? set->weak_from_this() : std::weak_ptr<DMDisplaySet>();
     frames.Clear();
-    framesTaken = 0;
     state.Assign(viewPort.mViewPortPresentationState);
-    if (const auto known = formerPresentations.find(displaySet); set && known != formerPresentations.end()) {
+    const auto known = formerPresentations.find(displaySet);
+    const bool isKnown = set && known != formerPresentations.end();
+    if (isKnown) {
         state.Assign(known->second.GetPresentationState());
         frames = known->second.GetFrameList();
     }
-    TakeNewFrames();
-    if (firstFrame && frames.ContainsFrame(*firstFrame))
-        frames.SetCurrentFrame(*firstFrame);
+    TakeFrames();
+    if (!isKnown)
+        GoToBeginning();
     ShowFrame();
-    SendHint(hint::ThumbnailsOutdated);
 }
 
-// Frames that have arrived since. All others are where they were.
+void DMFrameViewBase::TakeFrames() {
+    framesTaken = 0;
+    TakeNewFrames();
+}
+
+// Those that have arrived since. All others are in the list already.
 void DMFrameViewBase::TakeNewFrames() {
     const DMDisplaySet* const set = GetDisplaySet();
-    if (!set)
-        return;
-    for (; framesTaken < set->GetFrameCount(); ++framesTaken)
+    for (; set && framesTaken < set->GetFrameCount(); ++framesTaken)
         frames.AddFrame(std::make_unique<DMFrame>(*set->GetFrameList().GetFrame(framesTaken)));
-    if (!hasNavigated || !GetCurrentFrame())
+}
+
+void DMFrameViewBase::GoToBeginning() {
+    if (firstFrame && frames.ContainsFrame(*firstFrame))
+        frames.SetCurrentFrame(*firstFrame);
+    else
         frames.GoToFirst();
+}
+
+void DMFrameViewBase::FollowList() {
+    if (frames.HasFrames() && !IsFrameShown())
+        ShowFrame();
 }
 
 void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     const DMDisplaySet* const set = GetDisplaySet();
     if (!set || set->GetFrameCount() == 0)
-        TakeDeal(ImagesToCome::Expected); // perhaps one that has got its first image suits better
-    if (std::ranges::find(hint.displaySets, GetDisplaySet()) == hint.displaySets.end())
+        return TakeDeal(ImagesToCome::Expected); // perhaps one that has got its first image suits better
+    if (std::ranges::find(hint.displaySets, set) == hint.displaySets.end())
         return;
-    const DMFrame former = GetCurrentFrame() ? *GetCurrentFrame() : DMFrame();
     TakeNewFrames();
-    if (GetCurrentFrame() && !(*GetCurrentFrame() == former))
-        ShowFrame();
+    if (!hasNavigated)
+        GoToBeginning();
+    FollowList();
 }
 
-// The display set has become part of another one.
+// The display set has become part of another one, which has the same frames.
 void DMFrameViewBase::TakeMergedDisplaySet() {
-    if (GetLumedraDocument().GetDisplaySets().ContainsDisplaySet(GetDisplaySet()))
+    const DMDisplaySetManager& displaySets = GetLumedraDocument().GetDisplaySets();
+    if (frames.IsEmpty() || displaySets.ContainsDisplaySet(GetDisplaySet()))
         return;
-    DMDisplaySet* const merged =
-        GetLumedraDocument().GetDisplaySets().FindDisplaySetByFrames(viewPort.mDisplayCriteria, frames);
-    if (!merged)
+    const auto filled = displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Included);
+    const auto merged = std::ranges::find_if(filled, [this](const auto* set) { return set->GetFrameList() == frames; });
+    if (merged == filled.end())
         return ShowDisplaySet(nullptr);
-    displaySet = merged->weak_from_this();
-    framesTaken = 0;
-    TakeNewFrames();
+    displaySet = (*merged)->weak_from_this();
+    TakeFrames();
 }
 
-void DMFrameViewBase::ReleaseElements(const DMRemovalHint& hint) {
-    if (const DMImage* const image = GetCurrentImage(); image && image->IsDescendantOf(hint.ancestor))
-        ResetView();
-    frames.ReleaseElementsBelow(hint.ancestor);
+void DMFrameViewBase::ReleaseElements(const DMDicomTreeElement& ancestor) {
+    const DMImage* const image = state.GetFrame().GetImage();
+    const bool isShown = image && image->IsDescendantOf(ancestor);
+    if (isShown)
+        LeaveFrame();
+    frames.ReleaseElementsBelow(ancestor);
+    for (auto& [set, presentation] : formerPresentations)
+        presentation.GetFrameList().ReleaseElementsBelow(ancestor);
+    if (firstFrame && firstFrame->GetImage()->IsDescendantOf(ancestor))
+        firstFrame.reset();
     framesTaken = 0;
+    hasNavigated &= frames.HasFrames();
+    if (!isShown)
+        return;
+    state.ReleaseFrame();
+    pixels.MarkNoImage();
+    ShowFrame();
 }
 
 void DMFrameViewBase::ResetView() {
     state.ReleaseFrame();
     displaySet.reset();
     frames.Clear();
-    framesTaken = 0;
+    firstFrame.reset();
     formerPresentations.clear();
     hasNavigated = false;
     Redraw();
@@ -169,7 +209,7 @@ void DMFrameViewBase::ActivateFrame(std::size_t frameIndex) {
 }
 
 void DMFrameViewBase::StepBy(int count) {
-    if (!GetCurrentFrame())
+    if (frames.IsEmpty())
         return;
     const auto last = static_cast<int>(frames.GetFrameCount()) - 1;
     ActivateFrame(static_cast<std::size_t>(std::clamp(static_cast<int>(frames.GetCurrentIndex()) + count, 0, last)));
@@ -198,6 +238,10 @@ void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
 
 // The frame that is shown
 
+bool DMFrameViewBase::IsFrameShown() const {
+    return GetCurrentFrame() && *GetCurrentFrame() == state.GetFrame();
+}
+
 void DMFrameViewBase::OnLeave() {
     LeaveFrame();
 }
@@ -206,25 +250,51 @@ void DMFrameViewBase::LeaveFrame() {
     if (!state.GetFrame().IsValid())
         return;
     OnLeavingFrame();
-    // A radiograph keeps how it was looked at; a stack is looked at as a whole.
-    if (DMFrame* const left = frames.FindFrame(state.GetFrame()); left && !left->IsStackModality())
-        left->SetPresentationState(state);
+    KeepLook();
+}
+
+// A radiograph keeps how it was looked at; a stack is looked at as a whole.
+void DMFrameViewBase::KeepLook() {
+    if (DMFrame* const shown = frames.FindFrame(state.GetFrame()); shown && !shown->IsStackModality())
+        shown->SetPresentationState(state);
 }
 
 bool DMFrameViewBase::ShowFrame() {
-    LeaveFrame();
-    const DMFrame* const frame = GetCurrentFrame();
-    if (!frame) {
-        state.ReleaseFrame();
-        Redraw();
-        OnFrameChanged();
-        return false;
+    if (IsFrameShown()) {
+        ReapplyState();
+        return true;
     }
-    state.SetFrame(*frame);
-    UpdateOverlays();
+    LeaveFrame();
+    if (const DMFrame* const frame = GetCurrentFrame())
+        TakeFrame(*frame);
+    else
+        state.ReleaseFrame();
     Redraw();
+    ShowSelection();
     OnFrameChanged();
-    return true;
+    if (isActive)
+        TellShownFrame();
+    return state.GetFrame().IsValid();
+}
+
+// A former picture must not pass for a frame that cannot be shown.
+void DMFrameViewBase::TakeFrame(const DMFrame& frame) {
+    try {
+        state.SetFrame(frame);
+        UpdateOverlays();
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+        state.ReleaseFrame();
+        pixels.MarkNoImage(exception.GetDescription());
+    }
+}
+
+void DMFrameViewBase::ReapplyState() {
+    if (!IsFrameShown())
+        return;
+    KeepLook();
+    TakeFrame(*GetCurrentFrame());
+    Redraw();
 }
 
 void DMFrameViewBase::UpdateOverlays() {
@@ -255,49 +325,112 @@ void DMFrameViewBase::resizeEvent(QResizeEvent*) {
 
 // What happens elsewhere
 
-void DMFrameViewBase::SendHint(int hint) {
-    DMDisplaySetHint payload(GetDisplaySet(), GetCurrentFrame() ? frames.GetCurrentIndex() : 0, this);
-    GetLumedraDocument().UpdateAllViews(this, hint, &payload);
+void DMFrameViewBase::TellShownFrame() {
+    const DMDisplaySet* const set = GetDisplaySet();
+    const int index = set && GetCurrentFrame() ? set->GetFrameList().IndexOf(*GetCurrentFrame()) : 0;
+    DMDisplaySetHint payload(GetDisplaySet(), static_cast<std::size_t>(std::max(index, 0)), this);
+    GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailsOutdated, &payload);
 }
 
 void DMFrameViewBase::OnActivateView(bool activate, View*, View*) {
+    isActive = activate;
     pixels.SetViewportBorder(activate);
-    update();
     if (activate)
-        SendHint(hint::ThumbnailsOutdated);
+        TellShownFrame();
 }
 
 void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     switch (hint) {
-    case hint::AnnotationsChanged:
-        if (&GetPayload<DMOverlayHint>(payload).overlay == state.GetOverlay(OverlayType::Annotations))
-            Redraw();
-        break;
     case hint::DisplaySetsChanged:
-        OnDisplaySetsChanged(GetPayload<DMDisplaySetVectorHint>(payload));
-        break;
+        return OnDisplaySetsChanged(GetPayload<DMDisplaySetVectorHint>(payload));
     case hint::DisplaySetsMerged:
-        TakeMergedDisplaySet();
-        break;
+        return TakeMergedDisplaySet();
     case hint::ImagesPlaced:
-        TakeDeal(ImagesToCome::None);
-        if (frames.IsEmpty())
-            pixels.MarkNoImage();
-        Redraw();
-        break;
-    case hint::UndoneOrRedone:
-        Redraw();
-        break;
+        return OnImagesPlaced();
     case hint::LayoutChanged:
-        ResetView();
-        break;
+        return ResetView();
     case hint::ElementsRemoved:
-        ReleaseElements(GetPayload<DMRemovalHint>(payload));
-        break;
+        return ReleaseElements(GetPayload<DMRemovalHint>(payload).ancestor);
     case hint::DisplaySettingsChanged:
-        pixels.ApplyDisplaySettings();
-        break;
+        return pixels.ApplyDisplaySettings();
+
+    case hint::AnnotationsChanged:
+        return OnAnnotationsChanged(GetPayload<DMOverlayHint>(payload).overlay);
+    case hint::DicomOverlayChanged:
+        return OnDicomOverlayChanged(GetPayload<DMDicomOverlayHint>(payload).configuration);
+    case hint::FramesChanged:
+        return OnFramesChanged(GetPayload<DMFrameVectorHint>(payload).frames);
+    case hint::UndoneOrRedone:
+        return ReapplyState();
+    case hint::FrameSelectionChanged:
+        return ShowSelection();
+
+    case hint::ThumbnailsWanted:
+        if (isActive)
+            TellShownFrame();
+        return;
+    case hint::ThumbnailClicked:
+        return OnThumbnailClicked(GetPayload<DMDisplaySetHint>(payload));
+    case hint::PresentationStateWanted:
+        return TellPresentationState(GetPayload<DMGetPresentationStateHint>(payload));
+    case hint::PrintAreaWanted:
+        return TellPrintArea(GetPayload<DMPrintAreaHint>(payload));
     }
+}
+
+// No more images will come.
+void DMFrameViewBase::OnImagesPlaced() {
+    TakeDeal(ImagesToCome::None);
+    if (frames.IsEmpty())
+        pixels.MarkNoImage();
+    ReapplyState();
+}
+
+void DMFrameViewBase::OnAnnotationsChanged(const DMAnnotationsOverlay& overlay) {
+    if (&overlay == state.GetOverlay(OverlayType::Annotations))
+        Redraw();
+}
+
+void DMFrameViewBase::OnDicomOverlayChanged(const DMDicomOverlayConfiguration& configuration) {
+    const auto* const own = state.GetDicomOverlayConfiguration();
+    if (!own || own == &configuration)
+        ReapplyState();
+}
+
+void DMFrameViewBase::OnFramesChanged(const std::vector<DMFrame*>& changed) {
+    if (std::ranges::any_of(changed, [this](const DMFrame* frame) { return *frame == state.GetFrame(); }))
+        ReapplyState();
+}
+
+void DMFrameViewBase::ShowSelection() {
+    const DMFrameSelection& selection = GetLumedraDocument().GetFrameSelection();
+    pixels.MarkSelected(IsFrameShown() && selection.IsSelected(state.GetFrame()));
+    if (auto* const frame = dynamic_cast<DMImageViewerFrameWnd*>(GetParentFrame()))
+        frame->SetSelectedFrameCount(selection.GetCount());
+}
+
+void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
+    if (!isActive || &GetNavigator() != this || !hint.sender || hint.sender->window() != window())
+        return;
+    CheckDisplaySet(hint.displaySet);
+    if (hint.displaySet != GetDisplaySet())
+        ShowDisplaySet(hint.displaySet);
+    if (const DMFrame* const clicked = hint.displaySet->GetFrameList().GetFrame(hint.frameIndex))
+        ActivateFrame(static_cast<std::size_t>(frames.IndexOf(*clicked)));
+}
+
+// The first view to answer is right: others may show the frame in another window.
+void DMFrameViewBase::TellPresentationState(DMGetPresentationStateHint& hint) const {
+    if (hint.found || hint.displaySet != GetDisplaySet() || !(hint.frame == state.GetFrame()))
+        return;
+    hint.state = state;
+    hint.found = true;
+}
+
+void DMFrameViewBase::TellPrintArea(DMPrintAreaHint& hint) {
+    if (hint.printingView.window() == window())
+        hint.areas.push_back(
+            {GetCurrentFrame(), &state, GetDisplaySet(), platform::ToRect({mapToGlobal(QPoint()), size()})});
 }
 
 void DMFrameViewBase::Redraw() {

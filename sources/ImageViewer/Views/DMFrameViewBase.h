@@ -13,11 +13,14 @@
 #include <memory>
 #include <optional>
 
+class DMAnnotationsOverlay;
 class DMDisplaySet;
 class DMImage;
 class DMLumedraDoc;
+struct DMDisplaySetHint;
 struct DMDisplaySetVectorHint;
-struct DMRemovalHint;
+struct DMGetPresentationStateHint;
+struct DMPrintAreaHint;
 
 // A viewport: shows one frame at a time of the display set that it was dealt, and follows what the document and other
 // views tell.
@@ -38,7 +41,7 @@ public:
 
     DMDisplaySet* GetDisplaySet() const { return displaySet.lock().get(); } // null: none, or it has gone
     void CheckDisplaySet(const DMDisplaySet* set) const;                    // throws when the document has it no more
-    void ShowDisplaySet(DMDisplaySet* set, const DMFrame* firstFrame = nullptr); // as it was shown here last
+    void ShowDisplaySet(DMDisplaySet* set);                                 // as it was shown here last
     DMNavigatableFrameList& GetFrameList() override { return frames; }
     // Who steps through the frames when the user does so here: the view itself or, for a tile, the view around it.
     FrameNavigator& GetNavigator();
@@ -46,7 +49,7 @@ public:
     DMPixelManager& GetPixelManager() { return pixels; }
     POINT ToViewport(const QPointF& position) const; // of a mouse event, in pixels of the viewport
     DMFrame* GetCurrentFrame() const { return frames.GetCurrentFrame(); }
-    DMImage* GetCurrentImage() const; // null when no frame is shown
+    DMImage* GetCurrentImage() const; // null when there is none
 
     // Whether the rows point to the patient's left and the columns to the feet, as the tool of this command needs it.
     // None when the image does not say.
@@ -61,6 +64,7 @@ public:
     void ZoomAbout(float factor, POINT point);
     void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing
 
+    void ShowSelection();             // whether the user has marked the frame, and in the window how many he has
     virtual void ResetView();         // lets go of everything without reading it
     virtual bool ShowFrame();         // the list's current one; false when there is none
     virtual bool SetZoom(float zoom); // false when no frame is shown
@@ -84,20 +88,38 @@ protected:
 
 private:
     void TakeDeal(ImagesToCome images);
+    void TakeFrames();
     void TakeNewFrames();
+    void GoToBeginning();
+    void FollowList(); // when the list has another current frame than the one that is shown
     void TakeMergedDisplaySet();
-    void ReleaseElements(const DMRemovalHint& hint);
+    void ReleaseElements(const DMDicomTreeElement& ancestor);
+
+    bool IsFrameShown() const; // the current one of the list
     void LeaveFrame();
+    void KeepLook();
+    void TakeFrame(const DMFrame& frame);
+    void ReapplyState(); // something that belongs to the frame has changed
     void UpdateOverlays();
-    void SendHint(int hint);
+
+    void TellShownFrame();
+    void OnImagesPlaced();
+    void OnAnnotationsChanged(const DMAnnotationsOverlay& overlay);
+    void OnDicomOverlayChanged(const DMDicomOverlayConfiguration& configuration);
+    void OnFramesChanged(const std::vector<DMFrame*>& changed);
+    void OnThumbnailClicked(const DMDisplaySetHint& hint);
+    void TellPresentationState(DMGetPresentationStateHint& hint) const;
+    void TellPrintArea(DMPrintAreaHint& hint);
 
     DMHangingProtocolMonitorViewPort viewPort;
     std::optional<std::pair<std::size_t, std::size_t>> place; // monitor and position in the hanging protocol
+    std::optional<DMFrame> firstFrame;                        // to begin with; none: the first one in its order
+    bool hasNavigated = false;                                // the user has chosen what he wants to see here
+    bool isActive = false;
 
     std::weak_ptr<DMDisplaySet> displaySet;
     std::size_t framesTaken = 0; // of the display set, in the order in which they came
     DMNavigatableFrameList frames;
-    bool hasNavigated = false;
     std::map<std::weak_ptr<DMDisplaySet>, DMDisplaySetPresentation, std::owner_less<>> formerPresentations;
 
     DMPresentationStateManager state;

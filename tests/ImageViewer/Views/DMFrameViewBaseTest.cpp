@@ -1,5 +1,9 @@
+#include "ImageViewer/Views/DMFrameViewBase.h"
+
 #include "ImageViewer/ViewingStation.h"
-#include "Support/Desktop.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "PixelPipeline/SmallImage.h"
+#include "StudyDataModel/DMFrameSelection.h"
 
 #include <gmock/gmock.h>
 
@@ -7,15 +11,172 @@ using namespace testing;
 
 namespace {
 
-samples::Images CtSlices(int count) {
-    return samples::CtThorax({.matrix = 64, .images = count});
+// One series, without the localizer
+samples::Images CtSlices(int count, int examination = 1) {
+    auto images = samples::CtThorax({.number = examination, .matrix = 64, .images = count});
+    images.erase(images.begin());
+    return images;
 }
+
+samples::Images Join(samples::Images images, const samples::Images& others) {
+    images.insert(images.end(), others.begin(), others.end());
+    return images;
+}
+
+class DMFrameViewBaseTest : public Test {
+protected:
+    std::vector<DMImage*> GetShownImages() {
+        std::vector<DMImage*> images;
+        for (auto* view : station.window->findChildren<DMFrameView*>())
+            images.push_back(view->GetState().GetFrame().GetImage());
+        return images;
+    }
+
+    template <class Payload>
+    void Tell(int hint, Payload payload, platform::View* sender = nullptr) {
+        station.document.UpdateAllViews(sender, hint, &payload);
+    }
+
+    ViewingStation station;
+};
 
 } // namespace
 
-TEST(DMFrameViewBase, ShowsTheFirstImageOfItsSeries) {
+// The list is always in order, whatever the order of arrival, and the first image stays on the screen until the user
+// goes elsewhere.
+TEST_F(DMFrameViewBaseTest, ImagesFindTheirPlaceAsTheyArrive) {
+    const auto images = station.AddImages(CtSlices(8));
+    station.Hang();
+    DMFrameView& view = station.GetView();
+    std::set<int> arrived;
+    for (const int next : {4, 2, 6, 1, 3}) {
+        station.Receive(*images.at(next));
+        arrived.insert(next);
+        EXPECT_EQ(view.GetCurrentImage(), images.at(*arrived.begin()));
+    }
+    view.StepBy(2);
+    EXPECT_EQ(view.GetCurrentImage(), images.at(3));
+    station.ReceiveAll();
+    EXPECT_THAT(GetShownImages(), ElementsAre(images.at(3)));
+    std::vector<DMImage*> inOrder;
+    for (const auto& frame : view.GetFrameList())
+        inOrder.push_back(frame->GetImage());
+    EXPECT_EQ(inOrder, images);
+}
+
+TEST_F(DMFrameViewBaseTest, RadiographsOfOneSeriesShareOutTheViewports) {
+    const auto images = station.AddImages(samples::CrThorax({.matrix = 64}));
+    station.Hang(1, 3);
+    station.Receive(*images.at(1));
+    station.Receive(*images.at(0));
+    station.ReceiveAll();
+    EXPECT_THAT(GetShownImages(), UnorderedElementsAre(images.at(0), images.at(1), nullptr));
+}
+
+TEST_F(DMFrameViewBaseTest, ASeriesComesBackAsItWasLeft) {
+    station.Show(Join(CtSlices(4), CtSlices(3, 2)), 1, 2);
+    DMFrameView &view = station.GetView(0), &other = station.GetView(1);
+    DMDisplaySet* const first = view.GetDisplaySet();
+    view.StepBy(2);
+    view.ChangeWindowLevel(-500, 1500);
+    view.ZoomAbout(2, {10, 10});
+    const Look look = view.GetState().GetLook();
+    const DMImage* const image = view.GetCurrentImage();
+
+    view.ShowDisplaySet(other.GetDisplaySet());
+    EXPECT_FALSE(view.GetState().GetLook() == look);
+    view.ShowDisplaySet(first);
+    EXPECT_EQ(view.GetCurrentImage(), image);
+    EXPECT_EQ(view.GetState().GetLook(), look);
+}
+
+TEST_F(DMFrameViewBaseTest, MergedDisplaySetsChangeNothingOnTheScreen) {
+    DMCriteriumCollection axial, slices;
+    axial.AddCriterium({tag::ImageType, CriteriumOperator::Contains, {"AXIAL"}});
+    slices.AddCriterium({tag::ImageType, CriteriumOperator::Contains, {"ORIGINAL"}});
+    slices.AddCriterium({tag::StudyDate, CriteriumOperator::IsEqual, {"MostRecent"}});
+    const DMHangingProtocolMonitorViewPort viewPorts[] = {DMHangingProtocolMonitorViewPort(axial),
+                                                          DMHangingProtocolMonitorViewPort(slices)};
+    station.AddImages(CtSlices(4));
+    station.Hang({{{true, 1, 2, true, {viewPorts[0], viewPorts[1]}}}, "Slices"});
+    station.ReceiveAll();
+    for (int index : {0, 1})
+        station.GetView(index).StepBy(2);
+    const auto shown = GetShownImages();
+    ASSERT_THAT(shown, Each(NotNull()));
+
+    ASSERT_TRUE(station.document.MergeDisplaySets());
+    station.document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
+    EXPECT_EQ(GetShownImages(), shown);
+    EXPECT_EQ(station.GetView(0).GetDisplaySet(), station.GetView(1).GetDisplaySet());
+    EXPECT_NE(station.GetView(0).GetDisplaySet(), nullptr);
+}
+
+TEST_F(DMFrameViewBaseTest, LetsGoOfImagesBeforeTheyAreDeleted) {
+    const auto images = station.Show(Join(CtSlices(4), CtSlices(3, 2)), 1, 2);
+    DMFrameView& view = station.GetView(0);
+    DMDisplaySet* const first = view.GetDisplaySet();
+    view.StepBy(1);
+    view.ShowDisplaySet(station.GetView(1).GetDisplaySet()); // and remembers the former
+
+    DMDicomTreeElement& series = *images.front()->GetParent();
+    station.GetView(1).ShowDisplaySet(first);
+    series.RemoveAllChildren();
+    EXPECT_THAT(GetShownImages(), ElementsAre(NotNull(), nullptr));
+    view.ShowDisplaySet(first);
+    EXPECT_THAT(GetShownImages(), ElementsAre(nullptr, nullptr));
+    station.window->grab();
+}
+
+TEST_F(DMFrameViewBaseTest, AThumbnailBringsItsFrameIntoTheActiveViewport) {
+    station.Show(Join(CtSlices(4), CtSlices(3, 2)), 1, 2);
+    DMFrameView &active = station.GetView(1), &other = station.GetView(0);
+    station.window->SetActiveView(&active);
+    const auto shown = GetShownImages();
+    DMDisplaySet* const clicked = other.GetDisplaySet();
+    Tell(hint::ThumbnailClicked, DMDisplaySetHint(clicked, 2, &other), &other);
+    EXPECT_THAT(GetShownImages(), ElementsAre(shown.at(0), clicked->GetImage(2)));
+}
+
+TEST_F(DMFrameViewBaseTest, TellsWhatItShows) {
+    station.Show(CtSlices(4), 1, 2);
+    DMFrameView& view = station.GetView();
+    view.StepBy(2);
+    view.ChangeWindowLevel(-500, 1500);
+
+    DMViewPortPresentationState found;
+    DMGetPresentationStateHint wanted(view.GetDisplaySet(), *view.GetCurrentFrame(), found, view);
+    station.document.UpdateAllViews(nullptr, hint::PresentationStateWanted, &wanted);
+    EXPECT_TRUE(wanted.found);
+    EXPECT_EQ(found.GetLook(), view.GetState().GetLook());
+
+    DMPrintAreaHint areas(view);
+    station.document.UpdateAllViews(nullptr, hint::PrintAreaWanted, &areas);
+    ASSERT_THAT(areas.areas, SizeIs(2));
+    EXPECT_EQ(areas.areas[0].frame, view.GetCurrentFrame());
+    EXPECT_EQ(areas.areas[1].frame, nullptr);
+    EXPECT_LE(areas.areas[0].place.right, areas.areas[1].place.left);
+}
+
+TEST(CheckOrthoOrientation, TellsWhetherThePatientLiesAsHipsAreMeasured) {
+    const struct {
+        const char* orientation;
+        bool isMirrored;
+        float angle;
+        std::optional<bool> result;
+    } cases[] = {
+        {"L\\F", false, 0, true},         {"L\\F", true, 0, false},   {"R\\F", true, 0, true},
+        {"F\\R", false, 90, true},        {"LP\\FA", false, 0, true}, {"L", false, 0, std::nullopt},
+        {"L\\X", false, 0, std::nullopt},
+    };
     ViewingStation station;
-    const auto images = station.Show(CtSlices(3));
-    EXPECT_EQ(station.GetView().GetCurrentImage(), images.front());
-    test::SavePicture(*station.window, "viewer");
+    station.Show(samples::CrThorax({.matrix = 64, .images = 1}));
+    DMFrameView& view = station.GetView();
+    for (const auto& [orientation, isMirrored, angle, result] : cases) {
+        view.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, orientation);
+        view.GetState().GetTransformation().SetMirrorFlag(isMirrored);
+        view.GetState().GetTransformation().SetAngle(angle);
+        EXPECT_EQ(view.CheckOrthoOrientation(command::MeasureTotalHip), result) << orientation << isMirrored << angle;
+    }
+    EXPECT_THROW(view.CheckOrthoOrientation(command::MeasureLength), DMException);
 }

@@ -1,0 +1,32 @@
+#include "ImageViewer/Views/OrthoOrientation.h"
+
+#include "DicomDataModel/DicomStrings.h"
+#include "DicomDataModel/DicomTags.h"
+#include "ImageViewer/Views/DMPresentationStateManager.h"
+
+#include <cmath>
+
+namespace {
+
+// Where a direction of the screen leads in the patient. Rows and columns of the image lead to these letters.
+bool LeadsTo(char letter, char oppositeLetter, PointF direction, const DMTransformation& transformation, char rows,
+             char columns) {
+    const PointF from = transformation.DisplayToImage({0, 0}), to = transformation.DisplayToImage(direction);
+    const float dx = to.x - from.x, dy = to.y - from.y;
+    return std::abs(dx) > std::abs(dy) ? rows == (dx > 0 ? letter : oppositeLetter)
+                                       : columns == (dy > 0 ? letter : oppositeLetter);
+}
+
+} // namespace
+
+std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state) {
+    const auto directions = SplitString(state.GetFrame().GetAttributeValue(tag::PatientOrientation).value_or(""), '\\');
+    const auto isKnown = [](std::string_view direction) {
+        return !direction.empty() && std::string_view("AFHLPR").find(direction.front()) != std::string_view::npos;
+    };
+    if (directions.size() != 2 || !std::ranges::all_of(directions, isKnown))
+        return std::nullopt;
+    const char rows = directions[0].front(), columns = directions[1].front();
+    return LeadsTo('L', 'R', {1, 0}, state.GetTransformation(), rows, columns) &&
+           LeadsTo('F', 'H', {0, 1}, state.GetTransformation(), rows, columns);
+}

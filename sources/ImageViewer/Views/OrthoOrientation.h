@@ -1,0 +1,9 @@
+#pragma once
+
+#include <optional>
+
+class DMPresentationStateManager;
+
+// Whether the picture, turned and mirrored as it is, shows the patient's left on the right and his feet at the bottom,
+// as hips are measured. None when the image does not tell how the patient lies.
+std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state);
