@@ -180,7 +180,7 @@ DMDataset::DMDataset() : DMDataset(std::make_unique<DcmDataset>()) {}
 DMDataset::DMDataset(std::unique_ptr<DcmDataset> dataset) : owned(std::move(dataset)), content(owned.get()) {}
 
 DMDataset::DMDataset(const std::string& path) {
-    const std::string description = "Loading file " + path;
+    const std::string description = "The file cannot be read, it may be damaged: " + path;
     DcmFileFormat file;
     ThrowDicomConditionError(ReadDicomFile(path, file), description);
     owned.reset(file.getAndRemoveDataset());

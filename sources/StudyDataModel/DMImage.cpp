@@ -29,15 +29,13 @@ DMErrorCode FindNumber(const DMDataset* dataset, int frame,
                                                                                : DMBasicErrorCode::ARGUMENT_INVALID;
 }
 
+// The height of a pixel divided by its width, which are given as "0.4\0.2"; 0 when they make no sense.
 double ParseAspectRatio(const std::string& text) {
     const auto backslash = text.find('\\');
     const double height = LeadingNumber(text);
     const double width = backslash == text.npos ? 0 : LeadingNumber(std::string_view(text).substr(backslash + 1));
-    if (backslash != text.npos && height == width)
-        return 1;
-    if (width == 0)
-        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Unable to read the pixel aspect ratio [" + text + "].\n");
-    return height / width;
+    const double ratio = height / width;
+    return height > 0 && width > 0 && std::isfinite(ratio) ? ratio : 0;
 }
 
 constexpr double greatestPixelSize = 10; // in millimetres; a greater number is a scale without a unit
@@ -286,7 +284,9 @@ std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {
 void DMImage::ReadAnnotations() {
     std::string records;
     GetInstanceProperty(tag::GraphAttribute, records, "");
-    annotationsOverlay = std::make_shared<DMAnnotationsOverlay>(GetTransformation());
+    const bool isRatioOfSpacing = GetText(tag::PixelAspectRatio).empty();
+    annotationsOverlay =
+        std::make_shared<DMAnnotationsOverlay>(RecordCoordinates(GetTransformation(), isRatioOfSpacing));
     DMAnnotationsOverlayParser parser(*annotationsOverlay);
     parser.Parse(records);
 
@@ -371,17 +371,28 @@ void DMImage::SetMammoOrientation(int code) {
 }
 
 double DMImage::GetPixelAspectRatio() const {
-    if (pixelAspectRatio >= 0)
+    if (pixelAspectRatio > 0)
         return pixelAspectRatio;
     if (!valid)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID,
                           "No valid frame present to calculate pixel aspect ratio.\n");
-    std::string text;
-    GetInstanceProperty(tag::PixelAspectRatio, text, "");
-    pixelAspectRatio = 1; // stays when the text is unreadable, which is reported once
-    if (!text.empty())
-        pixelAspectRatio = ParseAspectRatio(text);
+    pixelAspectRatio = 1;
+    const std::string text = GetText(tag::PixelAspectRatio);
+    if (text.empty())
+        pixelAspectRatio = FindRatioOfSpacing();
+    else if (const double ratio = ParseAspectRatio(text); ratio > 0)
+        pixelAspectRatio = ratio;
+    else
+        LogTrace(LogLevel::Error, "Unable to read the pixel aspect ratio [" + text + "].\n");
     return pixelAspectRatio;
+}
+
+double DMImage::FindRatioOfSpacing() const {
+    constexpr double greatestDifference = 0.001; // some pixels in a large image, which nobody sees
+    for (const auto spacing : {tag::PixelSpacing, tag::ImagerPixelSpacing, tag::NominalScannedPixelSpacing})
+        if (const double ratio = ParseAspectRatio(GetText(spacing)); ratio > 0)
+            return std::abs(ratio - 1) < greatestDifference ? 1 : ratio;
+    return 1;
 }
 
 bool DMImage::GetPixelSpacing(double& row, double& column, int frame) const {
@@ -398,11 +409,11 @@ bool DMImage::GetPixelSpacing(double& row, double& column, int frame) const {
 
 // Archives may fill the calibration with the pixel spacing, as pixels in a metre.
 bool DMImage::IsCalibrationFromPixelSpacing(const std::string& calibration) const {
-    constexpr double tolerance = 0.05;
+    constexpr double tolerance = 0.01; // some archives round the number
     const double value = LeadingNumber(calibration);
     double row = 0, column = 0;
     return calibration.find('\\') == calibration.npos && value > greatestPixelSize && GetPixelSpacing(row, column) &&
-           std::abs(value - 1000 / row) <= tolerance;
+           std::abs(value * row / 1000 - 1) <= tolerance;
 }
 
 bool DMImage::GetCalibration(DMCalibrationInfo& calibration) const {

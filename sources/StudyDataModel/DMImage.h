@@ -114,7 +114,8 @@ public:
     int GetMammoOrientation() const { return mammoOrientation; }
     bool IsMammoOrientationKnown() const { return mammoOrientationKnown; }
 
-    double GetPixelAspectRatio() const; // height of a pixel divided by its width
+    // The height of a pixel divided by its width; that of the spacing where the image does not tell it.
+    double GetPixelAspectRatio() const;
     bool GetPixelSpacing(double& row, double& column, int frame = 1) const;
     // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
     // the image tells none.
@@ -140,6 +141,7 @@ private:
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel() const;
     void ReadAnnotations();
+    double FindRatioOfSpacing() const;
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
 
     std::unique_ptr<DMDataset> dataset;

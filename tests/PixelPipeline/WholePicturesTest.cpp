@@ -1,8 +1,6 @@
 #include "PixelPipeline/SmallImage.h"
-#include "Support/ServerProcess.h"
+#include "comparison/ForeignPicture.h"
 #include "samples/SampleStudies.h"
-
-#include <QImage>
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -15,27 +13,6 @@ namespace {
 
 using Options = std::vector<std::string>;
 
-QImage Convert(DMDataset& dataset, const Options& options) {
-    const std::string image = test::SandboxFolder() / "image.dcm", picture = test::SandboxFolder() / "picture.pnm";
-    samples::Save(*dataset.GetDcmDataset(), image);
-    Options command = {"dcm2pnm", image, picture};
-    command.insert(command.end(), options.begin(), options.end());
-    test::ServerProcess converter(command);
-    EXPECT_EQ(converter.WaitForEnd(), 0) << converter.Output();
-    return QImage(QString::fromStdString(picture)).convertToFormat(QImage::Format_RGB888);
-}
-
-// The most that any two samples differ; 256 when the sizes do.
-int Compare(const QImage& a, const QImage& b) {
-    if (a.size() != b.size())
-        return 256;
-    int difference = 0;
-    for (int row = 0; row < a.height(); ++row)
-        for (int i = 0; i < a.width() * 3; ++i)
-            difference = std::max(difference, std::abs(a.constScanLine(row)[i] - b.constScanLine(row)[i]));
-    return difference;
-}
-
 // With the converter's options, or with the pipeline's default window when there are none.
 int CompareWithConverter(std::unique_ptr<DMDataset> dataset, Options options = {}) {
     const LoadedFrame frame(std::move(dataset));
@@ -43,8 +20,8 @@ int CompareWithConverter(std::unique_ptr<DMDataset> dataset, Options options = {
         const DMWindowLevel window = DMPixelPipeline(frame.GetFrame()).ComputeDefaultWindow();
         options = {"+Ww", std::to_string(window.GetCenter()), std::to_string(window.GetWidth())};
     }
-    const QImage expected = Convert(*frame.GetFrame().GetDataset(), options);
-    return Compare(Render(frame).GetGdiplusBitmap().convertToFormat(QImage::Format_RGB888), expected);
+    const QImage expected = test::ConvertToPicture(*frame.GetFrame().GetDataset()->GetDcmDataset(), options);
+    return test::CompareShades(Render(frame).GetGdiplusBitmap().convertToFormat(QImage::Format_RGB888), expected);
 }
 
 Words Count(std::uint16_t first, std::size_t count) {

@@ -5,6 +5,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMCalibrationInfo.h"
+#include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/DMFrameList.h"
 #include "StudyDataModel/DMPresentationState.h"
 #include "StudyDataModel/LoggedText.h"
@@ -272,7 +273,7 @@ TEST(DMImage, AnnotationsAreReadOnceAndOutliveTheImageWhereTheyAreShown) {
         Load(image, ctSlice + Values{{tag::PixelAspectRatio, "2\\1"}});
         image.SetAttributeValue(tag::GraphAttribute, "N" + records);
         const auto overlay = image.GetAnnotationsOverlay();
-        EXPECT_EQ(overlay->GetTransformation().GetAspectRatio(), 2);
+        EXPECT_EQ(overlay->GetRecordCoordinates().ToOverlay('L', {1, 1}), (POINT{1, 2}));
         EXPECT_EQ(DMFrame(&image, 1).GetAnnotationsOverlay(), overlay);
         image.CreatePresentationState();
         shown = *image.GetPresentationState();
@@ -369,25 +370,60 @@ TEST(DMImage, ColorIsToldByInterpretationAndSamples) {
 
 TEST(DMImage, PixelAspectRatioIsHeightByWidth) {
     struct Case {
-        const char* text;
+        Values values;
         double ratio;
-        bool isReadable;
+        bool isReadable = true;
     };
-    const Case cases[] = {{"", 1, true},     {"2\\1", 2, true},  {"1\\2", 0.5, true}, {"3\\3", 1, true},
-                          {"0\\0", 1, true}, {"5\\0", 1, false}, {"2", 1, false}};
-    for (const auto& [text, ratio, isReadable] : cases) {
+    const Case cases[] = {
+        {{}, 1},
+        {{{tag::PixelAspectRatio, "2\\1"}}, 2},
+        {{{tag::PixelAspectRatio, "1\\2"}}, 0.5},
+        {{{tag::PixelAspectRatio, "3\\3"}}, 1},
+        {{{tag::PixelAspectRatio, "5\\0"}}, 1, false},
+        {{{tag::PixelAspectRatio, "2"}}, 1, false},
+        {{{tag::PixelAspectRatio, "-1\\1"}}, 1, false},
+        {{{tag::PixelSpacing, "0.4\\0.2"}}, 2},
+        {{{tag::PixelSpacing, "0.4\\0.2"}, {tag::PixelAspectRatio, "1\\1"}}, 1},
+        {{{tag::PixelSpacing, "0.4\\0.4001"}}, 1},
+        {{{tag::PixelSpacing, "0.4"}}, 1},
+        {{{tag::ImagerPixelSpacing, "0.1\\0.2"}}, 0.5},
+    };
+    for (const auto& [values, ratio, isReadable] : cases) {
         DMImage image;
         EXPECT_THROW(image.GetPixelAspectRatio(), DMException) << "not loaded";
-        Load(image, {{tag::PixelAspectRatio, text}});
-        if (!isReadable) {
-            EXPECT_THAT([&] { image.GetPixelAspectRatio(); },
-                        testing::ThrowsMessage<DMException>(HasSubstr("[" + std::string(text) + "].\n")));
-        }
-        EXPECT_EQ(image.GetPixelAspectRatio(), ratio) << text;
+        Load(image, values);
+        const std::string log = LoggedBy([&] { EXPECT_EQ(image.GetPixelAspectRatio(), ratio); });
+        EXPECT_EQ(log.find("Unable to read the pixel aspect ratio") == log.npos, isReadable) << ratio;
+        EXPECT_EQ(LoggedBy([&] { image.GetPixelAspectRatio(); }), "") << "told once";
     }
     DMImage image;
     Load(image, {{tag::PixelAspectRatio, "2\\1"}});
     EXPECT_EQ(image.ImageRectToDisplay({1, 2, 3, 4}), (RECT{1, 4, 3, 8}));
+}
+
+// Its records hold pixels of the image, as if nothing stretched it.
+TEST(DMImage, MeasurementsKeepTheirPlaceOnPixelsOfUnequalSpacing) {
+    const std::string records = "\r\nJ 10 10 10 60\r\nJ 10 10 60 10\r\nL 10 10 10 60\r\nF 20 30 5";
+    DMImage image;
+    Load(image, {{tag::PixelSpacing, "0.4\\0.2"}, {tag::GraphAttribute, records.c_str()}});
+    const auto getLengths = [&] {
+        std::vector<std::string> lengths;
+        for (const auto& annotation : image.GetAnnotationsOverlay()->GetAnnotationList())
+            if (const auto* length = dynamic_cast<const DMLengthMeasurementAnnotation*>(annotation.get()))
+                lengths.push_back(length->GetLabel().GetText());
+        return lengths;
+    };
+    EXPECT_THAT(getLengths(), ElementsAre("20.0 mm", "10.0 mm"));
+
+    image.SetCalibration({0.2, 0.2});
+    DMCalibrationInfo calibration;
+    image.GetCalibration(calibration);
+    image.GetAnnotationsOverlay()->ApplyCalibration(calibration);
+    EXPECT_THAT(getLengths(), ElementsAre("20.0 mm", "10.0 mm"));
+
+    std::string written;
+    image.GetAnnotationsOverlay()->WriteAnnotations(written);
+    EXPECT_EQ(written, records);
 }
 
 TEST(DMImage, CalibrationIsThatOfTheStretchedImage) {
@@ -398,15 +434,18 @@ TEST(DMImage, CalibrationIsThatOfTheStretchedImage) {
     };
     const Case cases[] = {
         {"", "", "", false, {}},
-        {"", "0.2\\0.1", "", true, {0.1, 0.2}},
+        {"1\\1", "0.2\\0.1", "", true, {0.1, 0.2}},
         {"", "0.2", "", true, {0.2, 0.2}},
         {"", "0.2\\", "", false, {}},
         {"", "0\\0.1", "", true, {}},
         // A pixel of 0.2 mm by 0.1 mm is stretched over two squares.
+        {"", "0.2\\0.1", "", true, {0.1, 0.1}},
+        {"", "0.2\\0.1", "0.3", true, {0.3, 0.3}},
         {"2\\1", "0.2\\0.1", "", true, {0.1, 0.1}},
         {"1\\2", "0.1\\0.2", "", true, {0.1, 0.1}},
-        {"", "0.2\\0.2", "5000", true, {0.2, 0.2}}, // only repeats the pixel spacing, in pixels by metre
-        {"", "0.2\\0.2", "5001", true, {100 / 5001.0, 100 / 5001.0, true}},
+        {"", "0.2\\0.2", "5000", true, {0.2, 0.2}},     // only repeats the pixel spacing, in pixels by metre
+        {"", "0.35\\0.35", "2857", true, {0.35, 0.35}}, // rounded
+        {"", "0.2\\0.2", "5100", true, {100 / 5100.0, 100 / 5100.0, true}},
         {"", "", "50", true, {2, 2, true}},
         {"", "", "10", true, {10, 10}},
         {"", "0.2\\0.2", "0.300000\\0.300000", true, {0.3, 0.3}},

@@ -28,7 +28,8 @@ double ReadNumber(std::string_view field) {
 
 } // namespace
 
-AnnotationRecord::AnnotationRecord(std::string_view text) : record(text), fields(text) {
+AnnotationRecord::AnnotationRecord(std::string_view text, const RecordCoordinates& coordinates)
+    : record(text), fields(text), coordinates(coordinates) {
     const auto blank = text.find(' ');
     fields.remove_prefix(blank == text.npos ? 0 : blank + 1);
 }
@@ -49,10 +50,10 @@ void AnnotationRecord::Fill(std::span<int> numbers) const {
 }
 
 void AnnotationRecord::Fill(std::span<POINT> points) const {
-    std::vector<int> coordinates(2 * points.size());
-    Fill(coordinates);
+    std::vector<int> numbers(2 * points.size());
+    Fill(numbers);
     for (std::size_t index = 0; index < points.size(); ++index)
-        points[index] = {coordinates[2 * index], coordinates[2 * index + 1]};
+        points[index] = coordinates.ToOverlay(GetLetter(), {numbers[2 * index], numbers[2 * index + 1]});
 }
 
 std::string AnnotationRecord::ReadText(int numbersBefore) const {
@@ -67,8 +68,11 @@ std::string AnnotationRecord::ReadText(int numbersBefore) const {
     return std::string(text);
 }
 
-void AnnotationRecord::Append(std::string& text, char letter, std::span<const POINT> points) {
+void AnnotationRecord::Append(std::string& text, char letter, std::span<const POINT> points,
+                              const RecordCoordinates& coordinates) {
     text.append("\r\n").push_back(letter);
-    for (const POINT& point : points)
-        text.append(" ").append(std::to_string(point.x)).append(" ").append(std::to_string(point.y));
+    for (const POINT& point : points) {
+        const auto [x, y] = coordinates.ToRecord(letter, point);
+        text.append(" ").append(std::to_string(x)).append(" ").append(std::to_string(y));
+    }
 }

@@ -22,11 +22,10 @@ Circle Circle::Through(POINT first, POINT second, POINT third) {
 }
 
 Circle Circle::Read(const AnnotationRecord& record) {
-    const auto [x, y, radius] = record.ReadReals<3>();
-    return {{static_cast<LONG>(x), static_cast<LONG>(y)}, radius};
+    return {record.ReadPoints<1>()[0], record.ReadReals<3>()[2]};
 }
 
-void Circle::AppendRecord(std::string& records, char letter) const {
-    AnnotationRecord::Append(records, letter, std::array{centre});
+void Circle::AppendRecord(std::string& records, char letter, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, letter, std::array{centre}, coordinates);
     records.append(" ").append(FormatExactly(radius));
 }

@@ -6,7 +6,7 @@
 struct Circle {
     static Circle Through(POINT first, POINT second, POINT third); // none when they lie on a line
     static Circle Read(const AnnotationRecord& record);
-    void AppendRecord(std::string& records, char letter) const;
+    void AppendRecord(std::string& records, char letter, const RecordCoordinates& coordinates) const;
 
     POINT centre;
     double radius = 0;

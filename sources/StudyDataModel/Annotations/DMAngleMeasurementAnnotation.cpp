@@ -15,17 +15,16 @@ DMAngleMeasurementAnnotation::DMAngleMeasurementAnnotation(const std::array<POIN
     DMAngleMeasurementAnnotation::ApplyCalibration();
 }
 
-std::unique_ptr<DMAnnotation> DMAngleMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                       const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMAngleMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     return std::make_unique<DMAngleMeasurementAnnotation>(record.ReadPoints<4>(), true);
 }
 
-void DMAngleMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
+void DMAngleMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
     std::vector<POINT> points = GetAdjustmentPoints();
     // Read in this order, separate lines that the user has dragged together would have a vertex.
     if (separateLines && points[1] == points[2])
         std::swap(points[2], points[3]);
-    AnnotationRecord::Append(records, 'V', points);
+    AnnotationRecord::Append(records, 'V', points, coordinates);
 }
 
 void DMAngleMeasurementAnnotation::PlaceAdjustmentPoint(int index, POINT position) {

@@ -9,7 +9,7 @@ class DMAngleMeasurementAnnotation : public DMMeasurementAnnotation {
 public:
     // Points 0 and 1 are the ends of one line, points 2 and 3 of the other. A common vertex is given twice, as 1 and 2.
     DMAngleMeasurementAnnotation(const std::array<POINT, 4>& points, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     bool IsValid() const { return firstLine.GetLength() > 0 && secondLine.GetLength() > 0; }
     double GetAngle() const; // in degrees
@@ -17,7 +17,7 @@ public:
     const DMLineAnnotation& GetSecondLine() const { return secondLine; }
     const DMTextAnnotation& GetLabel() const { return label; }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
     void ApplyCalibration() override;
 

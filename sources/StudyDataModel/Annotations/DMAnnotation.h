@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-class DMTransformation;
+class RecordCoordinates;
 
 // The kinds of graphic objects over an image. Those below PlainEnd are plain annotations, the others measurements.
 enum class AnnotationType {
@@ -75,7 +75,7 @@ public:
     bool IsOfKind(AnnotationKind kind) const { return kind.Contains(type); }
 
     // Appends CR LF and the stored record. The transformation leads from image pixels to this annotation's coordinates.
-    virtual void WriteRecord(std::string& text, const DMTransformation& transformation) const = 0;
+    virtual void WriteRecord(std::string& text, const RecordCoordinates& coordinates) const = 0;
     virtual bool HitTest(POINT point, int tolerance) const = 0; // of its lines
     virtual bool HitTestTexts(POINT, int /*tolerance*/, const TextPlaces&) const { return false; }
     virtual void Move(int dx, int dy);

@@ -5,7 +5,7 @@
 
 void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {
     for (const auto& annotation : annotations)
-        annotation->WriteRecord(text, transformation);
+        annotation->WriteRecord(text, coordinates);
 }
 
 bool DMAnnotationsOverlay::CarryOverForeignRecords(std::string_view storedText, std::string& text) {

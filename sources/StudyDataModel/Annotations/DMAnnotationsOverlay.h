@@ -1,17 +1,17 @@
 #pragma once
 
 #include "StudyDataModel/Annotations/DMOverlay.h"
-#include "StudyDataModel/DMTransformation.h"
+#include "StudyDataModel/Annotations/RecordCoordinates.h"
 
 class DMCalibrationInfo;
 
 // The user's annotations and measurements of an image.
 class DMAnnotationsOverlay : public DMOverlay {
 public:
-    explicit DMAnnotationsOverlay(const DMTransformation& imageTransformation)
-        : DMOverlay(OverlayType::Annotations), transformation(imageTransformation) {}
+    explicit DMAnnotationsOverlay(const RecordCoordinates& coordinates = RecordCoordinates())
+        : DMOverlay(OverlayType::Annotations), coordinates(coordinates) {}
 
-    const DMTransformation& GetTransformation() const { return transformation; }
+    const RecordCoordinates& GetRecordCoordinates() const { return coordinates; }
 
     void WriteAnnotations(std::string& text) const; // appends the record of each annotation
     // Appends the records of the stored text that belong to other programs; true when there were any.
@@ -25,5 +25,5 @@ public:
     bool DeleteAllMeasurements() { return DeleteAllPureAnnotations(AnnotationKind::Measurements()); }
 
 private:
-    DMTransformation transformation;
+    RecordCoordinates coordinates;
 };

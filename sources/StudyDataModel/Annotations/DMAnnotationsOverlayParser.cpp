@@ -112,7 +112,7 @@ std::unique_ptr<DMAnnotation> DMAnnotationsOverlayParser::ParseRecord(std::strin
         return std::make_unique<DMUnsupportedAnnotation>(record);
     }
     try {
-        return read(AnnotationRecord(record), overlay.GetTransformation());
+        return read(AnnotationRecord(record, overlay.GetRecordCoordinates()));
     } catch (const DMException& exception) {
         ReportUnreadable(exception);
         return std::make_unique<DMUnsupportedAnnotation>(record);

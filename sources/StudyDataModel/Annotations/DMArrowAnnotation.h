@@ -6,11 +6,11 @@
 class DMArrowAnnotation : public DMLineAnnotation {
 public:
     DMArrowAnnotation(POINT tail, POINT tip, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     const DMArrowHeadAnnotation& GetHead() const { return head; }
 
-    void WriteRecord(std::string& records, const DMTransformation& transformation) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
 
 protected:

@@ -12,7 +12,7 @@ public:
     const DMLineAnnotation& GetFirstBarb() const { return firstBarb; }
     const DMLineAnnotation& GetSecondBarb() const { return secondBarb; }
 
-    void WriteRecord(std::string&, const DMTransformation&) const override {} // part of an arrow
+    void WriteRecord(std::string&, const RecordCoordinates&) const override {} // part of an arrow
     bool HitTest(POINT point, int tolerance) const override;
     RECT GetBoundingRect() const override;
 

@@ -5,11 +5,11 @@ DMCalibrateCircleMeasurementAnnotation::DMCalibrateCircleMeasurementAnnotation(c
     SetAdjustable(false);
 }
 
-std::unique_ptr<DMAnnotation> DMCalibrateCircleMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                                 const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMCalibrateCircleMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     return std::make_unique<DMCalibrateCircleMeasurementAnnotation>(Circle::Read(record), true);
 }
 
-void DMCalibrateCircleMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    GetCircle().GetCircle().AppendRecord(records, 'F');
+void DMCalibrateCircleMeasurementAnnotation::WriteRecord(std::string& records,
+                                                         const RecordCoordinates& coordinates) const {
+    GetCircle().GetCircle().AppendRecord(records, 'F', coordinates);
 }

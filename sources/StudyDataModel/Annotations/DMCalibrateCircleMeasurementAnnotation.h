@@ -6,7 +6,7 @@
 class DMCalibrateCircleMeasurementAnnotation : public DMCurveMeasurementAnnotation {
 public:
     DMCalibrateCircleMeasurementAnnotation(const Circle& shape, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
 };

@@ -6,12 +6,11 @@ DMCalibrateMeasurementAnnotation::DMCalibrateMeasurementAnnotation(POINT first, 
     SetAdjustable(false);
 }
 
-std::unique_ptr<DMAnnotation> DMCalibrateMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                           const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMCalibrateMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto [second, first] = record.ReadPoints<2>();
     return std::make_unique<DMCalibrateMeasurementAnnotation>(first, second, true);
 }
 
-void DMCalibrateMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, 'B', length.GetAdjustmentPoints());
+void DMCalibrateMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'B', length.GetAdjustmentPoints(), coordinates);
 }

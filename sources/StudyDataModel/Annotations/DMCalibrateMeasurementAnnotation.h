@@ -6,14 +6,14 @@
 class DMCalibrateMeasurementAnnotation : public DMMeasurementAnnotation {
 public:
     DMCalibrateMeasurementAnnotation(POINT first, POINT second, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     bool IsValid() const { return length.IsValid(); }
     double GetLength() const { return length.GetLength(); }
     const DMLineAnnotation& GetLine() const { return length.GetLine(); }
     const DMTextAnnotation& GetLabel() const { return length.GetLabel(); }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void Move(int dx, int dy) override { length.Move(dx, dy); }
     void ApplyCalibration() override { length.SetCalibration(GetCalibration()); }
 

@@ -7,13 +7,12 @@ DMCircAreaMeasurementAnnotation::DMCircAreaMeasurementAnnotation(const Circle& s
     ApplyCalibration();
 }
 
-std::unique_ptr<DMAnnotation> DMCircAreaMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                          const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMCircAreaMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     return std::make_unique<DMCircAreaMeasurementAnnotation>(Circle::Read(record), true);
 }
 
-void DMCircAreaMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    GetCircle().GetCircle().AppendRecord(records, 'I');
+void DMCircAreaMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    GetCircle().GetCircle().AppendRecord(records, 'I', coordinates);
 }
 
 double DMCircAreaMeasurementAnnotation::GetArea() const {

@@ -6,11 +6,11 @@
 class DMCircAreaMeasurementAnnotation : public DMCircleMeasurementAnnotation {
 public:
     DMCircAreaMeasurementAnnotation(const Circle& shape, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     double GetArea() const; // in the square of the calibration's unit
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
 
 protected:
     std::string FormatValue() const override { return FormatArea(GetArea()); }

@@ -1,7 +1,5 @@
 #include "StudyDataModel/Annotations/DMCircleAnnotation.h"
 
-#include "StudyDataModel/DMTransformation.h"
-
 #include <cmath>
 
 DMCircleAnnotation::DMCircleAnnotation(const Circle& shape, bool selectable)
@@ -9,15 +7,13 @@ DMCircleAnnotation::DMCircleAnnotation(const Circle& shape, bool selectable)
     PlaceHandles();
 }
 
-std::unique_ptr<DMAnnotation> DMCircleAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                             const DMTransformation& transformation) {
-    Circle circle = Circle::Read(record);
-    circle.centre = transformation.ImageToDisplayPoint(circle.centre);
+std::unique_ptr<DMAnnotation> DMCircleAnnotation::ReadRecord(const AnnotationRecord& record) {
+    const Circle circle = Circle::Read(record);
     return circle.radius > 0 ? std::make_unique<DMCircleAnnotation>(circle, true) : nullptr;
 }
 
-void DMCircleAnnotation::WriteRecord(std::string& records, const DMTransformation& transformation) const {
-    Circle{transformation.DisplayToImagePoint(circle.centre), circle.radius}.AppendRecord(records, 'C');
+void DMCircleAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    circle.AppendRecord(records, 'C', coordinates);
 }
 
 void DMCircleAnnotation::PlaceHandles() {

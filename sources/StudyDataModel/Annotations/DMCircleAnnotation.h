@@ -7,7 +7,7 @@
 class DMCircleAnnotation : public DMAnnotation {
 public:
     DMCircleAnnotation(const Circle& shape, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     const Circle& GetCircle() const { return circle; }
     bool IsValid() const { return circle.radius > 0; }
@@ -19,7 +19,7 @@ public:
     // Where the straight line through two points cuts the circle: first the point further along from a to b.
     std::optional<std::pair<DMVector2d, DMVector2d>> IntersectLine(const DMVector2d& a, const DMVector2d& b) const;
 
-    void WriteRecord(std::string& records, const DMTransformation& transformation) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;

@@ -35,7 +35,7 @@ public:
     // Where the opening line cuts the cup. From the first point to the second the arc is that of the cup.
     std::optional<std::pair<DMVector2d, DMVector2d>> GetCupOpeningPoints() const;
 
-    void WriteRecord(std::string&, const DMTransformation&) const override {}
+    void WriteRecord(std::string&, const RecordCoordinates&) const override {}
     void ApplyCalibration() override { wearLine.SetCalibration(GetCalibration()); }
 
     // How the view showed the image when the measurement was made.

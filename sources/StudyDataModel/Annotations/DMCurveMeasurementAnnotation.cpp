@@ -7,13 +7,12 @@ DMCurveMeasurementAnnotation::DMCurveMeasurementAnnotation(AnnotationType type, 
     ApplyCalibration();
 }
 
-std::unique_ptr<DMAnnotation> DMCurveMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                       const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMCurveMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     return std::make_unique<DMCurveMeasurementAnnotation>(Circle::Read(record), true);
 }
 
-void DMCurveMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    GetCircle().GetCircle().AppendRecord(records, 'D');
+void DMCurveMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    GetCircle().GetCircle().AppendRecord(records, 'D', coordinates);
 }
 
 std::string DMCurveMeasurementAnnotation::FormatValue() const {

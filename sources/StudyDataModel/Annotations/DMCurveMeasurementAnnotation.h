@@ -7,9 +7,9 @@ class DMCurveMeasurementAnnotation : public DMCircleMeasurementAnnotation {
 public:
     DMCurveMeasurementAnnotation(const Circle& shape, bool selectable)
         : DMCurveMeasurementAnnotation(AnnotationType::CurveMeasurement, shape, selectable) {}
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
 
 protected:
     DMCurveMeasurementAnnotation(AnnotationType type, const Circle& shape, bool selectable);

@@ -36,14 +36,14 @@ DMEllipseAnnotation::DMEllipseAnnotation(POINT centrePoint, double a, double b, 
     PlaceHandles();
 }
 
-std::unique_ptr<DMAnnotation> DMEllipseAnnotation::ReadRecord(const AnnotationRecord& record, const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMEllipseAnnotation::ReadRecord(const AnnotationRecord& record) {
+    const auto [centre] = record.ReadPoints<1>();
     const auto [x, y, a, b, radians] = record.ReadReals<5>();
-    const POINT centre{static_cast<LONG>(x), static_cast<LONG>(y)};
     return std::make_unique<DMEllipseAnnotation>(centre, a, b, radians, true);
 }
 
-void DMEllipseAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, '@', std::array{centre});
+void DMEllipseAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, '@', std::array{centre}, coordinates);
     records.append(" ").append(FormatExactly(semiAxisA));
     records.append(" ").append(FormatExactly(semiAxisB));
     records.append(" ").append(FormatNumber(angle, 4));

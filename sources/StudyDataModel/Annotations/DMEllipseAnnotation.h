@@ -10,7 +10,7 @@ public:
     DMEllipseAnnotation(const std::array<POINT, 6>& points, bool selectable);
     // The angle is that of the first axis, in radians.
     DMEllipseAnnotation(POINT centre, double semiAxisA, double semiAxisB, double angle, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     bool IsValid() const { return semiAxisA > 0 && semiAxisB > 0; }
     POINT GetCentre() const { return centre; }
@@ -21,7 +21,7 @@ public:
     void SetCentreMark(bool value) { centreMark = value; }
     POINT GetRotationHandle() const { return GetAdjustmentPoint(4); }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;

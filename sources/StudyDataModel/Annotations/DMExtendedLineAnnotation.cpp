@@ -7,8 +7,7 @@ DMExtendedLineAnnotation::DMExtendedLineAnnotation(POINT first, POINT second, bo
     DMExtendedLineAnnotation::Reshape();
 }
 
-std::unique_ptr<DMAnnotation> DMExtendedLineAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                   const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMExtendedLineAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto [second, first] = record.ReadPoints<2>();
     return std::make_unique<DMExtendedLineAnnotation>(first, second, true);
 }
@@ -26,6 +25,6 @@ void DMExtendedLineAnnotation::Reshape() {
     end = {second.x - far.x, second.y - far.y};
 }
 
-void DMExtendedLineAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, 'X', GetAdjustmentPoints());
+void DMExtendedLineAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'X', GetAdjustmentPoints(), coordinates);
 }

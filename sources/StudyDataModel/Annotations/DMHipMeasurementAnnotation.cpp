@@ -19,13 +19,12 @@ DMHipMeasurementAnnotation::DMHipMeasurementAnnotation(const std::array<POINT, 4
     DMHipMeasurementAnnotation::ApplyCalibration();
 }
 
-std::unique_ptr<DMAnnotation> DMHipMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                     const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMHipMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     return std::make_unique<DMHipMeasurementAnnotation>(record.ReadPoints<4>());
 }
 
-void DMHipMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, 'W', GetAdjustmentPoints());
+void DMHipMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'W', GetAdjustmentPoints(), coordinates);
 }
 
 const DMLineAnnotation& DMHipMeasurementAnnotation::GetLine(int index) const {

@@ -8,7 +8,7 @@
 class DMHipMeasurementAnnotation : public DMMeasurementAnnotation {
 public:
     explicit DMHipMeasurementAnnotation(const std::array<POINT, 4>& points);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     bool IsValid() const { return firstLabel.IsValid() && secondLabel.IsValid(); }
     // In degrees: 0 where the lines run straight on.
@@ -18,7 +18,7 @@ public:
     const DMTextAnnotation& GetFirstLabel() const { return firstLabel; }
     const DMTextAnnotation& GetSecondLabel() const { return secondLabel; }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void ApplyCalibration() override;
 
 protected:

@@ -17,14 +17,13 @@ DMLengthMeasurementAnnotation::DMLengthMeasurementAnnotation(POINT first, POINT 
     SetPoints(first, second);
 }
 
-std::unique_ptr<DMAnnotation> DMLengthMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                        const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMLengthMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto [first, second] = record.ReadPoints<2>();
     return std::make_unique<DMLengthMeasurementAnnotation>(first, second, true);
 }
 
-void DMLengthMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, 'J', GetAdjustmentPoints());
+void DMLengthMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'J', GetAdjustmentPoints(), coordinates);
 }
 
 void DMLengthMeasurementAnnotation::SetPoints(POINT first, POINT second) {

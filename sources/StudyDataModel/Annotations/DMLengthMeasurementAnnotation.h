@@ -8,7 +8,7 @@
 class DMLengthMeasurementAnnotation : public DMMeasurementAnnotation {
 public:
     DMLengthMeasurementAnnotation(POINT first, POINT second, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     void SetPoints(POINT first, POINT second);
     bool IsValid() const;
@@ -20,7 +20,7 @@ public:
     const DMArrowHeadAnnotation& GetFirstArrowHead() const { return firstHead; }
     const DMArrowHeadAnnotation& GetSecondArrowHead() const { return secondHead; }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void ApplyCalibration() override;
 
 protected:

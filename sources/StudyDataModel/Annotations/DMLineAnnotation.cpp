@@ -1,17 +1,13 @@
 #include "StudyDataModel/Annotations/DMLineAnnotation.h"
 
-#include "StudyDataModel/DMTransformation.h"
-
 DMLineAnnotation::DMLineAnnotation(POINT first, POINT second, bool selectable, AnnotationType type)
     : DMAnnotation(type, selectable), start(first), end(second) {
     SetAdjustmentPoints({first, second});
 }
 
-std::unique_ptr<DMAnnotation> DMLineAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                           const DMTransformation& transformation) {
+std::unique_ptr<DMAnnotation> DMLineAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto [first, second] = record.ReadPoints<2>();
-    return std::make_unique<DMLineAnnotation>(transformation.ImageToDisplayPoint(first),
-                                              transformation.ImageToDisplayPoint(second), true);
+    return std::make_unique<DMLineAnnotation>(first, second, true);
 }
 
 void DMLineAnnotation::SetPoints(POINT first, POINT second) {
@@ -24,9 +20,8 @@ void DMLineAnnotation::Reshape() {
     end = GetAdjustmentPoint(1);
 }
 
-void DMLineAnnotation::WriteRecord(std::string& records, const DMTransformation& transformation) const {
-    AnnotationRecord::Append(
-        records, 'L', std::array{transformation.DisplayToImagePoint(start), transformation.DisplayToImagePoint(end)});
+void DMLineAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'L', std::array{start, end}, coordinates);
 }
 
 bool DMLineAnnotation::HitTest(POINT point, int tolerance) const {

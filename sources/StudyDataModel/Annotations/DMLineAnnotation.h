@@ -6,7 +6,7 @@
 class DMLineAnnotation : public DMAnnotation {
 public:
     DMLineAnnotation(POINT start, POINT end, bool selectable, AnnotationType type = AnnotationType::Line);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     void SetPoints(POINT first, POINT second);
     // The ends of what is drawn.
@@ -14,7 +14,7 @@ public:
     POINT GetEnd() const { return end; }
     double GetLength() const { return Distance(start, end); }
 
-    void WriteRecord(std::string& records, const DMTransformation& transformation) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     RECT GetBoundingRect() const override;
 

@@ -28,14 +28,13 @@ DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POIN
     SetAdjustmentPoints({points[0], points[1], points[2], points[3], placedEndPoint});
 }
 
-std::unique_ptr<DMAnnotation> DMLongitudinalAxisAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                       const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMLongitudinalAxisAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto [a, b, c, d, endPoint] = record.ReadPoints<5>();
     return std::make_unique<DMLongitudinalAxisAnnotation>(std::array{a, b, c, d}, endPoint, true);
 }
 
-void DMLongitudinalAxisAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, 'G', GetAdjustmentPoints());
+void DMLongitudinalAxisAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'G', GetAdjustmentPoints(), coordinates);
 }
 
 bool DMLongitudinalAxisAnnotation::HitTest(POINT point, int tolerance) const {

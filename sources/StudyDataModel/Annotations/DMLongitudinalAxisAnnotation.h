@@ -10,13 +10,13 @@ public:
     // Points 0 and 1 are the ends of one line, points 2 and 3 of the other.
     DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, bool selectable);
     DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, POINT placedEndPoint, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     const DMLineAnnotation& GetFirstLine() const { return firstLine; }
     const DMLineAnnotation& GetSecondLine() const { return secondLine; }
     const DMParallelAnnotation& GetAxis() const { return axis; }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
     RECT GetBoundingRect() const override; // around both lines and the end point

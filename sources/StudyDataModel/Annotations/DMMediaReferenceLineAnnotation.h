@@ -6,11 +6,11 @@
 class DMMediaReferenceLineAnnotation : public DMAnnotation {
 public:
     DMMediaReferenceLineAnnotation(POINT first, POINT second, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     const DMPerpendicularAnnotation& GetLines() const { return lines; }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override { return lines.HitTest(point, tolerance); }
     RECT GetBoundingRect() const override { return lines.GetBoundingRect(); }
 

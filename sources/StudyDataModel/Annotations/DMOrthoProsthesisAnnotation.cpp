@@ -22,8 +22,7 @@ DMOrthoProsthesisAnnotation::DMOrthoProsthesisAnnotation(bool isMirrored)
 
 // As "Y 120 80 45.000000 'X200,c,l,a,cup52' 0 0 0.000000 '' 1": place, angle and template of both components, then the
 // mirror.
-std::unique_ptr<DMAnnotation> DMOrthoProsthesisAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                      const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMOrthoProsthesisAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto pieces = SplitString(" " + std::string(record.GetFields()), '\'');
     if (pieces.size() != 5)
         throw DMException(DMOrthoTemplateErrorCode::INVALID_ANNOTATION, "");
@@ -36,17 +35,17 @@ std::unique_ptr<DMAnnotation> DMOrthoProsthesisAnnotation::ReadRecord(const Anno
         if (id->IsEmpty())
             continue;
         const auto [x, y, angle] = AnnotationRecord(pieces[2 * index]).ReadReals<3>();
+        const POINT position = record.GetCoordinates().ToOverlay('Y', {static_cast<LONG>(x), static_cast<LONG>(y)});
         prosthesis->SetComponent(index, *id);
-        prosthesis->SetComponentPlacement(index, {static_cast<LONG>(x), static_cast<LONG>(y)},
-                                          static_cast<float>(angle));
+        prosthesis->SetComponentPlacement(index, position, static_cast<float>(angle));
     }
     return prosthesis;
 }
 
-void DMOrthoProsthesisAnnotation::WriteRecord(std::string& text, const DMTransformation&) const {
+void DMOrthoProsthesisAnnotation::WriteRecord(std::string& text, const RecordCoordinates& coordinates) const {
     text.append("\r\nY");
     for (const auto& component : components) {
-        const POINT position = component ? component->GetPosition() : POINT{};
+        const POINT position = component ? coordinates.ToRecord('Y', component->GetPosition()) : POINT{};
         const float angle = component ? component->GetAngle() : 0;
         const std::string id = component ? component->GetTemplateData().GetId().ToString() : "";
         text.append(" " + std::to_string(position.x) + " " + std::to_string(position.y) + " " + FormatNumber(angle) +

@@ -8,7 +8,7 @@
 class DMOrthoProsthesisAnnotation : public DMMeasurementAnnotation {
 public:
     explicit DMOrthoProsthesisAnnotation(bool isMirrored);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     // The index of a component is 0 or 1; any other throws.
     static constexpr int GetComponentCount() { return 2; }
@@ -20,7 +20,7 @@ public:
     bool RemoveComponent(const DMAnnotation* component); // false when it is none of this prosthesis
     OrthoArthroplastyType GetArthroplastyType() const;
 
-    void WriteRecord(std::string& text, const DMTransformation& transformation) const override;
+    void WriteRecord(std::string& text, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT, int /*tolerance*/) const override { return false; }
     DMAnnotation* HitTestAnnotation(POINT point, int tolerance, const TextPlaces&) override; // a component
     void Move(int dx, int dy) override;

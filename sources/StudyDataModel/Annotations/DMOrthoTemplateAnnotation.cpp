@@ -101,7 +101,7 @@ void DMOrthoTemplateAnnotation::EndRotation() {
     SetOutlined(DMFrameViewSetting::GetCurrent().overlayOutlining);
 }
 
-void DMOrthoTemplateAnnotation::WriteRecord(std::string&, const DMTransformation&) const {
+void DMOrthoTemplateAnnotation::WriteRecord(std::string&, const RecordCoordinates&) const {
     throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Save is not implemented\n"); // the prosthesis is stored
 }
 

@@ -31,7 +31,7 @@ public:
     void Rotate(POINT anchor, POINT current);
     void EndRotation();
 
-    void WriteRecord(std::string& text, const DMTransformation& transformation) const override;
+    void WriteRecord(std::string& text, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
     RECT GetBoundingRect() const override;

@@ -10,8 +10,7 @@ DMParallelAnnotation::DMParallelAnnotation(POINT first, POINT second, POINT thir
     SetPoints(first, second, third);
 }
 
-std::unique_ptr<DMAnnotation> DMParallelAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                               const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMParallelAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto [first, second, third] = record.ReadPoints<3>();
     return std::make_unique<DMParallelAnnotation>(first, second, third, true);
 }
@@ -35,8 +34,8 @@ void DMParallelAnnotation::Reshape() {
     secondLineEnd = {third.x - away.x, third.y - away.y};
 }
 
-void DMParallelAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, 'K', GetAdjustmentPoints());
+void DMParallelAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'K', GetAdjustmentPoints(), coordinates);
 }
 
 bool DMParallelAnnotation::HitTest(POINT point, int tolerance) const {

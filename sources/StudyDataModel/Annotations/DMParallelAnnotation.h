@@ -8,7 +8,7 @@ class DMParallelAnnotation : public DMAnnotation {
 public:
     DMParallelAnnotation(POINT first, POINT second, POINT third, bool selectable)
         : DMParallelAnnotation(first, second, third, selectable, AnnotationType::Parallel, 0) {}
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     void SetPoints(POINT first, POINT second, POINT third);
     bool IsValid() const { return GetAdjustmentPoint(0) != GetAdjustmentPoint(1); }
@@ -18,7 +18,7 @@ public:
     POINT GetSecondLineStart() const { return secondLineStart; }
     POINT GetSecondLineEnd() const { return secondLineEnd; }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     RECT GetBoundingRect() const override { return {}; } // the lines have no end
 

@@ -6,7 +6,7 @@
 class DMPerpendicularAnnotation : public DMParallelAnnotation {
 public:
     DMPerpendicularAnnotation(POINT first, POINT second, POINT third, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
 };

@@ -16,7 +16,7 @@ public:
     const DMLineAnnotation& GetReferenceLine() const { return referenceLine; }
     const DMLengthMeasurementAnnotation& GetLengthMeasurement() const { return length; }
 
-    void WriteRecord(std::string&, const DMTransformation&) const override {}
+    void WriteRecord(std::string&, const RecordCoordinates&) const override {}
     void Move(int dx, int dy) override;
     // Moves the free end of the distance only, not its foot on the line.
     void PlaceAdjustmentPoint(int index, POINT position) override;

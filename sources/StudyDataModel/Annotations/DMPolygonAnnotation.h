@@ -11,7 +11,7 @@ public:
     const std::vector<POINT>& GetPoints() const { return points; }
     void SetPoints(std::vector<POINT> vertices) { points = std::move(vertices); }
 
-    void WriteRecord(std::string&, const DMTransformation&) const override {}
+    void WriteRecord(std::string&, const RecordCoordinates&) const override {}
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
     RECT GetBoundingRect() const override;

@@ -15,16 +15,15 @@ DMRatioMeasurementAnnotation::DMRatioMeasurementAnnotation(const std::array<POIN
 }
 
 // The lines keep their order, so that the ratio stays the one that the user saw.
-std::unique_ptr<DMAnnotation> DMRatioMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                       const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMRatioMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto points = record.ReadPoints<4>();
     auto ratio = std::make_unique<DMRatioMeasurementAnnotation>(points, true);
     ratio->SetPoints(points);
     return ratio;
 }
 
-void DMRatioMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
-    AnnotationRecord::Append(records, 'O', GetAdjustmentPoints());
+void DMRatioMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'O', GetAdjustmentPoints(), coordinates);
 }
 
 void DMRatioMeasurementAnnotation::SetPoints(const std::array<POINT, 4>& points) {

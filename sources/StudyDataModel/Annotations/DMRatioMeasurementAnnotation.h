@@ -9,14 +9,14 @@ class DMRatioMeasurementAnnotation : public DMMeasurementAnnotation {
 public:
     // Points 0 and 1 are the ends of one line, points 2 and 3 of the other.
     DMRatioMeasurementAnnotation(const std::array<POINT, 4>& points, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     bool IsValid() const { return secondLine.GetLength() > 0; }
     const DMLineAnnotation& GetFirstLine() const { return firstLine; }
     const DMLineAnnotation& GetSecondLine() const { return secondLine; }
     const DMTextAnnotation& GetLabel() const { return label; }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void ApplyCalibration() override;
 
 protected:

@@ -11,15 +11,15 @@ DMRectAreaMeasurementAnnotation::DMRectAreaMeasurementAnnotation(const RECT& rec
     FollowRectangle();
 }
 
-std::unique_ptr<DMAnnotation> DMRectAreaMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                          const DMTransformation&) {
-    const auto [left, top, right, bottom] = record.ReadIntegers<4>();
-    return std::make_unique<DMRectAreaMeasurementAnnotation>(RECT{left, top, right, bottom}, true);
+std::unique_ptr<DMAnnotation> DMRectAreaMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
+    const auto [corner, opposite] = record.ReadPoints<2>();
+    return std::make_unique<DMRectAreaMeasurementAnnotation>(RECT{corner.x, corner.y, opposite.x, opposite.y}, true);
 }
 
-void DMRectAreaMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
+void DMRectAreaMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
     const RECT rect = rectangle.GetBoundingRect();
-    AnnotationRecord::Append(records, 'S', std::array{POINT{rect.left, rect.top}, POINT{rect.right, rect.bottom}});
+    AnnotationRecord::Append(records, 'S', std::array{POINT{rect.left, rect.top}, POINT{rect.right, rect.bottom}},
+                             coordinates);
 }
 
 void DMRectAreaMeasurementAnnotation::FollowRectangle() {

@@ -8,14 +8,14 @@
 class DMRectAreaMeasurementAnnotation : public DMMeasurementAnnotation {
 public:
     DMRectAreaMeasurementAnnotation(const RECT& rect, bool selectable);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     bool IsValid() const { return rectangle.IsValid() && label.IsValid(); }
     double GetArea() const; // in the square of the calibration's unit
     const DMRectangleAnnotation& GetRectangle() const { return rectangle; }
     const DMTextAnnotation& GetLabel() const { return label; }
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
     void ApplyCalibration() override { label.SetText(FormatArea(GetArea())); }

@@ -1,7 +1,5 @@
 #include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
 
-#include "StudyDataModel/DMTransformation.h"
-
 #include <cstdlib>
 
 DMRectangleAnnotation::DMRectangleAnnotation(const RECT& rectangle, bool selectable)
@@ -9,11 +7,9 @@ DMRectangleAnnotation::DMRectangleAnnotation(const RECT& rectangle, bool selecta
     SetRect(rectangle);
 }
 
-std::unique_ptr<DMAnnotation> DMRectangleAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                const DMTransformation& transformation) {
+std::unique_ptr<DMAnnotation> DMRectangleAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto [corner, opposite] = record.ReadPoints<2>();
-    return std::make_unique<DMRectangleAnnotation>(transformation.ImageToDisplayPoint(corner),
-                                                   transformation.ImageToDisplayPoint(opposite), true);
+    return std::make_unique<DMRectangleAnnotation>(corner, opposite, true);
 }
 
 void DMRectangleAnnotation::SetRect(const RECT& rectangle) {
@@ -22,10 +18,9 @@ void DMRectangleAnnotation::SetRect(const RECT& rectangle) {
         {{rect.left, rect.top}, {rect.right, rect.top}, {rect.right, rect.bottom}, {rect.left, rect.bottom}});
 }
 
-void DMRectangleAnnotation::WriteRecord(std::string& records, const DMTransformation& transformation) const {
-    AnnotationRecord::Append(records, 'R',
-                             std::array{transformation.DisplayToImagePoint({rect.left, rect.top}),
-                                        transformation.DisplayToImagePoint({rect.right, rect.bottom})});
+void DMRectangleAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    AnnotationRecord::Append(records, 'R', std::array{POINT{rect.left, rect.top}, POINT{rect.right, rect.bottom}},
+                             coordinates);
 }
 
 bool DMRectangleAnnotation::HitTest(POINT point, int tolerance) const {

@@ -9,11 +9,11 @@ public:
     DMRectangleAnnotation(const RECT& rectangle, bool selectable);
     DMRectangleAnnotation(POINT corner, POINT opposite, bool selectable)
         : DMRectangleAnnotation(RECT{corner.x, corner.y, opposite.x, opposite.y}, selectable) {}
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     bool IsValid() const { return !rect.IsEmpty() && rect.left >= 0 && rect.top >= 0; }
 
-    void WriteRecord(std::string& records, const DMTransformation& transformation) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;

@@ -1,7 +1,6 @@
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
 
 #include "StudyDataModel/DMFrameViewSetting.h"
-#include "StudyDataModel/DMTransformation.h"
 
 #include <cstdlib>
 
@@ -12,10 +11,9 @@ DMTextAnnotation::DMTextAnnotation(std::string shownText, POINT place, bool sele
     SetLogFont(settings.font);
 }
 
-std::unique_ptr<DMAnnotation> DMTextAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                           const DMTransformation& transformation) {
+std::unique_ptr<DMAnnotation> DMTextAnnotation::ReadRecord(const AnnotationRecord& record) {
     const auto [position] = record.ReadPoints<1>();
-    return std::make_unique<DMTextAnnotation>(record.ReadText(2), transformation.ImageToDisplayPoint(position), true);
+    return std::make_unique<DMTextAnnotation>(record.ReadText(2), position, true);
 }
 
 void DMTextAnnotation::SetLogFont(const LOGFONT& value) {
@@ -23,12 +21,12 @@ void DMTextAnnotation::SetLogFont(const LOGFONT& value) {
     font.lfHeight = static_cast<LONG>(static_cast<float>(font.lfHeight) * fontScale + 0.5F);
 }
 
-void DMTextAnnotation::WriteRecord(std::string& records, const DMTransformation& transformation) const {
+void DMTextAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
     // A line end would end the record.
     std::string line = text;
     std::ranges::replace_if(
         line, [](char character) { return character == '\r' || character == '\n'; }, ' ');
-    AnnotationRecord::Append(records, 'T', std::array{transformation.DisplayToImagePoint(position)});
+    AnnotationRecord::Append(records, 'T', std::array{position}, coordinates);
     records.append(" '").append(line).append("'");
 }
 

@@ -7,7 +7,7 @@
 class DMTextAnnotation : public DMAnnotation {
 public:
     DMTextAnnotation(std::string text, POINT position, bool selectable, AnnotationType type = AnnotationType::Text);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     const std::string& GetText() const { return text; }
     void SetText(std::string value) { text = std::move(value); }
@@ -19,7 +19,7 @@ public:
 
     virtual bool IsValid() const { return position.x >= 0 && position.y >= 0; }
 
-    void WriteRecord(std::string& records, const DMTransformation& transformation) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT, int /*tolerance*/) const override { return false; }
     bool HitTestTexts(POINT point, int tolerance, const TextPlaces& texts) const override;
     void Move(int dx, int dy) override;

@@ -62,12 +62,11 @@ DMTotalHipMeasurementAnnotation::DMTotalHipMeasurementAnnotation(const TotalHipP
     FollowShapes();
 }
 
-std::unique_ptr<DMAnnotation> DMTotalHipMeasurementAnnotation::ReadRecord(const AnnotationRecord& record,
-                                                                          const DMTransformation&) {
+std::unique_ptr<DMAnnotation> DMTotalHipMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
     return std::make_unique<DMTotalHipMeasurementAnnotation>(record.ReadPoints<18>(), DMCalibrationInfo());
 }
 
-void DMTotalHipMeasurementAnnotation::WriteRecord(std::string& records, const DMTransformation&) const {
+void DMTotalHipMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
     std::vector<POINT> points = referenceLine.GetAdjustmentPoints();
     for (const Side* side : {&right, &left}) {
         points.push_back(side->centre.GetCentre());
@@ -77,7 +76,7 @@ void DMTotalHipMeasurementAnnotation::WriteRecord(std::string& records, const DM
         points.insert(points.end(), side->axis.GetAdjustmentPoints().begin(), side->axis.GetAdjustmentPoints().end());
     for (const Side* side : {&right, &left})
         points.push_back(side->d2.GetAdjustmentPoint(0));
-    AnnotationRecord::Append(records, 'H', points);
+    AnnotationRecord::Append(records, 'H', points, coordinates);
 }
 
 void DMTotalHipMeasurementAnnotation::ApplyCalibration() {

@@ -24,7 +24,7 @@ public:
 
     DMTotalHipMeasurementAnnotation(const TotalHipLandmarks& landmarks, const DMCalibrationInfo& calibration);
     DMTotalHipMeasurementAnnotation(const TotalHipPoints& points, const DMCalibrationInfo& calibration);
-    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record, const DMTransformation&);
+    static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
     const DMMediaReferenceLineAnnotation& GetReferenceLine() const { return referenceLine; }
     const Side& GetRightSide() const { return right; }
@@ -44,7 +44,7 @@ public:
     std::optional<double> GetLegLengthDifference() const;
     std::optional<double> GetTotalDifference() const;
 
-    void WriteRecord(std::string& records, const DMTransformation&) const override;
+    void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool IsMovable() const override;
     std::string GetToolTipText() const override; // the name of the part that was hit
     void ApplyCalibration() override;

@@ -8,7 +8,7 @@ public:
     explicit DMUnsupportedAnnotation(std::string_view recordText)
         : DMAnnotation(AnnotationType::Unsupported, true), record(recordText) {}
 
-    void WriteRecord(std::string& text, const DMTransformation&) const override { text.append("\r\n").append(record); }
+    void WriteRecord(std::string& text, const RecordCoordinates&) const override { text.append("\r\n").append(record); }
     bool HitTest(POINT, int /*tolerance*/) const override { return false; }
     void Move(int, int) override {}
     RECT GetBoundingRect() const override { return {}; }

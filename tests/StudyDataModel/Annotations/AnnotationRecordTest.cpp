@@ -15,7 +15,7 @@ std::string WriteBack(RecordReader read, std::string_view record, float aspectRa
     DMTransformation transformation;
     transformation.SetAspectRatio(aspectRatio);
     std::string text;
-    read(AnnotationRecord(record), transformation)->WriteRecord(text, transformation);
+    read(AnnotationRecord(record, transformation))->WriteRecord(text, transformation);
     return text;
 }
 

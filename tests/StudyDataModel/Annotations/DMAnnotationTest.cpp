@@ -13,7 +13,7 @@ public:
     explicit Dot(POINT place, bool selectable = true) : DMAnnotation(AnnotationType::Line, selectable) {
         SetAdjustmentPoints({place});
     }
-    void WriteRecord(std::string&, const DMTransformation&) const override {}
+    void WriteRecord(std::string&, const RecordCoordinates&) const override {}
     bool HitTest(POINT point, int tolerance) const override {
         return IsNearPoint(GetAdjustmentPoint(0), point, tolerance);
     }

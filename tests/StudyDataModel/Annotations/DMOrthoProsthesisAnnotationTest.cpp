@@ -38,7 +38,7 @@ protected:
     }
 
     TemplateFolder folder;
-    DMAnnotationsOverlay overlay{{}};
+    DMAnnotationsOverlay overlay;
     DMAnnotationsOverlayParser parser{overlay};
 };
 

@@ -54,14 +54,13 @@ TEST(DMTotalHipMeasurementAnnotation, ReportsBothLegs) {
 TEST(DMTotalHipMeasurementAnnotation, IsTheSameAfterItWasStored) {
     const DMTotalHipMeasurementAnnotation hip(landmarks, {});
     std::string record;
-    hip.WriteRecord(record, DMTransformation());
+    hip.WriteRecord(record, {});
     EXPECT_EQ(record, "\r\nH 300 400 700 400 200 290 50 290 800 300 650 300 50 450 250 450 70 575 230 575 -50 300 "
                       "750 450 950 450 770 575 930 575 1050 300 175 390 825 400");
-    const auto restored =
-        DMTotalHipMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)), DMTransformation());
+    const auto restored = DMTotalHipMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)));
     EXPECT_EQ(restored->GetAdjustmentPoints(), hip.GetAdjustmentPoints());
     std::string again;
-    restored->WriteRecord(again, DMTransformation());
+    restored->WriteRecord(again, {});
     EXPECT_EQ(again, record);
 }
 

@@ -211,9 +211,8 @@ TEST(DMAngleMeasurementAnnotation, SeparateLinesStaySeparateWhenTheyAreStored) {
     cobb.PlaceAdjustmentPoint(2, {0, 0});
     EXPECT_EQ(cobb.GetLabel().GetText(), "45.0°");
     std::string record;
-    cobb.WriteRecord(record, DMTransformation());
-    const auto restored =
-        DMAngleMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)), DMTransformation());
+    cobb.WriteRecord(record, {});
+    const auto restored = DMAngleMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)));
     EXPECT_EQ(dynamic_cast<DMAngleMeasurementAnnotation&>(*restored).GetLabel().GetText(), "45.0°");
 }
 
@@ -222,7 +221,7 @@ TEST(DMCircleMeasurementAnnotation, TellsTheSameWhenTheStudyIsOpenedAgain) {
     const auto reopen = [](DMMeasurementAnnotation& measurement) {
         std::string text;
         measurement.WriteRecord(text, {});
-        DMAnnotationsOverlay overlay({});
+        DMAnnotationsOverlay overlay;
         DMAnnotationsOverlayParser(overlay).Parse(text);
         overlay.ApplyCalibration(halfMillimetre);
         const auto& read = dynamic_cast<const DMCircleMeasurementAnnotation&>(*overlay.GetAnnotationList().front());
