@@ -353,7 +353,8 @@ bool DMImage::IsBreast() const {
 
 bool DMImage::IsColor() const {
     const std::string interpretation = GetText(tag::PhotometricInterpretation), samples = GetText(tag::SamplesPerPixel);
-    return (interpretation == "RGB" && samples == "3") || (interpretation == "PALETTE COLOR" && samples == "1");
+    const bool hasColours = interpretation == "RGB" || interpretation.starts_with("YBR_");
+    return (hasColours && samples == "3") || (interpretation == "PALETTE COLOR" && samples == "1");
 }
 
 bool DMImage::IsInverse() const {

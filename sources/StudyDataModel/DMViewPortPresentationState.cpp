@@ -6,14 +6,12 @@
 #include "Platform/TextIds.h"
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
-#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMFrame.h"
 
 namespace {
 
-RECT MapToOverlay(const DMImage* image, const RECT& area) {
-    if (!image)
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image pointer\n");
-    return image->ImageRectToDisplay(area);
+RECT MapToOverlay(const DMFrame& frame, const RECT& area) {
+    return frame.GetTransformation().ImageToDisplayIntRect(area);
 }
 
 } // namespace
@@ -87,22 +85,21 @@ void DMViewPortPresentationState::SetDicomOverlayConfiguration(DMDicomOverlayCon
     mpDicomOverlayConfiguration = configuration;
 }
 
-DMPositionOverlay* DMViewPortPresentationState::UpdatePositionOverlay(const DMImage* image, const RECT& area) {
+DMPositionOverlay* DMViewPortPresentationState::UpdatePositionOverlay(const DMFrame& frame, const RECT& area) {
     auto* overlay = GetOverlay(OverlayType::Position);
     if (!overlay) {
-        SetOverlay(OverlayType::Position, CreatePositionOverlay(image, area));
+        SetOverlay(OverlayType::Position, CreatePositionOverlay(frame, area));
         return static_cast<DMPositionOverlay*>(GetOverlay(OverlayType::Position));
     }
     auto* positionOverlay = dynamic_cast<DMPositionOverlay*>(overlay);
     if (!positionOverlay)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "Unable to dyncamically cast the position overlay pointer.\n");
-    const RECT overlayArea = MapToOverlay(image, area);
-    positionOverlay->Update(*image, overlayArea, DMImageTransformation(this));
+    positionOverlay->Update(frame, MapToOverlay(frame, area), DMImageTransformation(this));
     return positionOverlay;
 }
 
-std::unique_ptr<DMPositionOverlay> DMViewPortPresentationState::CreatePositionOverlay(const DMImage* image,
+std::unique_ptr<DMPositionOverlay> DMViewPortPresentationState::CreatePositionOverlay(const DMFrame& frame,
                                                                                       const RECT& area) const {
-    return std::make_unique<DMPositionOverlay>(image, MapToOverlay(image, area), DMImageTransformation(this));
+    return std::make_unique<DMPositionOverlay>(frame, MapToOverlay(frame, area), DMImageTransformation(this));
 }

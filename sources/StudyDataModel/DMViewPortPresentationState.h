@@ -7,7 +7,7 @@
 #include <string>
 
 class DMDicomOverlayConfiguration;
-class DMImage;
+class DMFrame;
 class DMPositionOverlay;
 
 enum class ImageAlignment { Centered = 0, Top = 1, Bottom = 2, Left = 3, Right = 4 };
@@ -60,9 +60,9 @@ public:
     DMWindowLevel* GetWindowLevelPreset() const { return mWindowLevelPreset.Get(); }
     void SetWindowLevelPreset(DMWindowLevel* preset) { mWindowLevelPreset = preset; }
 
-    // The patient-orientation letters for the displayed area of the image; made on first use.
-    DMPositionOverlay* UpdatePositionOverlay(const DMImage* image, const RECT& area);
-    std::unique_ptr<DMPositionOverlay> CreatePositionOverlay(const DMImage* image, const RECT& area) const;
+    // The patient-orientation letters for the displayed area of the frame; made on first use.
+    DMPositionOverlay* UpdatePositionOverlay(const DMFrame& frame, const RECT& area);
+    std::unique_ptr<DMPositionOverlay> CreatePositionOverlay(const DMFrame& frame, const RECT& area) const;
 
 private:
     DMImageSortingData mImageSortSettings;

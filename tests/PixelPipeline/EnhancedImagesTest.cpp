@@ -1,6 +1,9 @@
 #include "PixelPipeline/SmallImage.h"
 #include "StudyDataModel/Annotations/DMCalibrationInfo.h"
-#include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
+#include "StudyDataModel/Annotations/DMPositionOverlay.h"
+#include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/DMFrameList.h"
 #include "StudyDataModel/DMPresentationState.h"
 
 #include <gmock/gmock.h>
@@ -68,14 +71,30 @@ TEST(EnhancedImages, HavePlaneWindowAndCalibration) {
     EXPECT_EQ(calibration, DMCalibrationInfo(0.5, 0.5));
 }
 
-TEST(EnhancedImages, HaveAScoutLineForEachFrame) {
+TEST(EnhancedImages, HaveAScoutLineForEachPlace) {
     const LoadedFrame localizer(GrayImage(100, 100, Words(10000),
                                           {{tag::ImagePositionPatient, "0\\0\\50"},
                                            {tag::ImageOrientationPatient, "1\\0\\0\\0\\0\\-1"},
                                            {tag::PixelSpacing, "1\\1"}}));
-    LoadedFrame first(TwoSlices());
-    const DMFrame second(&first.GetImage(), 2);
-    const DMScoutLineCalculator calculator(&localizer.GetFrame());
-    EXPECT_EQ(calculator.ComputeScoutLine(&first.GetFrame())[1], (PointF{1, 40}));
-    EXPECT_EQ(calculator.ComputeScoutLine(&second)[1], (PointF{1, 35}));
+    LoadedFrame slices(TwoSlices());
+    const DMFrame first(&slices.GetImage(), 1), second(&slices.GetImage(), 2);
+    const DMScoutLinesOverlay overlay(&localizer.GetFrame(), slices.GetImage().GetFrameList());
+    EXPECT_EQ(overlay.FindScoutLine(first)->GetStart().y, 40);
+    EXPECT_EQ(overlay.FindScoutLine(second)->GetStart().y, 35);
+    EXPECT_EQ(overlay.GetFrameOfScoutLine(overlay.FindScoutLine(second)), second);
+}
+
+TEST(EnhancedImages, TellLeftAndRightOfEachFrame) {
+    auto dataset = GrayImage(1, 1, {1, 2}, {{tag::NumberOfFrames, "2"}});
+    for (const char* cosines : {"1\\0\\0\\0\\1\\0", "-1\\0\\0\\0\\1\\0"})
+        AddGroups(*dataset, tag::PerFrameFunctionalGroupsSequence,
+                  {{tag::PlaneOrientationSequence, {{tag::ImageOrientationPatient, cosines}}}});
+    LoadedFrame frame(std::move(dataset));
+    DMPositionOverlay letters(frame.GetFrame(), {}, {});
+    const auto getLeft = [&] {
+        return dynamic_cast<const DMTextAnnotation&>(*letters.GetAnnotationList().front()).GetText();
+    };
+    EXPECT_EQ(getLeft(), "R");
+    letters.Update({&frame.GetImage(), 2}, {}, {});
+    EXPECT_EQ(getLeft(), "L");
 }

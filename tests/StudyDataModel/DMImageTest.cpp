@@ -360,8 +360,11 @@ TEST(DMImage, ColorIsToldByInterpretationAndSamples) {
         const char *interpretation, *samples;
         bool isColor;
     };
-    for (const auto& [interpretation, samples, isColor] :
-         {Case{"RGB ", "3", true}, {"RGB", "1", false}, {"PALETTE COLOR", "1", true}, {"MONOCHROME2", "1", false}}) {
+    for (const auto& [interpretation, samples, isColor] : {Case{"RGB ", "3", true},
+                                                           {"RGB", "1", false},
+                                                           {"YBR_FULL", "3", true},
+                                                           {"PALETTE COLOR", "1", true},
+                                                           {"MONOCHROME2", "1", false}}) {
         DMImage image;
         Load(image, {{tag::PhotometricInterpretation, interpretation}, {tag::SamplesPerPixel, samples}});
         EXPECT_EQ(image.IsColor(), isColor) << interpretation;

@@ -4,6 +4,7 @@
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
+#include "StudyDataModel/DMFrame.h"
 #include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/LoggedText.h"
 
@@ -57,20 +58,20 @@ TEST(DMViewPortPresentationState, CopiesForOtherImagesLeaveTheLettersOfTheView) 
         return dynamic_cast<const DMTextAnnotation&>(label).GetText();
     };
     DMViewPortPresentationState view;
-    const auto* letters = view.UpdatePositionOverlay(frontal.get(), area);
+    const auto* letters = view.UpdatePositionOverlay({frontal.get(), 1}, area);
     DMViewPortPresentationState tile(view);
-    EXPECT_EQ(getRight(tile.UpdatePositionOverlay(lateral.get(), area)), "A");
+    EXPECT_EQ(getRight(tile.UpdatePositionOverlay({lateral.get(), 1}, area)), "A");
     EXPECT_EQ(getRight(letters), "L");
 }
 
 TEST(DMViewPortPresentationState, PositionOverlayIsMadeOnceAndUpdated) {
     const auto image = LoadedImage();
     DMViewPortPresentationState state;
-    EXPECT_THAT([&] { state.UpdatePositionOverlay(nullptr, {}); },
-                ThrowsMessage<DMException>(HasSubstr("Invalid image pointer\n")));
-    auto* overlay = state.UpdatePositionOverlay(image.get(), {0, 0, 100, 50});
+    EXPECT_THAT([&] { state.UpdatePositionOverlay(DMFrame(), {}); },
+                ThrowsMessage<DMException>(HasSubstr("does not have a parent image")));
+    auto* overlay = state.UpdatePositionOverlay({image.get(), 1}, {0, 0, 100, 50});
     EXPECT_EQ(state.GetOverlay(OverlayType::Position), overlay);
-    EXPECT_EQ(state.UpdatePositionOverlay(image.get(), {0, 0, 50, 50}), overlay);
+    EXPECT_EQ(state.UpdatePositionOverlay({image.get(), 1}, {0, 0, 50, 50}), overlay);
     state.SetOverlay(OverlayType::Position, std::make_shared<DMOverlay>(OverlayType::Position));
-    EXPECT_THROW(state.UpdatePositionOverlay(image.get(), {}), DMException);
+    EXPECT_THROW(state.UpdatePositionOverlay({image.get(), 1}, {}), DMException);
 }

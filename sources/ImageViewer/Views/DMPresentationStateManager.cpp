@@ -243,7 +243,7 @@ void DMPresentationStateManager::UpdateDisplayedImageArea() {
     const RECT area = ClipRect({0, 0, image.cx, image.cy}, RoundOutwards(seen));
     SetDisplayedImageArea(area.IsEmpty() ? RECT() : area);
     if (IsOverlayShown(OverlayType::Position))
-        UpdatePositionOverlay(frame.GetImage(), GetDisplayedImageArea());
+        UpdatePositionOverlay(frame, GetDisplayedImageArea());
 }
 
 POINT DMPresentationStateManager::ToOverlayPoint(POINT point) const {

@@ -3,7 +3,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMFrame.h"
 #include "StudyDataModel/DMVector3d.h"
 
 #include <array>
@@ -38,10 +38,10 @@ std::string OppositeLetters(std::string letters) {
 }
 
 // As "L\P" or "AF\HL": where the rows and the columns of the image lead.
-std::string GetOrientation(const DMImage& image) {
+std::string GetOrientation(const DMFrame& frame) {
     std::string orientation, cosines;
-    image.GetInstanceProperty(tag::PatientOrientation, orientation, "");
-    image.GetInstanceProperty(tag::ImageOrientationPatient, cosines, "");
+    frame.GetInstanceProperty(tag::PatientOrientation, orientation, "");
+    frame.GetInstanceProperty(tag::ImageOrientationPatient, cosines, "");
     if (!orientation.empty() || cosines.empty())
         return orientation;
     // There is room for two letters of an oblique direction.
@@ -49,8 +49,8 @@ std::string GetOrientation(const DMImage& image) {
 }
 
 // Of the left, right, top and bottom edge; empty when the image does not tell.
-std::array<std::string, 4> ReadLetters(const DMImage& image) {
-    const std::string orientation = GetOrientation(image);
+std::array<std::string, 4> ReadLetters(const DMFrame& frame) {
+    const std::string orientation = GetOrientation(frame);
     const auto backslash = orientation.find('\\');
     if (backslash != 1 && backslash != 2)
         return {};
@@ -80,23 +80,23 @@ RECT GetLabelArea(RECT area, const DMImageTransformation& transformation) {
 
 } // namespace
 
-DMPositionOverlay::DMPositionOverlay(const DMImage* image, const RECT& imageArea,
+DMPositionOverlay::DMPositionOverlay(const DMFrame& frame, const RECT& imageArea,
                                      const DMImageTransformation& transformation)
     : DMOverlay(OverlayType::Position) {
-    if (!image || !image->GetDataset())
+    if (!frame.GetDataset())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image.\n");
     for (int edge = 0; edge < 4; ++edge)
         AddAnnotation(std::make_unique<DMTextAnnotation>("", POINT{}, true));
-    Update(*image, imageArea, transformation);
+    Update(frame, imageArea, transformation);
 }
 
-void DMPositionOverlay::Update(const DMImage& image, const RECT& imageArea,
+void DMPositionOverlay::Update(const DMFrame& frame, const RECT& imageArea,
                                const DMImageTransformation& transformation) {
     const RECT area = GetLabelArea(imageArea, transformation);
     const LONG middleX = area.left + imageArea.Width() / 2, middleY = area.top + imageArea.Height() / 2;
     const POINT positions[] = {
         {area.left, middleY}, {area.right, middleY}, {middleX, area.top}, {middleX, area.bottom}};
-    const auto letters = ReadLetters(image);
+    const auto letters = ReadLetters(frame);
     std::size_t edge = 0;
     for (const auto& annotation : annotations) {
         auto& label = static_cast<DMTextAnnotation&>(*annotation);

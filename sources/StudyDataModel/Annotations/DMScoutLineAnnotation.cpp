@@ -10,9 +10,9 @@ constexpr COLORREF lightBlue = RGB(0x80, 0x80, 0xFF), green = RGB(0, 0xFF, 0), w
 
 } // namespace
 
-DMScoutLineAnnotation::DMScoutLineAnnotation(const std::array<POINT, 4>& corners, DMImage* slice, bool selectable)
+DMScoutLineAnnotation::DMScoutLineAnnotation(const std::array<POINT, 4>& corners, const DMFrame& slice, bool selectable)
     : DMLineAnnotation(corners[0], corners[1], selectable, AnnotationType::ScoutLine),
-      image(slice),
+      slice(slice),
       side14(corners[0], corners[3], true),
       side23(corners[1], corners[2], true),
       side43(corners[3], corners[2], true) {

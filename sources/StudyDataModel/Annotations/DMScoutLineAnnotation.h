@@ -1,10 +1,9 @@
 #pragma once
 
 #include "StudyDataModel/Annotations/DMLineAnnotation.h"
+#include "StudyDataModel/DMFrame.h"
 
 #include <array>
-
-class DMImage;
 
 // The outline of a slice on a localizer: four sides, of which this line is the first. Most slices are seen edge-on and
 // look like one line. The longest side stands for the slice: it is the one to hit, and lies on top.
@@ -12,9 +11,9 @@ class DMScoutLineAnnotation : public DMLineAnnotation {
 public:
     using Sides = std::array<const DMLineAnnotation*, 4>;
 
-    DMScoutLineAnnotation(const std::array<POINT, 4>& corners, DMImage* slice, bool selectable);
+    DMScoutLineAnnotation(const std::array<POINT, 4>& corners, const DMFrame& slice, bool selectable);
 
-    DMImage* GetImage() const { return image; }
+    const DMFrame& GetSlice() const { return slice; }
     Sides GetSides() const { return {this, &side14, &side23, &side43}; }
     const DMLineAnnotation* GetLongestSide() const { return longestSide; }
 
@@ -34,7 +33,7 @@ private:
     void ApplyStyle(const Style& style, const Style& styleOfLongestSide);
     void CollapseToLine(const std::array<POINT, 4>& corners);
 
-    DMImage* image;
+    const DMFrame slice;
     DMLineAnnotation side14, side23, side43; // between the corners with these numbers
     const DMLineAnnotation* longestSide;
 };

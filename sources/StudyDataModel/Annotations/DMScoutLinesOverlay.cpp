@@ -18,6 +18,11 @@ std::string GetFrameOfReference(const DMFrame& frame) {
     return uid.empty() ? getValue(tag::StudyInstanceUID) : uid;
 }
 
+std::string GetPlace(const DMFrame& frame) {
+    return frame.GetAttributeValue(tag::ImagePositionPatient).value_or("") + " " +
+           frame.GetAttributeValue(tag::ImageOrientationPatient).value_or("");
+}
+
 } // namespace
 
 DMScoutLinesOverlay::DMScoutLinesOverlay(const DMFrame* localizerFrame, const DMFrameList* frames)
@@ -33,7 +38,7 @@ DMScoutLinesOverlay::DMScoutLinesOverlay(const DMFrame* localizerFrame, const DM
 
 void DMScoutLinesOverlay::Rebuild() {
     current = first = last = nullptr;
-    linesByImage.clear();
+    lines.clear();
     DeleteAll();
     if (!frameList)
         return;
@@ -45,30 +50,29 @@ void DMScoutLinesOverlay::Rebuild() {
 void DMScoutLinesOverlay::AddScoutLine(const DMFrame* frame) {
     if (!frame || !frame->IsValid())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
-    if (!calculator.HasPixelSpacing() || FindScoutLine(frame->GetImage()) ||
-        GetFrameOfReference(*frame) != frameOfReference)
+    if (!calculator.HasPixelSpacing() || FindScoutLine(*frame) || GetFrameOfReference(*frame) != frameOfReference)
         return;
     std::array<POINT, 4> corners;
     std::ranges::transform(calculator.ComputeScoutLine(frame), corners.begin(), [&](PointF corner) {
         return PointFToPoint(localizerTransformation.ImageToDisplay(corner));
     });
-    auto line = std::make_unique<DMScoutLineAnnotation>(corners, frame->GetImage(), false);
+    auto line = std::make_unique<DMScoutLineAnnotation>(corners, *frame, false);
     line->StyleAsNormal();
-    linesByImage[frame->GetImage()] = line.get();
+    lines[{frame->GetImage(), GetPlace(*frame)}] = line.get();
     AddAnnotation(std::move(line));
 }
 
-DMScoutLineAnnotation* DMScoutLinesOverlay::FindScoutLine(const DMImage* image) const {
-    const auto found = linesByImage.find(image);
-    return found == linesByImage.end() ? nullptr : found->second;
+DMScoutLineAnnotation* DMScoutLinesOverlay::FindScoutLine(const DMFrame& frame) const {
+    const auto found = lines.find({frame.GetImage(), GetPlace(frame)});
+    return found == lines.end() ? nullptr : found->second;
 }
 
-DMImage* DMScoutLinesOverlay::GetImageOfScoutLine(const DMScoutLineAnnotation* line) const {
-    return line && FindScoutLine(line->GetImage()) ? line->GetImage() : nullptr;
+DMFrame DMScoutLinesOverlay::GetFrameOfScoutLine(const DMScoutLineAnnotation* line) const {
+    return line && FindScoutLine(line->GetSlice()) == line ? line->GetSlice() : DMFrame();
 }
 
-void DMScoutLinesOverlay::SelectScoutLineOfImage(const DMImage* image) {
-    if (DMScoutLineAnnotation* line = FindScoutLine(image))
+void DMScoutLinesOverlay::SelectScoutLineOfFrame(const DMFrame& frame) {
+    if (DMScoutLineAnnotation* line = FindScoutLine(frame))
         SetCurrentScoutLine(line);
 }
 
@@ -95,7 +99,7 @@ void DMScoutLinesOverlay::MarkFirstAndLastScoutLines() {
         return;
     ResetScoutLineStyle(first);
     ResetScoutLineStyle(last);
-    const auto findLine = [&](const DMFrame* frame) { return frame ? FindScoutLine(frame->GetImage()) : nullptr; };
+    const auto findLine = [&](const DMFrame* frame) { return frame ? FindScoutLine(*frame) : nullptr; };
     first = findLine(frameList->GetFirstFrame());
     last = findLine(frameList->GetLastFrame());
     for (DMScoutLineAnnotation* end : {first, last})

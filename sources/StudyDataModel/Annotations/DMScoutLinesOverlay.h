@@ -3,15 +3,14 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/DMScoutLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
-#include "StudyDataModel/DMTransformation.h"
+#include "StudyDataModel/DMFrame.h"
 
 #include <map>
 
-class DMFrame;
 class DMFrameList;
 
-// Shows on a localizer where the images of a series lie, as far as both have the same frame of reference. The line of
-// the image that is being looked at is the current one; those of the first and last frame can be marked.
+// Shows on a localizer where the slices of a series lie, as far as both have the same frame of reference. The line of
+// the frame that is being looked at is the current one; those of the first and last frame can be marked.
 class DMScoutLinesOverlay : public DMOverlay {
 public:
     // The list, which may be null, must outlive the overlay. A localizer that is not loaded throws DMException; one
@@ -19,14 +18,14 @@ public:
     DMScoutLinesOverlay(const DMFrame* localizerFrame, const DMFrameList* frames);
 
     void Rebuild();
-    void AddScoutLine(const DMFrame* frame); // an image has one line for all its frames; one not loaded throws
-    DMScoutLineAnnotation* FindScoutLine(const DMImage* image) const;
-    DMImage* GetImageOfScoutLine(const DMScoutLineAnnotation* line) const; // null when it is none of this overlay
+    // Frames of one image that lie in the same place share a line. One that is not loaded throws.
+    void AddScoutLine(const DMFrame* frame);
+    DMScoutLineAnnotation* FindScoutLine(const DMFrame& frame) const;
+    DMFrame GetFrameOfScoutLine(const DMScoutLineAnnotation* line) const; // without an image when it is none of these
 
     DMScoutLineAnnotation* GetCurrentScoutLine() const { return current; }
-    DMImage* GetCurrentImage() const { return current ? current->GetImage() : nullptr; }
     void SetCurrentScoutLine(DMScoutLineAnnotation* line);
-    void SelectScoutLineOfImage(const DMImage* image); // when it has a line
+    void SelectScoutLineOfFrame(const DMFrame& frame); // when it has a line
     void ClearCurrentScoutLine();
     DMScoutLineAnnotation* HighlightCurrentScoutLine(); // before drawing
 
@@ -42,7 +41,7 @@ private:
     const std::string frameOfReference; // of the localizer
     DMTransformation localizerTransformation;
     const DMFrameList* frameList;
-    std::map<const DMImage*, DMScoutLineAnnotation*> linesByImage;
+    std::map<std::pair<const DMImage*, std::string>, DMScoutLineAnnotation*> lines; // of each place in an image
     DMScoutLineAnnotation* current = nullptr;
     DMScoutLineAnnotation* first = nullptr; // as they are marked
     DMScoutLineAnnotation* last = nullptr;

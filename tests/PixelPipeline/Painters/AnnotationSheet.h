@@ -42,8 +42,8 @@ public:
             std::array{At(30, 50), At(70, 50), At(50, 70)}, std::array{At(10, 45), At(90, 45), At(50, 5)}, calibration);
         cupWear->SetCupOpeningLine(At(5, 60), At(95, 55));
         Next(std::move(cupWear));
-        Next(std::make_unique<DMScoutLineAnnotation>(std::array{At(10, 30), At(90, 40), At(88, 60), At(8, 50)}, nullptr,
-                                                     true));
+        Next(std::make_unique<DMScoutLineAnnotation>(std::array{At(10, 30), At(90, 40), At(88, 60), At(8, 50)},
+                                                     DMFrame(), true));
     }
 
     DMAnnotationsOverlay& GetOverlay() { return *overlay; }

@@ -2,6 +2,7 @@
 
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/DMFrame.h"
 #include "StudyDataModel/LoadedImage.h"
 
 #include <gmock/gmock.h>
@@ -45,33 +46,33 @@ TEST(DMPositionOverlay, LettersTellWhereTheEdgesLie) {
     for (const auto& [patientOrientation, cosines, texts] : cases) {
         const auto image =
             LoadedImage({{tag::PatientOrientation, patientOrientation}, {tag::ImageOrientationPatient, cosines}});
-        EXPECT_EQ(GetTexts(DMPositionOverlay(image.get(), {}, {})), texts) << patientOrientation << cosines;
+        EXPECT_EQ(GetTexts(DMPositionOverlay({image.get(), 1}, {}, {})), texts) << patientOrientation << cosines;
     }
     const auto invalid = ThrowsMessage<DMException>(testing::HasSubstr("Invalid image.\n"));
-    const DMImage notLoaded;
-    EXPECT_THAT([] { DMPositionOverlay(nullptr, {}, {}); }, invalid);
-    EXPECT_THAT([&] { DMPositionOverlay(&notLoaded, {}, {}); }, invalid);
+    DMImage notLoaded;
+    EXPECT_THAT([] { DMPositionOverlay(DMFrame(), {}, {}); }, invalid);
+    EXPECT_THAT([&] { DMPositionOverlay({&notLoaded, 1}, {}, {}); }, invalid);
 }
 
 // Left, right, top and bottom label: each keeps clear of what the view shows at its right and at its bottom.
 TEST(DMPositionOverlay, LabelsFollowTheShownArea) {
     const auto image = LoadedImage({{tag::PatientOrientation, "A\\F"}});
-    DMPositionOverlay overlay(image.get(), {0, 0, 400, 200}, {});
+    DMPositionOverlay overlay({image.get(), 1}, {0, 0, 400, 200}, {});
     EXPECT_THAT(GetPositions(overlay), ElementsAre(POINT{0, 100}, POINT{380, 100}, POINT{200, 0}, POINT{200, 190}));
-    overlay.Update(*image, {100, 100, 500, 300}, {90, false});
+    overlay.Update({image.get(), 1}, {100, 100, 500, 300}, {90, false});
     EXPECT_THAT(GetPositions(overlay), ElementsAre(POINT{100, 210}, POINT{480, 210}, POINT{300, 110}, POINT{300, 300}));
-    overlay.Update(*image, {0, 0, 400, 200}, {180, true});
+    overlay.Update({image.get(), 1}, {0, 0, 400, 200}, {180, true});
     EXPECT_THAT(GetPositions(overlay), ElementsAre(POINT{0, 110}, POINT{380, 110}, POINT{200, 10}, POINT{200, 200}));
-    overlay.Update(*image, {0, 0, 400, 200}, {270, true});
+    overlay.Update({image.get(), 1}, {0, 0, 400, 200}, {270, true});
     EXPECT_THAT(GetPositions(overlay), ElementsAre(POINT{20, 110}, POINT{400, 110}, POINT{220, 10}, POINT{220, 200}));
 }
 
 TEST(DMPositionOverlay, NeverKeepsTheLettersOfAnotherImage) {
     const auto first = LoadedImage({{tag::PatientOrientation, "L\\F"}});
     const auto mirrored = LoadedImage({{tag::PatientOrientation, "R\\F"}}), unknown = LoadedImage({});
-    DMPositionOverlay overlay(first.get(), {}, {});
-    overlay.Update(*mirrored, {}, {});
+    DMPositionOverlay overlay({first.get(), 1}, {}, {});
+    overlay.Update({mirrored.get(), 1}, {}, {});
     EXPECT_THAT(GetTexts(overlay), ElementsAre("L", "R", "H", "F"));
-    overlay.Update(*unknown, {}, {});
+    overlay.Update({unknown.get(), 1}, {}, {});
     EXPECT_THAT(GetTexts(overlay), ElementsAre("", "", "", ""));
 }

@@ -32,7 +32,7 @@ protected:
         }
         overlay.Rebuild();
     }
-    DMScoutLineAnnotation* Line(std::size_t index) const { return overlay.FindScoutLine(images.at(index).get()); }
+    DMScoutLineAnnotation* Line(std::size_t index) const { return overlay.FindScoutLine({images.at(index).get(), 1}); }
     std::vector<COLORREF> Colors() const {
         std::vector<COLORREF> colors;
         for (const auto& line : overlay.GetAnnotationList())
@@ -65,7 +65,7 @@ TEST(DMScoutLineAnnotation, OutlineSeenEdgeOnIsALine) {
     SetLogThreshold(LogLevel::Warn);
     for (const auto& [corners, start, end, isRegular] : cases) {
         const std::string log = LoggedBy([&] {
-            const DMScoutLineAnnotation line(corners, nullptr, false);
+            const DMScoutLineAnnotation line(corners, DMFrame(), false);
             EXPECT_EQ(line.GetLongestSide()->GetStart(), start);
             EXPECT_EQ(line.GetLongestSide()->GetEnd(), end);
             EXPECT_TRUE(line.HitTest(start, 2));
@@ -79,7 +79,8 @@ TEST_F(ScoutLinesTest, EachLoadedImageHasOneLine) {
     ASSERT_TRUE(Line(1));
     EXPECT_EQ(Line(1)->GetStart(), (POINT{0, 20}));
     EXPECT_EQ(Line(1)->GetEnd(), (POINT{100, 20}));
-    EXPECT_EQ(overlay.GetImageOfScoutLine(Line(1)), images[1].get());
+    EXPECT_EQ(overlay.GetFrameOfScoutLine(Line(1)), DMFrame(images[1].get(), 1));
+    EXPECT_EQ(overlay.FindScoutLine({images[1].get(), 2}), Line(1)) << "in the same place";
 
     DMImage late;
     frames.AddFrameCopy({&late, 1});
@@ -90,12 +91,12 @@ TEST_F(ScoutLinesTest, EachLoadedImageHasOneLine) {
 }
 
 TEST_F(ScoutLinesTest, CurrentLineStandsOutAndIsTheOnlyOneToSelect) {
-    overlay.SelectScoutLineOfImage(images[1].get());
+    overlay.SelectScoutLineOfFrame({images[1].get(), 1});
     EXPECT_EQ(overlay.HighlightCurrentScoutLine(), Line(1));
     EXPECT_EQ(Colors(), (std::vector<COLORREF>{lightBlue, white, lightBlue}));
     EXPECT_EQ(Line(1)->GetLineThickness(), 3);
     EXPECT_EQ(Line(1)->GetSides()[1]->GetColor(), lightBlue);
-    EXPECT_EQ(overlay.GetCurrentImage(), images[1].get());
+    EXPECT_EQ(overlay.GetCurrentScoutLine(), Line(1));
     EXPECT_EQ(overlay.AnnotationAt({50, 20}, 3, true, {}), Line(1));
     EXPECT_EQ(overlay.AnnotationAt({50, 30}, 3, true, {}), nullptr);
     EXPECT_EQ(overlay.AnnotationAt({50, 30}, 3, false, {}), Line(2));
@@ -116,7 +117,7 @@ TEST_F(ScoutLinesTest, EndsKeepTheirMarks) {
     EXPECT_EQ(Colors(), (std::vector<COLORREF>{green, lightBlue, white}));
     overlay.SetCurrentScoutLine(nullptr);
     EXPECT_EQ(Colors(), (std::vector<COLORREF>{green, lightBlue, green}));
-    EXPECT_EQ(overlay.GetCurrentImage(), nullptr);
+    EXPECT_EQ(overlay.GetCurrentScoutLine(), nullptr);
 
     frames.RemoveFrame(*frames.GetLastFrame());
     overlay.MarkFirstAndLastScoutLines();
@@ -149,7 +150,8 @@ TEST_F(ScoutLinesTest, JoinOnlyWhatHasTheSameFrameOfReference) {
     for (const auto& test : cases) {
         put(*localizer, test.localizer);
         put(*images[0], test.slice);
-        EXPECT_EQ(DMScoutLinesOverlay(&localizerFrame, &frames).FindScoutLine(images[0].get()) != nullptr, test.hasLine)
+        EXPECT_EQ(DMScoutLinesOverlay(&localizerFrame, &frames).FindScoutLine({images[0].get(), 1}) != nullptr,
+                  test.hasLine)
             << test.slice.frameOfReference << ", study " << test.slice.study;
     }
 }
