@@ -73,6 +73,13 @@ bool IsDisclaimerAccepted() {
     return !DMLumedraDisclaimerDlg::IsToBeShown() || DMLumedraDisclaimerDlg().DoModal() == platform::IDOK;
 }
 
+// When the display goes away, as with a remote desktop, Qt ends the program at once. Windows are of no use any more,
+// but what is known can still be saved.
+void OnSuddenExit() {
+    if (auto* const app = dynamic_cast<DMLumedraApp*>(platform::GetApplicationTarget()))
+        app->OnDisplayLost();
+}
+
 // A barcode reader types like a keyboard, and is heard whatever has the focus.
 void ForwardTypedCharacters(const QKeyEvent& event) {
     for (const QChar character : event.text())
@@ -134,6 +141,7 @@ void DMLumedraApp::CreateMainWindow() {
     viewerManager.SetDocument(*document);
     SetMainWindow(viewerManager.CreateMainWorklistViewer());
     document->OnNewDocument();
+    AbsentUser::ShowMissedMessages();
     viewerManager.RebuildPacsProfileMenus();
     instance.Listen([this] { ShowMainWindow(); });
     if (viewerManager.IsLocked())
@@ -153,6 +161,7 @@ void DMLumedraApp::ShowMainWindow() const {
 }
 
 int DMLumedraApp::Run() {
+    [[maybe_unused]] static const int registered = std::atexit(OnSuddenExit); // later than all that it uses
     const std::string function = "DMLumedraApp::Run(..)";
     int exitCode = 0;
     const bool isDone = RunOrReport(function, [&] { exitCode = isEnding ? 0 : application.Run(); });
@@ -166,22 +175,35 @@ void DMLumedraApp::Exit() {
 }
 
 void DMLumedraApp::OnSessionEnding() {
-    isSessionEnding = true;
+    if (!absentUser)
+        absentUser = std::make_unique<AbsentUser>();
     Exit();
+}
+
+void DMLumedraApp::OnDisplayLost() {
+    absentUser = std::make_unique<AbsentUser>();
+    RunOrReport("DMLumedraApp::OnDisplayLost(..)", [this] {
+        SaveSettings();
+        viewerManager.SaveMainWorklistPlacement();
+        FinishWriting(0s);
+    });
+    absentUser.reset();
 }
 
 void DMLumedraApp::Close() {
     document->CancelAllOperations();
-    SaveSettings(); // while the windows are there: they may save more when they close
-    FinishWriting();
+    SaveSettings();                    // while the windows are there: they may save more when they close
+    viewerManager.CloseImageViewers(); // which store what was changed in the images
+    FinishWriting(absentUser ? 5s : 24h);
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // tells what archives have refused meanwhile
     viewerManager.CloseAllViewers();
     document->OnCloseDocument();
 }
 
-// The archives get what they are still to store. Nobody sits there any more when the session ends.
-void DMLumedraApp::FinishWriting() {
-    const auto lost = document->FinishWriting(isSessionEnding ? 5s : 24h);
-    if (lost.empty() || isSessionEnding)
+// The archives get what they are still to store.
+void DMLumedraApp::FinishWriting(std::chrono::milliseconds limit) {
+    const auto lost = document->FinishWriting(limit);
+    if (lost.empty())
         return;
     std::string text = "The archive has not confirmed these changes. They are probably lost:\n";
     for (const auto& change : lost)
@@ -195,8 +217,6 @@ void DMLumedraApp::SaveSettings() {
         try {
             return document->SaveSettings();
         } catch (const DMException& exception) {
-            if (isSessionEnding)
-                return;
             answer = platform::ShowMessageBox(
                 {.text = "Not all settings could be saved. Perhaps the disk is full.\n\n" + exception.GetDescription(),
                  .buttons = platform::MessageBoxButtons::RetryCancel});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Lumedra/AbsentUser.h"
 #include "Lumedra/DMViewerManager.h"
 #include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -7,6 +8,7 @@
 #include "Platform/CommandTarget.h"
 #include "Platform/SingleInstance.h"
 
+#include <chrono>
 #include <memory>
 #include <string>
 
@@ -21,6 +23,7 @@ public:
     // has failed, which the user has then been told.
     bool InitInstance();
     int Run(); // answers the exit code
+    void OnDisplayLost();
 
     DMLumedraDoc& GetDocument() { return *document; }
     DMViewerManager& GetViewerManager() { return viewerManager; }
@@ -35,7 +38,7 @@ private:
     void OnSessionEnding(); // the same, but nobody is there to answer questions any more
     void Close();
     void SaveSettings();
-    void FinishWriting();
+    void FinishWriting(std::chrono::milliseconds limit);
 
     const platform::CommandMap& GetCommandMap() const override;
     void OnStartLockedMode() { SetLockedMode(true); }
@@ -61,5 +64,5 @@ private:
     DMViewerManager viewerManager;
     std::unique_ptr<ImageCommands> imageCommands;
     bool isEnding = false;
-    bool isSessionEnding = false;
+    std::unique_ptr<AbsentUser> absentUser; // when the desktop's session ends
 };

@@ -16,6 +16,7 @@ public:
 
     void SetDocument(DMLumedraDoc& newDocument) { document = &newDocument; }
     void CloseAllViewers();
+    void SaveMainWorklistPlacement() const; // unless locked
 
     // The work list
     DMLumedraFrameWnd& CreateMainWorklistViewer(); // where it was when the program ended

@@ -68,7 +68,7 @@ std::vector<std::string> ArchiveOperations::DescribeWriting() const {
 std::vector<std::string> ArchiveOperations::FinishWriting(std::chrono::milliseconds limit) {
     const auto end = std::chrono::steady_clock::now() + limit;
     auto lost = attributeWriter.Finish(limit);
-    const auto isOver = [&] { return DescribeWriting().empty() || std::chrono::steady_clock::now() > end; };
+    const auto isOver = [&] { return DescribeWriting().empty() || std::chrono::steady_clock::now() >= end; };
     const auto getText = [&] {
         std::string text;
         for (const auto& line : DescribeWriting())

@@ -142,7 +142,7 @@ std::vector<std::string> AttributeWriter::DescribeWaiting() const {
 std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit) {
     const auto end = std::chrono::steady_clock::now() + limit;
     platform::LetUserWait(
-        {.isOver = [&] { return IsIdle() || std::chrono::steady_clock::now() > end; },
+        {.isOver = [&] { return IsIdle() || std::chrono::steady_clock::now() >= end; },
          .getText = [&] { return "Storing changes in the archive: " + std::to_string(values.size()); },
          .button = "Give Up"});
     const auto lost = DescribeWaiting();

@@ -35,6 +35,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
     setWindowIcon(Picture(5076).GetIcon());
     idleTimer.setSingleShot(true);
     connect(&idleTimer, &QTimer::timeout, this, &Application::OnIdle);
+    PostToUserInterfaceThread([] {}); // makes the queue before there are other threads
 }
 
 int Application::Run() {

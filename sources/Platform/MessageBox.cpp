@@ -72,7 +72,7 @@ int ShowToUser(const MessageBoxRequest& request) {
         if (button.button == pressed)
             return button.answer;
     }
-    return buttons.back().answer;
+    return GetCautiousAnswer(request.buttons);
 }
 
 int Present(MessageBoxPresenter* presenter, const MessageBoxRequest& request) {
@@ -81,10 +81,14 @@ int Present(MessageBoxPresenter* presenter, const MessageBoxRequest& request) {
 
 int AnswerWithoutUser(const MessageBoxRequest& request) {
     std::fprintf(stderr, "%s\n", request.text.c_str());
-    return GetButtons(request.buttons).back().answer;
+    return GetCautiousAnswer(request.buttons);
 }
 
 } // namespace
+
+int GetCautiousAnswer(MessageBoxButtons buttons) {
+    return GetButtons(buttons).back().answer;
+}
 
 int ShowMessageBox(const MessageBoxRequest& request) {
     int answer = 0;

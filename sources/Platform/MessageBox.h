@@ -15,6 +15,8 @@ inline constexpr int IDRETRY = 4;
 inline constexpr int IDYES = 6;
 inline constexpr int IDNO = 7;
 
+int GetCautiousAnswer(MessageBoxButtons buttons); // when nobody answers
+
 struct MessageBoxRequest {
     std::string text;
     MessageBoxButtons buttons = MessageBoxButtons::Ok;

@@ -279,6 +279,36 @@ TEST_F(DMLumedraAppTest, ASignalEndsItInGoodOrderAndWithoutAQuestion) {
     EXPECT_TRUE(DMRegistry("PACSProfiles", {}, true).KeyExists());
 }
 
+TEST_F(DMLumedraAppTest, TellsAtTheNextStartWhatWasNotStoredWhenTheSessionEnded) {
+    const test::PracticeArchive archive({.objects = {StudyFolder()}, .orders = {"fault set silence"}});
+    const test::ScriptedDialogs user(std::vector(3, Press(platform::IDOK)));
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        DMLumedraDoc& document = app.GetDocument();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return document.GetCurrentWorkList().GetStudies().size() == 2; }));
+        document.MarkDiagnosed(*document.GetWorkList().GetStudies().front());
+        std::raise(SIGTERM);
+    });
+    const test::ScriptedMessageBoxes answers{platform::IDOK};
+    for (int start = 0; start < 2; ++start)
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd&) { app.OnCmdMsg(command::ExitWithoutQuestion); });
+    EXPECT_THAT(answers.Texts(), ElementsAre(AllOf(HasSubstr("When your last session ended"), HasSubstr("Diagnosed"))));
+}
+
+TEST_F(DMLumedraAppTest, SavesWhatItCanWhenTheDisplayIsLost) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto loseDisplay = [this] {
+        const test::ScriptedDialogs user({Press(platform::IDOK)});
+        std::atexit([] { _exit(GetStoredPlace() == QRect(70, 80, 800, 600) ? 0 : 1); }); // after that of the program
+        Run([](DMLumedraApp&, DMLumedraFrameWnd& window) {
+            window.setGeometry(70, 80, 800, 600);
+            std::exit(1); // as Qt does
+        });
+    };
+    EXPECT_EXIT(loseDisplay(), ExitedWithCode(0), "");
+}
+
 TEST_F(DMLumedraAppTest, WaitsWithItsEndUntilTheSettingsHaveRoom) {
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     struct User : test::ScriptedMessageBoxes {

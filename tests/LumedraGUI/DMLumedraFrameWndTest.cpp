@@ -1,5 +1,6 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
+#include "DicomDataModel/DMDicomTasking.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
@@ -67,6 +68,7 @@ private:
 class DMLumedraFrameWndTest : public Test {
 protected:
     DMLumedraFrameWndTest() { document.OnNewDocument(); }
+    ~DMLumedraFrameWndTest() override { DMDicomTasking::DestroyInstance(); }
 
     void Load() {
         frame.LoadFrame(document);

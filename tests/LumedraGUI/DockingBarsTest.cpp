@@ -1,3 +1,4 @@
+#include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -60,6 +61,7 @@ protected:
         document.SetMainWindow(mainWindow.GetHandle());
         frame.resize(300, 600);
     }
+    ~DockingBarsTest() override { DMDicomTasking::DestroyInstance(); }
 
     void Click(QListWidget& list, int row) {
         QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualItemRect(list.item(row)).center());
