@@ -335,6 +335,32 @@ TEST_F(DMLumedraDocTest, WhoeverShowsImagesHearsOfTheirEndInTime) {
     EXPECT_EQ(document.ReleaseUnselectedImages(), 0);
 }
 
+// Images of both series lie between each other, so that the memory has holes when one series goes.
+TEST_F(DMLumedraDocTest, TheMemoryOfReleasedImagesGoesBackToTheSystem) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "The sanitizer keeps what was freed.";
+#endif
+    constexpr long size = 100'000, count = 1000;
+    const auto getUsedMemory = [] {
+        long pages = 0, resident = 0;
+        std::ifstream("/proc/self/statm") >> pages >> resident;
+        return resident * sysconf(_SC_PAGESIZE);
+    };
+    DMLumedraDoc document;
+    auto& study = Add(Add(document.GetWorkList()));
+    auto& kept = Add(study);
+    auto& released = Add(study);
+    for (int image = 0; image < count; ++image)
+        for (auto* series : {&kept, &released})
+            series->AddChild(LoadedImage({{tag::StudyDescription, std::string(size, 'x')}}));
+    document.GetWorkList().SetSelected(false, false, true);
+    kept.SetSelected(true, false, true);
+
+    const long before = getUsedMemory();
+    document.ReleaseUnselectedImages();
+    EXPECT_LT(getUsedMemory(), before - size * count / 2);
+}
+
 TEST_F(DMLumedraDocTest, GoesBackThroughItsViewsInACircle) {
     DMLumedraDoc document;
     platform::View* position = nullptr;

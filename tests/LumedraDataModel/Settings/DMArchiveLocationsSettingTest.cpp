@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Settings/DMArchiveLocationsSetting.h"
 
+#include "LumedraDataModel/Settings/DMPACSProfilesSetting.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/Process.h"
 #include "Support/OrdinaryUser.h"
@@ -129,7 +130,7 @@ TEST_F(DMArchiveLocationsSettingTest, DamageCostsTheValueOrTheLocation) {
     EXPECT_FALSE(DMArchiveLocationsSetting(locations, hidden).Load());
 }
 
-TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveIsFound) {
+TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveAndDiscAreFound) {
     const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     for (const std::string archivePort : {"11113", "11112"}) // at the next start it may be another one
         ASSERT_EQ(
@@ -143,4 +144,11 @@ TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveIsFound) {
     EXPECT_TRUE(locations[0]->IsMaster());
     EXPECT_EQ(locations[1]->GetName(), "Practice disc");
     EXPECT_EQ(locations[1]->GetDicomDirDirectory(), "/practice/disc");
+
+    DMPACSProfileManager profiles;
+    DMVectorManager<DMSearchFilter> filters;
+    DMVectorManager<DMPACSProfileFolder> folders;
+    EXPECT_TRUE(DMPACSProfilesSetting(profiles, folders, locations, filters).Load());
+    EXPECT_EQ(profiles.GetProfiles().GetCount(), 4);
+    EXPECT_EQ(profiles.GetProfileByName("Practice disc")->GetArchiveLocation(), locations[1]);
 }

@@ -7,7 +7,16 @@ namespace {
 
 constexpr bool perUser = true, perMachine = false;
 constexpr const char *locationList = "ArchiveLocations", *locationCount = "Number of Archive Locations";
-constexpr const char* archiveName = "Local";
+constexpr const char *archiveName = "Local", *discName = "Practice disc";
+
+constexpr const char *profileList = "PACSProfiles", *profileCount = "numberOfSubKeys";
+constexpr struct {
+    const char *name, *location, *filter;
+    bool asksForCriteria;
+} profiles[] = {{"Local Today", archiveName, "Today", false},
+                {"Local All Archive", archiveName, "", false},
+                {"Query Criteria", archiveName, "", true},
+                {"Practice disc", discName, "", false}};
 
 std::string KeyOf(DWORD location) {
     return "ArchiveLocations\\" + std::to_string(location);
@@ -30,8 +39,25 @@ bool AddLocation(DWORD location, const char* name, const std::string& title, con
 bool AddLocations(const std::string& archiveTitle, const std::string& disc) {
     DWORD known = 0;
     return DMEasyPersist::ReadDWORD(locationList, locationCount, known, perUser) ||
-           (AddLocation(0, archiveName, archiveTitle, "") && AddLocation(1, "Practice disc", "", disc) &&
+           (AddLocation(0, archiveName, archiveTitle, "") && AddLocation(1, discName, "", disc) &&
             DMEasyPersist::WriteDWORD(locationList, locationCount, 2, perUser));
+}
+
+// The workstation's own, and one for the disc.
+bool AddProfiles() {
+    DWORD count = 0;
+    if (DMEasyPersist::ReadDWORD(profileList, profileCount, count, perUser))
+        return true;
+    bool isAdded = true;
+    for (const auto& [name, location, filter, asksForCriteria] : profiles) {
+        const std::string key = "PACSProfiles\\" + std::to_string(count++);
+        isAdded &= DMEasyPersist::WriteString(key, "PACS Profile Name", name, perUser) &&
+                   DMEasyPersist::WriteString(key, "DataBase Location Name", location, perUser) &&
+                   DMEasyPersist::WriteString(key, "Search Filter Name", filter, perUser) &&
+                   DMEasyPersist::WriteDWORD(key, "adHocQuery", asksForCriteria, perUser) &&
+                   DMEasyPersist::WriteDWORD(key, "ShowWorkListViewer", true, perUser);
+    }
+    return isAdded && DMEasyPersist::WriteDWORD(profileList, profileCount, count, perUser);
 }
 
 // Both ports may be others at each start.
@@ -49,14 +75,15 @@ bool WritePorts(DWORD archivePort, DWORD ownPort) {
 
 } // namespace
 
-// Tells a workstation about the practice archive, and one without archives also about the practice disc.
+// Tells a workstation about the practice archive, and a new one also about the practice disc.
 int main(int argc, char** argv) {
     if (argc != 5) {
         std::cerr << "practice-settings ARCHIVE-TITLE ARCHIVE-PORT OWN-PORT DISC-FOLDER\n";
         return 2;
     }
     const auto toPort = [](const char* text) { return static_cast<DWORD>(std::stoul(text)); };
-    const bool written = AddLocations(argv[1], argv[4]) && WritePorts(toPort(argv[2]), toPort(argv[3]));
+    const bool written =
+        AddLocations(argv[1], argv[4]) && AddProfiles() && WritePorts(toPort(argv[2]), toPort(argv[3]));
     if (!written)
         std::cerr << "The settings cannot be written\n";
     return written ? 0 : 1;
