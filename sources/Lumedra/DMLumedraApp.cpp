@@ -184,7 +184,7 @@ void DMLumedraApp::OnDisplayLost() {
     absentUser = std::make_unique<AbsentUser>();
     RunOrReport("DMLumedraApp::OnDisplayLost(..)", [this] {
         SaveSettings();
-        viewerManager.SaveMainWorklistPlacement();
+        viewerManager.CloseAllViewers();
         FinishWriting(0s);
     });
     absentUser.reset();

@@ -60,8 +60,11 @@ void DMViewerManager::CloseAllViewers() {
     CloseImageViewers();
     if (!mainWorklistViewer)
         return;
-    SaveMainWorklistPlacement();
     DMLumedraFrameWnd* const viewer = std::exchange(mainWorklistViewer, nullptr);
+    if (!locked) {
+        platform::WindowPlacement placement = platform::GetWindowPlacement(*viewer);
+        std::ignore = DMLumedraFrameWndSetting(mainWorklistKey, placement).Save(); // a failure is logged
+    }
     viewer->SaveToolBarLayouts();
     viewer->CloseFrame();
 }
@@ -177,32 +180,27 @@ void DMViewerManager::ForEachVisibleFrame(const std::function<void(DMLumedraFram
         if (frame.isVisible())
             action(frame);
     });
-    void DMViewerManager::SaveMainWorklistPlacement() const {
-        if (locked || !mainWorklistViewer)
-            return;
-        platform::WindowPlacement placement = platform::GetWindowPlacement(*mainWorklistViewer);
-        std::ignore = DMLumedraFrameWndSetting(mainWorklistKey, placement).Save(); // a failure is logged
-    }
+}
 
-    void DMViewerManager::SetLockedMode(bool lock) {
-        if (lock == std::exchange(locked, lock))
-            return;
-        if (mainWorklistViewer)
-            platform::ShowWindow(*mainWorklistViewer, lock ? platform::SW_HIDE : platform::SW_SHOW);
-        for (DMImageViewerFrameWnd* const viewer : imageViewers)
-            viewer->EnableProfileControls(lock);
-        if (DMImageViewerFrameWnd* const viewer = lock ? nullptr : GetFirstVisibleImageViewer())
-            BringToFront(*viewer);
-    }
+void DMViewerManager::SetLockedMode(bool lock) {
+    if (lock == std::exchange(locked, lock))
+        return;
+    if (mainWorklistViewer)
+        platform::ShowWindow(*mainWorklistViewer, lock ? platform::SW_HIDE : platform::SW_SHOW);
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        viewer->EnableProfileControls(lock);
+    if (DMImageViewerFrameWnd* const viewer = lock ? nullptr : GetFirstVisibleImageViewer())
+        BringToFront(*viewer);
+}
 
-    void DMViewerManager::RebuildPacsProfileMenus() {
-        ForEachFrame([](DMLumedraFrameWnd& frame) { frame.BuildPacsProfileMenu(); });
-    }
+void DMViewerManager::RebuildPacsProfileMenus() {
+    ForEachFrame([](DMLumedraFrameWnd& frame) { frame.BuildPacsProfileMenu(); });
+}
 
-    void DMViewerManager::RebuildHangingProtocolMenus() {
-        ForEachFrame([](DMLumedraFrameWnd& frame) { frame.BuildHangingProtocolMenu(); });
-    }
+void DMViewerManager::RebuildHangingProtocolMenus() {
+    ForEachFrame([](DMLumedraFrameWnd& frame) { frame.BuildHangingProtocolMenu(); });
+}
 
-    void DMViewerManager::UpdateProgress() {
-        ForEachVisibleFrame([](DMLumedraFrameWnd& frame) { frame.UpdateProgress(); });
-    }
+void DMViewerManager::UpdateProgress() {
+    ForEachVisibleFrame([](DMLumedraFrameWnd& frame) { frame.UpdateProgress(); });
+}

@@ -16,7 +16,6 @@ public:
 
     void SetDocument(DMLumedraDoc& newDocument) { document = &newDocument; }
     void CloseAllViewers();
-    void SaveMainWorklistPlacement() const; // unless locked
 
     // The work list
     DMLumedraFrameWnd& CreateMainWorklistViewer(); // where it was when the program ended
