@@ -45,6 +45,9 @@ public:
 
     void Stop();    // the test fails when the archive does not end well, as when a sanitizer has found something in it
     void Restart(); // with the same folder and a new port
+    // In between it answers nobody, and takes no orders.
+    void Suspend() const { process->Suspend(); }
+    void Resume() const { process->Resume(); }
 
 private:
     void Start(const std::vector<std::filesystem::path>& objects);

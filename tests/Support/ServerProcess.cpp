@@ -108,6 +108,14 @@ bool ServerProcess::IsRunning() {
     return !exitStatus;
 }
 
+void ServerProcess::Suspend() const {
+    kill(process, SIGSTOP);
+}
+
+void ServerProcess::Resume() const {
+    kill(process, SIGCONT);
+}
+
 int ServerProcess::Stop() {
     if (IsRunning())
         kill(process, SIGTERM);

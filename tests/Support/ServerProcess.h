@@ -28,6 +28,8 @@ public:
     WaitForEnd(std::chrono::seconds limit = std::chrono::seconds(60)); // answers the exit status, -signal when killed
 
     bool IsRunning();
+    void Suspend() const; // it answers nobody any more, though its connections stay
+    void Resume() const;
     int Stop(); // asks the program to end and waits for it; answers as WaitForEnd
 
     std::string Output() const; // what it has written so far, standard output and errors together

@@ -1,0 +1,280 @@
+#include "DicomDataModel/DMDataset.h"
+#include "Lumedra/DMLumedraApp.h"
+#include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "Platform/CommandActions.h"
+#include "Platform/Dialog.h"
+#include "Platform/MessageBox.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "Support/Desktop.h"
+#include "Support/PracticeArchive.h"
+#include "Support/Waiting.h"
+#include "samples/SampleStudies.h"
+
+#include <QPushButton>
+#include <dcmtk/dcmdata/dcdatset.h>
+
+#include <iomanip>
+#include <iostream>
+#include <sstream>
+
+// Runs the whole program with an archive that is silent, slow or stopped, and tells for each operation how long the
+// windows were dead, whether the user could cancel it, and how long the program took to end in the middle of it. Ends
+// with 1 when one of them took too long.
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using Milliseconds = std::chrono::duration<double, std::milli>;
+
+constexpr Milliseconds longestPause = 100ms;
+constexpr Milliseconds longestEnd = 2s;
+
+// The longest time in which no event was handled.
+class Pulse {
+public:
+    Pulse() {
+        QObject::connect(&timer, &QTimer::timeout, [this] { Beat(); });
+        timer.setTimerType(Qt::PreciseTimer);
+        timer.start(5);
+    }
+    void Restart() {
+        last = Clock::now();
+        longest = {};
+    }
+    Milliseconds GetLongestPause() {
+        Beat();
+        return longest;
+    }
+
+private:
+    void Beat() {
+        const auto now = Clock::now();
+        longest = std::max<Milliseconds>(longest, now - last);
+        last = now;
+    }
+
+    QTimer timer;
+    Clock::time_point last = Clock::now();
+    Milliseconds longest{};
+};
+
+// Accepts the conditions, reads no message boxes and, when told so, does not wait for an archive any longer.
+class User : private platform::MessageBoxPresenter {
+public:
+    User() {
+        platform::SetMessageBoxPresenter(this);
+        QObject::connect(&timer, &QTimer::timeout, [this] { Act(); });
+        timer.start(10);
+    }
+    ~User() override { platform::SetMessageBoxPresenter(nullptr); }
+
+    bool isPatient = true;
+
+private:
+    void Act() {
+        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (auto* const known = qobject_cast<platform::Dialog*>(dialog))
+            known->EndDialog(platform::IDOK);
+        else if (dialog && !isPatient)
+            dialog->findChild<QPushButton*>()->click();
+    }
+    int Show(const platform::MessageBoxRequest&) override { return platform::IDOK; }
+
+    QTimer timer;
+};
+
+struct Program {
+    DMLumedraApp& app;
+    DMLumedraDoc& document;
+    DMDicomTreeElement& patient;
+
+    DMDicomTreeElement& GetStudy() { return *patient.GetChildren().front(); }
+    DMPACSProfile& GetProfile() { return *document.GetPACSProfileManager().GetSelectedProfile(); }
+    DMArchiveLocation& GetLocation() { return *GetProfile().GetArchiveLocation(); }
+};
+
+struct Operation {
+    const char* name;
+    std::function<void(Program&)> start;
+    bool isChange = false; // goes on when all operations are cancelled, and is finished at the end
+};
+
+const Operation operations[] = {
+    {"query", [](Program& program) { QueryPACSProfile(program.document, program.GetProfile()); }},
+    {"select a study",
+     [](Program& program) {
+         program.GetStudy().RemoveAllChildren(); // they are not known yet
+         program.document.ClearSelection();
+         program.document.ExpandTreeElements({&program.GetStudy()}, {});
+     }},
+    {"expand a patient",
+     [](Program& program) {
+         program.document.ClearSelection();
+         program.document.ExpandTreeElements({&program.patient}, {});
+     }},
+    {"load images",
+     [](Program& program) {
+         DMLumedraWorkflow(program.document.CreateObserver())
+             .LoadImages(program.document.GetWorkList().GetSelectedImageElements(), program.GetProfile());
+     }},
+    {"store a report",
+     [](Program& program) {
+         DMDataset report(samples::CrThorax({.number = 7, .matrix = 16}).front()());
+         program.document.StoreDatasetToArchive(report);
+     }},
+    {"save an attribute",
+     [](Program& program) {
+         program.document.GetAttributeWriter().Store(program.GetStudy(), tag::StudyDescription, "Chest",
+                                                     program.GetProfile());
+     },
+     true},
+    {"mark as diagnosed", [](Program& program) { program.document.MarkDiagnosed(program.GetStudy()); }, true},
+    {"log in", [](Program& program) { DMLumedraWorkflow::Authenticate("anna", "secret", program.GetLocation()); }},
+    {"nothing", {}},
+};
+
+struct Result {
+    Milliseconds pause{};
+    bool isCancelled = false;
+    Milliseconds end{};
+};
+
+class Measurement {
+public:
+    Measurement(platform::Application& application, test::PracticeArchive& archive)
+        : application(application), archive(archive) {}
+
+    Result Run(const Operation& operation, const std::function<void()>& disturbArchive) {
+        User user;
+        Result result;
+        Clock::time_point exit;
+        {
+            DMLumedraApp app(application);
+            if (!app.InitInstance())
+                throw std::runtime_error("The program does not start.");
+            QTimer::singleShot(0, &application, [&] {
+                Program program = Prepare(app);
+                disturbArchive();
+                result.isCancelled = Observe(program, operation, user, result.pause);
+                QTimer::singleShot(300, &application, [&] {
+                    user.isPatient = false;
+                    exit = Clock::now();
+                    app.OnCmdMsg(command::ExitWithoutQuestion);
+                });
+                user.isPatient = true;
+                Start(program, operation);
+            });
+            app.Run();
+        }
+        result.end = Clock::now() - exit;
+        return result;
+    }
+
+private:
+    Program Prepare(DMLumedraApp& app) {
+        auto& document = app.GetDocument();
+        auto& location = *document.GetArchiveLocations().GetMasterArchiveLocation();
+        location.SetHostAddress("127.0.0.1");
+        location.SetAETitle(archive.AeTitle());
+        location.SetPort(archive.Port());
+        QueryPACSProfile(document, *document.GetPACSProfileManager().GetProfileByName("Local All Archive"));
+        if (!test::ProcessEventsUntil([&] { return document.IsIdle() && document.GetWorkList().HasSelectedImages(); }))
+            throw std::runtime_error("There are no studies.");
+        test::ProcessEventsUntil([end = Clock::now() + 200ms] { return Clock::now() > end; }); // what follows from it
+        return {app, document, *document.GetWorkList().GetSelectedPatient()};
+    }
+
+    // The program goes on in spite of what a cancelled operation throws.
+    void Start(Program& program, const Operation& operation) {
+        isWaitingForIt = true;
+        try {
+            if (operation.start)
+                operation.start(program);
+        } catch (const DMException&) {
+        }
+        isWaitingForIt = false;
+    }
+
+    bool IsUnderWay(Program& program) const {
+        return isWaitingForIt || !program.document.GetRunningOperations().empty() ||
+               !program.document.GetAttributeWriter().IsIdle();
+    }
+
+    // Whether the user could cancel it, or a change of the archive went on in spite of that.
+    bool Observe(Program& program, const Operation& operation, User& user, Milliseconds& pause) {
+        constexpr auto patience = 1500ms;
+        Pulse pulse;
+        Clock::time_point cancel;
+        QTimer::singleShot(patience, &application, [&] {
+            if (!IsUnderWay(program) && operation.start)
+                throw std::runtime_error(std::string("It is over already: ") + operation.name);
+            cancel = Clock::now();
+            user.isPatient = false;
+            program.app.GetViewerManager().GetMainWorklistViewer()->GetActions().Execute(command::CancelLoading);
+        });
+        pulse.Restart();
+        Start(program, operation);
+        test::ProcessEventsUntil([&] { return cancel != Clock::time_point(); });
+        const auto wasStopped = [&] { return operation.isChange || !IsUnderWay(program); };
+        const bool isCancelled = test::ProcessEventsUntil(wasStopped, 500ms) && Clock::now() - cancel < 500ms;
+        pause = pulse.GetLongestPause();
+        return isCancelled;
+    }
+
+    platform::Application& application;
+    test::PracticeArchive& archive;
+    bool isWaitingForIt = false; // the program's own code
+};
+
+std::filesystem::path SaveStudy() {
+    const auto folder = test::SandboxFolder() / "studies";
+    std::filesystem::create_directory(folder);
+    int number = 0;
+    for (const auto& makeImage : samples::CtThorax({.matrix = 64, .images = 40}))
+        samples::Save(*makeImage(), folder / std::to_string(++number));
+    return folder;
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    test::UseTestDesktop();
+    std::filesystem::current_path(test::SandboxFolder() / "work"); // where the log goes
+    platform::Application application(argc, argv);
+    test::PracticeArchive archive({.objects = {SaveStudy()}});
+    Measurement measurement(application, archive);
+
+    const struct {
+        const char* name;
+        std::function<void()> begin, end;
+    } disturbances[] = {
+        {"silent", [&] { archive.Order("fault any silence"); }, [&] { archive.Order("clear"); }},
+        {"3 s late", [&] { archive.Order("fault any delay 3000"); }, [&] { archive.Order("clear"); }},
+        {"stopped", [&] { archive.Suspend(); }, [&] { archive.Resume(); }},
+    };
+    bool isAllWell = true;
+    std::ostringstream table; // shown at once, behind what the program logs
+    table << "archive   operation            longest pause   cancelled   end of the program\n" << std::fixed;
+    for (const auto& [name, begin, end] : disturbances)
+        for (const auto& operation : operations) {
+            const Result result = measurement.Run(operation, begin);
+            end();
+            const bool isWell = result.pause <= longestPause && result.isCancelled && result.end <= longestEnd;
+            isAllWell &= isWell;
+            table << std::left << std::setw(10) << name << std::setw(21) << operation.name << std::right
+                      << std::setw(10) << std::setprecision(0) << result.pause.count() << " ms" << std::setw(12)
+                      << (operation.isChange   ? "goes on"
+                          : result.isCancelled ? "yes"
+                                               : "NO")
+                      << std::setw(16) << std::setprecision(2) << result.end.count() / 1000 << " s"
+                      << (isWell ? "" : "   too long") << "\n";
+        }
+    std::cout << table.str();
+    return isAllWell ? 0 : 1;
+}
