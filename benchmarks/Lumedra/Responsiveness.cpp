@@ -118,11 +118,7 @@ const Operation operations[] = {
          program.document.ClearSelection();
          program.document.ExpandTreeElements({&program.patient}, {});
      }},
-    {"load images",
-     [](Program& program) {
-         DMLumedraWorkflow(program.document.CreateObserver())
-             .LoadImages(program.document.GetWorkList().GetSelectedImageElements(), program.GetProfile());
-     }},
+    {"load images", [](Program& program) { program.app.OnCmdMsg(command::ViewImages); }},
     {"store a report",
      [](Program& program) {
          DMDataset report(samples::CrThorax({.number = 7, .matrix = 16}).front()());
@@ -268,12 +264,12 @@ int main(int argc, char** argv) {
             const bool isWell = result.pause <= longestPause && result.isCancelled && result.end <= longestEnd;
             isAllWell &= isWell;
             table << std::left << std::setw(10) << name << std::setw(21) << operation.name << std::right
-                      << std::setw(10) << std::setprecision(0) << result.pause.count() << " ms" << std::setw(12)
-                      << (operation.isChange   ? "goes on"
-                          : result.isCancelled ? "yes"
-                                               : "NO")
-                      << std::setw(16) << std::setprecision(2) << result.end.count() / 1000 << " s"
-                      << (isWell ? "" : "   too long") << "\n";
+                  << std::setw(10) << std::setprecision(0) << result.pause.count() << " ms" << std::setw(12)
+                  << (operation.isChange   ? "goes on"
+                      : result.isCancelled ? "yes"
+                                           : "NO")
+                  << std::setw(16) << std::setprecision(2) << result.end.count() / 1000 << " s"
+                  << (isWell ? "" : "   too long") << "\n";
         }
     std::cout << table.str();
     return isAllWell ? 0 : 1;

@@ -2,7 +2,10 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/DMPrinterList.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -63,6 +66,23 @@ const std::filesystem::path& StudyFolder() {
             samples::Examination examination{.patient = {.id = name, .name = name}, .matrix = 16, .images = 1};
             samples::Save(*samples::CtThorax(examination).front()(), made / name);
         }
+        return made;
+    }();
+    return folder;
+}
+
+// Of two other patients: five slices with a localizer, and a radiograph.
+const std::filesystem::path& LargerStudyFolder() {
+    static const std::filesystem::path folder = [] {
+        const auto made = test::SandboxFolder() / "larger-study";
+        std::filesystem::create_directory(made);
+        int number = 0;
+        const samples::Examination examination{
+            .patient = {.id = "ABLE", .name = "Able^Anna"}, .matrix = 16, .images = 5};
+        for (const auto& makeImage : samples::CtThorax(examination))
+            samples::Save(*makeImage(), made / std::to_string(++number));
+        samples::Save(*samples::CrThorax({.patient = {.id = "BEST", .name = "Best^Bert"}, .matrix = 16}).front()(),
+                      made / "radiograph");
         return made;
     }();
     return folder;
@@ -246,6 +266,38 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOnASingleMonitor) {
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
     platform::SetMonitorSource(desktop);
+}
+
+TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
+    test::PracticeArchive archive({.objects = {LargerStudyFolder()}});
+    const test::PracticeArchive other({.aeTitle = "OTHER"});
+    archive.Order("peer OTHER " + other.Address());
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDOK};
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        DMLumedraDoc& document = app.GetDocument();
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& list = *window.findChild<CReportCtrl*>();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(window.windowTitle().contains("Able, Anna"));
+
+        archive.Order("fault image delay 200");
+        archive.Order("fault image status 0xA700 times 2");
+        window.GetActions().Execute(command::ViewImages);
+        DMLumedraWorkflow(document.CreateObserver())
+            .CopyTo(document.GetWorkList().GetSelectedImageElements(),
+                    *document.GetPACSProfileManager().GetSelectedProfile(), "OTHER");
+        list.setFocus();
+        QTest::keyClick(&list, list.GetCellText(0, 0) == "Able, Anna" ? Qt::Key_Down : Qt::Key_Home);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Best, Bert"); }));
+        EXPECT_TRUE(document.GetWorkList().HasSelectedImages());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return document.GetRunningOperations().empty(); }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+    EXPECT_THAT(answers.Texts(), UnorderedElementsAre(HasSubstr("Successful Loading Images  (4/6)"),
+                                                      HasSubstr("Completed (6/6) copying images")));
 }
 
 TEST_F(DMLumedraAppTest, SurvivesAllButALackOfMemory) {
