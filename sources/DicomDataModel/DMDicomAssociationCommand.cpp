@@ -28,15 +28,15 @@ DMDicomAssociationCommand::DMDicomAssociationCommand(DMDicomConnection& connecti
 void DMDicomAssociationCommand::Perform(Effect effect, const std::function<void()>& exchange,
                                         const char* unexpectedFailure) {
     for (;;) {
-        mayHaveArrived = false;
+        mayHaveArrived = isAnswered = false;
         try {
             exchange();
             return association.NoteSuccess();
         } catch (const DMException& exception) {
             if (association.IsCancelled())
-                throw DMException(DMDicomErrorCode::USER_CANCELLED, "Pacs Access Cancel");
+                throw DMException(DMDicomErrorCode::USER_CANCELLED, DescribeOutcome(effect));
             if (!IsWorthRepeating(effect, exception.GetErrorCode()))
-                throw;
+                throw DMException(exception.GetErrorCode(), exception.GetDescription() + DescribeOutcome(effect));
             LogException(LogLevel::Warn, exception);
         } catch (const std::exception& exception) {
             LogTrace(LogLevel::Error, exception.what());
@@ -50,6 +50,11 @@ bool DMDicomAssociationCommand::IsWorthRepeating(Effect effect, const DMErrorCod
     if (failure == DMDicomErrorCode::ARCHIVE_TIMEOUT)
         return kind == DicomCommandKind::GetImage; // which goes on until it is cancelled; for others somebody waits
     return failure == DMDicomErrorCode::ARCHIVE_NOT_FOUND && (effect == Effect::None || !mayHaveArrived);
+}
+
+std::string DMDicomAssociationCommand::DescribeOutcome(Effect effect) const {
+    const bool isUnknown = effect == Effect::ChangesArchive && mayHaveArrived && !isAnswered;
+    return isUnknown ? "\nThe archive has not answered. It may have done what it was asked for all the same." : "";
 }
 
 void DMDicomAssociationCommand::Send(T_DIMSE_Message& request, DMDataset* dataset) {
@@ -81,6 +86,7 @@ std::optional<DicomMessage> DMDicomAssociationCommand::TryToReceive(std::chrono:
     association.CheckCondition(condition);
     if (answer.command != awaitedCommand || answer.messageId != awaitedMessageId)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Unknown DICOM Operation");
+    isAnswered = true;
     return answer;
 }
 

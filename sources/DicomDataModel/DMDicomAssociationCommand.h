@@ -24,7 +24,8 @@ protected:
     };
 
     // Runs an exchange, and again on a new association each time the archive was lost. That ends when it is lost too
-    // often in a row, cannot be found again, or the connection is cancelled. Throws USER_CANCELLED then.
+    // often in a row, cannot be found again, or the connection is cancelled. Throws USER_CANCELLED then. When a change
+    // may have been made without an answer, the description of the failure says so.
     void Perform(Effect effect, const std::function<void()>& exchange,
                  const char* unexpectedFailure = "Unexpected Error");
 
@@ -33,6 +34,7 @@ protected:
 
     // The next answer to the last request. Any other message from the peer is a failure.
     DicomMessage Receive(std::chrono::milliseconds limit = WaitForEver);
+    std::optional<DicomMessage> TryToReceive(std::chrono::milliseconds limit); // none when it does not come by then
     // Waits several times, each longer than the one before, and throws ARCHIVE_TIMEOUT after the last.
     DicomMessage ReceivePatiently();
     std::unique_ptr<DMDataset> ReceiveDataset(const DicomMessage& answer); // null when the answer has none
@@ -48,11 +50,12 @@ protected:
 
 private:
     bool IsWorthRepeating(Effect effect, const DMErrorCode& failure) const;
-    std::optional<DicomMessage> TryToReceive(std::chrono::milliseconds limit);
+    std::string DescribeOutcome(Effect effect) const;
 
     std::uint16_t awaitedCommand = 0;
     std::uint16_t awaitedMessageId = 0;
     bool mayHaveArrived = false; // the last request
+    bool isAnswered = false;
 };
 
 // Throws COMMAND_FAILED with the status unless it tells of success. A warning does: the archive has done what was

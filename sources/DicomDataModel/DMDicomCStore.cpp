@@ -8,6 +8,11 @@
 
 #include <dcmtk/dcmdata/dcdatset.h>
 
+DMDicomCStore::DMDicomCStore(DMDicomConnection& connection, DicomCommandKind kind)
+    : DMDicomAssociationCommand(connection, kind) {
+    waitTimeout = std::chrono::seconds(60); // once it has the data set
+}
+
 void DMDicomCStore::CStore(DMDataset& dataset, bool releaseAfterwards) {
     Perform(Effect::ChangesArchive, [&] { Store(dataset); });
     ++responseCount;
@@ -29,5 +34,8 @@ void DMDicomCStore::Store(DMDataset& dataset) {
     store.Priority = DIMSE_PRIORITY_MEDIUM;
     store.DataSetType = DIMSE_DATASET_PRESENT;
     Send(request, &dataset);
-    CheckDicomStatus(Receive().status);
+    const auto answer = TryToReceive(waitTimeout);
+    if (!answer)
+        throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, "The data set could not be stored.");
+    CheckDicomStatus(answer->status);
 }

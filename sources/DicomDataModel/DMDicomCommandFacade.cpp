@@ -113,10 +113,13 @@ auto DMDicomCommandFacade::Run(Operation operation) {
     DMDicomCommand& subject = GetCommand();
     try {
         return operation(subject);
+    } catch (const DMException& exception) {
+        connection->Fail();
+        if (connection->IsCancelled() && exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED)
+            throw DMException(DMDicomErrorCode::USER_CANCELLED, "");
+        throw;
     } catch (...) {
         connection->Fail();
-        if (connection->IsCancelled())
-            throw DMException(DMDicomErrorCode::USER_CANCELLED, "Pacs Access Cancel");
         throw;
     }
 }

@@ -1,9 +1,12 @@
 #include "DicomDataModel/DMDicomCStore.h"
 
 #include "DicomDataModel/CommandTest.h"
+#include "DicomDataModel/DMDicomAssociation.h"
 #include "DicomDataModel/DicomTags.h"
 #include "Support/Failures.h"
 #include "samples/SampleStudies.h"
+
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -19,6 +22,28 @@ TEST_F(DMDicomCStoreTest, WhatWasStoredCanBeFound) {
     ASSERT_NE(stored, nullptr);
     EXPECT_TRUE(std::ranges::equal(stored->GetPixelData(), image->GetPixelData()));
     EXPECT_EQ(archive.WaitForSeen("end").at(0)["how"], "released");
+}
+
+TEST_F(DMDicomCStoreTest, WithoutAnAnswerNobodyKnowsWhetherItIsStored) {
+    class Hasty : public DMDicomCStore {
+    public:
+        explicit Hasty(DMDicomConnection& connection) : DMDicomCStore(connection, Kind::Store) {
+            waitTimeout = std::chrono::milliseconds(5);
+        }
+    };
+    const auto image = GetImage(images[0]);
+    std::string sopClassUid;
+    image->FindString(tag::SOPClassUID, sopClassUid);
+    archive.Order("fault store silence");
+    DMDicomAssociation association(archive.Address(), DicomService::Store, archive.AeTitle(),
+                                   DicomConnectionType::Archive, 0);
+    association.Connect(sopClassUid);
+    try {
+        Hasty(association).CStore(*image, true);
+        ADD_FAILURE();
+    } catch (const DMException& exception) {
+        EXPECT_THAT(exception.GetDescription(), testing::HasSubstr("may have done"));
+    }
 }
 
 TEST_F(DMDicomCStoreTest, WhatCannotBeSentIsNotTriedForEver) {
