@@ -9,7 +9,7 @@ void WorkListFrame::CreateToolBars() {
 
 void WorkListFrame::CreateViewTree(const platform::CreateContext& context) {
     auto* const view = new WorkListView(context, this);
-    setCentralWidget(view);
+    PlaceCentralWidget(*view);
     SetActiveView(view);
 }
 

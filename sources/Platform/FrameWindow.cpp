@@ -57,6 +57,11 @@ void FrameWindow::InitialUpdate(bool makeVisible) {
         show();
 }
 
+void FrameWindow::PlaceCentralWidget(QWidget& widget) {
+    setCentralWidget(&widget);
+    widget.show();
+}
+
 void FrameWindow::DiscardCentralWidget() {
     QWidget* const widget = centralWidget();
     if (!widget)

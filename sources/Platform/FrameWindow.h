@@ -31,6 +31,8 @@ public:
     void InitialUpdate(bool makeVisible);
     virtual void OnUpdateFrameTitle() {}
 
+    // Shown at once: the side bars would take the place of a hidden one, and keep it.
+    void PlaceCentralWidget(QWidget& widget);
     // Takes out the central widget. The views in it are hidden, and leave the document, at once; they are deleted when
     // the event that is being handled has ended, for one of them may have asked for this.
     void DiscardCentralWidget();

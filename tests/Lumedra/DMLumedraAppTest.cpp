@@ -262,6 +262,9 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOnASingleMonitor) {
             window.GetActions().Execute(command::ViewImages);
             EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
             EXPECT_THAT(GetShownImages(app), Contains(NotNull())) << protocol;
+            const auto& viewer = *app.GetViewerManager().GetFirstVisibleImageViewer();
+            QApplication::processEvents(); // the layout
+            EXPECT_GT(viewer.centralWidget()->width(), viewer.width() / 2) << "not the bars at its sides";
         }
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });

@@ -77,12 +77,12 @@ void DMImageViewerFrameWnd::CreateViewTree(const platform::CreateContext& contex
         splitter.PlaceWindowInPane(index / monitor->mColumns, index % monitor->mColumns,
                                    &createView(position, &splitter));
     }
-    setCentralWidget(&splitter);
+    PlaceCentralWidget(splitter);
     SetActiveView(dynamic_cast<platform::View*>(splitter.GetPane(0, 0)));
 }
 
 void DMImageViewerFrameWnd::ShowSingleView(platform::View& view) {
-    setCentralWidget(&view);
+    PlaceCentralWidget(view);
     SetActiveView(&view);
 }
 
