@@ -82,6 +82,10 @@ bool DMFrame::HasShutters() const {
     return IsValid() && Contains(*GetDataset(), tag::ShutterShape);
 }
 
+void DMFrame::ForgetPresentationState() {
+    mpPresentationState.reset();
+}
+
 DMImage& DMFrame::CheckParentImage() const {
     if (!mpImage)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image-frame does not have a parent image.\n");

@@ -50,6 +50,7 @@ public:
     DMViewPortPresentationState* GetOwnPresentationState() const { return mpPresentationState.get(); }
     DMPresentationState* GetImagePresentationState() const;
     void SetPresentationState(const DMViewPortPresentationState& state);
+    void ForgetPresentationState();
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay() const {
         return mpImage ? mpImage->GetAnnotationsOverlay() : nullptr;
     }

@@ -304,7 +304,18 @@ void DMImage::ReadAnnotations() {
 void DMImage::SetOrientation(const DMImageTransformation& orientation) {
     if (!GetFrameList())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid framelist pointer.\n");
+    if (!formerOrientation)
+        formerOrientation = GetAttributeValue(tag::Transforms).value_or("");
     SetAttributeValue(tag::Transforms, std::to_string(orientation.GetOrientationCode()));
+    GetPresentationState()->SetAngle(orientation.GetAngle());
+    GetPresentationState()->GetTransformation().SetMirrorFlag(orientation.IsFlipped());
+}
+
+void DMImage::RestoreOrientation() {
+    if (!formerOrientation)
+        return;
+    SetAttributeValue(tag::Transforms, *std::exchange(formerOrientation, {}));
+    const DMImageTransformation orientation(this);
     GetPresentationState()->SetAngle(orientation.GetAngle());
     GetPresentationState()->GetTransformation().SetMirrorFlag(orientation.IsFlipped());
 }

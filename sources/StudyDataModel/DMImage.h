@@ -97,6 +97,7 @@ public:
     std::vector<std::string> TakeMessages() { return std::exchange(messages, {}); }
 
     void SetOrientation(const DMImageTransformation& orientation); // of all frames
+    void RestoreOrientation();                                     // as it was when the image came
     std::uint16_t GetRows() const;
     std::uint16_t GetColumns() const;
     void ComputeImagePlane();
@@ -149,6 +150,7 @@ private:
     std::unique_ptr<DMPresentationState> presentationState;
     std::shared_ptr<DMAnnotationsOverlay> annotationsOverlay; // shared with presentation states
     std::unique_ptr<DMFrameList> frameList;
+    std::optional<std::string> formerOrientation; // none: it has not been changed
     std::vector<std::string> messages;
     ImagePlane plane = ImagePlane::Unknown;
     std::string loadFailure;

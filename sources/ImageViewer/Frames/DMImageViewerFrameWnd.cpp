@@ -6,12 +6,16 @@
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "LumedraGUI/Frames/FrameMenus.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/CommandIds.h"
+#include "Platform/HandlerGuard.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMWindowLevelManager.h"
 
 #include <QLabel>
+#include <QMenuBar>
 #include <QStatusBar>
 
 DMImageViewerFrameWnd::DMImageViewerFrameWnd() : selectedFrames(new QLabel(statusBar())) {
@@ -33,6 +37,18 @@ void DMImageViewerFrameWnd::CreateToolBars() {
     CreateWorkflowToolBar(workflow);
     CreateToolBar(navigation).show();
     CreateToolBar(imageProcessing).show();
+
+    for (auto* const menu : menuBar()->findChildren<QMenu*>())
+        if (menu->title() == "Window Level Presets")
+            connect(menu, &QMenu::aboutToShow, this, platform::Guarded([=, this] { FillPresetsMenu(*menu); }));
+}
+
+void DMImageViewerFrameWnd::FillPresetsMenu(QMenu& menu) {
+    constexpr unsigned noPresetsText = 6209;
+    std::vector<std::string> names;
+    for (const auto& preset : GetLumedraDocument().GetWindowLevelManager().GetManagedObjects())
+        names.push_back(preset->GetName());
+    GetMenus().FillMenu(menu, command::FirstWindowLevelPreset, names, noPresetsText);
 }
 
 // Views

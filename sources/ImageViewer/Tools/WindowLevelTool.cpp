@@ -1,6 +1,9 @@
 #include "ImageViewer/Tools/WindowLevelTool.h"
 
-#include "ImageViewer/Views/DMFrameViewBase.h"
+#include "ImageViewer/Commands/WindowChange.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
+#include "Platform/CommandIds.h"
 
 void WindowLevelTool::Press(POINT point, Qt::KeyboardModifiers) {
     if (view.GetState().GetFrame().IsColor())
@@ -20,5 +23,8 @@ void WindowLevelTool::Drag(POINT point) {
 }
 
 void WindowLevelTool::Release(POINT) {
+    if (atStart && !(*atStart == view.GetState().GetWindowLevel()))
+        CCommandHistory::Instance().AddCommand(
+            std::make_unique<WindowChange>(view, command::WindowLevelTool, *atStart, view.GetState().GetWindowLevel()));
     view.GetPixelManager().UpdateReductionLevel(ReductionContext::None);
 }

@@ -5,19 +5,19 @@
 
 #include <optional>
 
-class DMFrameViewBase;
+class DMFrameView;
 
 // Right widens the window, down raises its centre. Colour images have no window.
 class WindowLevelTool : public MouseTool {
 public:
-    explicit WindowLevelTool(DMFrameViewBase& view) : view(view) {}
+    explicit WindowLevelTool(DMFrameView& view) : view(view) {}
 
     void Press(POINT point, Qt::KeyboardModifiers modifiers) override;
     void Drag(POINT point) override;
     void Release(POINT point) override;
 
 private:
-    DMFrameViewBase& view;
+    DMFrameView& view;
     POINT start;
     std::optional<DMWindowLevel> atStart;
 };

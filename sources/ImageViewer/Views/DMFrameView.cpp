@@ -1,6 +1,9 @@
 #include "ImageViewer/Views/DMFrameView.h"
 
+#include "ImageViewer/Commands/GeometryCommands.h"
 #include "ImageViewer/Commands/NavigationCommands.h"
+#include "ImageViewer/Commands/OverlayCommands.h"
+#include "ImageViewer/Commands/WindowCommands.h"
 #include "ImageViewer/Tools/PanTool.h"
 #include "ImageViewer/Tools/WindowLevelTool.h"
 
@@ -8,6 +11,9 @@
 
 DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent) : DMFrameViewBase(context, parent) {
     commandGroups.push_back(std::make_unique<NavigationCommands>(*this));
+    commandGroups.push_back(std::make_unique<GeometryCommands>(*this));
+    commandGroups.push_back(std::make_unique<WindowCommands>(*this));
+    commandGroups.push_back(std::make_unique<OverlayCommands>(*this));
 }
 
 DMFrameView::~DMFrameView() {

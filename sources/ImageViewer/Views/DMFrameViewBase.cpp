@@ -303,6 +303,33 @@ void DMFrameViewBase::UpdateOverlays() {
                                                                           state.GetFrame().GetImage()));
 }
 
+void DMFrameViewBase::ResetLook() {
+    DMFrame* const frame = GetCurrentFrame();
+    if (!frame)
+        return;
+    state.ReleaseFrame(); // its look is not to be kept
+    frame->ForgetPresentationState();
+    frame->GetImage()->RestoreOrientation();
+    state.Assign(viewPort.mViewPortPresentationState);
+    ShowFrame();
+}
+
+DMViewPortPresentationState* DMFrameViewBase::FindState(const DMDisplaySet* set, const DMFrame& frame) {
+    if (!set || !GetLumedraDocument().GetDisplaySets().ContainsDisplaySet(set))
+        return nullptr;
+    if (set == GetDisplaySet() && (frame.IsStackModality() || state.GetFrame() == frame))
+        return &state;
+    const auto former =
+        std::ranges::find_if(formerPresentations, [&](const auto& entry) { return entry.first.lock().get() == set; });
+    const bool isFormer = former != formerPresentations.end();
+    if (set != GetDisplaySet() && !isFormer)
+        return nullptr;
+    const DMFrame* const kept = (set == GetDisplaySet() ? frames : former->second.GetFrameList()).FindFrame(frame);
+    if (kept && kept->GetOwnPresentationState())
+        return kept->GetOwnPresentationState();
+    return isFormer ? &former->second.GetPresentationState() : nullptr;
+}
+
 // Size and place
 
 bool DMFrameViewBase::SetZoom(float zoom) {

@@ -65,6 +65,11 @@ public:
     void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing
 
     void ShowSelection();             // whether the user has marked the frame, and in the window how many he has
+    void ResetLook(); // the frame looks as the viewport and its image define it
+
+    // How the frame of this display set looks here, or looked last. Null when the view no longer keeps it.
+    DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame);
+
     virtual void ResetView();         // lets go of everything without reading it
     virtual bool ShowFrame();         // the list's current one; false when there is none
     virtual bool SetZoom(float zoom); // false when no frame is shown

@@ -1,0 +1,145 @@
+#include "ImageViewer/Commands/GeometryCommands.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "ImageViewer/Commands/LookCommand.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+
+namespace {
+
+constexpr float zoomStep = 1.25F;
+
+// Turns and mirrors: how far the picture is turned, clockwise, after it may have been mirrored left to right.
+struct Turn {
+    bool mirrors;
+    float angle;
+};
+
+Turn GetTurn(unsigned command) {
+    switch (command) {
+    case command::RotateRight:
+        return {false, 90};
+    case command::RotateLeft:
+        return {false, 270};
+    case command::Mirror:
+        return {true, 0};
+    default:
+        return {true, 180}; // a flip
+    }
+}
+
+// Images of a stack are turned together.
+class TurnCommand : public LookCommand {
+public:
+    TurnCommand(DMFrameView& view, unsigned command) : LookCommand(view, command), turn(GetTurn(command)) {}
+
+private:
+    void Change(DMViewPortPresentationState& state, bool isDone) override {
+        const float angle = isDone ? turn.angle : 360 - turn.angle;
+        if (auto* const shown = dynamic_cast<DMPresentationStateManager*>(&state)) {
+            if (turn.mirrors)
+                shown->Mirror();
+            if (turn.angle != 0)
+                shown->Turn(angle);
+            return;
+        }
+        const SIZE size = state.GetViewPortSize();
+        const PointF middle{static_cast<float>(size.cx) / 2, static_cast<float>(size.cy) / 2};
+        if (turn.mirrors)
+            state.GetTransformation().MirrorAbout(middle.x);
+        if (turn.angle != 0)
+            state.GetTransformation().RotateAbout(angle, middle);
+    }
+
+    void AfterChange(DMFrameView& view, const DMViewPortPresentationState& state) override {
+        const DMImageTransformation orientation(&state);
+        std::vector<DMFrame*> turned;
+        for (const auto& other : GetDisplaySet().GetFrameList())
+            if (*other == frame || frame.IsStackModality()) {
+                other->GetImage()->SetOrientation(orientation);
+                turned.push_back(other.get());
+            }
+        DMFrameVectorHint hint(std::move(turned));
+        view.GetLumedraDocument().UpdateAllViews(&view, hint::FramesChanged, &hint);
+    }
+
+    const Turn turn;
+};
+
+constexpr const char* saveOrientation = "SaveSpatialTransformationsToArchive";
+
+bool IsOrientationSaved() {
+    DWORD value = 0;
+    DMEasyPersist::ReadDWORD(saveOrientation, saveOrientation, value, true);
+    return value == 1;
+}
+
+} // namespace
+
+const platform::CommandMap& GeometryCommands::GetCommandMap() const {
+    using Commands = GeometryCommands;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::FitToWindow, &Commands::OnFit, &Commands::OnUpdateShown},
+            {{command::ZoomOneToOne, command::ZoomOut}, &Commands::OnZoom, &Commands::OnUpdateShown},
+            {{command::RotateRight, command::Flip}, &Commands::OnTurn, &Commands::OnUpdateShown},
+            {command::ResetView, &Commands::OnResetView, &Commands::OnUpdateShown},
+            {command::SaveOrientationInArchive, &Commands::OnSaveOrientation, &Commands::OnUpdateSaveOrientation},
+        });
+    return map;
+}
+
+void GeometryCommands::OnUpdateShown(platform::CommandState& state) {
+    state.enabled = view.GetCurrentFrame() != nullptr;
+}
+
+void GeometryCommands::OnFit() {
+    view.GetState().Fit();
+    view.Redraw();
+}
+
+void GeometryCommands::OnZoom(unsigned id) {
+    const float zoom = view.GetState().GetZoomFactor();
+    view.SetZoom(id == command::ZoomOneToOne ? 1 : id == command::ZoomIn ? zoom * zoomStep : zoom / zoomStep);
+}
+
+void GeometryCommands::OnTurn(unsigned id) {
+    CCommandHistory::Instance().Execute(std::make_unique<TurnCommand>(view, id));
+}
+
+void GeometryCommands::OnResetView() {
+    view.ResetLook();
+}
+
+// The orientation belongs to the image, so other workstations may show it likewise. Not for stacks, where one click
+// would mean hundreds of changes.
+
+void GeometryCommands::OnFrameChanged() {
+    const DMImage* const image = view.GetCurrentImage();
+    storedOrientation = image ? image->GetAttributeValue(tag::Transforms) : std::nullopt;
+}
+
+void GeometryCommands::OnLeavingFrame() {
+    const DMFrame& frame = view.GetState().GetFrame();
+    const auto orientation = frame.GetAttributeValue(tag::Transforms);
+    if (orientation == storedOrientation || frame.IsStackModality() || !IsOrientationSaved())
+        return;
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    document.GetAttributeWriter().Store(*frame.GetImage(), tag::Transforms, orientation.value_or(""),
+                                        *document.GetPACSProfileManager().GetSelectedProfile());
+}
+
+void GeometryCommands::OnSaveOrientation() {
+    DMEasyPersist::WriteDWORD(saveOrientation, saveOrientation, IsOrientationSaved() ? 0 : 1, true);
+}
+
+void GeometryCommands::OnUpdateSaveOrientation(platform::CommandState& state) {
+    state.checked = IsOrientationSaved();
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "ImageViewer/Commands/ViewportCommands.h"
+
+#include <optional>
+#include <string>
+
+// Size and orientation of the picture.
+class GeometryCommands : public ViewportCommands {
+public:
+    using ViewportCommands::ViewportCommands;
+
+    void OnFrameChanged() override;
+    void OnLeavingFrame() override;
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+
+    void OnFit();
+    void OnZoom(unsigned id);
+    void OnTurn(unsigned id);
+    void OnResetView();
+    void OnUpdateShown(platform::CommandState& state);
+    void OnSaveOrientation();
+    void OnUpdateSaveOrientation(platform::CommandState& state);
+
+    std::optional<std::string> storedOrientation; // of the image that is shown, as it was when it came
+};

@@ -1,0 +1,20 @@
+#include "ImageViewer/Commands/LookCommand.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraGUI/Resources/CommandNames.h"
+
+LookCommand::LookCommand(DMFrameView& view, unsigned command)
+    : CCommand(GetCommandName(command)),
+      frame(*view.GetCurrentFrame()),
+      view(&view),
+      displaySet(view.GetDisplaySet() ? view.GetDisplaySet()->weak_from_this() : std::weak_ptr<DMDisplaySet>()) {}
+
+void LookCommand::Apply(bool isDone) {
+    DMViewPortPresentationState* const state = view ? view->FindState(displaySet.lock().get(), frame) : nullptr;
+    if (!state)
+        return;
+    Change(*state, isDone);
+    AfterChange(*view, *state);
+    if (state == &view->GetState())
+        view->Redraw();
+}

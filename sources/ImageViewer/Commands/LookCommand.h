@@ -1,0 +1,35 @@
+#pragma once
+
+#include "LumedraInfrastructure/CCommand.h"
+#include "StudyDataModel/DMDisplaySet.h"
+
+#include <QPointer>
+
+#include <memory>
+
+class DMFrameView;
+
+// A change of how a frame looks in a viewport, which can be undone there, also when the viewport shows another series
+// by then. It does nothing when the viewport has gone or no longer keeps the frame.
+class LookCommand : public CCommand {
+public:
+    LookCommand(DMFrameView& view, unsigned command); // it is called in the menu as the command is
+
+    void Execute() override { Apply(true); }
+    void Unexecute() override { Apply(false); }
+
+protected:
+    // Of a frame that is not shown, the state is what the viewport remembers of it.
+    virtual void Change(DMViewPortPresentationState& state, bool isDone) = 0;
+    virtual void AfterChange(DMFrameView&, const DMViewPortPresentationState&) {}
+
+    const DMDisplaySet& GetDisplaySet() const { return *displaySet.lock(); } // while something changes
+
+    const DMFrame frame;
+
+private:
+    void Apply(bool isDone);
+
+    const QPointer<DMFrameView> view;
+    const std::weak_ptr<DMDisplaySet> displaySet;
+};

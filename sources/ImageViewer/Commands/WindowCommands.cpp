@@ -1,0 +1,62 @@
+#include "ImageViewer/Commands/WindowCommands.h"
+
+#include "ImageViewer/Commands/WindowChange.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
+#include "StudyDataModel/DMWindowLevelManager.h"
+
+namespace {
+
+class InvertCommand : public LookCommand {
+public:
+    explicit InvertCommand(DMFrameView& view) : LookCommand(view, command::Invert) {}
+
+private:
+    void Change(DMViewPortPresentationState& state, bool) override { state.SetInverted(!state.IsInverted()); }
+};
+
+} // namespace
+
+const platform::CommandMap& WindowCommands::GetCommandMap() const {
+    using Commands = WindowCommands;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::Invert, &Commands::OnInvert, &Commands::OnUpdateInvert},
+            {command::ImageDefaultWindow, &Commands::OnDefaultWindow, &Commands::OnUpdateWindow},
+            {{command::FirstWindowLevelPreset, command::LastWindowLevelPreset},
+             &Commands::OnPreset,
+             &Commands::OnUpdateWindow},
+        });
+    return map;
+}
+
+void WindowCommands::OnInvert() {
+    CCommandHistory::Instance().Execute(std::make_unique<InvertCommand>(view));
+}
+
+void WindowCommands::OnUpdateInvert(platform::CommandState& state) {
+    state.enabled = view.GetCurrentFrame() != nullptr;
+    state.checked = state.enabled && view.GetState().IsInverted();
+}
+
+void WindowCommands::OnDefaultWindow() {
+    ChangeWindow(command::ImageDefaultWindow, view.GetState().GetFrame().GetImagePresentationState()->GetWindowLevel());
+}
+
+void WindowCommands::OnPreset(unsigned id) {
+    const auto& presets = view.GetLumedraDocument().GetWindowLevelManager().GetManagedObjects();
+    if (const std::size_t index = id - command::FirstWindowLevelPreset; index < presets.size())
+        ChangeWindow(id, dynamic_cast<const DMWindowLevel&>(*presets[index]));
+}
+
+void WindowCommands::ChangeWindow(unsigned id, const DMWindowLevel& window) {
+    const DMWindowLevel& former = view.GetState().GetWindowLevel();
+    CCommandHistory::Instance().Execute(std::make_unique<WindowChange>(view, id, former, window));
+}
+
+// Colours have no window.
+void WindowCommands::OnUpdateWindow(platform::CommandState& state) {
+    state.enabled = view.GetCurrentFrame() && !view.GetCurrentFrame()->IsColor();
+}

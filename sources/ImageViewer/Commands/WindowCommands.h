@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ImageViewer/Commands/ViewportCommands.h"
+
+class DMWindowLevel;
+
+// Window and inversion of the picture.
+class WindowCommands : public ViewportCommands {
+public:
+    using ViewportCommands::ViewportCommands;
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+
+    void OnInvert();
+    void OnUpdateInvert(platform::CommandState& state);
+    void OnDefaultWindow();
+    void OnPreset(unsigned id);
+    void OnUpdateWindow(platform::CommandState& state);
+    void ChangeWindow(unsigned id, const DMWindowLevel& window);
+};

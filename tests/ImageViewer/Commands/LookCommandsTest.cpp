@@ -1,0 +1,65 @@
+#include "ImageViewer/ViewingStation.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
+#include "StudyDataModel/DMWindowLevelManager.h"
+
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class LookCommandsTest : public Test {
+protected:
+    int GetOrientation(const DMImage& image) { return DMImageTransformation(&image).GetOrientationCode(); }
+    QImage Grab() { return station.GetView().grab().toImage(); }
+    void Run(unsigned id) { EXPECT_TRUE(station.GetView().OnCmdMsg(id, 0, {})); }
+
+    ViewingStation station;
+};
+
+} // namespace
+
+TEST_F(LookCommandsTest, WhatIsUndoneLooksAsBefore) {
+    station.Show(samples::CrThorax({.matrix = 64}));
+    const QImage original = Grab();
+    for (const unsigned id : {command::RotateRight, command::RotateLeft, command::Mirror, command::Flip,
+                              command::Invert, command::FirstWindowLevelPreset + 1}) {
+        Run(id);
+        EXPECT_NE(Grab(), original) << id;
+        CCommandHistory::Instance().Undo();
+        EXPECT_EQ(Grab(), original) << id;
+    }
+    Run(command::RotateRight);
+    Run(command::Mirror);
+    Run(command::Invert);
+    Run(command::ResetView);
+    EXPECT_EQ(Grab(), original);
+}
+
+TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
+    auto slices = samples::CtThorax({.matrix = 64, .images = 3});
+    slices.erase(slices.begin()); // the localizer
+    const auto stack = station.Show(slices);
+    Run(command::RotateRight);
+    EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 1)));
+    CCommandHistory::Instance().Undo();
+    EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 0)));
+}
+
+TEST_F(LookCommandsTest, IsUndoneWhereItWasDoneAlsoWhenSomethingElseIsShown) {
+    station.Show(samples::CrThorax({.matrix = 64}));
+    DMFrameView& view = station.GetView();
+    const QImage original = Grab();
+    DMDisplaySet* const turned = view.GetDisplaySet();
+    const auto all = station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    ASSERT_THAT(all, SizeIs(2));
+    Run(command::RotateRight);
+    view.ShowDisplaySet(all.front() == turned ? all.back() : all.front());
+    const QImage other = Grab();
+    CCommandHistory::Instance().Undo();
+    EXPECT_EQ(Grab(), other);
+    view.ShowDisplaySet(turned);
+    EXPECT_EQ(Grab(), original);
+}
