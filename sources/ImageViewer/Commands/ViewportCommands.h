@@ -28,6 +28,10 @@ public:
     // The mouse moves, and no button is down. True: no other group is asked.
     virtual bool Hover(POINT) { return false; }
 
+    // Escape leads out of whatever is under way.
+    virtual bool IsUnderWay() const { return false; }
+    virtual void Abandon() {}
+
     virtual void Paint(QPainter&) const {} // over the picture, each time the viewport is painted
 
 protected:

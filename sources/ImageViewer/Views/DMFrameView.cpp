@@ -1,5 +1,6 @@
 #include "ImageViewer/Views/DMFrameView.h"
 
+#include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Commands/GeometryCommands.h"
 #include "ImageViewer/Commands/NavigationCommands.h"
 #include "ImageViewer/Commands/OverlayCommands.h"
@@ -14,6 +15,7 @@ DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent
     commandGroups.push_back(std::make_unique<GeometryCommands>(*this));
     commandGroups.push_back(std::make_unique<WindowCommands>(*this));
     commandGroups.push_back(std::make_unique<OverlayCommands>(*this));
+    commandGroups.push_back(std::make_unique<AnnotationCommands>(*this));
 }
 
 DMFrameView::~DMFrameView() {
@@ -46,6 +48,28 @@ void DMFrameView::PaintOnPicture(QPainter& painter) const {
         group->Paint(painter);
     if (tool)
         tool->Paint(painter);
+}
+
+ViewportCommands* DMFrameView::FindGroupUnderWay() const {
+    const auto found = std::ranges::find_if(commandGroups, &ViewportCommands::IsUnderWay);
+    return found == commandGroups.end() ? nullptr : found->get();
+}
+
+bool DMFrameView::event(QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride && static_cast<const QKeyEvent*>(event)->key() == Qt::Key_Escape &&
+        FindGroupUnderWay()) {
+        event->accept(); // else it would leave the full screen
+        return true;
+    }
+    return DMFrameViewBase::event(event);
+}
+
+void DMFrameView::keyPressEvent(QKeyEvent* event) {
+    ViewportCommands* const group = event->key() == Qt::Key_Escape ? FindGroupUnderWay() : nullptr;
+    if (group)
+        group->Abandon();
+    else
+        DMFrameViewBase::keyPressEvent(event);
 }
 
 // The mouse

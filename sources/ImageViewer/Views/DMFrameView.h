@@ -24,6 +24,9 @@ protected:
 
 private:
     std::unique_ptr<MouseTool> ChooseTool(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers);
+    ViewportCommands* FindGroupUnderWay() const;
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;

@@ -64,8 +64,8 @@ public:
     void ZoomAbout(float factor, POINT point);
     void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing
 
-    void ShowSelection();             // whether the user has marked the frame, and in the window how many he has
-    void ResetLook(); // the frame looks as the viewport and its image define it
+    void ShowSelection(); // whether the user has marked the frame, and in the window how many he has
+    void ResetLook();     // the frame looks as the viewport and its image define it
 
     // How the frame of this display set looks here, or looked last. Null when the view no longer keeps it.
     DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame);

@@ -1,0 +1,298 @@
+#include "ImageViewer/Commands/AnnotationCommands.h"
+
+#include "ImageViewer/Commands/DrawingTools.h"
+#include "ImageViewer/Dialogs/DMTrueLengthDialog.h"
+#include "ImageViewer/Tools/DrawTool.h"
+#include "ImageViewer/Tools/ReshapeTool.h"
+#include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/MessageBox.h"
+#include "Platform/Picture.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMCalibrateCircleMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
+
+#include <QToolTip>
+
+#include <cmath>
+
+namespace {
+
+unsigned armedCommand = 0; // in all viewports; 0: none
+
+void Arm(const platform::Document& document, unsigned command) {
+    armedCommand = command;
+    for (platform::View* const view : document.GetViews())
+        if (auto* const frameView = dynamic_cast<DMFrameView*>(view)) {
+            frameView->setCursor(command == 0 ? Qt::ArrowCursor : Qt::CrossCursor);
+            frameView->update();
+        }
+}
+
+} // namespace
+
+const platform::CommandMap& AnnotationCommands::GetCommandMap() const {
+    using Commands = AnnotationCommands;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {{command::DrawLine, command::DrawText}, &Commands::OnArm, &Commands::OnUpdateArm},
+            {{command::MeasureLength, command::CalibrateWithCircle}, &Commands::OnArm, &Commands::OnUpdateArm},
+            {command::ClearAnnotations, &Commands::OnClear, &Commands::OnUpdateClear},
+            {command::ClearMeasurements, &Commands::OnClear, &Commands::OnUpdateClear},
+            {command::DeleteAnnotation, &Commands::OnDelete, &Commands::OnUpdateDelete},
+        });
+    return map;
+}
+
+DMAnnotationsOverlay* AnnotationCommands::GetOverlay() const {
+    const DMPresentationStateManager& state = view.GetState();
+    if (!state.GetFrame().IsValid() || !state.IsOverlayShown(OverlayType::Annotations))
+        return nullptr;
+    return static_cast<DMAnnotationsOverlay*>(state.GetOverlay(OverlayType::Annotations));
+}
+
+int AnnotationCommands::GetTolerance() const {
+    constexpr float pixels = 4;
+    return std::max(1, static_cast<int>(std::lround(pixels / view.GetState().GetZoomFactor())));
+}
+
+// Drawing
+
+void AnnotationCommands::OnArm(unsigned id) {
+    clicks.clear();
+    Arm(*view.GetDocument(), armedCommand == id ? 0 : id);
+}
+
+void AnnotationCommands::OnUpdateArm(platform::CommandState& state) {
+    state.enabled = GetOverlay() != nullptr;
+    state.checked = armedCommand == state.id;
+}
+
+bool AnnotationCommands::IsUnderWay() const {
+    return armedCommand != 0;
+}
+
+void AnnotationCommands::Abandon() {
+    clicks.clear();
+    Arm(*view.GetDocument(), 0);
+}
+
+std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button, POINT point,
+                                                         Qt::KeyboardModifiers modifiers) {
+    DMAnnotationsOverlay* const overlay = GetOverlay();
+    const DrawingTool* const armed = FindDrawingTool(armedCommand);
+    if (armed && button == Qt::RightButton) {
+        Abandon();
+        return nullptr;
+    }
+    if (!overlay || button != Qt::LeftButton)
+        return nullptr;
+    if (armed)
+        return std::make_unique<DrawTool>(*this, armed->clicks == 2, modifiers.testFlag(Qt::ControlModifier));
+
+    const POINT place = view.GetState().ToOverlayPoint(point);
+    if (DMAnnotation* const grabbed = overlay->AnnotationWithAdjustmentPointAt(place)) {
+        Select(grabbed);
+        return std::make_unique<ReshapeTool>(view, *this, *grabbed, ReshapeTool::Action::MovePoint);
+    }
+    DMAnnotation* const hit =
+        overlay->AnnotationAt(place, GetTolerance(), true, view.GetPixelManager().GetTextPlaces());
+    Select(hit);
+    if (!hit)
+        return nullptr;
+    const bool turns = hit->IsOnRotationHandle(place, GetTolerance());
+    return std::make_unique<ReshapeTool>(view, *this, *hit,
+                                         turns ? ReshapeTool::Action::Turn : ReshapeTool::Action::MoveAll);
+}
+
+void AnnotationCommands::AddClick(POINT point, bool staysArmed) {
+    const DrawingTool* const tool = FindDrawingTool(armedCommand);
+    if (!tool)
+        return;
+    clicks.push_back(point);
+    view.update();
+    if (clicks.size() == tool->clicks)
+        Finish(*tool, staysArmed);
+}
+
+void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
+    const DMPresentationStateManager& state = view.GetState();
+    const DMFrame& frame = state.GetFrame();
+    const SIZE size = frame.GetTransformation().ImageToDisplayIntSize(frame.GetImageSize());
+    std::vector<POINT> points; // those outside the image are taken at its edge
+    for (const POINT click : std::exchange(clicks, {})) {
+        const POINT place = state.ToOverlayPoint(click);
+        points.push_back({std::clamp(place.x, 0, size.cx - 1), std::clamp(place.y, 0, size.cy - 1)});
+    }
+    DMCalibrationInfo calibration;
+    frame.GetCalibration(calibration);
+    auto annotation = tool.make(points, calibration);
+    if (!annotation && !tool.refusal.empty()) {
+        platform::ShowMessageBox(tool.refusal);
+        return view.update(); // the tool waits for better points
+    }
+    if (!staysArmed)
+        Arm(*view.GetDocument(), 0);
+    if (!annotation)
+        return view.update();
+    if (tool.command == command::CalibrateWithLine || tool.command == command::CalibrateWithCircle)
+        return Calibrate(*annotation);
+    DMAnnotation* const added = annotation.get();
+    GetOverlay()->AddAnnotation(std::move(annotation));
+    Select(added);
+    OnAnnotationsChanged();
+}
+
+// What the user knows of the image gives all measurements their unit.
+void AnnotationCommands::Calibrate(const DMAnnotation& known) {
+    DMTrueLengthDialog dialog(&view);
+    if (dialog.DoModal() != platform::IDOK)
+        return view.update();
+    const auto* const line = dynamic_cast<const DMCalibrateMeasurementAnnotation*>(&known);
+    const double pixels = line ? line->GetLine().GetLength()
+                               : 2 * dynamic_cast<const DMCalibrateCircleMeasurementAnnotation&>(known).GetRadius();
+    const double size = dialog.GetMillimetres() / pixels;
+    DMFrame frame = view.GetState().GetFrame();
+    frame.SetCalibration(DMCalibrationInfo(size, size));
+    DMCalibrationInfo calibration;
+    frame.GetCalibration(calibration);
+    GetOverlay()->ApplyCalibration(calibration);
+
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    document.GetAttributeWriter().Store(*frame.GetImage(), tag::PixPm, frame.GetAttributeValue(tag::PixPm).value_or(""),
+                                        *document.GetPACSProfileManager().GetSelectedProfile());
+    OnAnnotationsChanged();
+}
+
+void AnnotationCommands::Paint(QPainter& painter) const {
+    if (clicks.empty())
+        return;
+    constexpr unsigned pointPicture = 6200;
+    const RECT viewport = view.GetPixelManager().GetViewportRect();
+    std::vector<POINT> places;
+    for (const POINT click : clicks)
+        places.push_back({click.x + viewport.left, click.y + viewport.top});
+    DrawIconAtPoints(painter, platform::Picture(pointPicture), places);
+}
+
+// Editing
+
+bool AnnotationCommands::Hover(POINT point) {
+    DMAnnotationsOverlay* const overlay = armedCommand == 0 ? GetOverlay() : nullptr;
+    if (!overlay)
+        return armedCommand != 0;
+    const POINT place = view.GetState().ToOverlayPoint(point);
+    bool isOutdated = overlay->TrackAdjustmentPoints(place);
+    DMAnnotation* const under =
+        overlay->AnnotationAt(place, GetTolerance(), true, view.GetPixelManager().GetTextPlaces());
+    if (under != hot) {
+        if (hot)
+            hot->SetHot(false);
+        hot = under;
+        if (hot && hot->IsAdjustable())
+            hot->SetHot(true);
+        isOutdated = true;
+        QToolTip::showText(QCursor::pos(), hot ? QString::fromStdString(hot->GetToolTipText()) : QString(), &view);
+    }
+    if (isOutdated)
+        view.Redraw();
+
+    constexpr unsigned turningArrow = 6201;
+    if (!hot)
+        view.unsetCursor();
+    else if (hot->IsOnAdjustmentPoint(place))
+        view.setCursor(Qt::CrossCursor);
+    else if (hot->IsOnRotationHandle(place, GetTolerance()))
+        view.setCursor(platform::Picture(turningArrow).GetCursor(view.devicePixelRatioF()));
+    else if (hot->IsMovable())
+        view.setCursor(Qt::SizeAllCursor);
+    return hot != nullptr;
+}
+
+void AnnotationCommands::Select(DMAnnotation* annotation) {
+    if (annotation == selected)
+        return;
+    if (selected)
+        selected->SetSelected(false);
+    selected = annotation;
+    if (selected)
+        selected->SetSelected(true);
+    view.Redraw();
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::TemplatesOutdated);
+}
+
+void AnnotationCommands::OnAnnotationsChanged() {
+    isChanged = true;
+    DMOverlayHint hint(*GetOverlay());
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::AnnotationsChanged, &hint);
+    view.Redraw();
+}
+
+void AnnotationCommands::OnDelete() {
+    DMAnnotation* const doomed = selected;
+    hot = nullptr;
+    Select(nullptr);
+    if (GetOverlay()->RemoveAnnotation(doomed))
+        OnAnnotationsChanged();
+}
+
+void AnnotationCommands::OnUpdateDelete(platform::CommandState& state) {
+    state.enabled = selected && GetOverlay();
+}
+
+void AnnotationCommands::OnClear(unsigned id) {
+    DMAnnotationsOverlay* const overlay = GetOverlay();
+    if (!overlay)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid AnnotationsOverlay pointer.\n");
+    hot = nullptr;
+    Select(nullptr);
+    if (id == command::ClearAnnotations ? overlay->DeleteAllPlainAnnotations() : overlay->DeleteAllMeasurements())
+        OnAnnotationsChanged();
+}
+
+void AnnotationCommands::OnUpdateClear(platform::CommandState& state) {
+    state.enabled = GetOverlay() != nullptr;
+}
+
+// Keeping
+
+void AnnotationCommands::OnLeavingFrame() {
+    if (isChanged)
+        SaveAnnotations();
+    isChanged = false;
+    if (hot)
+        hot->SetHot(false);
+    if (selected)
+        selected->SetSelected(false);
+    hot = selected = nullptr;
+    clicks.clear();
+}
+
+void AnnotationCommands::OnFrameChanged() {
+    hot = selected = nullptr;
+    clicks.clear();
+}
+
+// Records of other programs stay with the image.
+void AnnotationCommands::SaveAnnotations() const {
+    DMImage& image = *view.GetState().GetFrame().GetImage();
+    const auto overlay = image.GetAnnotationsOverlay();
+    const std::string stored = image.GetAttributeValue(tag::GraphAttribute).value_or("");
+    const std::string nothing = "N";
+    std::string text = nothing;
+    overlay->WriteAnnotations(text);
+    DMAnnotationsOverlay::CarryOverForeignRecords(stored, text);
+    if (text == nothing)
+        text.clear();
+    if (text == stored)
+        return;
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    document.GetAttributeWriter().Store(image, tag::GraphAttribute, text,
+                                        *document.GetPACSProfileManager().GetSelectedProfile());
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "ImageViewer/Commands/ViewportCommands.h"
+
+#include <string>
+#include <vector>
+
+class DMAnnotation;
+class DMAnnotationsOverlay;
+struct DrawingTool;
+
+// Draws, measures, reshapes and deletes on the picture, and has the archive keep it.
+//
+// A drawing tool is armed for all viewports at once. Its clicks are collected in one of them until they make an
+// annotation.
+class AnnotationCommands : public ViewportCommands {
+public:
+    using ViewportCommands::ViewportCommands;
+
+    void OnLeavingFrame() override;
+    void OnFrameChanged() override;
+    std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
+    bool Hover(POINT point) override;
+    bool IsUnderWay() const override;
+    void Abandon() override;
+    void Paint(QPainter& painter) const override;
+
+    // In pixels of the viewport, as the mouse has them
+    void AddClick(POINT point, bool staysArmed);
+    void Select(DMAnnotation* annotation);
+    bool IsSelected(const DMAnnotation& annotation) const { return selected == &annotation; } // else it may be gone
+    void OnAnnotationsChanged(); // of the frame that is shown
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+
+    void OnArm(unsigned id);
+    void OnUpdateArm(platform::CommandState& state);
+    void OnClear(unsigned id);
+    void OnUpdateClear(platform::CommandState& state);
+    void OnDelete();
+    void OnUpdateDelete(platform::CommandState& state);
+
+    void Finish(const DrawingTool& tool, bool staysArmed);
+    void Calibrate(const DMAnnotation& known);
+    DMAnnotationsOverlay* GetOverlay() const; // null without a frame, or while its annotations are hidden
+    int GetTolerance() const;                 // in the coordinates of annotations
+    void SaveAnnotations() const;
+
+    std::vector<POINT> clicks;
+    DMAnnotation* selected = nullptr; // of the frame that is shown, as are the next two
+    DMAnnotation* hot = nullptr;
+    bool isChanged = false;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Platform/Types.h"
+
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+
+class DMAnnotation;
+class DMCalibrationInfo;
+
+// How the user draws one kind of annotation or measurement.
+struct DrawingTool {
+    // The points are in the coordinates of annotations, as many as the tool takes. Null when they make no such shape.
+    using Maker = std::function<std::unique_ptr<DMAnnotation>(std::span<const POINT> points, const DMCalibrationInfo&)>;
+
+    unsigned command;
+    std::size_t clicks;
+    Maker make;
+    std::string refusal; // of points that make no such shape
+};
+
+const DrawingTool* FindDrawingTool(unsigned command); // null when it draws nothing

@@ -1,0 +1,49 @@
+#include "ImageViewer/Tools/ReshapeTool.h"
+
+#include "ImageViewer/Commands/AnnotationCommands.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "StudyDataModel/Annotations/DMMeasurementAnnotation.h"
+
+void ReshapeTool::Press(POINT point, Qt::KeyboardModifiers) {
+    start = view.GetState().ToOverlayPoint(point);
+}
+
+POINT ReshapeTool::GetTravel(POINT point) const {
+    const POINT place = view.GetState().ToOverlayPoint(point);
+    return {place.x - start.x, place.y - start.y};
+}
+
+void ReshapeTool::Drag(POINT point) {
+    const POINT travel = GetTravel(point);
+    if (!commands.IsSelected(annotation) || (!hasMoved && travel == POINT()))
+        return;
+    hasMoved = true;
+    const POINT place = view.GetState().ToOverlayPoint(point);
+    switch (action) {
+    case Action::MovePoint:
+        annotation.MoveAdjustmentPoint(place);
+        break;
+    case Action::Turn:
+        annotation.RotateWithHandle(place);
+        break;
+    case Action::MoveAll:
+        if (annotation.IsMovable())
+            annotation.SetTextOffset(travel); // it is drawn there, and moved in the end
+        break;
+    }
+    if (auto* const measurement = dynamic_cast<DMMeasurementAnnotation*>(&annotation); action != Action::MoveAll)
+        if (measurement)
+            measurement->ApplyCalibration();
+    view.Redraw();
+}
+
+void ReshapeTool::Release(POINT point) {
+    if (!hasMoved || !commands.IsSelected(annotation))
+        return;
+    if (action == Action::MoveAll && annotation.IsMovable()) {
+        const POINT travel = GetTravel(point);
+        annotation.ResetTextOffset();
+        annotation.Move(travel.x, travel.y);
+    }
+    commands.OnAnnotationsChanged();
+}

@@ -1,0 +1,161 @@
+#include "ImageViewer/ViewingStation.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
+
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class AnnotationCommandsTest : public Test {
+protected:
+    AnnotationCommandsTest() { station.Show(samples::CrThorax({.matrix = 64})); }
+
+    DMFrameView& View() { return station.GetView(); }
+    const DMAnnotationsOverlay& Overlay() { return *View().GetCurrentImage()->GetAnnotationsOverlay(); }
+    std::vector<AnnotationType> Types() {
+        std::vector<AnnotationType> types;
+        for (const auto& annotation : Overlay().GetAnnotationList())
+            types.push_back(annotation->GetType());
+        return types;
+    }
+    // Where the mouse has to be for a point of the image
+    QPoint At(POINT point) {
+        const POINT place = View().GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint(point);
+        return {place.x + 2, place.y + 2};
+    }
+    void Click(std::initializer_list<POINT> points, Qt::MouseButton button = Qt::LeftButton) {
+        for (const POINT point : points)
+            QTest::mouseClick(&View(), button, {}, At(point));
+    }
+    void Drag(POINT from, POINT to) {
+        QTest::mousePress(&View(), Qt::LeftButton, {}, At(from));
+        QTest::mouseMove(&View(), At(to));
+        QTest::mouseRelease(&View(), Qt::LeftButton, {}, At(to));
+    }
+    bool Run(unsigned id) { return View().OnCmdMsg(id, 0, {}); }
+    bool IsArmed(unsigned id) { return platform::GetCommandState(View(), id).checked.value_or(false); }
+
+    ViewingStation station;
+};
+
+} // namespace
+
+TEST_F(AnnotationCommandsTest, EachToolDrawsWithItsClicks) {
+    const struct {
+        unsigned command;
+        int clicks;
+        AnnotationType type;
+    } tools[] = {
+        {command::DrawLine, 2, AnnotationType::Line},
+        {command::DrawArrow, 2, AnnotationType::Arrow},
+        {command::DrawExtendedLine, 2, AnnotationType::ExtendedLine},
+        {command::DrawParallel, 3, AnnotationType::Parallel},
+        {command::DrawPerpendicular, 3, AnnotationType::Perpendicular},
+        {command::DrawLongitudinalAxis, 4, AnnotationType::LongitudinalAxis},
+        {command::DrawCircle, 3, AnnotationType::Circle},
+        {command::DrawRectangle, 2, AnnotationType::Rectangle},
+        {command::DrawEllipse, 6, AnnotationType::Ellipse},
+        {command::MeasureLength, 2, AnnotationType::LengthMeasurement},
+        {command::MeasureAngle, 3, AnnotationType::AngleMeasurement},
+        {command::MeasureCobbsAngle, 4, AnnotationType::AngleMeasurement},
+        {command::MeasureRatio, 4, AnnotationType::RatioMeasurement},
+        {command::MeasureCurve, 3, AnnotationType::CurveMeasurement},
+        {command::MeasureCircularArea, 3, AnnotationType::CircAreaMeasurement},
+        {command::MeasureRectangularArea, 2, AnnotationType::RectAreaMeasurement},
+        {command::MeasureHip, 4, AnnotationType::HipMeasurement},
+    };
+    constexpr POINT places[] = {{10, 20}, {30, 12}, {50, 22}, {48, 40}, {30, 50}, {12, 42}};
+    for (const auto& [command, clicks, type] : tools) {
+        ASSERT_TRUE(Run(command));
+        EXPECT_TRUE(IsArmed(command));
+        for (int click = 0; click < clicks; ++click)
+            Click({places[click]});
+        EXPECT_THAT(Types(), ElementsAre(type)) << command;
+        EXPECT_FALSE(IsArmed(command));
+        ASSERT_TRUE(Run(command::DeleteAnnotation));
+        EXPECT_THAT(Types(), IsEmpty());
+    }
+}
+
+// However the picture is turned and zoomed, the line lies under the clicked points.
+TEST_F(AnnotationCommandsTest, DrawsWhereTheUserClicks) {
+    Run(command::RotateRight);
+    Run(command::Mirror);
+    Run(command::ZoomIn);
+    Run(command::DrawLine);
+    Drag({20, 30}, {40, 35});
+    ASSERT_THAT(Types(), ElementsAre(AnnotationType::Line));
+    const auto& line = *Overlay().GetAnnotationList().front();
+    EXPECT_EQ(line.GetAdjustmentPoint(0), (POINT{20, 30}));
+    EXPECT_EQ(line.GetAdjustmentPoint(1), (POINT{40, 35}));
+}
+
+TEST_F(AnnotationCommandsTest, EscapeAndARightClickLeadOut) {
+    for (const bool usesKey : {true, false}) {
+        Run(command::DrawCircle);
+        Click({{10, 10}, {20, 20}});
+        if (usesKey)
+            QTest::keyClick(&View(), Qt::Key_Escape);
+        else
+            Click({{30, 30}}, Qt::RightButton);
+        EXPECT_FALSE(IsArmed(command::DrawCircle));
+        Click({{30, 10}});
+        EXPECT_THAT(Types(), IsEmpty());
+    }
+}
+
+TEST_F(AnnotationCommandsTest, PointsThatMakeNoShapeAreRefusedAndTheToolWaitsForOthers) {
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    Run(command::DrawCircle);
+    Click({{10, 10}, {20, 20}, {30, 30}});
+    EXPECT_THAT(user.Texts(), ElementsAre("The circle is not valid"));
+    Click({{10, 10}, {20, 20}, {10, 30}});
+    EXPECT_THAT(Types(), ElementsAre(AnnotationType::Circle));
+}
+
+TEST_F(AnnotationCommandsTest, AnnotationsAreMovedReshapedAndCleared) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    Drag({25, 10}, {25, 20});
+    const auto& line = *Overlay().GetAnnotationList().front();
+    EXPECT_EQ(line.GetAdjustmentPoint(0), (POINT{10, 20}));
+    Drag({40, 20}, {40, 50});
+    EXPECT_EQ(line.GetAdjustmentPoint(0), (POINT{10, 20}));
+    EXPECT_EQ(line.GetAdjustmentPoint(1), (POINT{40, 50}));
+
+    Run(command::MeasureLength);
+    Click({{5, 60}, {60, 60}});
+    Run(command::ClearAnnotations);
+    EXPECT_THAT(Types(), ElementsAre(AnnotationType::LengthMeasurement));
+    Run(command::ClearMeasurements);
+    EXPECT_THAT(Types(), IsEmpty());
+}
+
+TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
+    const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
+        auto& edit = *dialog.Control<QLineEdit>(6209);
+        auto& ok = *dialog.Control<QPushButton>(platform::IDOK);
+        edit.setText("0");
+        ok.click();
+        EXPECT_TRUE(dialog.isVisible()) << "nothing is that long";
+        edit.setText("10,0");
+        ok.click();
+    }});
+    Run(command::MeasureLength);
+    Click({{10, 20}, {30, 20}});
+    const auto& length = dynamic_cast<DMLengthMeasurementAnnotation&>(*Overlay().GetAnnotationList().front());
+    Run(command::CalibrateWithLine);
+    Click({{10, 40}, {50, 40}});
+    EXPECT_NEAR(length.GetLength(), 5, 1e-6);
+    EXPECT_EQ(length.GetLabel().GetText(), "5.0 mm");
+    EXPECT_THAT(Types(), SizeIs(1)) << "the known line is gone";
+}
