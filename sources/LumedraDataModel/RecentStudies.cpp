@@ -63,9 +63,13 @@ const RecentStudies::DateTimes& RecentStudies::GetDateTimes(std::uint32_t dateTa
     if (!isNew)
         return entry->second;
     std::set<DMDicomDateTime> sorted;
-    for (const auto* series : GetSeries())
-        for (const auto* image : series->GetSelectedChildren())
+    for (const auto* series : GetSeries()) {
+        auto images = series->GetSelectedChildren();
+        if (!series->GetAttributeValue(dateTag, Relatives::Ancestors).value_or("").empty())
+            images.resize(std::min(images.size(), std::size_t{1})); // the others say the same
+        for (const auto* image : images)
             sorted.insert(GetDateTime(*image, dateTag, timeTag));
+    }
     entry->second.assign(sorted.begin(), sorted.end());
     return entry->second;
 }

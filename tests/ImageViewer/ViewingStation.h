@@ -26,7 +26,7 @@ public:
 
     // Selected in the work list, as after a query. The images themselves are still to arrive.
     std::vector<DMImage*> AddImages(const samples::Images& images);
-    // Shows the viewports of the protocol. Without one: a grid.
+    // Shows the viewports of the protocol, with the images that are there. Without one: a grid.
     void Hang(const DMHangingProtocol& protocol);
     void Hang(int rows = 1, int columns = 1) { Hang({{DMHangingProtocolMonitor(true, rows, columns, true)}, "Grid"}); }
     void Receive(DMImage& image);
@@ -85,12 +85,17 @@ inline void ViewingStation::Hang(const DMHangingProtocol& protocol) {
     protocols.AddHangingProtocol(protocol);
     protocols.SelectHangingProtocol(0);
     document.BuildDisplaySets(protocol.GetNumberOfMonitors());
-    if (window)
-        return window->RebuildLayout();
-    window = new DMImageViewerFrameWnd;
-    window->LoadFrame(document);
-    window->resize(1000, 800);
-    window->InitialUpdate(true);
+    if (window) {
+        window->RebuildLayout();
+    } else {
+        window = new DMImageViewerFrameWnd;
+        window->LoadFrame(document);
+        window->resize(1000, 800);
+        window->InitialUpdate(true);
+    }
+    for (auto* element : document.GetWorkList().GetSelectedImageElements())
+        if (auto& image = dynamic_cast<DMImage&>(*element); image.IsLoaded())
+            document.OnImageLoaded(image);
 }
 
 inline void ViewingStation::Receive(DMImage& image) {

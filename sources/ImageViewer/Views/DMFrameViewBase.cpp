@@ -19,6 +19,17 @@
 
 #include <cmath>
 
+namespace {
+
+// With further slices of a stack there is nothing new to deal, until it is known what is missing in its series.
+bool ChangesDeal(const DMDisplaySet& changed, const DMDisplaySetManager& displaySets) {
+    const DMFrame& first = *changed.GetFrameList().GetFirstFrame();
+    return !first.IsStackModality() || changed.GetFrameCount() == first.GetImage()->GetFrameList()->GetFrameCount() ||
+           displaySets.HasAllImages(*changed.GetSeries());
+}
+
+} // namespace
+
 DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget* parent) : View(context, parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setFocusPolicy(Qt::StrongFocus);
@@ -141,8 +152,12 @@ void DMFrameViewBase::FollowList() {
 
 void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     const DMDisplaySet* const set = GetDisplaySet();
-    if (!set || set->GetFrameCount() == 0)
-        return TakeDeal(ImagesToCome::Expected); // perhaps one that has got its first image suits better
+    if (!set || set->GetFrameCount() == 0) {
+        const auto& displaySets = GetLumedraDocument().GetDisplaySets();
+        if (std::ranges::any_of(hint.displaySets, [&](const auto* each) { return ChangesDeal(*each, displaySets); }))
+            TakeDeal(ImagesToCome::Expected);
+        return;
+    }
     if (std::ranges::find(hint.displaySets, set) == hint.displaySets.end())
         return;
     TakeNewFrames();
