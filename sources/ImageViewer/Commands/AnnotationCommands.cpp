@@ -29,7 +29,7 @@ void Arm(const platform::Document& document, unsigned command) {
     armedCommand = command;
     for (platform::View* const view : document.GetViews())
         if (auto* const frameView = dynamic_cast<DMFrameView*>(view)) {
-            frameView->setCursor(command == 0 ? Qt::ArrowCursor : Qt::CrossCursor);
+            frameView->UpdateCursor();
             frameView->update();
         }
 }
@@ -187,7 +187,7 @@ bool AnnotationCommands::Hover(POINT point) {
     DMAnnotationsOverlay* const overlay = armedCommand == 0 ? GetOverlay() : nullptr;
     if (!overlay)
         return armedCommand != 0;
-    const POINT place = view.GetState().ToOverlayPoint(point);
+    const POINT place = pointer = view.GetState().ToOverlayPoint(point);
     bool isOutdated = overlay->TrackAdjustmentPoints(place);
     DMAnnotation* const under =
         overlay->AnnotationAt(place, GetTolerance(), true, view.GetPixelManager().GetTextPlaces());
@@ -202,17 +202,18 @@ bool AnnotationCommands::Hover(POINT point) {
     }
     if (isOutdated)
         view.Redraw();
-
-    constexpr unsigned turningArrow = 6201;
-    if (!hot)
-        view.unsetCursor();
-    else if (hot->IsOnAdjustmentPoint(place))
-        view.setCursor(Qt::CrossCursor);
-    else if (hot->IsOnRotationHandle(place, GetTolerance()))
-        view.setCursor(platform::Picture(turningArrow).GetCursor(view.devicePixelRatioF()));
-    else if (hot->IsMovable())
-        view.setCursor(Qt::SizeAllCursor);
     return hot != nullptr;
+}
+
+std::optional<QCursor> AnnotationCommands::GetCursor() const {
+    constexpr unsigned turningArrow = 6201;
+    if (armedCommand != 0 || (hot && hot->IsOnAdjustmentPoint(pointer)))
+        return Qt::CrossCursor;
+    if (hot && hot->IsOnRotationHandle(pointer, GetTolerance()))
+        return platform::Picture(turningArrow).GetCursor(view.devicePixelRatioF());
+    if (hot && hot->IsMovable())
+        return Qt::SizeAllCursor;
+    return std::nullopt;
 }
 
 void AnnotationCommands::Select(DMAnnotation* annotation) {

@@ -21,6 +21,7 @@ public:
     void OnFrameChanged() override;
     std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
     bool Hover(POINT point) override;
+    std::optional<QCursor> GetCursor() const override;
     bool IsUnderWay() const override;
     void Abandon() override;
     void Paint(QPainter& painter) const override;
@@ -48,6 +49,7 @@ private:
     void SaveAnnotations() const;
 
     std::vector<POINT> clicks;
+    POINT pointer; // in the coordinates of annotations
     DMAnnotation* selected = nullptr; // of the frame that is shown, as are the next two
     DMAnnotation* hot = nullptr;
     bool isChanged = false;

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr float zoomStep = 1.25F;
-
 // Turns and mirrors: how far the picture is turned, clockwise, after it may have been mirrored left to right.
 struct Turn {
     bool mirrors;

@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+inline constexpr float zoomStep = 1.25F; // of a key, or of a notch of the wheel
+
 // Size and orientation of the picture.
 class GeometryCommands : public ViewportCommands {
 public:

@@ -3,7 +3,10 @@
 #include "ImageViewer/Views/MouseTool.h"
 #include "Platform/CommandTarget.h"
 
+#include <QCursor>
+
 #include <memory>
+#include <optional>
 
 class DMFrameView;
 
@@ -27,6 +30,8 @@ public:
     virtual std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton, POINT, Qt::KeyboardModifiers) { return nullptr; }
     // The mouse moves, and no button is down. True: no other group is asked.
     virtual bool Hover(POINT) { return false; }
+    // What the left button would do where the mouse was last. None leaves it to the next group.
+    virtual std::optional<QCursor> GetCursor() const { return std::nullopt; }
 
     // Escape leads out of whatever is under way.
     virtual bool IsUnderWay() const { return false; }

@@ -4,11 +4,14 @@
 #include "ImageViewer/Commands/GeometryCommands.h"
 #include "ImageViewer/Commands/NavigationCommands.h"
 #include "ImageViewer/Commands/OverlayCommands.h"
+#include "ImageViewer/Commands/ViewingToolCommands.h"
 #include "ImageViewer/Commands/WindowCommands.h"
 #include "ImageViewer/Tools/PanTool.h"
 #include "ImageViewer/Tools/WindowLevelTool.h"
 
 #include <QMouseEvent>
+
+#include <cmath>
 
 DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent) : DMFrameViewBase(context, parent) {
     commandGroups.push_back(std::make_unique<NavigationCommands>(*this));
@@ -16,6 +19,8 @@ DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent
     commandGroups.push_back(std::make_unique<WindowCommands>(*this));
     commandGroups.push_back(std::make_unique<OverlayCommands>(*this));
     commandGroups.push_back(std::make_unique<AnnotationCommands>(*this));
+    commandGroups.push_back(std::make_unique<ViewingToolCommands>(*this));
+    UpdateCursor();
 }
 
 DMFrameView::~DMFrameView() {
@@ -65,14 +70,27 @@ bool DMFrameView::event(QEvent* event) {
 }
 
 void DMFrameView::keyPressEvent(QKeyEvent* event) {
-    ViewportCommands* const group = event->key() == Qt::Key_Escape ? FindGroupUnderWay() : nullptr;
-    if (group)
-        group->Abandon();
+    if (event->key() == Qt::Key_Escape && FindGroupUnderWay())
+        Abandon();
     else
         DMFrameViewBase::keyPressEvent(event);
 }
 
+void DMFrameView::Abandon() {
+    if (ViewportCommands* const group = FindGroupUnderWay())
+        group->Abandon();
+}
+
 // The mouse
+
+void DMFrameView::UpdateCursor() {
+    for (const auto& group : commandGroups)
+        if (const auto wanted = group->GetCursor()) {
+            if (cursor() != *wanted)
+                setCursor(*wanted);
+            return;
+        }
+}
 
 std::unique_ptr<MouseTool> DMFrameView::ChooseTool(Qt::MouseButton button, POINT point,
                                                    Qt::KeyboardModifiers modifiers) {
@@ -98,7 +116,8 @@ void DMFrameView::mouseMoveEvent(QMouseEvent* event) {
         return tool->Drag(point);
     for (const auto& group : commandGroups)
         if (group->Hover(point))
-            return;
+            break;
+    UpdateCursor();
 }
 
 void DMFrameView::mouseReleaseEvent(QMouseEvent* event) {
@@ -107,5 +126,9 @@ void DMFrameView::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void DMFrameView::wheelEvent(QWheelEvent* event) {
+    constexpr float unitsOfNotch = 120;
+    if (event->modifiers().testFlag(Qt::ControlModifier))
+        return ZoomAbout(std::pow(zoomStep, static_cast<float>(event->angleDelta().y()) / unitsOfNotch),
+                         ToViewport(event->position()));
     GetNavigator().ScrollBy(event->angleDelta().y() < 0 ? 1 : -1);
 }

@@ -18,6 +18,8 @@ public:
     ~DMFrameView() override;
 
     bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
+    void Abandon();      // what is under way
+    void UpdateCursor(); // after something has changed what the left button does
 
 protected:
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
