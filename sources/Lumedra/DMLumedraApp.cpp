@@ -1,6 +1,7 @@
 #include "Lumedra/DMLumedraApp.h"
 
 #include "DicomDataModel/DMDicomTasking.h"
+#include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
@@ -125,12 +126,13 @@ bool DMLumedraApp::InitInstance() {
 bool DMLumedraApp::Start() {
     LogProcessorFaults();
     document = std::make_unique<DMLumedraDoc>();
-    imageCommands = std::make_unique<ImageCommands>(*document, viewerManager);
+    viewerManager.SetDocument(*document);
+    AddCommandGroup(std::make_unique<ImageCommands>(*document, viewerManager));
     LogTrace(LogLevel::Audit, std::string("Lumedra (") + programVersion + ") started...");
     const bool isLocked = IsStartedLocked();
     if (!IsDisclaimerAccepted())
         return false;
-    SetLockedMode(isLocked);
+    viewerManager.SetLockedMode(isLocked);
     if (!isLocked)
         DMLumedraSplashScreen::Show(splashTime);
     CreateMainWindow();
@@ -138,7 +140,6 @@ bool DMLumedraApp::Start() {
 }
 
 void DMLumedraApp::CreateMainWindow() {
-    viewerManager.SetDocument(*document);
     SetMainWindow(viewerManager.CreateMainWorklistViewer());
     document->OnNewDocument();
     AbsentUser::ShowMissedMessages();

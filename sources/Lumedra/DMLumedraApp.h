@@ -2,7 +2,6 @@
 
 #include "Lumedra/AbsentUser.h"
 #include "Lumedra/DMViewerManager.h"
-#include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "Platform/Application.h"
 #include "Platform/CommandTarget.h"
@@ -28,8 +27,6 @@ public:
     DMLumedraDoc& GetDocument() { return *document; }
     DMViewerManager& GetViewerManager() { return viewerManager; }
 
-    bool OnCmdMsg(unsigned id, int code = 0, const std::any& extra = {}) override;
-
 private:
     bool Start();
     void CreateMainWindow();
@@ -41,9 +38,8 @@ private:
     void FinishWriting(std::chrono::milliseconds limit);
 
     const platform::CommandMap& GetCommandMap() const override;
-    void OnStartLockedMode() { SetLockedMode(true); }
+    void OnStartLockedMode() { viewerManager.SetLockedMode(true); }
     void OnEndLockedMode();
-    void SetLockedMode(bool lock);
     void OnRebuildHangingProtocolMenus() { viewerManager.RebuildHangingProtocolMenus(); }
     void OnRebuildPacsProfileMenus() { viewerManager.RebuildPacsProfileMenus(); }
     void OnCancelAllOperations();
@@ -62,7 +58,6 @@ private:
     platform::SingleInstance instance;
     std::unique_ptr<DMLumedraDoc> document;
     DMViewerManager viewerManager;
-    std::unique_ptr<ImageCommands> imageCommands;
     bool isEnding = false;
     std::unique_ptr<AbsentUser> absentUser; // when the desktop's session ends
 };

@@ -35,18 +35,9 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
     return map;
 }
 
-bool DMLumedraApp::OnCmdMsg(unsigned id, int code, const std::any& extra) {
-    return (imageCommands && imageCommands->OnCmdMsg(id, code, extra)) || CommandTarget::OnCmdMsg(id, code, extra);
-}
-
-void DMLumedraApp::SetLockedMode(bool lock) {
-    document->SetLocked(lock);
-    viewerManager.SetLockedMode(lock);
-}
-
 // The windows have not been filled when the program has started locked.
 void DMLumedraApp::OnEndLockedMode() {
-    SetLockedMode(false);
+    viewerManager.SetLockedMode(false);
     document->UpdateAllViews(nullptr, hint::DocumentReady);
 }
 

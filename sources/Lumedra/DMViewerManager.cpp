@@ -37,7 +37,7 @@ DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
     mainWorklistViewer = new WorkListFrame;
     mainWorklistViewer->SetMonitorIndex(static_cast<int>(monitors.GetMonitorIndex(placement.normalPosition)));
     mainWorklistViewer->LoadFrame(*document);
-    if (locked)
+    if (IsLocked())
         placement.showCommand = platform::SW_HIDE;
     platform::SetWindowPlacement(*mainWorklistViewer, placement);
     mainWorklistViewer->InitialUpdate(false);
@@ -45,7 +45,7 @@ DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
 }
 
 void DMViewerManager::ActivateWorklistViewer() {
-    if (!locked && mainWorklistViewer)
+    if (!IsLocked() && mainWorklistViewer)
         BringToFront(*mainWorklistViewer);
 }
 
@@ -61,7 +61,7 @@ void DMViewerManager::CloseAllViewers() {
     if (!mainWorklistViewer)
         return;
     DMLumedraFrameWnd* const viewer = std::exchange(mainWorklistViewer, nullptr);
-    if (!locked) {
+    if (!IsLocked()) {
         platform::WindowPlacement placement = platform::GetWindowPlacement(*viewer);
         std::ignore = DMLumedraFrameWndSetting(mainWorklistKey, placement).Save(); // a failure is logged
     }
@@ -86,7 +86,7 @@ DMImageViewerFrameWnd* DMViewerManager::GetFirstVisibleImageViewer() const {
 }
 
 DMImageViewerFrameWnd& DMViewerManager::CreateImageViewer(std::size_t monitor) {
-    return CreateFrame(monitor, locked);
+    return CreateFrame(monitor, IsLocked());
 }
 
 DMImageViewerFrameWnd& DMViewerManager::CreateHiddenImageViewer(std::size_t monitor) {
@@ -183,8 +183,9 @@ void DMViewerManager::ForEachVisibleFrame(const std::function<void(DMLumedraFram
 }
 
 void DMViewerManager::SetLockedMode(bool lock) {
-    if (lock == std::exchange(locked, lock))
+    if (lock == IsLocked())
         return;
+    document->SetLocked(lock);
     if (mainWorklistViewer)
         platform::ShowWindow(*mainWorklistViewer, lock ? platform::SW_HIDE : platform::SW_SHOW);
     for (DMImageViewerFrameWnd* const viewer : imageViewers)

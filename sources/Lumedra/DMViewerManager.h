@@ -43,7 +43,7 @@ public:
 
     // In locked mode the user cannot leave the images: the work list is hidden.
     void SetLockedMode(bool lock);
-    bool IsLocked() const { return locked; }
+    bool IsLocked() const { return document->IsLocked(); }
 
     void RebuildPacsProfileMenus();
     void RebuildHangingProtocolMenus();
@@ -61,5 +61,4 @@ private:
     std::vector<int> virtualMonitors; // one for each monitor
     QPointer<DMLumedraFrameWnd> mainWorklistViewer;
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
-    bool locked = false;
 };

@@ -77,7 +77,9 @@ std::vector<std::string> ArchiveOperations::FinishWriting(std::chrono::milliseco
     };
     platform::LetUserWait({.isOver = isOver, .getText = getText, .button = "Give Up"});
     std::ranges::move(DescribeWriting(), std::back_inserter(lost));
-    for (const auto& observer : GetRunning())
+    for (const auto& observer : GetRunning()) {
+        observer->EnablePosting(false); // the caller tells it
         observer->Cancel();
+    }
     return lost;
 }

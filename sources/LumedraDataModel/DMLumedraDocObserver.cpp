@@ -5,7 +5,7 @@
 #include "Platform/WaitCursor.h"
 
 DMLumedraDocObserver::~DMLumedraDocObserver() {
-    ShowWaitCursor(false);
+    ShowBusyCursor(false);
 }
 
 void DMLumedraDocObserver::SetWindow(const platform::WindowHandle& newWindow) {
@@ -25,7 +25,7 @@ void DMLumedraDocObserver::StartOperation(OperationType type, const Elements& ne
         elements.emplace_back(element);
     operationType = type;
     stepCount = 0;
-    ShowWaitCursor(type == OperationType::Query);
+    ShowBusyCursor(type == OperationType::Query);
     SetRunning();
 }
 
@@ -48,7 +48,7 @@ void DMLumedraDocObserver::SetIdle() {
     DMDicomObserver::SetIdle();
     if (!wasRunning || IsRunning())
         return;
-    ShowWaitCursor(false);
+    ShowBusyCursor(false);
     if (postingEnabled)
         Post(UWM_DOC_OPERATION_ENDED);
 }
@@ -57,15 +57,17 @@ void DMLumedraDocObserver::Cancel() {
     RequestStop();
     if (!IsRunning())
         return;
-    ShowWaitCursor(false);
+    ShowBusyCursor(false);
     DMDicomObserver::Cancel();
     ProgressEnd();
+    if (ChangesArchive() && postingEnabled)
+        Post(UWM_DOC_OPERATION_ENDED, {.observer = weak_from_this().lock()}); // wanted all the same
 }
 
 // The cursor has a counter for the whole program, so each observer takes back only what it has added.
-void DMLumedraDocObserver::ShowWaitCursor(bool show) {
-    if (showsWaitCursor.exchange(show) != show)
-        platform::CountWaitCursor(show ? 1 : -1);
+void DMLumedraDocObserver::ShowBusyCursor(bool show) {
+    if (showsBusyCursor.exchange(show) != show)
+        platform::CountBackgroundWork(show ? 1 : -1);
 }
 
 void DMLumedraDocObserver::OnResult(DMDicomTreeElement* element) {
@@ -136,9 +138,11 @@ void DMLumedraDocObserver::PostProgress(unsigned message) {
 }
 
 void DMLumedraDocObserver::Post(unsigned message, DMDicomTreeElement* element, const std::string& text) {
-    platform::PostMessage(
-        window, message,
-        std::make_shared<DMObserverNotificationData>(element, weak_from_this().lock(), text, GetStopToken()));
+    Post(message, {element, weak_from_this().lock(), text, GetStopToken()});
+}
+
+void DMLumedraDocObserver::Post(unsigned message, DMObserverNotificationData data) {
+    platform::PostMessage(window, message, std::make_shared<DMObserverNotificationData>(std::move(data)));
 }
 
 void DMLumedraDocObserver::AppendText(const std::string& newText) {

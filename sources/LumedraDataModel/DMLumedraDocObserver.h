@@ -27,7 +27,8 @@ inline constexpr unsigned UWM_DOC_ERROR_TEXT = 0x8195;
 inline constexpr unsigned UWM_DOC_DELETE_RESULT = 0x8196; // with a text when the image could not be deleted
 inline constexpr unsigned UWM_DOC_LOAD_FAILED = 0x8197;
 inline constexpr unsigned UWM_DOC_STORE_FAILED = 0x8198;
-inline constexpr unsigned UWM_DOC_OPERATION_ENDED = 0x8199; // the last one of each operation that was not cancelled
+// The last one of each operation. A cancelled one has it only when it has changed an archive up to then.
+inline constexpr unsigned UWM_DOC_OPERATION_ENDED = 0x8199;
 
 class DMLumedraDocObserver;
 
@@ -86,9 +87,10 @@ public:
     void AppendText(const std::string& text) override; // unless it is there already
 
 private:
-    void ShowWaitCursor(bool show);
+    void ShowBusyCursor(bool show);
     void PostProgress(unsigned message);
     void Post(unsigned message, DMDicomTreeElement* element = nullptr, const std::string& text = {});
+    void Post(unsigned message, DMObserverNotificationData data);
 
     platform::WindowHandle window;
     std::vector<platform::WeakPointer<DMDicomTreeElement>> elements;
@@ -97,5 +99,5 @@ private:
     std::atomic<OperationType> operationType = OperationType::Query;
     std::atomic<int> stepCount = 0;
     std::atomic<bool> showsProgress = false;
-    std::atomic<bool> showsWaitCursor = false;
+    std::atomic<bool> showsBusyCursor = false;
 };

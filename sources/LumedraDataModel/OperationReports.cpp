@@ -24,21 +24,22 @@ void Tell(const std::string& text) {
 void Report(const DMLumedraDocObserver& operation) {
     const int errors = operation.GetErrorCount();
     const int total = operation.GetProgressRange();
+    const int done = operation.GetStepCount() - errors;
     switch (operation.GetOperationType()) {
     case OperationType::LoadImages:
         if (errors > 0) {
             const std::string details = operation.GetAppendedText();
-            Tell(platform::FormatString(text::LoadingDone, {" (" + FormatCount(total - errors, total) + ")"}) +
+            Tell(platform::FormatString(5171, {" (" + FormatCount(done, total) + ")"}) +
                  (details.empty() ? "" : "\n" + details));
         }
         break;
     case OperationType::CopyTo:
-        Tell(errors == total ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
-                             : platform::FormatString(text::CopyDone, {FormatCount(total - errors, total)}));
+        Tell(done == 0 ? platform::FormatString(5137, {std::to_string(total)})
+                       : platform::FormatString(5138, {FormatCount(done, total)}));
         break;
     case OperationType::Delete:
-        if (errors > 0)
-            Tell(platform::FormatString(text::DeletionDone, {std::to_string(errors)}));
+        if (done < total)
+            Tell(platform::FormatString(5148, {std::to_string(total - done)}));
         break;
     default:
         break;

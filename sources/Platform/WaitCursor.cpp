@@ -12,46 +12,57 @@ namespace platform {
 namespace {
 
 std::atomic<int> waits = 0;
+std::atomic<int> backgroundWork = 0;
 int pauses = 0;
 
-void ShowOrHide() {
-    static bool shown = false;
-    const bool wanted = waits > 0 && pauses == 0;
+void Update() {
+    static std::optional<Qt::CursorShape> shown;
+    std::optional<Qt::CursorShape> wanted;
+    if (pauses == 0 && waits > 0)
+        wanted = Qt::WaitCursor;
+    else if (pauses == 0 && backgroundWork > 0)
+        wanted = Qt::BusyCursor;
     if (wanted == shown || !qGuiApp)
         return;
-    if (wanted)
-        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    else
+    if (shown)
         QGuiApplication::restoreOverrideCursor();
+    if (wanted)
+        QGuiApplication::setOverrideCursor(*wanted);
     shown = wanted;
+}
+
+void UpdateOnAnyThread() {
+    if (IsUserInterfaceThread())
+        Update();
+    else
+        PostToUserInterfaceThread(Update);
 }
 
 } // namespace
 
-void CountWaitCursor(int change) {
-    waits += change;
-    if (IsUserInterfaceThread())
-        ShowOrHide();
-    else
-        PostToUserInterfaceThread(ShowOrHide);
+void CountBackgroundWork(int change) {
+    backgroundWork += change;
+    UpdateOnAnyThread();
 }
 
 WaitCursor::WaitCursor() {
-    CountWaitCursor(1);
+    ++waits;
+    UpdateOnAnyThread();
 }
 
 WaitCursor::~WaitCursor() {
-    CountWaitCursor(-1);
+    --waits;
+    UpdateOnAnyThread();
 }
 
 WaitCursorPause::WaitCursorPause() {
     ++pauses;
-    ShowOrHide();
+    Update();
 }
 
 WaitCursorPause::~WaitCursorPause() {
     --pauses;
-    ShowOrHide();
+    Update();
 }
 
 } // namespace platform

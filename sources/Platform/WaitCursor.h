@@ -11,8 +11,9 @@ public:
     WaitCursor& operator=(const WaitCursor&) = delete;
 };
 
-// The same as a plain counter: +1 begins a wait, -1 ends it.
-void CountWaitCursor(int change);
+// Something goes on in the background, but the user need not wait for it: an arrow that is busy. +1 begins it, -1 ends
+// it.
+void CountBackgroundWork(int change);
 
 // Brings the ordinary cursor back while the user has something to answer. On the user-interface thread.
 class WaitCursorPause {

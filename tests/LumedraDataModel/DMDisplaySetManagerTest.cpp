@@ -140,6 +140,7 @@ TEST_F(DMDisplaySetManagerTest, DeletedImagesLeaveTheirDisplaySets) {
 }
 
 TEST_F(DMDisplaySetManagerTest, ImagesAreLoadedInTheOrderInWhichTheyAreSeen) {
+    AddSeries(study, "CT", "unknown", {}).SetSelected(true, false, false); // its query has failed
     manager.BuildDisplaySets(2);
     const auto numbersOf = [](const Elements& images) {
         std::vector<std::string> numbers;

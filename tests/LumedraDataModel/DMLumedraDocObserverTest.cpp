@@ -58,6 +58,8 @@ TEST_F(DMLumedraDocObserverTest, TheOperationDecidesWhatTheWindowHears) {
         observer->OnError(failure, &element);
         EXPECT_EQ(TakeMessages(), operation.afterError);
         observer->EnablePosting(true);
+        observer->SetIdle();
+        TakeMessages();
     }
     EXPECT_THAT(window.results, ElementsAre(&element, &element));
     EXPECT_EQ(window.errorText, "on purpose");
@@ -127,7 +129,7 @@ TEST_F(DMLumedraDocObserverTest, WhatWasReportedBeforeACancelIsNotWanted) {
     EXPECT_THAT(window.wanted, ElementsAre(false, false, true));
 }
 
-TEST_F(DMLumedraDocObserverTest, TheWaitCursorStaysAsLongAsTheQuery) {
+TEST_F(DMLumedraDocObserverTest, TheCursorIsBusyAsLongAsTheQuery) {
     const auto isShown = [] { return QGuiApplication::overrideCursor() != nullptr; };
     observer->StartOperation(OperationType::LoadImages);
     observer->SetIdle(); // has raised nothing, and takes nothing back

@@ -192,6 +192,8 @@ TEST_F(DMLumedraWorkflowTest, OnlyElementsWithUnknownChildrenNeedAQuery) {
     EXPECT_TRUE(DMLumedraWorkflow::NeedsQuery(*study.GetParent()));
     EXPECT_FALSE(DMLumedraWorkflow::NeedsQuery(study));
     EXPECT_FALSE(DMLumedraWorkflow::NeedsQuery(*study.GetChildren()[0]));
+    study.GetChildren()[0]->RemoveAllChildren(); // as after a query that has failed half-way
+    EXPECT_TRUE(DMLumedraWorkflow::NeedsQuery(study));
     study.RemoveAllChildren();
     EXPECT_TRUE(DMLumedraWorkflow::NeedsQuery(study));
     EXPECT_THROW(DMLumedraWorkflow::NeedsQuery(DMDicomTreeElement(7)), DMException);

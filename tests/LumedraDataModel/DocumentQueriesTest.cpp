@@ -1,9 +1,12 @@
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/Workstation.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandIds.h"
+#include "Platform/View.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 #include "StudyDataModel/DMSelectionFilter.h"
@@ -16,6 +19,7 @@
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
+#include <QCoreApplication>
 #include <dcmtk/dcmdata/dcdatset.h>
 
 #include <gmock/gmock.h>
@@ -112,6 +116,54 @@ TEST_F(DocumentQueriesTest, ElementsAreAskedForOnceAndThenSelected) {
     EXPECT_FALSE(document.GetWorkList().HasSelectedPatient());
     EXPECT_EQ(test::FailureOf([&] { document.ExpandTreeElement(nullptr, true); }),
               "Pointer to tree element is invalid.\n");
+}
+
+TEST_F(DocumentQueriesTest, TheNextChoiceNeedNotWaitForASilentArchive) {
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    auto* const other = document.GetWorkList().FindElements(level::Patient, tag::PatientID, "OTHER", false).front();
+    ASSERT_TRUE(workstation.ExpandPatient("SAMPLE-00"));
+    auto& patient = *document.GetWorkList().GetSelectedPatient();
+    auto* const study = patient.GetSelectedChildren().front();
+    study->RemoveAllChildren();
+    document.ClearSelection();
+
+    archive.Order("forget");
+    archive.Order("fault find silence times 1");
+    EXPECT_TRUE(document.ExpandTreeElements({study}, {}));
+    archive.WaitForSeen("request");
+    EXPECT_FALSE(document.IsIdle());
+    EXPECT_TRUE(document.ExpandTreeElements({other}, {}));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.IsIdle(); }));
+    EXPECT_EQ(document.GetWorkList().GetSelectedPatient(), other);
+    EXPECT_THAT(document.GetWorkList().GetSelectedStudies(), SizeIs(1));
+    EXPECT_THAT(workstation.errors, IsEmpty());
+}
+
+TEST_F(DocumentQueriesTest, AnAnswerThatIsNoLongerWantedIsNoError) {
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    auto& study = *document.GetWorkList().GetSelectedStudies().front();
+    study.RemoveAllChildren();
+    document.ClearSelection();
+    ASSERT_TRUE(document.ExpandTreeElements({&study}, {}));
+    document.GetLastObserver()->WaitWhileRunning(); // its messages come later
+    document.ExpandTreeElements({}, {&study});
+    QCoreApplication::processEvents();
+    EXPECT_THAT(study.GetChildren(), testing::Not(IsEmpty()));
+    EXPECT_THAT(workstation.errors, IsEmpty());
+}
+
+TEST_F(DocumentQueriesTest, AViewThatDoesNotLetGoKeepsNothingFromGoing) {
+    class StubbornView : public platform::View {
+        using View::View;
+        void OnUpdate(View*, int hint, platform::Payload*) override {
+            if (hint == hint::ElementsRemoved)
+                throw std::runtime_error("on purpose");
+        }
+    };
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    const StubbornView view({&document, nullptr}, nullptr);
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    EXPECT_THAT(document.GetWorkList().GetPatients(), SizeIs(2));
 }
 
 TEST_F(DocumentQueriesTest, TheMasterArchiveLearnsWhatIsDiagnosed) {

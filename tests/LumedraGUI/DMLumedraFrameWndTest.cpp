@@ -258,6 +258,21 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
     }
 }
 
+TEST_F(DMLumedraFrameWndTest, TheUserMayStopACopyAndLearnsWhatWasCopied) {
+    Load();
+    const auto copy = document.CreateObserver();
+    copy->StartOperation(OperationType::CopyTo);
+    copy->SetProgressRange(3);
+    copy->ProgressStart();
+    copy->OnResult(nullptr);
+    document.CancelAllOperations();
+    EXPECT_TRUE(copy->IsRunning()) << "another query is no reason";
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    frame.GetActions().Execute(command::CancelLoading);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !user.Texts().empty(); }));
+    EXPECT_THAT(user.Texts(), ElementsAre(HasSubstr("Completed (1/3)")));
+}
+
 TEST_F(DMLumedraFrameWndTest, ShowsHowFarTheNewestOperationHasCome) {
     Load();
     const auto* const text = frame.statusBar()->findChild<QLabel*>();

@@ -69,15 +69,21 @@ TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {
 }
 
 TEST_F(ApplicationTest, WaitCursorsOfAllThreadsAreCounted) {
+    const auto getShape = [] {
+        QCoreApplication::processEvents();
+        const QCursor* const cursor = QGuiApplication::overrideCursor();
+        return cursor ? cursor->shape() : Qt::ArrowCursor;
+    };
+    CountBackgroundWork(1);
+    EXPECT_EQ(getShape(), Qt::BusyCursor);
     {
         const WaitCursor outer;
-        CountWaitCursor(1);
-        std::jthread([] { CountWaitCursor(-1); }).join();
-        QCoreApplication::processEvents();
-        ASSERT_NE(QGuiApplication::overrideCursor(), nullptr);
-        EXPECT_EQ(QGuiApplication::overrideCursor()->shape(), Qt::WaitCursor);
+        std::jthread([] { const WaitCursor inner; }).join();
+        EXPECT_EQ(getShape(), Qt::WaitCursor);
     }
-    EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
+    EXPECT_EQ(getShape(), Qt::BusyCursor);
+    std::jthread([] { CountBackgroundWork(-1); }).join();
+    EXPECT_EQ(getShape(), Qt::ArrowCursor);
 }
 
 TEST_F(ApplicationTest, NumbersKeepTheirPoint) {

@@ -215,7 +215,11 @@ void DMLumedraFrameWnd::UpdateProgress() {
         progressBar->Show((*shown)->GetText(), (*shown)->GetStepCount(), (*shown)->GetProgressRange());
 }
 
+// Also a copy or deletion whose progress the user sees: those go on when other commands cancel what is under way.
 void DMLumedraFrameWnd::OnCancelLoading() {
+    for (const auto& operation : GetLumedraDocument().GetRunningOperations())
+        if (operation->ShowsProgress())
+            operation->Cancel();
     for (const unsigned id : {command::CancelAllOperations, command::ClearImageDisplay})
         platform::RunApplicationCommand(id);
 }
