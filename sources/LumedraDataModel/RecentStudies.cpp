@@ -22,9 +22,17 @@ std::size_t GetIndex(int recencyCode, std::size_t count) {
     return fromNewest && rank < count ? count - 1 - rank : rank;
 }
 
+bool HasValue(const DMDicomTreeElement& series, std::uint32_t tag) {
+    return !series.GetAttributeValue(tag, Relatives::Ancestors).value_or("").empty();
+}
+
 DMDicomDateTime GetDateTime(const DMDicomTreeElement& element, std::uint32_t dateTag, std::uint32_t timeTag) {
-    const auto time = element.GetAttributeValue(timeTag, Relatives::All).value_or("");
-    return {element.GetAttributeValue(dateTag, Relatives::All).value_or(""), time.empty() ? "NULL" : time};
+    // As criteria compare them; data sets have them otherwise.
+    const auto getValue = [&](std::uint32_t tag) {
+        return DMDicomAttribute(tag, element.GetAttributeValue(tag, Relatives::All).value_or("")).GetDisplayValue();
+    };
+    const auto time = getValue(timeTag);
+    return {getValue(dateTag), time.empty() ? "NULL" : time};
 }
 
 } // namespace
@@ -64,11 +72,13 @@ const RecentStudies::DateTimes& RecentStudies::GetDateTimes(std::uint32_t dateTa
         return entry->second;
     std::set<DMDicomDateTime> sorted;
     for (const auto* series : GetSeries()) {
-        auto images = series->GetSelectedChildren();
-        if (!series->GetAttributeValue(dateTag, Relatives::Ancestors).value_or("").empty())
-            images.resize(std::min(images.size(), std::size_t{1})); // the others say the same
-        for (const auto* image : images)
+        // What the archive has not told of the series, its images do when they come.
+        const bool isKnown = HasValue(*series, dateTag) && HasValue(*series, timeTag);
+        for (const auto* image : series->GetSelectedChildren()) {
             sorted.insert(GetDateTime(*image, dateTag, timeTag));
+            if (isKnown)
+                break;
+        }
     }
     entry->second.assign(sorted.begin(), sorted.end());
     return entry->second;

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/RecentStudies.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 #include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/TreeBuilder.h"
 
 #include <gmock/gmock.h>
@@ -129,4 +130,17 @@ TEST(RecentStudies, StandForWordsInCriteria) {
     plain.AddCriterium({tag::StudyDate, IsEqual, {"2019-05-05"}});
     EXPECT_EQ(RecentStudies(workList, DMHangingProtocol()).Resolve(plain).GetCriteriumByTag(tag::StudyDate).GetValue(0),
               "2019-05-05");
+}
+
+// An archive that does not tell the time of a study leaves that to the images, in whatever order they come.
+TEST(RecentStudies, LearnFromTheImages) {
+    DMWorkList workList;
+    auto& series = Add(Add(Add(workList), {{tag::StudyDate, "20240101"}}));
+    Add(series);
+    series.AddChild(LoadedImage({{tag::StudyTime, "101500"}}));
+    workList.SetSelected(true, false, true);
+    DMCriteriumCollection criteria;
+    criteria.AddCriterium({tag::StudyDate, IsEqual, {"MostRecent"}});
+    const auto resolved = RecentStudies(workList, DMHangingProtocol()).Resolve(criteria);
+    EXPECT_THAT(resolved.GetCriteriumByTag(tag::StudyTime).GetValues(), ElementsAre("10:15:00"));
 }
