@@ -10,7 +10,9 @@
 #include "Platform/CommandIds.h"
 #include "Platform/Drawing.h"
 #include "Platform/FindAround.h"
+#include "Platform/MessageBox.h"
 #include "Platform/PixelPainter.h"
+#include "Platform/UserInterfaceThread.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/DMDicomOverlay.h"
 #include "StudyDataModel/DMFrameSelection.h"
@@ -117,7 +119,7 @@ void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
     const auto known = formerPresentations.find(displaySet);
     const bool isKnown = set && known != formerPresentations.end();
     if (isKnown) {
-        state.Assign(known->second.GetPresentationState());
+        state.Restore(known->second.GetPresentationState());
         frames = known->second.GetFrameList();
     }
     TakeFrames();
@@ -297,6 +299,8 @@ void DMFrameViewBase::TakeFrame(const DMFrame& frame) {
     try {
         state.SetFrame(frame);
         UpdateOverlays();
+        for (const std::string& message : frame.GetImage()->TakeMessages())
+            platform::PostToUserInterfaceThread([message] { platform::ShowMessageBox(message); });
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
         state.ReleaseFrame();

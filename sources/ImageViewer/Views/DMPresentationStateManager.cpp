@@ -44,6 +44,13 @@ void DMPresentationStateManager::Assign(const DMViewPortPresentationState& state
     startsAnew = true;
 }
 
+void DMPresentationStateManager::Restore(const DMViewPortPresentationState& state) {
+    const DMViewPortPresentationState assigned = viewPort;
+    Assign(state);
+    viewPort = assigned;
+    restored = state;
+}
+
 // What may fail comes first, so that the former frame stays whole.
 void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
     if (!newFrame.IsValid())
@@ -60,8 +67,10 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
     if (!isScrolled) {
         GetTransformation().SetAspectRatio(stretched.GetAspectRatio());
         const auto* const own = frame.GetOwnPresentationState();
-        ApplyPresentationState(own ? *own : viewPort, *this);
+        const bool isRestored = restored && frame.IsStackModality();
+        ApplyPresentationState(own ? *own : isRestored ? *restored : viewPort, *this);
     }
+    restored.reset();
     TakeOrientationOfImage();
     if (GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
         TakeWindowOfImage();

@@ -5,6 +5,7 @@
 #include "StudyDataModel/DMViewPortPresentationState.h"
 
 #include <memory>
+#include <optional>
 
 // The frame that a view shows, with its present look. Points and sizes are pixels of the viewport, which is the view
 // without its border.
@@ -16,6 +17,9 @@ public:
     // Takes over how a viewport shows its images: frames without a state of their own begin like this. What belongs to
     // the view and to its frame stays.
     void Assign(const DMViewPortPresentationState& state);
+    // Takes up again how images were looked at before. A stack gets its look back; other frames have states of their
+    // own, or begin as assigned before.
+    void Restore(const DMViewPortPresentationState& state);
 
     const DMFrame& GetFrame() const { return frame; }
     // A frame of the same stack keeps the look, any other gets its own back, or begins anew. Throws for one that is not
@@ -59,8 +63,9 @@ private:
     DMFrame frame;
     std::unique_ptr<DMPipelineMediator> mediator = std::make_unique<DMPipelineMediator>(frame);
     int mediatorNumber = 0;
-    DMViewPortPresentationState viewPort; // as it was assigned
-    bool startsAnew = true;               // the next frame does not follow the one before
+    DMViewPortPresentationState viewPort;                // as it was assigned
+    std::optional<DMViewPortPresentationState> restored; // for the next frame
+    bool startsAnew = true;                              // the next frame does not follow the one before
 };
 
 // Gives the frame of the manager the look that the state remembers. Which overlays are shown stays as it is in the

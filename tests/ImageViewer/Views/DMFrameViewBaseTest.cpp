@@ -4,6 +4,9 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "PixelPipeline/SmallImage.h"
 #include "StudyDataModel/DMFrameSelection.h"
+#include "Support/ScriptedMessageBoxes.h"
+
+#include <QApplication>
 
 #include <gmock/gmock.h>
 
@@ -88,6 +91,18 @@ TEST_F(DMFrameViewBaseTest, ASeriesComesBackAsItWasLeft) {
     view.ShowDisplaySet(first);
     EXPECT_EQ(view.GetCurrentImage(), image);
     EXPECT_EQ(view.GetState().GetLook(), look);
+}
+
+TEST_F(DMFrameViewBaseTest, UserLearnsWhatIsMissingOnAnImageWithoutHavingToWaitForIt) {
+    const auto images = station.AddImages(samples::CrThorax({.matrix = 64, .images = 1}));
+    images[0]->SetAttributeValue(tag::GraphAttribute, "N\r\nY 0 0 0.0 'X200,c,l,a,x' 0 0 0.0 '' 0");
+    test::ScriptedMessageBoxes boxes{platform::IDOK};
+    station.Hang();
+    station.ReceiveAll();
+    EXPECT_EQ(station.GetView().GetCurrentImage(), images[0]);
+    EXPECT_THAT(boxes.Texts(), IsEmpty());
+    QApplication::processEvents();
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("Template has not been installed.")));
 }
 
 TEST_F(DMFrameViewBaseTest, MergedDisplaySetsChangeNothingOnTheScreen) {

@@ -151,6 +151,24 @@ TEST(DMPresentationStateManager, ScrollingThroughAStackKeepsTheLook) {
     EXPECT_EQ(manager.GetZoomFactor(), 1);
 }
 
+TEST(DMPresentationStateManager, GivesAStackItsLookBack) {
+    const auto slice = MakeFrame({100, 100}, ctSlice), radiograph = MakeFrame({100, 100}, {{tag::Modality, "CR"}});
+    auto manager = Show(slice, {100, 100});
+    manager.SetWindowLevel(300, 1500);
+    manager.SetZoom(3);
+    const DMViewPortPresentationState left(manager);
+    manager.Assign({});
+    manager.SetFrame(slice.GetFrame());
+    EXPECT_EQ(manager.GetWindowLevel(), DMWindowLevel(40, 400));
+    manager.Restore(left);
+    manager.SetFrame(slice.GetFrame());
+    EXPECT_TRUE(manager.GetLook() == left.GetLook());
+    manager.Restore(left);
+    manager.SetFrame(radiograph.GetFrame());
+    EXPECT_EQ(manager.GetWindowLevel(), DMWindowLevel(40, 400)) << "not that of another radiograph";
+    EXPECT_EQ(manager.GetZoomFactor(), 1);
+}
+
 TEST(DMPresentationStateManager, GivesAFrameItsOwnLookBack) {
     const auto radiograph = MakeFrame({100, 100}, {{tag::Modality, "CR"}});
     auto manager = Show(radiograph, {100, 100});
