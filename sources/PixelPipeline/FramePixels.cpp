@@ -15,6 +15,7 @@ FramePixels::FramePixels(const DMDataset& dataset, int frameNumber) {
     dataset.FindUint16(tag::PixelRepresentation, module.pixelRepresentation);
     dataset.FindUint16OrDefault(tag::SamplesPerPixel, module.samplesPerPixel, 1);
     dataset.FindUint16(tag::PlanarConfiguration, module.planarConfiguration);
+    FindValue();
 
     const std::ptrdiff_t imageSize = std::ptrdiff_t{module.columns} * module.rows;
     const int samples = std::max<int>(module.samplesPerPixel, 1);
@@ -86,18 +87,11 @@ std::vector<char> FramePixels::FindSamples() const {
     return samples;
 }
 
-std::uint16_t FramePixels::GetValueMask() const {
-    const bool isTold = (module.highBit > 0 || module.bitsStored == 1) && module.highBit < 16;
-    return static_cast<std::uint16_t>(isTold ? 0xFFFF >> (15 - module.highBit) : 0xFFFF);
-}
-
-int FramePixels::GetValueShift() const {
-    return module.bitsStored > 0 && module.highBit < 16 ? std::max(module.highBit + 1 - module.bitsStored, 0) : 0;
-}
-
-int FramePixels::ToValue(std::uint16_t sample) const {
-    const int mask = GetValueMask() >> GetValueShift();
-    const int value = (sample & GetValueMask()) >> GetValueShift();
-    const bool isNegative = IsSigned() && value > mask / 2;
-    return isNegative ? value - mask - 1 : value;
+void FramePixels::FindValue() {
+    if (module.highBit >= 16)
+        return;
+    if (module.highBit > 0 || module.bitsStored == 1)
+        valueMask = static_cast<std::uint16_t>(0xFFFF >> (15 - module.highBit));
+    if (module.bitsStored > 0)
+        valueShift = std::max(module.highBit + 1 - module.bitsStored, 0);
 }

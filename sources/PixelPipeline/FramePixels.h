@@ -37,11 +37,15 @@ public:
     std::vector<char> FindSamples() const; // for each that a pixel may have, whether one has it
 
     // The value of a sample ends at the High Bit. Other bits do not belong to it: they may be overlays.
-    std::uint16_t GetValueMask() const;
-    int GetValueShift() const; // how many bits there are below the value
-    int ToValue(std::uint16_t sample) const;
+    std::uint16_t GetValueMask() const { return valueMask; }
+    int GetValueShift() const { return valueShift; } // how many bits there are below the value
+    int ToValue(std::uint16_t sample) const {
+        const int highest = valueMask >> valueShift, value = (sample & valueMask) >> valueShift;
+        return IsSigned() && value > highest / 2 ? value - highest - 1 : value;
+    }
 
 private:
+    void FindValue();
     std::uint16_t ReadSample(const std::uint8_t* first) const;
     bool HasSharedColours(const DMDataset& dataset, std::size_t byteCount) const;
     std::size_t FindPixel(int row, int column) const {
@@ -55,4 +59,6 @@ private:
     std::vector<std::uint8_t> unpacked;
     std::span<const std::uint8_t> bytes;
     std::ptrdiff_t pixelCount = 0; // that are there with all their samples
+    std::uint16_t valueMask = 0xFFFF;
+    int valueShift = 0;
 };

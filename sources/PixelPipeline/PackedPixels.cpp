@@ -5,7 +5,7 @@
 std::vector<std::uint8_t> UnpackBits(std::span<const std::uint8_t> bytes, std::size_t first, std::size_t count) {
     const std::size_t end = std::min(first + count, 8 * bytes.size());
     std::vector<std::uint8_t> samples;
-    samples.reserve(count);
+    samples.reserve(end - std::min(first, end));
     for (std::size_t bit = first; bit < end; ++bit)
         samples.push_back(bytes[bit / 8] >> (bit % 8) & 1);
     return samples;

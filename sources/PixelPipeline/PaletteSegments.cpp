@@ -28,6 +28,8 @@ private:
         for (; segments > 0 && position + 2 < numbers.size() && entries.size() < entryCount; --segments) {
             const int kind = numbers[position], length = numbers[position + 1];
             position += 2;
+            if (length == 0) // millions of them would take for ever
+                return;
             if (kind == Values) {
                 const std::size_t end = std::min(position + length, numbers.size());
                 entries.insert(entries.end(), numbers.begin() + position, numbers.begin() + end);

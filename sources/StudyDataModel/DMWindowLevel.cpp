@@ -14,9 +14,8 @@ void DMWindowLevel::Set(double centre, double width) {
 }
 
 bool DMWindowLevel::IsValid(double centre, double width) {
-    constexpr double limit = 65533; // of grey values, on either side of 0
-    return width == NoWindow ||
-           (width >= 1 && centre + width / 2 <= limit && centre - std::trunc(std::trunc(width) / 2) >= -limit);
+    constexpr double limit = 1e9; // of values, on either side of 0; those of nuclear medicine reach millions
+    return width == NoWindow || (width > 0 && std::abs(centre) + width / 2 <= limit);
 }
 
 std::string DMWindowLevel::GetTypeName() const {

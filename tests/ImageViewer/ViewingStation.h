@@ -102,7 +102,8 @@ inline void ViewingStation::Receive(DMImage& image) {
     image.SetDataset(std::move(expected.at(&image)));
     image.ValidateDataset();
     expected.erase(&image);
-    document.OnImageLoaded(image);
+    if (image.IsLoaded())
+        document.OnImageLoaded(image);
 }
 
 inline void ViewingStation::ReceiveAll() {

@@ -3,14 +3,15 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-TEST(DMWindowLevel, ValidWindowsLieWithinTheGreyValues) {
+TEST(DMWindowLevel, ValidWindowsLieWithinWhatImagesMeasure) {
     struct Case {
         double centre, width;
         bool isValid;
     };
     const Case cases[] = {
-        {0, -1, true},        {0, 0.5, false},       {0, -2, false},         {65000, 1000, true}, {65100, 1000, false},
-        {-65000, 1001, true}, {-65100, 1001, false}, {-1e300, 1e300, false}, {NAN, 400, false},   {40, NAN, false},
+        {0, -1, true},     {0, -2, false},         {0, 0, false},     {0.001, 0.002, true},
+        {5e5, 1e6, true},  {-5e5, 1e6, true},      {1e9, 1, false},   {-1e9, 1, false},
+        {1, 1e300, false}, {-1e300, 1e300, false}, {NAN, 400, false}, {40, NAN, false},
     };
     for (const auto& [centre, width, isValid] : cases)
         EXPECT_EQ(DMWindowLevel(centre, width).IsValid(), isValid) << centre << " " << width;

@@ -87,6 +87,9 @@ std::string MakePicture(const char* colours, Uint16 samplesPerPixel) {
         image.SetUint16(number, value);
     const std::vector<Uint16> words(96, 0x0F0F);
     DcmDataset& dataset = *image.GetDcmDataset();
+    constexpr Uint16 descriptor[] = {8, 0, 16}, segments[] = {0, 2, 100, 500, 1, 4, 900, 2, 1, 0, 0};
+    dataset.putAndInsertUint16Array(DCM_RedPaletteColorLookupTableDescriptor, descriptor, std::size(descriptor));
+    dataset.putAndInsertUint16Array(DCM_SegmentedRedPaletteColorLookupTableData, segments, std::size(segments));
     dataset.putAndInsertUint16Array(DcmTagKey(0x6000, 0x3000), words.data(), 2);
     dataset.putAndInsertUint16Array(DcmTagKey(0x5000, 0x3000), words.data(), 4);
     dataset.putAndInsertUint16Array(DCM_PixelData, words.data(), 32ul * samplesPerPixel);
@@ -201,6 +204,7 @@ int main(int argumentCount, char** arguments) {
     WriteCodeStream(folder / "Jpeg2000" / "colour", 0x03, {.samplesPerPixel = 3, .bitsAllocated = 8, .bitsStored = 8});
     std::ofstream(folder / "Picture" / "gray", std::ios::binary) << MakePicture("MONOCHROME2", 1);
     std::ofstream(folder / "Picture" / "colour", std::ios::binary) << MakePicture("RGB", 3);
+    std::ofstream(folder / "Picture" / "palette", std::ios::binary) << MakePicture("PALETTE COLOR", 1);
     WriteDicomDir(folder / "DicomDir" / "disc");
     WriteAssociation(folder / "Association" / "image", *dataset.GetDcmDataset());
 

@@ -5,6 +5,8 @@
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "Platform/CommandIds.h"
 
+#include <cmath>
+
 void WindowLevelTool::Press(POINT point, Qt::KeyboardModifiers) {
     if (view.GetState().GetFrame().IsColor())
         return;
@@ -16,8 +18,9 @@ void WindowLevelTool::Press(POINT point, Qt::KeyboardModifiers) {
 void WindowLevelTool::Drag(POINT point) {
     if (!atStart)
         return;
-    const double step = std::max(1., atStart->GetWidth() / 400); // for each pixel
-    const double width = std::max(1., atStart->GetWidth() + step * (point.x - start.x));
+    const double smallest = std::pow(10, -view.GetState().GetMediator().CountDecimals()); // that tells values apart
+    const double step = std::max(smallest, atStart->GetWidth() / 400);                    // for each pixel
+    const double width = std::max(smallest, atStart->GetWidth() + step * (point.x - start.x));
     const double centre = atStart->GetCenter() + step * (point.y - start.y);
     view.ChangeWindowLevel(centre, width);
 }

@@ -30,6 +30,16 @@ bool ChangesDeal(const DMDisplaySet& changed, const DMDisplaySetManager& display
            displaySets.HasAllImages(*changed.GetSeries());
 }
 
+// As the first image tells that cannot be shown
+std::string FindInvalidReason(const DMDicomTreeElement& series) {
+    for (const auto& element : series.GetChildren()) {
+        const auto* const image = dynamic_cast<const DMImage*>(element.get());
+        if (image && !image->IsLoaded())
+            return image->GetInvalidReason();
+    }
+    return {};
+}
+
 } // namespace
 
 DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget* parent) : View(context, parent) {
@@ -426,9 +436,10 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
 
 // No more images will come.
 void DMFrameViewBase::OnImagesPlaced() {
+    const std::shared_ptr<DMDisplaySet> expected = displaySet.lock();
     TakeDeal(ImagesToCome::None);
     if (frames.IsEmpty())
-        pixels.MarkNoImage();
+        pixels.MarkNoImage(expected ? FindInvalidReason(*expected->GetSeries()) : "");
     ReapplyState();
 }
 

@@ -1,5 +1,6 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 
+#include "ImageViewer/Tools/WindowLevelTool.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "PixelPipeline/SmallImage.h"
@@ -74,6 +75,39 @@ TEST_F(DMFrameViewBaseTest, RadiographsOfOneSeriesShareOutTheViewports) {
     station.Receive(*images.at(0));
     station.ReceiveAll();
     EXPECT_THAT(GetShownImages(), UnorderedElementsAre(images.at(0), images.at(1), nullptr));
+}
+
+TEST_F(DMFrameViewBaseTest, TellsWhyItsImagesCannotBeShown) {
+    const auto withoutPixels = [make = CtSlices(1).front()] {
+        auto dataset = make();
+        dataset->findAndDeleteElement(DCM_PixelData);
+        return dataset;
+    };
+    station.Show({withoutPixels});
+    DMFrameView& view = station.GetView();
+    const QImage shown = view.grab().toImage();
+    view.GetPixelManager().MarkNoImage("The image has no pixels.\n");
+    EXPECT_EQ(view.grab().toImage(), shown);
+    view.GetPixelManager().MarkNoImage();
+    EXPECT_NE(view.grab().toImage(), shown);
+}
+
+// Maps of perfusion or of the uptake of a tracer, say
+TEST_F(DMFrameViewBaseTest, WindowsFractionsOfValues) {
+    const auto map = [make = CtSlices(1).front()] {
+        auto dataset = make();
+        dataset->putAndInsertString(DCM_RescaleSlope, "0.0005");
+        dataset->putAndInsertString(DCM_WindowCenter, "0.55");
+        dataset->putAndInsertString(DCM_WindowWidth, "0.4");
+        return dataset;
+    };
+    station.Show({map});
+    DMFrameView& view = station.GetView();
+    EXPECT_EQ(view.GetState().GetWindowLevel(), DMWindowLevel(0.55, 0.4));
+    WindowLevelTool tool(view);
+    tool.Press({0, 0}, {});
+    tool.Drag({100, 0});
+    EXPECT_EQ(view.GetState().GetWindowLevel(), DMWindowLevel(0.55, 0.5));
 }
 
 TEST_F(DMFrameViewBaseTest, ASeriesComesBackAsItWasLeft) {

@@ -36,6 +36,9 @@ TEST(DMTextPainter, ShowsTheWindowAsItIs) {
     }
     reader.DrawText(width);
     EXPECT_EQ(reader.text, "WW: 1500");
+    state.SetWindowLevel(0.55, 0.3);
+    reader.DrawText(width);
+    EXPECT_EQ(reader.text, "WW: 0.30");
 }
 
 TEST(DMGdiTextPainter, TextsGrowWithThePictureAndTellWhereTheyAre) {
