@@ -1,11 +1,13 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 
+#include "ImageViewer/Frames/ViewerBars.h"
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "LumedraGUI/Dialogs/EditDisplaySettings.h"
 #include "LumedraGUI/Frames/FrameMenus.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
@@ -27,17 +29,14 @@ const platform::CommandMap& DMImageViewerFrameWnd::GetCommandMap() const {
     static const platform::CommandMap map(
         DMLumedraFrameWnd::GetCommandMap(),
         {
+            {command::DisplaySettings, &Frame::OnDisplaySettings},
             {command::EnlargeViewport, &Frame::OnEnlargeViewport, &Frame::OnUpdateEnlargeViewport},
         });
     return map;
 }
 
 void DMImageViewerFrameWnd::CreateToolBars() {
-    constexpr unsigned navigation = 6031, workflow = 6042, imageProcessing = 6035;
-    CreateWorkflowToolBar(workflow);
-    CreateToolBar(navigation).show();
-    CreateToolBar(imageProcessing).show();
-
+    AddCommandGroup(std::make_unique<ViewerBars>(*this, GetBars()));
     for (auto* const menu : menuBar()->findChildren<QMenu*>())
         if (menu->title() == "Window Level Presets")
             connect(menu, &QMenu::aboutToShow, this, platform::Guarded([=, this] { FillPresetsMenu(*menu); }));
@@ -126,6 +125,10 @@ void DMImageViewerFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter
                 for (int other = 0; other < splitter.GetColumnCount(); ++other)
                     splitter.SetColumnWidth(other, other == column ? splitter.width() : 0);
             }
+}
+
+void DMImageViewerFrameWnd::OnDisplaySettings() {
+    EditDisplaySettings(GetLumedraDocument(), this);
 }
 
 void DMImageViewerFrameWnd::OnEnlargeViewport() {

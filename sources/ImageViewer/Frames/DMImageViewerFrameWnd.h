@@ -31,6 +31,7 @@ private:
     const DMHangingProtocolMonitor* FindProtocolMonitor() const; // null when it shows nothing here
     void ShowSingleView(platform::View& view);
     void FillPresetsMenu(QMenu& menu);
+    void OnDisplaySettings();
     void OnEnlargeViewport();
     void OnUpdateEnlargeViewport(platform::CommandState& state);
 

@@ -13,6 +13,7 @@ public:
     void Press(POINT point, Qt::KeyboardModifiers) override { start = point; }
     void Drag(POINT) override {}
     void Release(POINT point) override;
+    bool TakesClicks() const override { return true; }
 
 private:
     AnnotationCommands& commands;

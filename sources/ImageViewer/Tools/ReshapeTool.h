@@ -17,6 +17,7 @@ public:
     void Press(POINT point, Qt::KeyboardModifiers modifiers) override;
     void Drag(POINT point) override;
     void Release(POINT point) override;
+    bool TakesClicks() const override { return true; }
 
 private:
     POINT GetTravel(POINT point) const;

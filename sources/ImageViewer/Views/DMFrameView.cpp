@@ -4,10 +4,13 @@
 #include "ImageViewer/Commands/GeometryCommands.h"
 #include "ImageViewer/Commands/NavigationCommands.h"
 #include "ImageViewer/Commands/OverlayCommands.h"
+#include "ImageViewer/Commands/SelectionCommands.h"
 #include "ImageViewer/Commands/ViewingToolCommands.h"
 #include "ImageViewer/Commands/WindowCommands.h"
 #include "ImageViewer/Tools/PanTool.h"
 #include "ImageViewer/Tools/WindowLevelTool.h"
+#include "Platform/CommandActions.h"
+#include "Platform/FrameWindow.h"
 
 #include <QMouseEvent>
 
@@ -19,6 +22,7 @@ DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent
     commandGroups.push_back(std::make_unique<WindowCommands>(*this));
     commandGroups.push_back(std::make_unique<OverlayCommands>(*this));
     commandGroups.push_back(std::make_unique<AnnotationCommands>(*this));
+    commandGroups.push_back(std::make_unique<SelectionCommands>(*this));
     commandGroups.push_back(std::make_unique<ViewingToolCommands>(*this));
     UpdateCursor();
 }
@@ -107,6 +111,7 @@ void DMFrameView::mousePressEvent(QMouseEvent* event) {
         return;
     const POINT point = ToViewport(event->position());
     tool = ChooseTool(event->button(), point, event->modifiers());
+    pressed = point;
     tool->Press(point, event->modifiers());
 }
 
@@ -121,8 +126,24 @@ void DMFrameView::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void DMFrameView::mouseReleaseEvent(QMouseEvent* event) {
-    if (const auto used = std::exchange(tool, nullptr))
-        used->Release(ToViewport(event->position()));
+    const auto used = std::exchange(tool, nullptr);
+    if (!used)
+        return;
+    const POINT point = ToViewport(event->position());
+    used->Release(point);
+    constexpr int clickTolerance = 4;
+    const bool isClick =
+        std::abs(point.x - pressed.x) < clickTolerance && std::abs(point.y - pressed.y) < clickTolerance;
+    if (isClick && event->button() == Qt::LeftButton && !used->TakesClicks())
+        for (const auto& group : commandGroups)
+            group->OnClick(event->modifiers());
+}
+
+void DMFrameView::mouseDoubleClickEvent(QMouseEvent* event) {
+    if (event->button() == Qt::LeftButton && !FindGroupUnderWay())
+        GetParentFrame()->GetActions().Execute(command::EnlargeViewport);
+    else
+        mousePressEvent(event);
 }
 
 void DMFrameView::wheelEvent(QWheelEvent* event) {

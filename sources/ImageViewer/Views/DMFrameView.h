@@ -32,6 +32,7 @@ private:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void OnLeavingFrame() override;
     void OnFrameChanged() override;
@@ -39,4 +40,5 @@ private:
 
     std::vector<std::unique_ptr<ViewportCommands>> commandGroups;
     std::unique_ptr<MouseTool> tool; // while a button is down
+    POINT pressed;                   // where it went down
 };

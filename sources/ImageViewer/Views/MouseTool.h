@@ -14,5 +14,6 @@ public:
     virtual void Press(POINT point, Qt::KeyboardModifiers modifiers) = 0;
     virtual void Drag(POINT point) = 0;
     virtual void Release(POINT point) = 0;
-    virtual void Paint(QPainter&) const {} // over the picture, each time the viewport is painted
+    virtual bool TakesClicks() const { return false; } // else a click without a movement selects the frame
+    virtual void Paint(QPainter&) const {}             // over the picture, each time the viewport is painted
 };

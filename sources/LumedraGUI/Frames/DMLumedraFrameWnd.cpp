@@ -9,6 +9,7 @@
 #include "LumedraGUI/Frames/FrameBars.h"
 #include "LumedraGUI/Frames/FrameKeys.h"
 #include "LumedraGUI/Frames/FrameMenus.h"
+#include "LumedraGUI/Frames/FrameNavigation.h"
 #include "LumedraGUI/Frames/FullScreenMode.h"
 #include "LumedraGUI/Startup/DMAboutDlg.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -76,6 +77,7 @@ void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     bars = &AddCommandGroup(std::make_unique<FrameBars>(*this, GetBarStateName() + std::to_string(monitorIndex)));
     menus = &AddCommandGroup(std::make_unique<FrameMenus>(*this));
     fullScreen = &AddCommandGroup(std::make_unique<FullScreenMode>(*this, *bars));
+    AddCommandGroup(std::make_unique<FrameNavigation>(*this));
     operationReports = std::make_unique<OperationReports>(newDocument);
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
     progressBar = new DMProgressBar(*statusBar(), progressBarShare);

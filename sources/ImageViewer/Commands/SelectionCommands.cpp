@@ -1,0 +1,69 @@
+#include "ImageViewer/Commands/SelectionCommands.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "StudyDataModel/DMFrameSelection.h"
+
+const platform::CommandMap& SelectionCommands::GetCommandMap() const {
+    using Commands = SelectionCommands;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::SelectAll, &Commands::OnSelectAll, &Commands::OnUpdateSelectAll},
+            {command::ClearSelection, &Commands::OnClearSelection, &Commands::OnUpdateClearSelection},
+            {command::MarkDiagnosed, &Commands::OnMarkDiagnosed, &Commands::OnUpdateMarkDiagnosed},
+        });
+    return map;
+}
+
+void SelectionCommands::OnClick(Qt::KeyboardModifiers modifiers) {
+    const DMFrame* const frame = view.GetCurrentFrame();
+    if (!frame)
+        return;
+    DMFrameSelection& selection = view.GetLumedraDocument().GetFrameSelection();
+    const DMFrameList& frames = view.GetNavigator().GetFrameList();
+    if (modifiers.testFlag(Qt::ShiftModifier))
+        selection.ExtendSelection(*frame, frames);
+    else
+        selection.SelectFrame(
+            *frame, modifiers.testFlag(Qt::ControlModifier) ? SelectAction::Toggle : SelectAction::Select, frames);
+    TellSelection();
+}
+
+// The sender of a hint does not get it.
+void SelectionCommands::TellSelection() {
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::FrameSelectionChanged);
+    view.ShowSelection();
+}
+
+void SelectionCommands::OnSelectAll() {
+    view.GetLumedraDocument().GetFrameSelection().SelectFrames(SelectAction::Select,
+                                                               view.GetNavigator().GetFrameList());
+    TellSelection();
+}
+
+void SelectionCommands::OnUpdateSelectAll(platform::CommandState& state) {
+    state.enabled = view.GetCurrentFrame() &&
+                    !view.GetLumedraDocument().GetFrameSelection().AreAllSelected(view.GetNavigator().GetFrameList());
+}
+
+void SelectionCommands::OnClearSelection() {
+    view.GetLumedraDocument().GetFrameSelection().Clear();
+    TellSelection();
+}
+
+void SelectionCommands::OnUpdateClearSelection(platform::CommandState& state) {
+    state.enabled = view.GetLumedraDocument().GetFrameSelection().GetCount() > 0;
+}
+
+void SelectionCommands::OnMarkDiagnosed() {
+    view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study));
+    DMDicomHint hint(level::Patient);
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::ElementsLoaded, &hint);
+}
+
+void SelectionCommands::OnUpdateMarkDiagnosed(platform::CommandState& state) {
+    state.enabled = view.GetCurrentImage() != nullptr;
+}

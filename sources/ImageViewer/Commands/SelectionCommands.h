@@ -1,0 +1,22 @@
+#pragma once
+
+#include "ImageViewer/Commands/ViewportCommands.h"
+
+// Marks frames, for whatever is to be done with several of them, and the study as diagnosed.
+class SelectionCommands : public ViewportCommands {
+public:
+    using ViewportCommands::ViewportCommands;
+
+    void OnClick(Qt::KeyboardModifiers modifiers) override;
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+
+    void OnSelectAll();
+    void OnUpdateSelectAll(platform::CommandState& state);
+    void OnClearSelection();
+    void OnUpdateClearSelection(platform::CommandState& state);
+    void OnMarkDiagnosed();
+    void OnUpdateMarkDiagnosed(platform::CommandState& state);
+    void TellSelection();
+};

@@ -1,0 +1,54 @@
+#include "ImageViewer/Frames/ViewerBars.h"
+
+#include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "LumedraGUI/Controls/DMFixedToolBar.h"
+#include "LumedraGUI/Frames/FrameBars.h"
+
+namespace {
+
+constexpr struct {
+    unsigned command;
+    unsigned bitmap; // of the tool bar
+    bool isShownAtFirst;
+} toolBars[] = {
+    {command::ToggleNavigationToolBar, 6031, true},       {command::ToggleImageProcessingToolBar, 6035, true},
+    {command::ToggleMovieFrameRateToolBar, 14000, false}, {command::ToggleOverlaysToolBar, 6033, false},
+    {command::ToggleDrawingToolsToolBar, 6025, false},    {command::ToggleMeasurementToolsToolBar, 6026, false},
+    {command::ToggleUserDefinedToolBar, 6039, false},
+};
+
+unsigned GetBitmap(unsigned command) {
+    return std::ranges::find(toolBars, command, &std::remove_cvref_t<decltype(toolBars[0])>::command)->bitmap;
+}
+
+} // namespace
+
+ViewerBars::ViewerBars(DMImageViewerFrameWnd& frame, FrameBars& bars) : frame(frame), bars(bars) {
+    constexpr unsigned workflow = 6042;
+    bars.CreateWorkflowToolBar(workflow);
+    for (const auto& [command, bitmap, isShownAtFirst] : toolBars) {
+        DMFixedToolBar& bar = bars.CreateToolBar(bitmap);
+        bar.setVisible(isShownAtFirst);
+        bars.hideableToolBars.Add(bar, isShownAtFirst);
+    }
+}
+
+const platform::CommandMap& ViewerBars::GetCommandMap() const {
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(), {
+                                            {{command::ToggleUserDefinedToolBar, command::ToggleImageProcessingToolBar},
+                                             &ViewerBars::OnToggle,
+                                             &ViewerBars::OnUpdateToggle},
+                                        });
+    return map;
+}
+
+void ViewerBars::OnToggle(unsigned id) {
+    DMFixedToolBar& bar = *bars.GetToolBars().at(GetBitmap(id));
+    bar.setVisible(bar.isHidden());
+}
+
+void ViewerBars::OnUpdateToggle(platform::CommandState& state) {
+    state.enabled = !frame.IsFullScreen();
+    state.checked = !bars.GetToolBars().at(GetBitmap(state.id))->isHidden();
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Platform/CommandTarget.h"
+
+class DMImageViewerFrameWnd;
+class FrameBars;
+
+// The tool bars of an image viewer, each with the command that shows and hides it.
+class ViewerBars : public platform::CommandTarget {
+public:
+    ViewerBars(DMImageViewerFrameWnd& frame, FrameBars& bars);
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+    void OnToggle(unsigned id);
+    void OnUpdateToggle(platform::CommandState& state);
+
+    DMImageViewerFrameWnd& frame;
+    FrameBars& bars;
+};

@@ -1,0 +1,76 @@
+#include "LumedraGUI/Frames/FrameNavigation.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "StudyDataModel/DMWorkList.h"
+
+#include <algorithm>
+
+namespace {
+
+PatientDirection GetDirection(unsigned command) {
+    return command == command::NextPatient ? PatientDirection::Next : PatientDirection::Previous;
+}
+
+} // namespace
+
+const platform::CommandMap& FrameNavigation::GetCommandMap() const {
+    using Navigation = FrameNavigation;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::NextPatient, &Navigation::OnNavigatePatient, &Navigation::OnUpdateNavigatePatient},
+            {command::PreviousPatient, &Navigation::OnNavigatePatient, &Navigation::OnUpdateNavigatePatient},
+            {command::NextView, &Navigation::OnNavigateView},
+            {command::PreviousView, &Navigation::OnNavigateView},
+        });
+    return map;
+}
+
+// The images of the patient come by themselves when the archive has told what there is.
+void FrameNavigation::OnNavigatePatient(unsigned id) {
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    if (!document.GetCurrentWorkList().HasSelectedPatient())
+        return;
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    if (platform::RunApplicationCommand(command::AreImageViewersVisible))
+        platform::RunApplicationCommand(command::ClearImageDisplay);
+
+    const DMWorkList& workList = document.GetCurrentWorkList();
+    DMDicomTreeElement* const former = workList.GetSelectedPatient();
+    DMDicomTreeElement* const next = workList.GetPatientInDirection(GetDirection(id));
+    if (!next)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
+    DMDicomHint emptied(level::Study);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
+    document.SetShowsImagesAfterQuery(true);
+    document.ExpandTreeElements({next}, {former});
+    DMDicomHint selected(level::Patient);
+    document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
+}
+
+void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
+    state.enabled = frame.GetLumedraDocument().GetCurrentWorkList().CanNavigatePatients(GetDirection(state.id));
+}
+
+// Views take their turns in the order in which they were made.
+void FrameNavigation::OnNavigateView(unsigned id) {
+    std::vector<platform::View*> views;
+    std::ranges::copy_if(frame.GetLumedraDocument().GetViews(), std::back_inserter(views),
+                         [this](platform::View* view) {
+                             return view->GetParentFrame() == &frame && view->TakesCommands() && view->isVisible();
+                         });
+    if (views.empty())
+        return;
+    const auto active = std::ranges::find(views, frame.GetActiveView());
+    const std::size_t count = views.size();
+    std::size_t index = static_cast<std::size_t>(active - views.begin());
+    if (active == views.end())
+        index = 0;
+    else
+        index = (index + (id == command::NextView ? 1 : count - 1)) % count;
+    frame.SetActiveView(views[index]);
+    views[index]->setFocus();
+}
