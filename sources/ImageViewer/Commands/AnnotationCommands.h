@@ -49,7 +49,7 @@ private:
     void SaveAnnotations() const;
 
     std::vector<POINT> clicks;
-    POINT pointer; // in the coordinates of annotations
+    POINT pointer;                    // in the coordinates of annotations
     DMAnnotation* selected = nullptr; // of the frame that is shown, as are the next two
     DMAnnotation* hot = nullptr;
     bool isChanged = false;

@@ -1,8 +1,10 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Frames/ViewerBars.h"
+#include "ImageViewer/Views/DMCrossSectionalFrameView.h"
 #include "ImageViewer/Views/DMEmptyView.h"
-#include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/DMScoutFrameView.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
@@ -63,8 +65,14 @@ const DMHangingProtocolMonitor* DMImageViewerFrameWnd::FindProtocolMonitor() con
     return &protocol.GetMonitor(index);
 }
 
-platform::ViewClass DMImageViewerFrameWnd::GetViewClass(const DMHangingProtocolMonitor&, std::size_t) {
-    return platform::ViewClass::Of<DMFrameView>();
+platform::ViewClass DMImageViewerFrameWnd::GetViewClass(const DMHangingProtocolMonitor& monitor, std::size_t position) {
+    const DMHangingProtocolMonitorViewPort& viewPort = monitor.GetViewPortAt(position);
+    const DMCriterium* const plane = viewPort.mDisplayCriteria.GetCriterium(tag::ImagePlane);
+    if (viewPort.IsTiled() || !plane || plane->GetValueCount() == 0)
+        return platform::ViewClass::Of<DMFrameView>();
+    if (viewPort.mViewPortPresentationState.IsOverlayShown(OverlayType::ScoutLines))
+        return platform::ViewClass::Of<DMScoutFrameView>();
+    return platform::ViewClass::Of<DMCrossSectionalFrameView>();
 }
 
 void DMImageViewerFrameWnd::CreateViewTree(const platform::CreateContext& context) {

@@ -1,12 +1,11 @@
 #pragma once
 
+#include "ImageViewer/Commands/ViewportCommands.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/MouseTool.h"
 
 #include <memory>
 #include <vector>
-
-class ViewportCommands;
 
 // The viewport with all its tools and commands. Each group of commands is a class and a file of its own, in Commands/;
 // the view asks them in turn. What a mouse button does from its press to its release is a MouseTool, in Tools/.
@@ -22,6 +21,14 @@ public:
     void UpdateCursor(); // after something has changed what the left button does
 
 protected:
+    // What a special viewport can do comes before what all can do.
+    template <class Commands>
+    Commands& AddCommandsInFront(std::unique_ptr<Commands> commands) {
+        Commands& added = *commands;
+        commandGroups.insert(commandGroups.begin(), std::move(commands));
+        return added;
+    }
+
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
 
 private:

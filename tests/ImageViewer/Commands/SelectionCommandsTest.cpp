@@ -2,6 +2,7 @@
 #include "StudyDataModel/DMFrameSelection.h"
 
 #include <QTest>
+
 #include <gtest/gtest.h>
 
 TEST(SelectionCommands, ClicksMarkFramesAsInAnyList) {

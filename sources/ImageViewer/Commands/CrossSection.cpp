@@ -1,0 +1,54 @@
+#include "ImageViewer/Commands/CrossSection.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "StudyDataModel/DMDisplaySet.h"
+
+std::string CrossSection::GetSeries() const {
+    const DMImage* const image = view.GetCurrentImage();
+    return image ? image->GetAttributeValue(tag::SeriesInstanceUID, Relatives::Ancestors).value_or("") : "";
+}
+
+void CrossSection::TellDisplaySet(int hint) {
+    DMDisplaySetHint payload(view.GetDisplaySet(), view.GetFrameList().GetCurrentIndex(), &view);
+    view.GetLumedraDocument().UpdateAllViews(&view, hint, &payload);
+}
+
+void CrossSection::TellSlice() {
+    DMScoutHint hint(view.GetFrameList().GetCurrentIndex(), GetSeries());
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::CrossSectionMoved, &hint);
+}
+
+void CrossSection::OnActivate() {
+    if (!view.GetCurrentFrame())
+        return;
+    TellDisplaySet(hint::CrossSectionActivated);
+    TellSlice();
+}
+
+void CrossSection::OnFrameChanged() {
+    if (!view.GetCurrentFrame())
+        return;
+    if (toldDisplaySet.lock().get() != view.GetDisplaySet()) {
+        toldDisplaySet = view.GetDisplaySet()->weak_from_this();
+        TellDisplaySet(hint::CrossSectionChanged);
+    }
+    if (!isLed)
+        TellSlice();
+}
+
+void CrossSection::OnUpdate(int hint, platform::Payload* payload) {
+    if (hint == hint::ScoutLinesComputed && GetPayload<DMStringHint>(payload).text == GetSeries() &&
+        view.GetCurrentFrame()) {
+        TellSlice();
+    } else if (hint == hint::ScoutLineMoved) {
+        const auto& moved = GetPayload<DMScoutHint>(payload);
+        if (moved.seriesInstanceUid != GetSeries())
+            return;
+        isLed = true;
+        view.ActivateFrame(moved.frameIndex);
+        isLed = false;
+    }
+}

@@ -1,0 +1,130 @@
+#include "ImageViewer/Commands/ScoutLines.h"
+
+#include "ImageViewer/Tools/ScoutLineTool.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
+#include "StudyDataModel/DMDisplaySet.h"
+
+#include <cmath>
+
+ScoutLines::ScoutLines(DMFrameView& view) : ViewportCommands(view) {}
+
+ScoutLines::~ScoutLines() = default;
+
+void ScoutLines::OnUpdate(int hint, platform::Payload* payload) {
+    switch (hint) {
+    case hint::CrossSectionChanged:
+    case hint::CrossSectionActivated:
+        return ShowLinesOf(GetPayload<DMDisplaySetHint>(payload));
+    case hint::CrossSectionMoved: {
+        const auto& moved = GetPayload<DMScoutHint>(payload);
+        if (moved.seriesInstanceUid == series)
+            MoveTo(moved.frameIndex);
+        return;
+    }
+    case hint::DisplaySetsChanged: {
+        const auto& changed = GetPayload<DMDisplaySetVectorHint>(payload).displaySets;
+        if (std::ranges::find(changed, displaySet.lock().get()) != changed.end())
+            TakeNewSlices();
+        return;
+    }
+    case hint::ElementsRemoved:
+        slices.ReleaseElementsBelow(GetPayload<DMRemovalHint>(payload).ancestor);
+        return Rebuild();
+    }
+}
+
+void ScoutLines::ShowLinesOf(const DMDisplaySetHint& hint) {
+    if (!hint.displaySet || hint.displaySet == displaySet.lock().get() || hint.displaySet == view.GetDisplaySet())
+        return;
+    displaySet = hint.displaySet->weak_from_this();
+    series = hint.displaySet->GetSeries()->GetAttributeValue(tag::SeriesInstanceUID).value_or("");
+    if (auto* const sender = dynamic_cast<DMFrameViewBase*>(hint.sender))
+        slices = sender->GetFrameList(); // in the order in which the user steps through them
+    Rebuild();
+}
+
+void ScoutLines::OnFrameChanged() {
+    Rebuild(); // the lines belong to the localizer
+}
+
+void ScoutLines::Rebuild() {
+    overlay.reset();
+    const DMFrame& localizer = view.GetState().GetFrame();
+    if (localizer.IsValid() && slices.HasFrames()) {
+        overlay = std::make_shared<DMScoutLinesOverlay>(&localizer, &slices);
+        overlay->SetMarkEnds(true);
+        overlay->MarkFirstAndLastScoutLines();
+    }
+    view.GetState().SetOverlay(OverlayType::ScoutLines, overlay);
+    view.Redraw();
+    if (!overlay)
+        return;
+    DMStringHint hint(series);
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::ScoutLinesComputed, &hint);
+}
+
+void ScoutLines::TakeNewSlices() {
+    const auto set = displaySet.lock();
+    for (const auto& frame : set->GetFrameList()) {
+        if (slices.ContainsFrame(*frame))
+            continue;
+        slices.AddFrame(std::make_unique<DMFrame>(*frame));
+        try {
+            if (overlay)
+                overlay->AddScoutLine(frame.get());
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception); // it has no line; the others are of use
+        }
+    }
+    if (!overlay)
+        return Rebuild();
+    overlay->MarkFirstAndLastScoutLines();
+    view.Redraw();
+}
+
+void ScoutLines::MoveTo(std::size_t slice) {
+    const DMFrame* const frame = slices.GetFrame(slice);
+    if (!overlay || !frame)
+        return;
+    overlay->SelectScoutLineOfFrame(*frame);
+    overlay->HighlightCurrentScoutLine();
+    view.Redraw();
+}
+
+// The mouse
+
+int ScoutLines::GetTolerance() const {
+    constexpr float pixels = 4;
+    return std::max(1, static_cast<int>(std::lround(pixels / view.GetState().GetZoomFactor())));
+}
+
+bool ScoutLines::IsOnLine(POINT point) const {
+    return overlay && view.GetState().IsOverlayShown(OverlayType::ScoutLines) &&
+           overlay->AnnotationAt(view.GetState().ToOverlayPoint(point), GetTolerance(), false, {});
+}
+
+std::unique_ptr<MouseTool> ScoutLines::TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers) {
+    if (button != Qt::LeftButton || !IsOnLine(point))
+        return nullptr;
+    return std::make_unique<ScoutLineTool>(*this);
+}
+
+void ScoutLines::GoToLineAt(POINT point) {
+    if (!overlay)
+        return;
+    const POINT place = view.GetState().ToOverlayPoint(point);
+    auto* const line = dynamic_cast<DMScoutLineAnnotation*>(overlay->AnnotationAt(place, GetTolerance(), false, {}));
+    const DMFrame slice = overlay->GetFrameOfScoutLine(line);
+    if (!line || line == overlay->GetCurrentScoutLine() || !slices.ContainsFrame(slice))
+        return;
+    overlay->SetCurrentScoutLine(line);
+    overlay->HighlightCurrentScoutLine();
+    view.Redraw();
+    DMScoutHint hint(static_cast<std::size_t>(slices.IndexOf(slice)), series);
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::ScoutLineMoved, &hint);
+}

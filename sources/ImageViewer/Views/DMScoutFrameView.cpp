@@ -1,0 +1,8 @@
+#include "ImageViewer/Views/DMScoutFrameView.h"
+
+#include "ImageViewer/Commands/ScoutLines.h"
+
+DMScoutFrameView::DMScoutFrameView(const platform::CreateContext& context, QWidget* parent)
+    : DMFrameView(context, parent) {
+    AddCommandsInFront(std::make_unique<ScoutLines>(*this));
+}

@@ -1,0 +1,42 @@
+#include "ImageViewer/ViewingStation.h"
+#include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
+
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+DMHangingProtocolMonitorViewPort MakeViewPort(std::vector<std::string> planes, bool isScout) {
+    const DMCriterium plane(tag::ImagePlane, CriteriumOperator::IsEqual, std::move(planes));
+    DMHangingProtocolMonitorViewPort viewPort(DMCriteriumCollection("Plane", {plane}));
+    viewPort.mViewPortPresentationState.ShowOverlay(OverlayType::ScoutLines, isScout);
+    return viewPort;
+}
+
+} // namespace
+
+TEST(ScoutLines, LocalizerAndSlicesLeadEachOther) {
+    ViewingStation station;
+    station.AddImages(samples::CtThorax({.matrix = 64, .images = 8}));
+    station.Hang({{DMHangingProtocolMonitor(
+                      true, 1, 2, true, {MakeViewPort({"CORONAL", "SAGITTAL"}, true), MakeViewPort({"AXIAL"}, false)})},
+                  "Scout lines"});
+    station.ReceiveAll();
+    DMFrameView &localizer = station.GetView(0), &slices = station.GetView(1);
+    const auto* const lines =
+        dynamic_cast<DMScoutLinesOverlay*>(localizer.GetState().GetOverlay(OverlayType::ScoutLines));
+    ASSERT_TRUE(lines);
+    EXPECT_EQ(lines->GetAnnotationCount(), slices.GetFrameList().GetFrameCount());
+
+    slices.StepBy(3);
+    ASSERT_TRUE(lines->GetCurrentScoutLine());
+    EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), *slices.GetCurrentFrame());
+
+    const auto* const last = lines->FindScoutLine(*slices.GetFrameList().GetLastFrame());
+    const RECT place = last->GetBoundingRect();
+    const POINT middle = localizer.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint(
+        {(place.left + place.right) / 2, (place.top + place.bottom) / 2});
+    QTest::mouseClick(&localizer, Qt::LeftButton, {}, {middle.x + 2, middle.y + 2});
+    EXPECT_EQ(last->GetSlice(), *slices.GetCurrentFrame());
+}
