@@ -1,6 +1,7 @@
 #include "Lumedra/DMLumedraApp.h"
 
 #include "DicomDataModel/DMDicomTasking.h"
+#include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -125,6 +126,7 @@ bool DMLumedraApp::InitInstance() {
 
 bool DMLumedraApp::Start() {
     LogProcessorFaults();
+    LoadFrameViewToolSettings();
     document = std::make_unique<DMLumedraDoc>();
     viewerManager.SetDocument(*document);
     AddCommandGroup(std::make_unique<ImageCommands>(*document, viewerManager));

@@ -1,15 +1,28 @@
 #include "ImageViewer/Commands/ViewingToolCommands.h"
 
+#include "ImageViewer/Dialogs/DMViewingToolSettingsDialog.h"
 #include "ImageViewer/Tools/PanTool.h"
+#include "ImageViewer/Tools/RegionTool.h"
 #include "ImageViewer/Tools/ScrollTool.h"
 #include "ImageViewer/Tools/ToolCursor.h"
 #include "ImageViewer/Tools/WindowLevelTool.h"
 #include "ImageViewer/Tools/ZoomTool.h"
+#include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/Views/DMFrameView.h"
+
+#include <QToolTip>
 
 namespace {
 
 unsigned leftButtonTool = command::WindowLevelTool;
+bool isPixelValueShown = false;
+
+template <class Action>
+void ForEachFrameView(const platform::Document& document, const Action& action) {
+    for (platform::View* const each : document.GetViews())
+        if (auto* const frameView = dynamic_cast<DMFrameView*>(each))
+            action(*frameView);
+}
 
 } // namespace
 
@@ -18,22 +31,28 @@ const platform::CommandMap& ViewingToolCommands::GetCommandMap() const {
     static const platform::CommandMap map(
         CommandTarget::GetCommandMap(),
         {
-            {{command::WindowLevelTool, command::ScrollTool}, &Commands::OnChoose, &Commands::OnUpdateChoose},
+            {{command::WindowLevelTool, command::ScrollTool}, &Commands::OnChoose, &Commands::OnUpdateTool},
+            {command::ViewingShutter, &Commands::OnToggleAid, &Commands::OnUpdateTool},
+            {command::PixelValue, &Commands::OnTogglePixelValue, &Commands::OnUpdateTool},
+            {{command::RectangleStatistics, command::EllipseStatistics}, &Commands::OnChoose, &Commands::OnUpdateTool},
+            {command::ViewingToolSettings, &Commands::OnSettings},
         });
     return map;
 }
 
-void ViewingToolCommands::OnChoose(unsigned id) {
-    leftButtonTool = id;
-    for (platform::View* const each : view.GetDocument()->GetViews())
-        if (auto* const frameView = dynamic_cast<DMFrameView*>(each)) {
-            frameView->Abandon(); // the drawing tool that had the button
-            frameView->UpdateCursor();
-        }
+void ViewingToolCommands::OnUpdateTool(platform::CommandState& state) {
+    state.checked = state.id == leftButtonTool || state.id == GetViewingToolSettings().shownAid ||
+                    (state.id == command::PixelValue && isPixelValueShown);
 }
 
-void ViewingToolCommands::OnUpdateChoose(platform::CommandState& state) {
-    state.checked = leftButtonTool == state.id;
+// The left button
+
+void ViewingToolCommands::OnChoose(unsigned id) {
+    leftButtonTool = id;
+    ForEachFrameView(*view.GetDocument(), [](DMFrameView& each) {
+        each.Abandon(); // the drawing tool that had the button
+        each.UpdateCursor();
+    });
 }
 
 std::unique_ptr<MouseTool> ViewingToolCommands::TakeMouse(Qt::MouseButton button, POINT, Qt::KeyboardModifiers) {
@@ -46,6 +65,9 @@ std::unique_ptr<MouseTool> ViewingToolCommands::TakeMouse(Qt::MouseButton button
         return std::make_unique<ZoomTool>(view);
     case command::ScrollTool:
         return std::make_unique<ScrollTool>(view);
+    case command::RectangleStatistics:
+    case command::EllipseStatistics:
+        return std::make_unique<RegionTool>(view, leftButtonTool == command::EllipseStatistics);
     default:
         return std::make_unique<WindowLevelTool>(view);
     }
@@ -53,4 +75,65 @@ std::unique_ptr<MouseTool> ViewingToolCommands::TakeMouse(Qt::MouseButton button
 
 std::optional<QCursor> ViewingToolCommands::GetCursor() const {
     return GetToolCursor(leftButtonTool, view.devicePixelRatioF());
+}
+
+// At the mouse
+
+void ViewingToolCommands::OnToggleAid(unsigned id) {
+    ViewingToolSettings settings = GetViewingToolSettings();
+    settings.shownAid = settings.shownAid == id ? 0 : id;
+    ChangeSettings(settings);
+}
+
+void ViewingToolCommands::OnSettings() {
+    DMViewingToolSettingsDialog dialog(GetViewingToolSettings(), &view);
+    if (dialog.DoModal() == platform::IDOK)
+        ChangeSettings(dialog.GetSettings());
+}
+
+void ViewingToolCommands::ChangeSettings(const ViewingToolSettings& settings) const {
+    ChangeViewingToolSettings(settings);
+    ForEachFrameView(*view.GetDocument(), [](DMFrameView& each) { each.update(); });
+}
+
+void ViewingToolCommands::OnTogglePixelValue() {
+    isPixelValueShown = !isPixelValueShown;
+    ShowPixelValue();
+}
+
+void ViewingToolCommands::OnPointer(std::optional<POINT> point) {
+    pointer = point;
+    if (GetViewingToolSettings().shownAid == command::ViewingShutter)
+        view.update();
+    if (isPixelValueShown)
+        ShowPixelValue();
+}
+
+void ViewingToolCommands::ShowPixelValue() const {
+    QToolTip::showText(QCursor::pos(), isPixelValueShown ? DescribePixel() : QString(), &view);
+}
+
+// Colours have no value.
+QString ViewingToolCommands::DescribePixel() const {
+    DMPresentationStateManager& state = view.GetState();
+    if (!pointer || !state.GetFrame().IsValid())
+        return {};
+    const POINT pixel = state.ToImagePoint(*pointer);
+    const SIZE size = state.GetFrame().GetImageSize();
+    if (pixel.x < 0 || pixel.y < 0 || pixel.x >= size.cx || pixel.y >= size.cy)
+        return {};
+    const QString place = QString("(%1, %2)").arg(pixel.x).arg(pixel.y);
+    if (state.GetFrame().IsColor())
+        return place;
+    const DMPipelineMediator& mediator = state.GetMediator();
+    return place + " = " + QString::number(mediator.GetPixelValue(pixel), 'f', mediator.CountDecimals());
+}
+
+void ViewingToolCommands::Paint(QPainter& painter) const {
+    if (!pointer || GetViewingToolSettings().shownAid != command::ViewingShutter)
+        return;
+    const RECT viewport = view.GetPixelManager().GetViewportRect();
+    const int size = GetViewingToolSettings().shutterSize;
+    const LONG left = pointer->x + viewport.left - size / 2, top = pointer->y + viewport.top - size / 2;
+    FillAroundImage(painter, ClipRect(viewport, {left, top, left + size, top + size}), viewport);
 }

@@ -29,6 +29,8 @@ public:
     // A mouse button is pressed on the picture: what it does until it is released. Null leaves it to the next group.
     virtual std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton, POINT, Qt::KeyboardModifiers) { return nullptr; }
     virtual void OnClick(Qt::KeyboardModifiers) {} // on the picture, with the left button
+    // The mouse is here now, whatever it does; none: it has left the viewport.
+    virtual void OnPointer(std::optional<POINT>) {}
     // The mouse moves, and no button is down. True: no other group is asked.
     virtual bool Hover(POINT) { return false; }
     // What the left button would do where the mouse was last. None leaves it to the next group.

@@ -13,6 +13,8 @@
 #include "Platform/FrameWindow.h"
 
 #include <QMouseEvent>
+#include <QStatusBar>
+#include <QToolTip>
 
 #include <cmath>
 
@@ -85,6 +87,13 @@ void DMFrameView::Abandon() {
         group->Abandon();
 }
 
+void DMFrameView::ShowMessage(const QString& text) {
+    QStatusBar& bar = *GetParentFrame()->statusBar();
+    bar.showMessage(text);
+    if (!bar.isVisible())
+        QToolTip::showText(QCursor::pos(), text, this);
+}
+
 // The mouse
 
 void DMFrameView::UpdateCursor() {
@@ -117,6 +126,8 @@ void DMFrameView::mousePressEvent(QMouseEvent* event) {
 
 void DMFrameView::mouseMoveEvent(QMouseEvent* event) {
     const POINT point = ToViewport(event->position());
+    for (const auto& group : commandGroups)
+        group->OnPointer(point);
     if (tool)
         return tool->Drag(point);
     for (const auto& group : commandGroups)
@@ -144,6 +155,11 @@ void DMFrameView::mouseDoubleClickEvent(QMouseEvent* event) {
         GetParentFrame()->GetActions().Execute(command::EnlargeViewport);
     else
         mousePressEvent(event);
+}
+
+void DMFrameView::leaveEvent(QEvent*) {
+    for (const auto& group : commandGroups)
+        group->OnPointer(std::nullopt);
 }
 
 void DMFrameView::wheelEvent(QWheelEvent* event) {

@@ -17,8 +17,9 @@ public:
     ~DMFrameView() override;
 
     bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
-    void Abandon();      // what is under way
-    void UpdateCursor(); // after something has changed what the left button does
+    void Abandon();                        // what is under way
+    void UpdateCursor();                   // after something has changed what the left button does
+    void ShowMessage(const QString& text); // where the user sees it: in the status bar, or at the mouse without one
 
 protected:
     // What a special viewport can do comes before what all can do.
@@ -40,6 +41,7 @@ private:
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void leaveEvent(QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void OnLeavingFrame() override;
     void OnFrameChanged() override;

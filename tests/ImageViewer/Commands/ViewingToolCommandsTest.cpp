@@ -1,22 +1,51 @@
+#include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/ViewingStation.h"
+#include "Support/ScriptedDialogs.h"
+#include "samples/Header.h"
 
+#include <QLineEdit>
+#include <QPushButton>
+#include <QStatusBar>
 #include <QTest>
+#include <QToolTip>
 #include <QWheelEvent>
 
 #include <gmock/gmock.h>
+#include <numeric>
 
 using namespace testing;
 
 namespace {
 
+// Each of the 10 x 10 pixels has the value 10 y + x.
+samples::Images MakeTable() {
+    return {[] {
+        static const samples::Series series{1, "CT", "Table", UID_CTImageStorage, "CT1"};
+        auto dataset = samples::MakeDataset({}, series, 1);
+        std::vector<std::uint16_t> pixels(100);
+        std::iota(pixels.begin(), pixels.end(), std::uint16_t{0});
+        samples::PutPixels(*dataset, {10, 10}, pixels);
+        return dataset;
+    }};
+}
+
 class ViewingToolCommandsTest : public Test {
 protected:
-    ~ViewingToolCommandsTest() override { Choose(command::WindowLevelTool); } // for all that come later
+    ~ViewingToolCommandsTest() override { // for all that come later
+        Choose(command::WindowLevelTool);
+        ChangeViewingToolSettings({});
+    }
 
     DMFrameView& View() { return station.GetView(); }
     DMPresentationStateManager& State() { return View().GetState(); }
     void Choose(unsigned id) { EXPECT_TRUE(View().OnCmdMsg(id, 0, {})); }
     bool IsChosen(unsigned id) { return platform::GetCommandState(View(), id).checked.value_or(false); }
+    QPoint FindPlace(POINT pixel) { // of its middle, in the window
+        const PointF place = State().GetTransformation().ImageToDisplay(
+            {static_cast<float>(pixel.x) + 0.5F, static_cast<float>(pixel.y) + 0.5F});
+        return {static_cast<int>(place.x) + 2, static_cast<int>(place.y) + 2};
+    }
+    QColor GetColor(QPoint place) { return View().grab().toImage().pixelColor(place); }
     void Drag(QPoint from, QPoint distance) {
         QTest::mousePress(&View(), Qt::LeftButton, {}, from);
         QTest::mouseMove(&View(), from + distance / 2);
@@ -84,4 +113,71 @@ TEST_F(ViewingToolCommandsTest, CtrlAndTheWheelZoomAboutThePointer) {
     QApplication::sendEvent(&View(), &event);
     EXPECT_FLOAT_EQ(State().GetZoomFactor(), 1.25F * zoom);
     EXPECT_EQ(State().ToImagePoint({98, 148}), under);
+}
+
+TEST_F(ViewingToolCommandsTest, TellsWhatLiesInARectangleOrEllipse) {
+    station.Show(MakeTable());
+    const auto getResult = [&](POINT from, POINT to) {
+        Drag(FindPlace(from), FindPlace(to) - FindPlace(from));
+        return station.window->statusBar()->currentMessage();
+    };
+    Choose(command::RectangleStatistics);
+    EXPECT_EQ(getResult({2, 1}, {4, 3}), "Min 12 Max 34 Mean 23");
+    EXPECT_EQ(getResult({4, 3}, {2, 1}), "Min 12 Max 34 Mean 23");
+    EXPECT_EQ(getResult({2, 1}, {2, 1}), "") << "a click";
+    Choose(command::EllipseStatistics);
+    EXPECT_EQ(getResult({2, 1}, {4, 3}), "Min 13 Max 33 Mean 23") << "without the corners";
+    Choose(command::RectangleStatistics);
+    Drag(FindPlace({8, 8}), {1000, 1000});
+    EXPECT_EQ(station.window->statusBar()->currentMessage(), "Min 88 Max 99 Mean 93") << "what lies in the image";
+}
+
+TEST_F(ViewingToolCommandsTest, TellsTheValueUnderTheMouse) {
+    station.Show(MakeTable());
+    Choose(command::PixelValue);
+    QTest::mouseMove(&View(), FindPlace({3, 7}));
+    EXPECT_EQ(QToolTip::text(), "(3, 7) = 73");
+    Choose(command::PixelValue);
+    EXPECT_TRUE(QTest::qWaitFor([] { return !QToolTip::isVisible(); }));
+}
+
+TEST_F(ViewingToolCommandsTest, TheShutterLeavesASquareAroundTheMouse) {
+    station.Show(MakeTable());
+    const QPoint pixel = FindPlace({9, 9}), middle = FindPlace({5, 5});
+    const QColor original = GetColor(pixel);
+    ASSERT_NE(original, Qt::black);
+    ChangeViewingToolSettings({.shutterSize = 100});
+    Choose(command::ViewingShutter);
+    QTest::mouseMove(&View(), middle);
+    EXPECT_NE(GetColor(middle), Qt::black);
+    EXPECT_NE(GetColor(middle + QPoint(48, 48)), Qt::black);
+    EXPECT_EQ(GetColor(middle + QPoint(52, 0)), Qt::black);
+    EXPECT_EQ(GetColor(pixel), Qt::black);
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(&View(), &leave);
+    EXPECT_EQ(GetColor(pixel), original);
+    Choose(command::ViewingShutter);
+    QTest::mouseMove(&View(), middle);
+    EXPECT_EQ(GetColor(pixel), original);
+}
+
+TEST_F(ViewingToolCommandsTest, SettingsAreCheckedAndKept) {
+    station.Show(MakeTable());
+    const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
+        auto& size = *dialog.Control<QLineEdit>(6272);
+        auto& ok = *dialog.Control<QPushButton>(platform::IDOK);
+        size.setText("49");
+        ok.click();
+        EXPECT_EQ(test::GetFieldNote(dialog), "Please enter a whole number between 50 and 1000.");
+        size.setText("100");
+        ok.click();
+    }});
+    Choose(command::ViewingToolSettings);
+    Choose(command::ViewingShutter);
+    LoadFrameViewToolSettings();
+    EXPECT_EQ(GetViewingToolSettings().shutterSize, 100);
+    EXPECT_TRUE(IsChosen(command::ViewingShutter));
+    Choose(command::ViewingShutter);
+    LoadFrameViewToolSettings();
+    EXPECT_FALSE(IsChosen(command::ViewingShutter));
 }
