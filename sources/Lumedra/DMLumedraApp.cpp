@@ -8,6 +8,7 @@
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
 #include "LumedraGUI/Startup/DMLumedraSplashScreen.h"
 #include "LumedraGUI/Startup/ProgramVersion.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/SystemErrors.h"
 #include "Platform/CommandIds.h"
@@ -80,6 +81,14 @@ bool IsDisclaimerAccepted() {
 void OnSuddenExit() {
     if (auto* const app = dynamic_cast<DMLumedraApp*>(platform::GetApplicationTarget()))
         app->OnDisplayLost();
+}
+
+// Windows save their places and bars when they close, which is too late to ask the user. Only a write shows whether
+// there will be room.
+void CheckRoomForSettings() {
+    const auto now = std::chrono::system_clock::to_time_t(std::chrono::system_clock::now());
+    if (!DMEasyPersist::WriteDWORD("Session", "End", static_cast<DWORD>(now), true))
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the places of the windows.\n");
 }
 
 // A barcode reader types like a keyboard, and is heard whatever has the focus.
@@ -218,7 +227,8 @@ void DMLumedraApp::FinishWriting(std::chrono::milliseconds limit) {
 void DMLumedraApp::SaveSettings() {
     for (int answer = platform::IDRETRY; answer == platform::IDRETRY;) {
         try {
-            return document->SaveSettings();
+            document->SaveSettings();
+            return CheckRoomForSettings();
         } catch (const DMException& exception) {
             answer = platform::ShowMessageBox(
                 {.text = "Not all settings could be saved. Perhaps the disk is full.\n\n" + exception.GetDescription(),

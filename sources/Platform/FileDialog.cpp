@@ -1,10 +1,10 @@
 #include "Platform/FileDialog.h"
 
+#include "Platform/FrameWindow.h"
 #include "Platform/NativePath.h"
 #include "Platform/UserInterfaceThread.h"
 #include "Platform/WaitCursor.h"
 
-#include <QApplication>
 #include <QFileDialog>
 
 #include <atomic>
@@ -16,8 +16,7 @@ namespace {
 std::atomic<FileDialogPresenter*> presenterInPlace = nullptr;
 
 QString AskUser(const FileDialogRequest& request) {
-    QWidget* const parent =
-        QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow();
+    QWidget* const parent = GetWindowInUse();
     const QString title = QString::fromStdString(request.title);
     const QString start = QString::fromStdString(NativePath(request.start).string());
     const QString filter = QString::fromStdString(request.filter);

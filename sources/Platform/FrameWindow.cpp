@@ -114,4 +114,12 @@ void SetMainFrame(FrameWindow* frame) {
     mainFrame = frame;
 }
 
+QWidget* GetWindowInUse() {
+    if (QWidget* const modal = QApplication::activeModalWidget())
+        return modal;
+    if (QWidget* const active = QApplication::activeWindow())
+        return active;
+    return mainFrame && mainFrame->isVisible() ? mainFrame : nullptr;
+}
+
 } // namespace platform

@@ -59,4 +59,7 @@ private:
 FrameWindow* GetMainFrame();
 void SetMainFrame(FrameWindow* frame);
 
+// The window in front of which a question belongs: where the user is at work, else the main one.
+QWidget* GetWindowInUse();
+
 } // namespace platform

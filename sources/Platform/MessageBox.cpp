@@ -1,5 +1,6 @@
 #include "Platform/MessageBox.h"
 
+#include "Platform/FrameWindow.h"
 #include "Platform/UserInterfaceThread.h"
 #include "Platform/WaitCursor.h"
 
@@ -53,8 +54,7 @@ QMessageBox::Icon GetIcon(MessageBoxIcon icon) {
 
 int ShowToUser(const MessageBoxRequest& request) {
     const auto buttons = GetButtons(request.buttons);
-    QMessageBox box(QApplication::activeModalWidget() ? QApplication::activeModalWidget()
-                                                      : QApplication::activeWindow());
+    QMessageBox box(GetWindowInUse());
     box.setWindowTitle(request.caption.empty() ? QApplication::applicationDisplayName()
                                                : QString::fromStdString(request.caption));
     box.setTextFormat(Qt::PlainText);

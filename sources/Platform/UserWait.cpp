@@ -1,5 +1,6 @@
 #include "Platform/UserWait.h"
 
+#include "Platform/FrameWindow.h"
 #include "Platform/UserInterfaceThread.h"
 #include "Platform/WaitCursor.h"
 
@@ -26,9 +27,7 @@ constexpr auto pollTime = 10ms;
 
 class WaitDialog : public QDialog {
 public:
-    explicit WaitDialog(const UserWait& wait)
-        : QDialog(QApplication::activeModalWidget() ? QApplication::activeModalWidget() : QApplication::activeWindow()),
-          wait(wait) {
+    explicit WaitDialog(const UserWait& wait) : QDialog(GetWindowInUse()), wait(wait) {
         setWindowTitle(QApplication::applicationDisplayName());
         setWindowModality(Qt::ApplicationModal);
         auto* const motion = new QProgressBar;

@@ -376,16 +376,13 @@ TEST_F(DMLumedraAppTest, WaitsWithItsEndUntilTheSettingsHaveRoom) {
         std::optional<test::FullDisk> disk;
     } answers{platform::IDRETRY, platform::IDRETRY};
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
-        window.setGeometry(50, 60, 800, 600);
-        app.GetDocument().GetPrinters().SetDefaultLayout("4X5");
+        app.GetDocument().SaveSettings();
+        window.setGeometry(50, 60, 800, 600); // nothing else has changed
         answers.disk.emplace();
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
     EXPECT_THAT(answers.Texts(), Each(HasSubstr("Not all settings could be saved.")));
     EXPECT_EQ(GetStoredPlace(), QRect(50, 60, 800, 600));
-    std::string layout;
-    EXPECT_TRUE(DMEasyPersist::ReadString("Printing", "Default Layout", layout, false));
-    EXPECT_EQ(layout, "4X5");
 }
 
 TEST_F(DMLumedraAppTest, LockedModeHidesTheWorkListAndAsksNothing) {

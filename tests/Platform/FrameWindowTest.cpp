@@ -115,6 +115,19 @@ TEST_F(FrameWindowTest, TheViewAroundATileIsAskedAfterIt) {
     EXPECT_EQ(calls, (Calls{"tile 1", "composite 2", "application 3"}));
 }
 
+TEST_F(FrameWindowTest, QuestionsBelongToTheWindowInUse) {
+    EXPECT_EQ(GetWindowInUse(), nullptr);
+    SetMainFrame(&frame);
+    EXPECT_EQ(GetWindowInUse(), nullptr) << "it is hidden";
+    frame.setAttribute(Qt::WA_ShowWithoutActivating);
+    frame.show();
+    EXPECT_EQ(GetWindowInUse(), &frame);
+    QWidget other;
+    other.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    EXPECT_EQ(GetWindowInUse(), &other);
+}
+
 TEST_F(FrameWindowTest, AViewMayHaveItselfReplaced) {
     frame.SetActiveView(views[0]);
     const QPointer<View> asking = views[0];
