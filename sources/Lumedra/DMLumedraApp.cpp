@@ -231,7 +231,10 @@ void DMLumedraApp::SaveSettings() {
             return CheckRoomForSettings();
         } catch (const DMException& exception) {
             answer = platform::ShowMessageBox(
-                {.text = "Not all settings could be saved. Perhaps the disk is full.\n\n" + exception.GetDescription(),
+                {.text =
+                     "Not all settings could be saved. Perhaps the disk is full: make room and try again. \"Cancel\" "
+                     "ends the program without them.\n\n" +
+                     exception.GetDescription(),
                  .buttons = platform::MessageBoxButtons::RetryCancel});
         }
     }
