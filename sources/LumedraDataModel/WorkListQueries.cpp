@@ -135,6 +135,10 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
     bool isAnyQueried = false;
     for (auto* element : toExpand)
         isAnyQueried |= ExpandTreeElement(element, true);
+    if (isAnyQueried) { // those of the former selection can't be chosen meanwhile
+        document.ForgetMatchingHangingProtocols();
+        document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
+    }
     return isAnyQueried;
 }
 

@@ -132,6 +132,7 @@ TEST_F(DocumentQueriesTest, TheNextChoiceNeedNotWaitForASilentArchive) {
     EXPECT_TRUE(document.ExpandTreeElements({study}, {}));
     archive.WaitForSeen("request");
     EXPECT_FALSE(document.IsIdle());
+    EXPECT_THAT(document.FindMatchingHangingProtocols(false), IsEmpty()) << "they were the former selection's";
     EXPECT_TRUE(document.ExpandTreeElements({other}, {}));
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.IsIdle(); }));
     EXPECT_EQ(document.GetWorkList().GetSelectedPatient(), other);

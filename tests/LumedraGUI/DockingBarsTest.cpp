@@ -166,6 +166,10 @@ TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
     EXPECT_EQ(GetMarkedRow(), 1);
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), protocols[1].GetName());
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
+
+    document.GetWorkList().AddChild(std::make_unique<DMDicomTreeElement>(level::Patient));
+    ASSERT_TRUE(document.ExpandTreeElements({document.GetWorkList().GetChildren().back().get()}, {}));
+    EXPECT_EQ(OpenList().count(), 0) << "the archive's answer will tell which match";
 }
 
 TEST_F(DockingBarsTest, KeysWorkInTheBarWhateverCommandHasThem) {

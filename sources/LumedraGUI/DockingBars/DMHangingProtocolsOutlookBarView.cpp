@@ -38,8 +38,13 @@ DMHangingProtocolsOutlookBarView::DMHangingProtocolsOutlookBarView(const platfor
 }
 
 void DMHangingProtocolsOutlookBarView::OnUpdate(View*, int hint, platform::Payload*) {
-    if (!GetLumedraDocument().IsIdle())
+    if (!GetLumedraDocument().IsIdle()) { // a query's answer will tell which match
+        if (hint == hint::HangingProtocolsChanged) {
+            ShowNoProtocols();
+            platform::RunApplicationCommand(command::RebuildHangingProtocolMenus);
+        }
         return;
+    }
     switch (hint) {
     case hint::DocumentReady:
     case hint::ElementsLoaded:
