@@ -159,6 +159,7 @@ inline constexpr unsigned Version = 5301;
 inline constexpr unsigned Edition = 5303;
 inline constexpr unsigned InvalidImages = 5335;
 inline constexpr unsigned LoadProblem = 5336;
+inline constexpr unsigned PictorialIndexBar = 6205;
 inline constexpr unsigned Edit = 8001;
 inline constexpr unsigned LoadingImages = 9004;
 inline constexpr unsigned ExitQuestion = 9005;

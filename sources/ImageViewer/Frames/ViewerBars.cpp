@@ -1,8 +1,12 @@
 #include "ImageViewer/Frames/ViewerBars.h"
 
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
+#include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/FrameBars.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 namespace {
 
@@ -23,7 +27,15 @@ unsigned GetBitmap(unsigned command) {
 
 } // namespace
 
-ViewerBars::ViewerBars(DMImageViewerFrameWnd& frame, FrameBars& bars) : frame(frame), bars(bars) {
+ViewerBars::ViewerBars(DMImageViewerFrameWnd& frame, FrameBars& bars)
+    : frame(frame),
+      bars(bars),
+      pictorialIndex(new DMSizableControlBar(frame, platform::ViewClass::Of<DMPictorialIndexView>(),
+                                             &frame.GetLumedraDocument(), platform::LoadString(text::PictorialIndexBar),
+                                             59456)) {
+    frame.addDockWidget(Qt::BottomDockWidgetArea, pictorialIndex);
+    pictorialIndex->hide();
+    bars.controlBars.Add(*pictorialIndex, false);
     constexpr unsigned workflow = 6042;
     bars.CreateWorkflowToolBar(workflow);
     for (const auto& [command, bitmap, isShownAtFirst] : toolBars) {
@@ -35,11 +47,13 @@ ViewerBars::ViewerBars(DMImageViewerFrameWnd& frame, FrameBars& bars) : frame(fr
 
 const platform::CommandMap& ViewerBars::GetCommandMap() const {
     static const platform::CommandMap map(
-        CommandTarget::GetCommandMap(), {
-                                            {{command::ToggleUserDefinedToolBar, command::ToggleImageProcessingToolBar},
-                                             &ViewerBars::OnToggle,
-                                             &ViewerBars::OnUpdateToggle},
-                                        });
+        CommandTarget::GetCommandMap(),
+        {
+            {{command::ToggleUserDefinedToolBar, command::ToggleImageProcessingToolBar},
+             &ViewerBars::OnToggle,
+             &ViewerBars::OnUpdateToggle},
+            {command::TogglePictorialIndex, &ViewerBars::OnPictorialIndex, &ViewerBars::OnUpdatePictorialIndex},
+        });
     return map;
 }
 
@@ -51,4 +65,13 @@ void ViewerBars::OnToggle(unsigned id) {
 void ViewerBars::OnUpdateToggle(platform::CommandState& state) {
     state.enabled = !frame.IsFullScreen();
     state.checked = !bars.GetToolBars().at(GetBitmap(state.id))->isHidden();
+}
+
+void ViewerBars::OnPictorialIndex() {
+    pictorialIndex->setVisible(pictorialIndex->isHidden());
+}
+
+void ViewerBars::OnUpdatePictorialIndex(platform::CommandState& state) {
+    state.enabled = !frame.IsFullScreen();
+    state.checked = !pictorialIndex->isHidden();
 }

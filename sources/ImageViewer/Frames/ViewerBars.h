@@ -3,6 +3,7 @@
 #include "Platform/CommandTarget.h"
 
 class DMImageViewerFrameWnd;
+class DMSizableControlBar;
 class FrameBars;
 
 // The tool bars of an image viewer, each with the command that shows and hides it.
@@ -14,7 +15,10 @@ private:
     const platform::CommandMap& GetCommandMap() const override;
     void OnToggle(unsigned id);
     void OnUpdateToggle(platform::CommandState& state);
+    void OnPictorialIndex();
+    void OnUpdatePictorialIndex(platform::CommandState& state);
 
     DMImageViewerFrameWnd& frame;
     FrameBars& bars;
+    DMSizableControlBar* const pictorialIndex;
 };

@@ -1,0 +1,202 @@
+#include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "ImageViewer/Thumbnails/DMThumbnailPool.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/SortDisplaySets.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/HandlerGuard.h"
+#include "StudyDataModel/DMPictorialIndexConfiguration.h"
+
+#include <QHelpEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <QToolTip>
+
+namespace {
+
+constexpr int margin = 4;
+constexpr int smallestCell = 64;
+
+const DMFrame* GetFrame(const std::weak_ptr<DMDisplaySet>& set, std::size_t index) {
+    const auto displaySet = set.lock();
+    return displaySet ? displaySet->GetFrameList().GetFrame(index) : nullptr;
+}
+
+// "3: 150 images"
+QString GetLabel(const DMDisplaySet& displaySet) {
+    const std::string series = displaySet.GetSeries()->GetAttributeValue(tag::SeriesNumber).value_or("");
+    const auto count = displaySet.GetFrameCount();
+    return QString("%1%2 %3")
+        .arg(QString::fromStdString(series.empty() ? "" : series + ": "))
+        .arg(count)
+        .arg(count == 1 ? "image" : "images");
+}
+
+} // namespace
+
+DMPictorialIndexView::DMPictorialIndexView(const platform::CreateContext& context, QWidget* parent)
+    : View(context, parent), scrollBar(new QScrollBar(Qt::Horizontal, this)) {
+    setMinimumHeight(smallestCell + 2 * margin);
+    connect(scrollBar, &QScrollBar::valueChanged, this, platform::Guarded([this] { update(); }));
+    connect(&renderTimer, &QTimer::timeout, this, platform::Guarded([this] { RenderNext(); }));
+}
+
+DMLumedraDoc& DMPictorialIndexView::GetLumedraDocument() const {
+    return static_cast<DMLumedraDoc&>(*GetDocument());
+}
+
+bool DMPictorialIndexView::Refresh() {
+    DMLumedraDoc& document = GetLumedraDocument();
+    auto displaySets = document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    SortDisplaySetsByStudyDateTime(displaySets);
+    cells.clear();
+    for (DMDisplaySet* const set : displaySets) {
+        const bool showsAll = document.GetPictorialIndexConfiguration().ShowsAllThumbnails(set->GetSeries());
+        for (std::size_t index = 0; index < (showsAll ? set->GetFrameCount() : 1); ++index)
+            cells.push_back({set->weak_from_this(), index});
+    }
+    UpdateScrollBar();
+    renderTimer.start();
+    update();
+    return !cells.empty();
+}
+
+void DMPictorialIndexView::OnUpdate(View*, int hint, platform::Payload* payload) {
+    switch (hint) {
+    case hint::ThumbnailsOutdated: {
+        DMDisplaySet* const shown = GetPayload<DMDisplaySetHint>(payload).displaySet;
+        shownDisplaySet = shown ? shown->weak_from_this() : std::weak_ptr<DMDisplaySet>();
+        update();
+        return;
+    }
+    case hint::ImagesPlaced:
+    case hint::DisplaySetsMerged:
+        if (isVisible())
+            Refresh();
+        return;
+    case hint::ElementsRemoved:
+        GetThumbnailPool().ReleaseElementsBelow(GetPayload<DMRemovalHint>(payload).ancestor);
+        [[fallthrough]];
+    case hint::LayoutChanged:
+        cells.clear();
+        update();
+        return;
+    }
+}
+
+void DMPictorialIndexView::showEvent(QShowEvent*) {
+    Refresh();
+}
+
+// Pictures
+
+void DMPictorialIndexView::RenderNext() {
+    const auto render = [](Cell& cell) {
+        const DMFrame* const frame = GetFrame(cell.displaySet, cell.frameIndex);
+        if (!frame || cell.isFailed || GetThumbnailPool().GetThumbnail(*frame))
+            return false;
+        QImage picture = RenderThumbnail(*frame);
+        cell.isFailed = picture.isNull();
+        if (!cell.isFailed)
+            GetThumbnailPool().AddThumbnail(*frame, std::move(picture));
+        return true;
+    };
+    for (std::size_t index = 0; index < cells.size(); ++index)
+        if (rect().intersects(GetPlace(index)) && render(cells[index]))
+            return update();
+    renderTimer.stop(); // those outside are drawn when they are scrolled to
+}
+
+void DMPictorialIndexView::paintEvent(QPaintEvent*) {
+    const QColor background(0, 0, 0), textColor(200, 200, 200), marked(250, 250, 250);
+    QPainter painter(this);
+    painter.fillRect(rect(), background);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    for (std::size_t index = 0; index < cells.size(); ++index) {
+        const QRect place = GetPlace(index);
+        const auto displaySet = cells[index].displaySet.lock();
+        const DMFrame* const frame = GetFrame(cells[index].displaySet, cells[index].frameIndex);
+        if (!rect().intersects(place) || !frame)
+            continue;
+        const int textHeight = fontMetrics().height();
+        const QRect room = place.adjusted(margin, margin, -margin, -margin - textHeight);
+        if (const QImage* const picture = GetThumbnailPool().GetThumbnail(*frame)) {
+            QRect shown({}, picture->size().scaled(room.size(), Qt::KeepAspectRatio));
+            shown.moveCenter(room.center());
+            painter.drawImage(shown, *picture);
+        } else {
+            painter.setPen(textColor);
+            painter.drawText(room, Qt::AlignCenter | Qt::TextWordWrap,
+                             cells[index].isFailed ? "No Image Available" : "");
+            renderTimer.start();
+        }
+        painter.setPen(textColor);
+        painter.drawText(place.adjusted(margin, 0, -margin, -margin), Qt::AlignHCenter | Qt::AlignBottom,
+                         GetLabel(*displaySet));
+        if (displaySet == shownDisplaySet.lock()) {
+            painter.setPen(marked);
+            painter.drawRect(place.adjusted(0, 0, -1, -1));
+        }
+    }
+}
+
+// Places
+
+int DMPictorialIndexView::GetCellSize() const {
+    return std::max(smallestCell, height() - (scrollBar->isVisible() ? scrollBar->height() : 0));
+}
+
+QRect DMPictorialIndexView::GetPlace(std::size_t cell) const {
+    const int size = GetCellSize();
+    return {static_cast<int>(cell) * size - scrollBar->value(), 0, size, size};
+}
+
+int DMPictorialIndexView::GetCellAt(const QPoint& position) const {
+    const int cell = (position.x() + scrollBar->value()) / GetCellSize();
+    return cell < static_cast<int>(cells.size()) ? cell : -1;
+}
+
+void DMPictorialIndexView::UpdateScrollBar() {
+    const int height = scrollBar->sizeHint().height();
+    scrollBar->setGeometry(0, this->height() - height, width(), height);
+    scrollBar->setVisible(static_cast<int>(cells.size()) * GetCellSize() > width());
+    scrollBar->setRange(0, std::max(0, static_cast<int>(cells.size()) * GetCellSize() - width()));
+    scrollBar->setPageStep(width());
+    scrollBar->setSingleStep(GetCellSize());
+}
+
+void DMPictorialIndexView::resizeEvent(QResizeEvent*) {
+    UpdateScrollBar();
+}
+
+// The mouse
+
+void DMPictorialIndexView::wheelEvent(QWheelEvent* event) {
+    scrollBar->setValue(scrollBar->value() - event->angleDelta().y());
+}
+
+void DMPictorialIndexView::mousePressEvent(QMouseEvent* event) {
+    const int cell = GetCellAt(event->pos());
+    if (cell < 0 || event->button() != Qt::LeftButton)
+        return;
+    const auto displaySet = cells[static_cast<std::size_t>(cell)].displaySet.lock();
+    if (!displaySet)
+        return;
+    DMDisplaySetHint hint(displaySet.get(), cells[static_cast<std::size_t>(cell)].frameIndex, this);
+    GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailClicked, &hint);
+    GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailsWanted);
+}
+
+bool DMPictorialIndexView::event(QEvent* event) {
+    if (event->type() != QEvent::ToolTip)
+        return View::event(event);
+    const auto* const help = static_cast<const QHelpEvent*>(event);
+    const int cell = GetCellAt(help->pos());
+    const auto displaySet = cell < 0 ? nullptr : cells[static_cast<std::size_t>(cell)].displaySet.lock();
+    QToolTip::showText(help->globalPos(), displaySet ? QString::fromStdString(displaySet->GetDescription()) : "");
+    return true;
+}

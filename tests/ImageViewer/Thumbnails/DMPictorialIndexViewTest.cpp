@@ -1,0 +1,33 @@
+#include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
+
+#include "ImageViewer/Thumbnails/DMThumbnailPool.h"
+#include "ImageViewer/ViewingStation.h"
+
+#include <QTest>
+
+#include <gtest/gtest.h>
+
+TEST(DMPictorialIndexView, AClickBringsTheSeriesIntoTheActiveViewport) {
+    ViewingStation station;
+    station.Show(samples::CtThorax({.matrix = 64, .images = 4})); // a localizer and slices
+    DMFrameView& view = station.GetView();
+    station.window->SetActiveView(&view);
+    EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
+    auto& index = *station.window->findChild<DMPictorialIndexView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible() && index.Refresh(); }));
+
+    const auto sets = station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    ASSERT_EQ(sets.size(), 2U);
+    const auto hasPicture = [](const DMDisplaySet* set) {
+        return GetThumbnailPool().GetThumbnail(*set->GetFrameList().GetFirstFrame()) != nullptr;
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return std::ranges::all_of(sets, hasPicture); }));
+
+    std::set<DMDisplaySet*> shown;
+    for (const int cell : {0, 1}) {
+        QTest::mouseClick(&index, Qt::LeftButton, {}, {index.height() * cell + 20, 20});
+        shown.insert(view.GetDisplaySet());
+        EXPECT_EQ(station.window->GetActiveView(), &view);
+    }
+    EXPECT_EQ(shown, std::set<DMDisplaySet*>(sets.begin(), sets.end()));
+}
