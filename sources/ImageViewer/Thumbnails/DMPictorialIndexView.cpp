@@ -19,7 +19,7 @@
 namespace {
 
 constexpr int margin = 4;
-constexpr int smallestCell = 64;
+constexpr int smallestCell = 116; // its text has room
 
 const DMFrame* GetFrame(const std::weak_ptr<DMDisplaySet>& set, std::size_t index) {
     const auto displaySet = set.lock();
