@@ -6,7 +6,7 @@
 #include <QStatusBar>
 
 DMProgressBar::DMProgressBar(QStatusBar& statusBar, int widthShare)
-    : QWidget(&statusBar), text(new QLabel(this)), bar(new QProgressBar(this)) {
+    : QWidget(&statusBar), statusBar(statusBar), text(new QLabel(this)), bar(new QProgressBar(this)) {
     bar->setTextVisible(false);
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 1, 0, 1);
@@ -22,6 +22,7 @@ void DMProgressBar::Show(const std::string& label, int position, int total) {
     bar->setRange(0, total);
     bar->setValue(position);
     text->setText(QString::fromStdString(label + "( " + std::to_string(position) + "/" + std::to_string(total) + " )"));
+    statusBar.clearMessage(); // what a button is for; it would stand in the same place
     show();
 }
 

@@ -18,6 +18,7 @@ public:
     void End(); // the status bar shows its usual text again
 
 private:
+    QStatusBar& statusBar;
     QLabel* text;
     QProgressBar* bar;
 };
