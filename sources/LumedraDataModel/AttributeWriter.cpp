@@ -50,11 +50,14 @@ struct AttributeWriter::Value {
     std::string description;
     std::vector<Done> done; // also of older values that this one has replaced
 
-    bool HasSameTarget(const Value& other) const {
+    bool IsFor(const DMDicomTreeElement& other, const DMArchiveLocation& otherLocation) const {
         const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(key->GetLevel());
-        return attribute.HasTag(other.attribute.GetTag()) && key->GetLevel() == other.key->GetLevel() &&
-               key->GetAttributeValue(keyTag) == other.key->GetAttributeValue(keyTag) &&
-               location.GetConnectionString() == other.location.GetConnectionString();
+        return key->GetLevel() == other.GetLevel() &&
+               key->GetAttributeValue(keyTag) == other.GetAttributeValue(keyTag) &&
+               location.GetConnectionString() == otherLocation.GetConnectionString();
+    }
+    bool HasSameTarget(const Value& other) const {
+        return attribute.HasTag(other.attribute.GetTag()) && IsFor(*other.key, other.location);
     }
 };
 
@@ -130,6 +133,13 @@ void AttributeWriter::OnEnd(const DMException* failure) {
     for (const auto& done : value->done)
         if (done)
             done(failure);
+}
+
+void AttributeWriter::Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location) const {
+    for (const auto& value : values)
+        for (DMDicomTreeElement* const element : tree.GetDescendants(value->key->GetLevel()))
+            if (value->IsFor(*element, location))
+                element->SetAttribute(value->attribute);
 }
 
 std::vector<std::string> AttributeWriter::DescribeWaiting() const {

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+class DMArchiveLocation;
 class DMDicomTreeElement;
 class DMException;
 class DMPACSProfile;
@@ -30,6 +31,10 @@ public:
     // the profile can only be read, which the user has been told.
     bool Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, const DMPACSProfile& profile,
                Done done = {});
+
+    // Elements that have come anew from this archive get what it is still to store: the user has seen it there before,
+    // and would overwrite it with his next change.
+    void Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location) const;
 
     bool IsIdle() const { return values.empty(); }
     std::vector<std::string> DescribeWaiting() const; // a line for each value

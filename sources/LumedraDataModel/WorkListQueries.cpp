@@ -130,6 +130,7 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
         return false;
     for (const auto& query : operations.GetQueries(workList)) // only the user's last choice counts
         query->Cancel();
+    showsImagesAfterQuery = !settings.profileManager.GetSelectedProfile()->ShowsWorkListViewer();
     for (auto* element : toCollapse)
         ExpandTreeElement(element, false);
     bool isAnyQueried = false;
@@ -187,6 +188,8 @@ void WorkListQueries::OnQueryFailed(const DMLumedraDocObserver& query) {
 }
 
 void WorkListQueries::ShowLoadedElements(int level) {
+    if (const auto* const location = settings.profileManager.GetSelectedProfile()->GetArchiveLocation())
+        operations.GetAttributeWriter().Restore(workList, *location);
     document.FindMatchingHangingProtocols(true);
     document.SelectMatchingHangingProtocol();
     if (level >= level::Patient && workList.HasSelectedPatient())

@@ -201,3 +201,14 @@ TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
     DMImage unloaded;
     EXPECT_EQ(test::FailureOf([&] { document.OnImageLoaded(unloaded); }), "Invalid image.\n");
 }
+
+TEST_F(DocumentQueriesTest, WhatIsStillToBeStoredIsThereWhenItsElementComesAgain) {
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    archive.Order("fault set silence");
+    const auto getStudy = [&] { return document.GetWorkList().GetStudies().front(); };
+    for (const char* value : {"N", "Y"}) // the archive hears nothing of the second one yet
+        document.GetAttributeWriter().Store(*getStudy(), tag::Diagnosed, value, *profiles.GetSelectedProfile());
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    EXPECT_EQ(getStudy()->GetAttributeValue(tag::Diagnosed), "Y");
+    EXPECT_THAT(document.FinishWriting({}), SizeIs(2));
+}
