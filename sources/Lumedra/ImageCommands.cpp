@@ -33,6 +33,8 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
 }
 
 void ImageCommands::OnViewImages() {
+    if (!document.IsIdle()) // they come when the archive has told what there is
+        return document.SetShowsImagesAfterQuery(true);
     document.SetImagesShown(false);
     document.CancelAllOperations();
     if (!ShowImagesOnMonitors())

@@ -247,6 +247,33 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
     });
 }
 
+TEST_F(DMLumedraAppTest, ImagesThatAreWantedBeforeTheArchiveKnowsThemComeWithItsAnswer) {
+    test::PracticeArchive archive({.objects = {StudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& list = *window.findChild<CReportCtrl*>();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        archive.Order("fault find delay 200");
+        list.SetFocusCell(0, 0);
+        list.setFocus();
+        QTest::keyClick(&list, Qt::Key_Down);
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_THAT(app.GetViewerManager().GetFirstVisibleImageViewer()->windowTitle().toStdString(),
+                    HasSubstr("Roe, Jane"));
+
+        app.OnCmdMsg(command::CloseImages);
+        QTest::keyClick(&list, Qt::Key_Up);
+        EXPECT_FALSE(app.GetDocument().IsIdle());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().IsIdle(); }));
+        QApplication::processEvents();
+        EXPECT_FALSE(app.GetViewerManager().HasVisibleImageViewer()) << "this study has only been chosen";
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 // Hanging protocols have a monitor for each that any of them uses. Only the first can be seen here.
 TEST_F(DMLumedraAppTest, ShowsTheImagesOnASingleMonitor) {
     const auto desktop =

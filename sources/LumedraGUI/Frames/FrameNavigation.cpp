@@ -45,8 +45,8 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
     DMDicomHint emptied(level::Study);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
-    document.SetShowsImagesAfterQuery(true);
     document.ExpandTreeElements({next}, {former});
+    document.SetShowsImagesAfterQuery(true);
     DMDicomHint selected(level::Patient);
     document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
 }
