@@ -29,17 +29,17 @@ void Report(const DMLumedraDocObserver& operation) {
     case OperationType::LoadImages:
         if (errors > 0) {
             const std::string details = operation.GetAppendedText();
-            Tell(platform::FormatString(5171, {" (" + FormatCount(done, total) + ")"}) +
+            Tell(platform::FormatString(text::LoadingDone, {" (" + FormatCount(done, total) + ")"}) +
                  (details.empty() ? "" : "\n" + details));
         }
         break;
     case OperationType::CopyTo:
-        Tell(done == 0 ? platform::FormatString(5137, {std::to_string(total)})
-                       : platform::FormatString(5138, {FormatCount(done, total)}));
+        Tell(done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
+                       : platform::FormatString(text::CopyDone, {FormatCount(done, total)}));
         break;
     case OperationType::Delete:
         if (done < total)
-            Tell(platform::FormatString(5148, {std::to_string(total - done)}));
+            Tell(platform::FormatString(text::DeletionDone, {std::to_string(total - done)}));
         break;
     default:
         break;

@@ -33,6 +33,7 @@ public:
         auto* const motion = new QProgressBar;
         motion->setRange(0, 0); // moves to and fro
         motion->setTextVisible(false);
+        motion->setMinimumWidth(40 * fontMetrics().averageCharWidth());
         auto* const button = new QPushButton(QString::fromStdString(wait.button));
         connect(button, &QPushButton::clicked, this, &QDialog::reject);
         auto* const column = new QVBoxLayout(this);

@@ -1,6 +1,7 @@
 #include "Platform/UserWait.h"
 
 #include "Platform/UserInterfaceThread.h"
+#include "Support/Desktop.h"
 #include "Support/Waiting.h"
 
 #include <QApplication>
@@ -63,6 +64,7 @@ TEST(UserWait, TheUserSeesWhatForAndMayGiveItUp) {
     std::string text;
     const AtDialog user([&](QDialog& dialog) {
         text = dialog.findChild<QLabel*>()->text().toStdString();
+        test::SavePicture(dialog, "wait");
         dialog.findChild<QPushButton*>()->click();
     });
     EXPECT_THROW(RunInBackground("Storing the report...", WaitForStop), std::runtime_error);
