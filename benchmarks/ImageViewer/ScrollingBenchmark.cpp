@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "ImageViewer/Views/LinkedViews.h"
 #include "samples/Header.h"
 
 #include <QApplication>
@@ -82,6 +83,18 @@ void TenWheelStepsBetweenTwoPaints(benchmark::State& state) {
     }
 }
 
+void WheelStepInFourLinkedViewports(benchmark::State& state) {
+    ViewingStation& station = ShowSlices(4);
+    LinkViewports(true);
+    Hand hand;
+    for ([[maybe_unused]] auto iteration : state) {
+        TurnWheel(station.GetView(), hand.GetNotch());
+        for (int index = 0; index < 4; ++index)
+            station.GetView(index).repaint();
+    }
+    LinkViewports(false);
+}
+
 // In any order, each painted before the next one comes if there is something new to see
 void ImagesArrive(benchmark::State& state) {
     auto slices = MakeSlices();
@@ -106,6 +119,7 @@ void ImagesArrive(benchmark::State& state) {
 
 MEASURE(WheelStep);
 MEASURE(TenWheelStepsBetweenTwoPaints);
+MEASURE(WheelStepInFourLinkedViewports);
 MEASURE(ImagesArrive);
 
 } // namespace

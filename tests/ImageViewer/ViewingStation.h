@@ -45,6 +45,18 @@ private:
     std::map<DMImage*, std::unique_ptr<DMDataset>> expected;
 };
 
+// One series of small slices, without the localizer
+inline samples::Images CtSlices(int count, int examination = 1, const std::string& date = "20240311") {
+    auto images = samples::CtThorax({.number = examination, .date = date, .matrix = 64, .images = count});
+    images.erase(images.begin());
+    return images;
+}
+
+inline samples::Images Join(samples::Images images, const samples::Images& others) {
+    images.insert(images.end(), others.begin(), others.end());
+    return images;
+}
+
 // The child of the parent to which the data set belongs
 inline DMDicomTreeElement& ViewingStation::Provide(DMDicomTreeElement& parent, const DMDataset& dataset,
                                                    std::uint32_t uid) {

@@ -4,13 +4,16 @@
 
 const platform::CommandMap& NavigationCommands::GetCommandMap() const {
     using Commands = NavigationCommands;
-    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
-                                          {
-                                              {command::NextImage, &Commands::OnStep, &Commands::OnUpdateNavigate},
-                                              {command::PreviousImage, &Commands::OnStep, &Commands::OnUpdateNavigate},
-                                              {command::FirstImage, &Commands::OnJump, &Commands::OnUpdateNavigate},
-                                              {command::LastImage, &Commands::OnJump, &Commands::OnUpdateNavigate},
-                                          });
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::NextImage, &Commands::OnStep, &Commands::OnUpdateNavigate},
+            {command::PreviousImage, &Commands::OnStep, &Commands::OnUpdateNavigate},
+            {command::FirstImage, &Commands::OnJump, &Commands::OnUpdateNavigate},
+            {command::LastImage, &Commands::OnJump, &Commands::OnUpdateNavigate},
+            {command::NextSeries, &Commands::OnChangeSeries, &Commands::OnUpdateChangeSeries},
+            {command::PreviousSeries, &Commands::OnChangeSeries, &Commands::OnUpdateChangeSeries},
+        });
     return map;
 }
 
@@ -25,4 +28,12 @@ void NavigationCommands::OnJump(unsigned id) {
 
 void NavigationCommands::OnUpdateNavigate(platform::CommandState& state) {
     state.enabled = view.GetCurrentFrame() != nullptr;
+}
+
+void NavigationCommands::OnChangeSeries(unsigned id) {
+    view.GetNavigator().StepBySeries(id == command::NextSeries ? 1 : -1);
+}
+
+void NavigationCommands::OnUpdateChangeSeries(platform::CommandState& state) {
+    state.enabled = view.GetCurrentFrame() && view.GetNavigator().HasOtherSeries();
 }

@@ -13,4 +13,6 @@ private:
     void OnStep(unsigned id);
     void OnJump(unsigned id);
     void OnUpdateNavigate(platform::CommandState& state);
+    void OnChangeSeries(unsigned id);
+    void OnUpdateChangeSeries(platform::CommandState& state);
 };

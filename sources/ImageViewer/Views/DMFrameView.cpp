@@ -2,7 +2,10 @@
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Commands/GeometryCommands.h"
+#include "ImageViewer/Commands/LinkageCommands.h"
+#include "ImageViewer/Commands/MovieCommands.h"
 #include "ImageViewer/Commands/NavigationCommands.h"
+#include "ImageViewer/Commands/NavigatorBar.h"
 #include "ImageViewer/Commands/OverlayCommands.h"
 #include "ImageViewer/Commands/SelectionCommands.h"
 #include "ImageViewer/Commands/ViewingToolCommands.h"
@@ -19,7 +22,10 @@
 #include <cmath>
 
 DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent) : DMFrameViewBase(context, parent) {
+    commandGroups.push_back(std::make_unique<MovieCommands>(*this));
+    commandGroups.push_back(std::make_unique<NavigatorBar>(*this));
     commandGroups.push_back(std::make_unique<NavigationCommands>(*this));
+    commandGroups.push_back(std::make_unique<LinkageCommands>(*this));
     commandGroups.push_back(std::make_unique<GeometryCommands>(*this));
     commandGroups.push_back(std::make_unique<WindowCommands>(*this));
     commandGroups.push_back(std::make_unique<OverlayCommands>(*this));
@@ -163,9 +169,13 @@ void DMFrameView::leaveEvent(QEvent*) {
 }
 
 void DMFrameView::wheelEvent(QWheelEvent* event) {
-    constexpr float unitsOfNotch = 120;
+    constexpr int unitsOfNotch = 120, jump = 10;
+    const int turned = event->angleDelta().y(); // away from the user
     if (event->modifiers().testFlag(Qt::ControlModifier))
-        return ZoomAbout(std::pow(zoomStep, static_cast<float>(event->angleDelta().y()) / unitsOfNotch),
-                         ToViewport(event->position()));
-    GetNavigator().ScrollBy(event->angleDelta().y() < 0 ? 1 : -1);
+        return ZoomAbout(std::pow(zoomStep, static_cast<float>(turned) / unitsOfNotch), ToViewport(event->position()));
+    wheelRemainder -= turned;
+    const int notches = wheelRemainder / unitsOfNotch;
+    wheelRemainder %= unitsOfNotch;
+    if (notches != 0)
+        GetNavigator().ScrollBy(event->modifiers().testFlag(Qt::ShiftModifier) ? jump * notches : notches);
 }

@@ -50,4 +50,5 @@ private:
     std::vector<std::unique_ptr<ViewportCommands>> commandGroups;
     std::unique_ptr<MouseTool> tool; // while a button is down
     POINT pressed;                   // where it went down
+    int wheelRemainder = 0;          // less than a notch
 };

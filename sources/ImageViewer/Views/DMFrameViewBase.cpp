@@ -1,9 +1,11 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/SortDisplaySets.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Log.h"
@@ -17,6 +19,7 @@
 #include "StudyDataModel/DMDicomOverlay.h"
 #include "StudyDataModel/DMFrameSelection.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMNavigationConfiguration.h"
 #include "StudyDataModel/DMSortMethod.h"
 
 #include <cmath>
@@ -46,6 +49,8 @@ DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget
     setAttribute(Qt::WA_OpaquePaintEvent);
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
+    wheelTimer.setSingleShot(true);
+    wheelTimer.callOnTimeout(this, [this] { pixels.UpdateReductionLevel(ReductionContext::None); });
 }
 
 DMFrameViewBase::~DMFrameViewBase() {
@@ -84,7 +89,7 @@ void DMFrameViewBase::SetViewPort(std::size_t monitor, std::size_t position) {
     viewPort = GetLumedraDocument().GetSelectedHangingProtocol()->GetMonitor(monitor).GetViewPortAt(position);
     state.Assign(viewPort.mViewPortPresentationState);
     if (std::shared_ptr<const DMSortMethod> sorting = state.GetImageSortingData().CreateSortMethod())
-        frames.SetSortMethod(sorting);
+        GetFrameList().SetSortMethod(sorting);
 }
 
 void DMFrameViewBase::OnInitialUpdate() {
@@ -116,79 +121,40 @@ void DMFrameViewBase::CheckDisplaySet(const DMDisplaySet* set) const {
 
 void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
     LeaveFrame();
-    if (const auto former = displaySet.lock()) {
-        formerPresentations[former] = DMDisplaySetPresentation(state, frames);
-        formerPresentations[former].GetPresentationState().DetachOverlays();
-    }
-    std::erase_if(formerPresentations, [](const auto& entry) { return entry.first.expired(); });
-
+    const DMViewPortPresentationState* const former = images.ChangeDisplaySet(set, state);
     state.ReleaseFrame();
-    displaySet = set ? set->weak_from_this() : std::weak_ptr<DMDisplaySet>();
-    frames.Clear();
     state.Assign(viewPort.mViewPortPresentationState);
-    const auto known = formerPresentations.find(displaySet);
-    const bool isKnown = set && known != formerPresentations.end();
-    if (isKnown) {
-        state.Restore(known->second.GetPresentationState());
-        frames = known->second.GetFrameList();
-    }
-    TakeFrames();
-    if (!isKnown)
+    if (former)
+        state.Restore(*former);
+    else
         GoToBeginning();
     ShowFrame();
 }
 
-void DMFrameViewBase::TakeFrames() {
-    framesTaken = 0;
-    TakeNewFrames();
-}
-
-// Those that have arrived since. All others are in the list already.
-void DMFrameViewBase::TakeNewFrames() {
-    const DMDisplaySet* const set = GetDisplaySet();
-    for (; set && framesTaken < set->GetFrameCount(); ++framesTaken)
-        frames.AddFrame(std::make_unique<DMFrame>(*set->GetFrameList().GetFrame(framesTaken)));
-}
-
 void DMFrameViewBase::GoToBeginning() {
-    if (firstFrame && frames.ContainsFrame(*firstFrame))
-        frames.SetCurrentFrame(*firstFrame);
+    if (firstFrame && GetFrameList().ContainsFrame(*firstFrame))
+        GetFrameList().SetCurrentFrame(*firstFrame);
     else
-        frames.GoToFirst();
+        GetFrameList().GoToFirst();
 }
 
 void DMFrameViewBase::FollowList() {
-    if (frames.HasFrames() && !IsFrameShown())
+    if (GetCurrentFrame() && !IsFrameShown())
         ShowFrame();
 }
 
 void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
-    const DMDisplaySet* const set = GetDisplaySet();
-    if (!set || set->GetFrameCount() == 0) {
+    if (GetFrameList().IsEmpty()) {
         const auto& displaySets = GetLumedraDocument().GetDisplaySets();
         if (std::ranges::any_of(hint.displaySets, [&](const auto* each) { return ChangesDeal(*each, displaySets); }))
             TakeDeal(ImagesToCome::Expected);
-        return;
     }
-    if (std::ranges::find(hint.displaySets, set) == hint.displaySets.end())
+    if (std::ranges::find(hint.displaySets, GetDisplaySet()) == hint.displaySets.end())
         return;
-    TakeNewFrames();
+    images.TakeNewFrames();
     if (!hasNavigated)
         GoToBeginning();
     FollowList();
-}
-
-// The display set has become part of another one, which has the same frames.
-void DMFrameViewBase::TakeMergedDisplaySet() {
-    const DMDisplaySetManager& displaySets = GetLumedraDocument().GetDisplaySets();
-    if (frames.IsEmpty() || displaySets.ContainsDisplaySet(GetDisplaySet()))
-        return;
-    const auto filled = displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Included);
-    const auto merged = std::ranges::find_if(filled, [this](const auto* set) { return set->GetFrameList() == frames; });
-    if (merged == filled.end())
-        return ShowDisplaySet(nullptr);
-    displaySet = (*merged)->weak_from_this();
-    TakeFrames();
 }
 
 void DMFrameViewBase::ReleaseElements(const DMDicomTreeElement& ancestor) {
@@ -196,13 +162,10 @@ void DMFrameViewBase::ReleaseElements(const DMDicomTreeElement& ancestor) {
     const bool isShown = image && image->IsDescendantOf(ancestor);
     if (isShown)
         LeaveFrame();
-    frames.ReleaseElementsBelow(ancestor);
-    for (auto& [set, presentation] : formerPresentations)
-        presentation.GetFrameList().ReleaseElementsBelow(ancestor);
+    images.ReleaseElementsBelow(ancestor);
     if (firstFrame && firstFrame->GetImage()->IsDescendantOf(ancestor))
         firstFrame.reset();
-    framesTaken = 0;
-    hasNavigated &= frames.HasFrames();
+    hasNavigated &= GetFrameList().HasFrames();
     if (!isShown)
         return;
     state.ReleaseFrame();
@@ -212,10 +175,8 @@ void DMFrameViewBase::ReleaseElements(const DMDicomTreeElement& ancestor) {
 
 void DMFrameViewBase::ResetView() {
     state.ReleaseFrame();
-    displaySet.reset();
-    frames.Clear();
+    images.Clear();
     firstFrame.reset();
-    formerPresentations.clear();
     hasNavigated = false;
     Redraw();
     OnFrameChanged();
@@ -229,38 +190,100 @@ FrameNavigator& DMFrameViewBase::GetNavigator() {
     return navigator ? *navigator : *this;
 }
 
-void DMFrameViewBase::ActivateFrame(std::size_t frameIndex) {
+void DMFrameViewBase::GoToFrame(std::size_t frameIndex) {
     hasNavigated = true;
-    if (frames.GoToIndex(frameIndex))
+    if (GetFrameList().GoToIndex(frameIndex))
         ShowFrame();
 }
 
+void DMFrameViewBase::GoOnBy(int count) {
+    const DMNavigatableFrameList& frames = GetFrameList();
+    const int last = static_cast<int>(frames.GetFrameCount()) - 1;
+    if (GetCurrentFrame())
+        GoToFrame(static_cast<std::size_t>(std::clamp(static_cast<int>(frames.GetCurrentIndex()) + count, 0, last)));
+}
+
+void DMFrameViewBase::ActivateFrame(std::size_t frameIndex) {
+    if (GetCurrentFrame())
+        StepBy(static_cast<int>(frameIndex) - static_cast<int>(GetFrameList().GetCurrentIndex()));
+}
+
 void DMFrameViewBase::StepBy(int count) {
-    if (frames.IsEmpty())
-        return;
-    const auto last = static_cast<int>(frames.GetFrameCount()) - 1;
-    ActivateFrame(static_cast<std::size_t>(std::clamp(static_cast<int>(frames.GetCurrentIndex()) + count, 0, last)));
+    for (DMFrameViewBase* const linked : FindLinkedViews(*this))
+        linked->GoOnBy(count);
+    const DMNavigatableFrameList& frames = GetFrameList();
+    const bool isAtEnd = count > 0 ? frames.IsAtLast() : count < 0 && frames.IsAtFirst();
+    DMDisplaySet* const next = isAtEnd ? FindSeries(count > 0 ? 1 : -1) : nullptr;
+    if (!next || !GetLumedraDocument().GetNavigationConfiguration().NavigatesOverAllSeries(*GetDisplaySet()))
+        return GoOnBy(count);
+    ShowDisplaySet(next);
+    GoToFrame(count > 0 ? 0 : frames.GetFrameCount() - 1);
 }
 
 void DMFrameViewBase::ScrollBy(int notches) {
+    constexpr int rest = 300; // milliseconds until the wheel stands still
+    pixels.UpdateReductionLevel(ReductionContext::Navigation);
+    wheelTimer.start(rest);
     StepBy(notches);
 }
 
+bool DMFrameViewBase::HasOtherSeries() const {
+    return GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded).size() > 1;
+}
+
+void DMFrameViewBase::StepBySeries(int count) {
+    if (DMDisplaySet* const next = FindSeries(count)) {
+        hasNavigated = true;
+        ShowDisplaySet(next);
+    }
+}
+
+// The newest study comes first. Null beyond the ends.
+DMDisplaySet* DMFrameViewBase::FindSeries(int distance) const {
+    auto displaySets = GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    SortDisplaySetsByStudyDateTime(displaySets);
+    const auto own = std::ranges::find(displaySets, GetDisplaySet());
+    if (own == displaySets.end())
+        return nullptr;
+    const auto index = static_cast<std::size_t>(own - displaySets.begin() + distance); // -1 is beyond the end, too
+    return index < displaySets.size() ? displaySets[index] : nullptr;
+}
+
 void DMFrameViewBase::PanBy(POINT distance) {
-    state.PanBy(static_cast<float>(distance.x), static_cast<float>(distance.y));
-    Redraw();
+    const auto pan = [=](DMFrameViewBase& view) {
+        view.state.PanBy(static_cast<float>(distance.x), static_cast<float>(distance.y));
+    };
+    DoWithLinkedViews(pan, pan);
 }
 
 void DMFrameViewBase::ZoomAbout(float factor, POINT point) {
-    state.ZoomAbout(factor, {static_cast<float>(point.x), static_cast<float>(point.y)});
-    Redraw();
+    const PointF centre{static_cast<float>(point.x), static_cast<float>(point.y)};
+    DoWithLinkedViews([=](DMFrameViewBase& view) { view.state.ZoomAbout(factor, centre); },
+                      [=](DMFrameViewBase& view) { view.state.SetZoom(view.state.GetZoomFactor() * factor); });
 }
 
 void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
     if (!DMWindowLevel::IsValid(centre, width))
         return;
-    state.SetWindowLevel(centre, width);
-    Redraw();
+    const auto getModality = [](DMFrameViewBase& view) {
+        return view.GetCurrentFrame()->GetAttributeValue(tag::Modality, Relatives::Ancestors);
+    };
+    const auto change = [=](DMFrameViewBase& view) { view.state.SetWindowLevel(centre, width); };
+    DoWithLinkedViews(change, [&](DMFrameViewBase& view) {
+        if (getModality(view) == getModality(*this))
+            change(view);
+    });
+}
+
+void DMFrameViewBase::DoWithLinkedViews(const Action& own, const Action& linked) {
+    const auto act = [](DMFrameViewBase& view, const Action& action) {
+        view.hasNavigated = true; // what he works on stays
+        action(view);
+        view.Redraw();
+    };
+    act(*this, own);
+    for (DMFrameViewBase* const other : FindLinkedViews(*this))
+        act(*other, linked);
 }
 
 // The frame that is shown
@@ -282,7 +305,7 @@ void DMFrameViewBase::LeaveFrame() {
 
 // A radiograph keeps how it was looked at; a stack is looked at as a whole.
 void DMFrameViewBase::KeepLook() {
-    if (DMFrame* const shown = frames.FindFrame(state.GetFrame()); shown && !shown->IsStackModality())
+    if (DMFrame* const shown = GetFrameList().FindFrame(state.GetFrame()); shown && !shown->IsStackModality())
         shown->SetPresentationState(state);
 }
 
@@ -348,15 +371,7 @@ DMViewPortPresentationState* DMFrameViewBase::FindState(const DMDisplaySet* set,
         return nullptr;
     if (set == GetDisplaySet() && (frame.IsStackModality() || state.GetFrame() == frame))
         return &state;
-    const auto former =
-        std::ranges::find_if(formerPresentations, [&](const auto& entry) { return entry.first.lock().get() == set; });
-    const bool isFormer = former != formerPresentations.end();
-    if (set != GetDisplaySet() && !isFormer)
-        return nullptr;
-    const DMFrame* const kept = (set == GetDisplaySet() ? frames : former->second.GetFrameList()).FindFrame(frame);
-    if (kept && kept->GetOwnPresentationState())
-        return kept->GetOwnPresentationState();
-    return isFormer ? &former->second.GetPresentationState() : nullptr;
+    return images.FindFormerState(set, frame);
 }
 
 // Size and place
@@ -364,8 +379,9 @@ DMViewPortPresentationState* DMFrameViewBase::FindState(const DMDisplaySet* set,
 bool DMFrameViewBase::SetZoom(float zoom) {
     if (!state.GetFrame().IsValid())
         return false;
-    state.SetZoom(zoom);
-    Redraw();
+    const float factor = zoom / state.GetZoomFactor();
+    DoWithLinkedViews([=](DMFrameViewBase& view) { view.state.SetZoom(zoom); },
+                      [=](DMFrameViewBase& view) { view.state.SetZoom(view.state.GetZoomFactor() * factor); });
     return true;
 }
 
@@ -400,7 +416,9 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     case hint::DisplaySetsChanged:
         return OnDisplaySetsChanged(GetPayload<DMDisplaySetVectorHint>(payload));
     case hint::DisplaySetsMerged:
-        return TakeMergedDisplaySet();
+        if (!images.FollowMergedDisplaySet(GetLumedraDocument().GetDisplaySets()))
+            ShowDisplaySet(nullptr);
+        return;
     case hint::ImagesPlaced:
         return OnImagesPlaced();
     case hint::LayoutChanged:
@@ -436,9 +454,9 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
 
 // No more images will come.
 void DMFrameViewBase::OnImagesPlaced() {
-    const std::shared_ptr<DMDisplaySet> expected = displaySet.lock();
+    const DMDisplaySet* const expected = GetDisplaySet();
     TakeDeal(ImagesToCome::None);
-    if (frames.IsEmpty())
+    if (GetFrameList().IsEmpty())
         pixels.MarkNoImage(expected ? FindInvalidReason(*expected->GetSeries()) : "");
     ReapplyState();
 }
@@ -472,8 +490,9 @@ void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
     CheckDisplaySet(hint.displaySet);
     if (hint.displaySet != GetDisplaySet())
         ShowDisplaySet(hint.displaySet);
-    if (const DMFrame* const clicked = hint.displaySet->GetFrameList().GetFrame(hint.frameIndex))
-        ActivateFrame(static_cast<std::size_t>(frames.IndexOf(*clicked)));
+    const DMFrame* const clicked = hint.displaySet->GetFrameList().GetFrame(hint.frameIndex);
+    if (clicked)
+        GoToFrame(static_cast<std::size_t>(GetFrameList().IndexOf(*clicked)));
 }
 
 // The first view to answer is right: others may show the frame in another window.

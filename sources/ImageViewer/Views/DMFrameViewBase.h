@@ -3,14 +3,14 @@
 #include "ImageViewer/Views/DMPixelManager.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "ImageViewer/Views/FrameNavigator.h"
+#include "ImageViewer/Views/ViewportFrames.h"
 #include "LumedraDataModel/DealDisplaySets.h"
 #include "Platform/View.h"
-#include "StudyDataModel/DMDisplaySetPresentation.h"
 #include "StudyDataModel/DMHangingProtocolMonitorViewPort.h"
-#include "StudyDataModel/DMNavigatableFrameList.h"
 
-#include <map>
-#include <memory>
+#include <QTimer>
+
+#include <functional>
 #include <optional>
 
 class DMAnnotationsOverlay;
@@ -39,16 +39,16 @@ public:
     // Which viewport of the selected hanging protocol this is. To be told before the first update.
     void SetViewPort(std::size_t monitor, std::size_t position);
 
-    DMDisplaySet* GetDisplaySet() const { return displaySet.lock().get(); } // null: none, or it has gone
-    void CheckDisplaySet(const DMDisplaySet* set) const;                    // throws when the document has it no more
-    void ShowDisplaySet(DMDisplaySet* set);                                 // as it was shown here last
-    DMNavigatableFrameList& GetFrameList() override { return frames; }
+    DMDisplaySet* GetDisplaySet() const { return images.GetDisplaySet(); } // null: none, or it has gone
+    void CheckDisplaySet(const DMDisplaySet* set) const;                   // throws when the document has it no more
+    void ShowDisplaySet(DMDisplaySet* set);                                // as it was shown here last
+    DMNavigatableFrameList& GetFrameList() override { return images.GetList(); }
     // Who steps through the frames when the user does so here: the view itself or, for a tile, the view around it.
     FrameNavigator& GetNavigator();
     DMPresentationStateManager& GetState() { return state; }
     DMPixelManager& GetPixelManager() { return pixels; }
     POINT ToViewport(const QPointF& position) const; // of a mouse event, in pixels of the viewport
-    DMFrame* GetCurrentFrame() const { return frames.GetCurrentFrame(); }
+    DMFrame* GetCurrentFrame() const { return images.GetList().GetCurrentFrame(); }
     DMImage* GetCurrentImage() const; // null when there is none
 
     // Whether the rows point to the patient's left and the columns to the feet, as the tool of this command needs it.
@@ -60,6 +60,8 @@ public:
     void ActivateFrame(std::size_t frameIndex) override; // he goes to this frame
     void StepBy(int count) override;
     void ScrollBy(int notches) override;
+    bool HasOtherSeries() const override;
+    void StepBySeries(int count) override;
     void PanBy(POINT distance);
     void ZoomAbout(float factor, POINT point);
     void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing
@@ -93,12 +95,15 @@ protected:
 
 private:
     void TakeDeal(ImagesToCome images);
-    void TakeFrames();
-    void TakeNewFrames();
     void GoToBeginning();
     void FollowList(); // when the list has another current frame than the one that is shown
-    void TakeMergedDisplaySet();
     void ReleaseElements(const DMDicomTreeElement& ancestor);
+
+    using Action = std::function<void(DMFrameViewBase&)>;
+    void DoWithLinkedViews(const Action& own, const Action& linked);
+    void GoToFrame(std::size_t frameIndex);
+    void GoOnBy(int count);                       // as far as the list goes
+    DMDisplaySet* FindSeries(int distance) const; // from the present one, as the user steps through them
 
     bool IsFrameShown() const; // the current one of the list
     void LeaveFrame();
@@ -122,11 +127,8 @@ private:
     bool hasNavigated = false;                                // the user has chosen what he wants to see here
     bool isActive = false;
 
-    std::weak_ptr<DMDisplaySet> displaySet;
-    std::size_t framesTaken = 0; // of the display set, in the order in which they came
-    DMNavigatableFrameList frames;
-    std::map<std::weak_ptr<DMDisplaySet>, DMDisplaySetPresentation, std::owner_less<>> formerPresentations;
-
+    ViewportFrames images;
     DMPresentationStateManager state;
     DMPixelManager pixels{state, *this};
+    QTimer wheelTimer; // runs while the user scrolls
 };

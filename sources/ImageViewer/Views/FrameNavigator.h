@@ -14,4 +14,6 @@ public:
     virtual void ActivateFrame(std::size_t frameIndex) = 0;
     virtual void StepBy(int frames) = 0;    // backwards when negative
     virtual void ScrollBy(int notches) = 0; // of the wheel; away from the user is negative, and backwards
+    virtual bool HasOtherSeries() const = 0;
+    virtual void StepBySeries(int count) = 0; // to older studies, and back when negative
 };

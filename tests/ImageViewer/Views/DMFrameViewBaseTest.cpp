@@ -15,18 +15,6 @@ using namespace testing;
 
 namespace {
 
-// One series, without the localizer
-samples::Images CtSlices(int count, int examination = 1) {
-    auto images = samples::CtThorax({.number = examination, .matrix = 64, .images = count});
-    images.erase(images.begin());
-    return images;
-}
-
-samples::Images Join(samples::Images images, const samples::Images& others) {
-    images.insert(images.end(), others.begin(), others.end());
-    return images;
-}
-
 class DMFrameViewBaseTest : public Test {
 protected:
     std::vector<DMImage*> GetShownImages() {

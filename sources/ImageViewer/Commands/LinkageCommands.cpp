@@ -1,0 +1,26 @@
+#include "ImageViewer/Commands/LinkageCommands.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/LinkedViews.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+
+const platform::CommandMap& LinkageCommands::GetCommandMap() const {
+    using Commands = LinkageCommands;
+    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
+                                          {
+                                              {command::LinkViewports, &Commands::OnLink, &Commands::OnUpdateLink},
+                                          });
+    return map;
+}
+
+void LinkageCommands::OnLink() {
+    LinkViewports(!AreViewportsLinked());
+    view.GetLumedraDocument().UpdateAllViews(nullptr,
+                                             AreViewportsLinked() ? hint::LinkageSwitchedOn : hint::LinkageSwitchedOff);
+}
+
+void LinkageCommands::OnUpdateLink(platform::CommandState& state) {
+    state.enabled = view.GetCurrentFrame() != nullptr;
+    state.checked = AreViewportsLinked();
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "ImageViewer/Commands/ViewportCommands.h"
+#include "Platform/Types.h"
+
+#include <QTimer>
+
+// For how long each frame of a movie is shown, in all viewports: 20 to 2000 milliseconds. Kept for the next time.
+DWORD GetMovieFrameDelay();
+void SetMovieFrameDelay(DWORD milliseconds);
+
+// Plays the frames of a viewport as a movie, over and over again, until the user goes elsewhere in it. The next frame
+// is due when the present one has been painted, so that nothing piles up on a slow machine.
+class MovieCommands : public ViewportCommands {
+public:
+    explicit MovieCommands(DMFrameView& view);
+    ~MovieCommands() override;
+
+    void OnFrameChanged() override;
+    void OnUpdate(int hint, platform::Payload* payload) override;
+    std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
+    void Paint(QPainter& painter) const override;
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+
+    void OnStart();
+    void OnUpdateStart(platform::CommandState& state);
+    void OnStop();
+    void OnUpdateStop(platform::CommandState& state);
+
+    bool HasMovie() const;
+    void ShowNextFrame();
+
+    const std::unique_ptr<QTimer> timer;
+    bool isPlaying = false;
+    bool isTurning = false; // the frame changes by itself
+};

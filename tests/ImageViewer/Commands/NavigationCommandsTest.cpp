@@ -1,0 +1,175 @@
+#include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "StudyDataModel/DMFrameViewSetting.h"
+#include "StudyDataModel/DMNavigationConfiguration.h"
+
+#include <QTest>
+#include <QWheelEvent>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class NavigationCommandsTest : public Test {
+protected:
+    void Command(unsigned id, int view = 0) { EXPECT_TRUE(station.GetView(view).OnCmdMsg(id, 0, {})); }
+    bool IsEnabled(unsigned id) { return platform::GetCommandState(station.GetView(), id).enabled; }
+    void TurnWheel(int delta, Qt::KeyboardModifiers modifiers = {}) {
+        QWheelEvent event({50, 50}, station.GetView().mapToGlobal(QPointF(50, 50)), {}, {0, delta}, {}, modifiers,
+                          Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&station.GetView(), &event);
+    }
+    // Where in its series each viewport is
+    std::vector<std::size_t> GetPlaces() {
+        std::vector<std::size_t> places;
+        for (auto* view : station.window->findChildren<DMFrameView*>())
+            places.push_back(view->GetFrameList().GetCurrentIndex());
+        return places;
+    }
+    static void PlayFast() {
+        DMFrameViewSetting setting;
+        setting.movieFrameDelay = 20;
+        setting.Write();
+    }
+    const DMDicomTreeElement* GetStudy() { return station.GetView().GetCurrentImage()->GetAncestor(level::Study); }
+
+    ViewingStation station;
+};
+
+} // namespace
+
+TEST_F(NavigationCommandsTest, TheWheelStepsThroughTheImages) {
+    station.Show(CtSlices(30));
+    const struct {
+        std::vector<int> turns; // away from the user is positive
+        Qt::KeyboardModifiers modifiers;
+        std::size_t place;
+    } cases[] = {{{-120}, {}, 1},     {{-120, -240}, {}, 4}, {{120}, {}, 3},
+                 {{-50, -50}, {}, 3}, {{-20, -60}, {}, 4},   {{-120}, Qt::ShiftModifier, 14},
+                 {{2400}, {}, 0},     {{120}, {}, 0},        {{-12000}, {}, 29}};
+    for (const auto& [turns, modifiers, place] : cases) {
+        for (const int turn : turns)
+            TurnWheel(turn, modifiers);
+        EXPECT_THAT(GetPlaces(), ElementsAre(place)) << turns.front();
+    }
+}
+
+// Where the user wants it, the last image of a study is followed by the first one of the next older study.
+TEST_F(NavigationCommandsTest, StepsOnIntoOlderStudies) {
+    station.Show(Join(CtSlices(3, 1, "20200101"), CtSlices(4, 2, "20240101")));
+    const auto* const newest = GetStudy();
+    Command(command::LastImage);
+    Command(command::NextImage);
+    EXPECT_EQ(GetStudy(), newest);
+
+    station.document.SetNavigationConfiguration(DMNavigationConfiguration({"CT"}));
+    Command(command::NextImage);
+    EXPECT_NE(GetStudy(), newest);
+    EXPECT_THAT(GetPlaces(), ElementsAre(0));
+    Command(command::LastImage);
+    Command(command::NextImage);
+    EXPECT_THAT(GetPlaces(), ElementsAre(2)) << "there is nothing older";
+    Command(command::FirstImage);
+    Command(command::PreviousImage);
+    EXPECT_EQ(GetStudy(), newest);
+    EXPECT_THAT(GetPlaces(), ElementsAre(3));
+}
+
+TEST_F(NavigationCommandsTest, ASeriesGoesOnWhereItWasLeft) {
+    station.Show(CtSlices(4));
+    EXPECT_FALSE(IsEnabled(command::NextSeries));
+    station.AddImages(CtSlices(3, 2, "20200101"));
+    station.Hang();
+    station.ReceiveAll();
+    const auto* const newest = GetStudy();
+    Command(command::NextImage);
+    Command(command::NextSeries);
+    EXPECT_NE(GetStudy(), newest);
+    EXPECT_THAT(GetPlaces(), ElementsAre(0));
+    Command(command::NextSeries);
+    EXPECT_NE(GetStudy(), newest);
+    Command(command::PreviousSeries);
+    EXPECT_EQ(GetStudy(), newest);
+    EXPECT_THAT(GetPlaces(), ElementsAre(1));
+}
+
+TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
+    station.Show(Join(CtSlices(10), Join(CtSlices(10, 2), samples::MrBrain({.number = 3, .matrix = 64, .images = 1}))),
+                 1, 3);
+    DMFrameView &first = station.GetView(0), &second = station.GetView(1), &mr = station.GetView(2);
+    first.StepBy(2);
+    second.StepBy(8);
+    ASSERT_THAT(GetPlaces(), ElementsAre(2, 8, 0));
+    const DMWindowLevel mrWindow = mr.GetState().GetWindowLevel();
+    const float zoom = second.GetState().GetZoomFactor();
+    const auto getMiddle = [&] {
+        const SIZE size = second.GetPixelManager().GetViewportSize();
+        return second.GetState().ToImagePoint({size.cx / 2, size.cy / 2});
+    };
+    const POINT middle = getMiddle();
+
+    Command(command::LinkViewports);
+    first.StepBy(3);
+    EXPECT_THAT(GetPlaces(), ElementsAre(5, 9, 0));
+    first.StepBy(-3);
+    EXPECT_THAT(GetPlaces(), ElementsAre(2, 6, 0));
+    first.ZoomAbout(2, {0, 0});
+    EXPECT_EQ(getMiddle(), middle);
+    EXPECT_FLOAT_EQ(second.GetState().GetZoomFactor(), 2 * zoom);
+    first.PanBy({-20, 0});
+    EXPECT_GT(getMiddle().x, middle.x);
+    first.ChangeWindowLevel(-500, 1500);
+    EXPECT_EQ(second.GetState().GetWindowLevel().GetWidth(), 1500);
+    EXPECT_EQ(mr.GetState().GetWindowLevel(), mrWindow);
+
+    Command(command::LinkViewports, 1);
+    first.StepBy(1);
+    EXPECT_THAT(GetPlaces(), ElementsAre(3, 6, 0));
+}
+
+TEST_F(NavigationCommandsTest, AMovieGoesRoundUntilTheUserDoesSomethingElse) {
+    PlayFast();
+    station.Show(CtSlices(2));
+    EXPECT_FALSE(IsEnabled(command::StopMovie));
+    const std::function<void()> stops[] = {[&] { Command(command::StopMovie); }, [&] { Command(command::NextImage); },
+                                           [&] { QTest::mouseClick(&station.GetView(), Qt::LeftButton); }};
+    for (const auto& stop : stops) {
+        Command(command::FirstImage);
+        Command(command::StartMovie);
+        EXPECT_FALSE(IsEnabled(command::StartMovie));
+        for (const std::size_t place : {1, 0, 1, 0})
+            EXPECT_TRUE(QTest::qWaitFor([&] { return GetPlaces().front() == place; }));
+        stop();
+        EXPECT_TRUE(IsEnabled(command::StartMovie));
+    }
+}
+
+TEST_F(NavigationCommandsTest, AViewportMayBeginWithAMovie) {
+    DMHangingProtocolMonitorViewPort viewPort;
+    viewPort.mViewPortPresentationState.SetAnimationMode(true);
+    station.AddImages(CtSlices(3));
+    station.Hang({{{true, 1, 1, true, {viewPort}}}, "Movie"});
+    station.ReceiveAll();
+    EXPECT_TRUE(IsEnabled(command::StartMovie));
+    PlayFast();
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return GetPlaces().front() == 2; }));
+}
+
+TEST_F(NavigationCommandsTest, TheNavigatorLeadsToAnyImage) {
+    station.Show(CtSlices(10));
+    DMFrameView& view = station.GetView();
+    const QPoint inBar(view.width() - 4, view.height() / 2);
+    Command(command::ShowNavigator);
+    QTest::mousePress(&view, Qt::LeftButton, {}, inBar);
+    EXPECT_THAT(GetPlaces(), ElementsAre(5));
+    QTest::mouseMove(&view, {0, view.height() + 50});
+    EXPECT_THAT(GetPlaces(), ElementsAre(9));
+    QTest::mouseRelease(&view, Qt::LeftButton);
+    const auto isBarSeen = [&] { return view.grab().toImage().pixelColor(inBar).value() > 0; };
+    EXPECT_TRUE(isBarSeen());
+    Command(command::ShowNavigator);
+    EXPECT_FALSE(isBarSeen());
+}
