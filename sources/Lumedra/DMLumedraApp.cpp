@@ -193,7 +193,8 @@ void DMLumedraApp::OnSessionEnding() {
 }
 
 void DMLumedraApp::OnDisplayLost() {
-    absentUser = std::make_unique<AbsentUser>();
+    if (!absentUser)
+        absentUser = std::make_unique<AbsentUser>();
     RunOrReport("DMLumedraApp::OnDisplayLost(..)", [this] {
         SaveSettings();
         viewerManager.CloseAllViewers();

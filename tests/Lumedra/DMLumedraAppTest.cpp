@@ -350,15 +350,19 @@ TEST_F(DMLumedraAppTest, SurvivesAllButALackOfMemory) {
     EXPECT_EQ(GetStoredPlace(), QRect(10, 20, 800, 600));
 }
 
-TEST_F(DMLumedraAppTest, ASignalEndsItInGoodOrderAndWithoutAQuestion) {
-    const test::ScriptedDialogs user({Press(platform::IDOK)});
-    EXPECT_EQ(Run([&](DMLumedraApp&, DMLumedraFrameWnd& window) {
-                  window.setGeometry(30, 40, 900, 700);
-                  std::raise(SIGTERM);
-              }),
-              0);
-    EXPECT_EQ(GetStoredPlace(), QRect(30, 40, 900, 700));
+TEST_F(DMLumedraAppTest, ASignalOrTheEndOfTheSessionEndsItInGoodOrderAndWithoutAQuestion) {
+    const test::ScriptedDialogs user(std::vector(2, Press(platform::IDOK)));
+    const auto endWith = [&](const QRect& place, const std::function<void()>& end) {
+        EXPECT_EQ(Run([&](DMLumedraApp&, DMLumedraFrameWnd& window) {
+                      window.setGeometry(place);
+                      end();
+                  }),
+                  0);
+        EXPECT_EQ(GetStoredPlace(), place);
+    };
+    endWith({30, 40, 900, 700}, [] { std::raise(SIGTERM); });
     EXPECT_TRUE(DMRegistry("PACSProfiles", {}, true).KeyExists());
+    endWith({50, 60, 900, 700}, [] { QCoreApplication::quit(); }); // which the session manager calls
 }
 
 TEST_F(DMLumedraAppTest, TellsAtTheNextStartWhatWasNotStoredWhenTheSessionEnded) {
