@@ -2,6 +2,8 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Frames/ViewerBars.h"
+#include "ImageViewer/Frames/ViewerConfiguration.h"
+#include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
 #include "ImageViewer/Views/DMCrossSectionalFrameView.h"
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMScoutFrameView.h"
@@ -9,7 +11,6 @@
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
-#include "LumedraGUI/Dialogs/EditDisplaySettings.h"
 #include "LumedraGUI/Frames/FrameMenus.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
@@ -31,7 +32,6 @@ const platform::CommandMap& DMImageViewerFrameWnd::GetCommandMap() const {
     static const platform::CommandMap map(
         DMLumedraFrameWnd::GetCommandMap(),
         {
-            {command::DisplaySettings, &Frame::OnDisplaySettings},
             {command::EnlargeViewport, &Frame::OnEnlargeViewport, &Frame::OnUpdateEnlargeViewport},
         });
     return map;
@@ -39,6 +39,7 @@ const platform::CommandMap& DMImageViewerFrameWnd::GetCommandMap() const {
 
 void DMImageViewerFrameWnd::CreateToolBars() {
     AddCommandGroup(std::make_unique<ViewerBars>(*this, GetBars()));
+    AddCommandGroup(std::make_unique<ViewerConfiguration>(*this));
     for (auto* const menu : menuBar()->findChildren<QMenu*>())
         if (menu->title() == "Window Level Presets")
             connect(menu, &QMenu::aboutToShow, this, platform::Guarded([=, this] { FillPresetsMenu(*menu); }));
@@ -135,8 +136,10 @@ void DMImageViewerFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter
             }
 }
 
-void DMImageViewerFrameWnd::OnDisplaySettings() {
-    EditDisplaySettings(GetLumedraDocument(), this);
+// False when there is nothing to show.
+bool DMImageViewerFrameWnd::RefreshPictorialIndex() {
+    auto* const index = findChild<DMPictorialIndexView*>();
+    return index && index->Refresh();
 }
 
 void DMImageViewerFrameWnd::OnEnlargeViewport() {

@@ -12,6 +12,7 @@ public:
 
     void ShowEmptyView(); // in place of all images, which may be deleted then
     void SetSelectedFrameCount(int count);
+    bool RefreshPictorialIndex();
 
     // The class that shows this viewport.
     static platform::ViewClass GetViewClass(const DMHangingProtocolMonitor& monitor, std::size_t position);
@@ -31,7 +32,6 @@ private:
     const DMHangingProtocolMonitor* FindProtocolMonitor() const; // null when it shows nothing here
     void ShowSingleView(platform::View& view);
     void FillPresetsMenu(QMenu& menu);
-    void OnDisplaySettings();
     void OnEnlargeViewport();
     void OnUpdateEnlargeViewport(platform::CommandState& state);
 

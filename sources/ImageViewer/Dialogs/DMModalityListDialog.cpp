@@ -1,0 +1,20 @@
+#include "ImageViewer/Dialogs/DMModalityListDialog.h"
+
+#include "LumedraGUI/Dialogs/DMSearchFilterListSubDialog.h"
+#include "Platform/TextCase.h"
+
+#include <QLabel>
+
+DMModalityListDialog::DMModalityListDialog(const std::string& caption, const std::string& explanation,
+                                           const std::vector<std::string>& modalities, QWidget* parent)
+    : Dialog(caption, parent) {
+    auto* const place = new QWidget(this);
+    list = new DMSearchFilterListSubDialog(*place, modalities);
+    SetContent(Column({explanation, place}));
+}
+
+std::vector<std::string> DMModalityListDialog::GetModalities() const {
+    std::vector<std::string> modalities = list->GetValues();
+    std::ranges::transform(modalities, modalities.begin(), [](const auto& text) { return platform::ToUpper(text); });
+    return modalities;
+}

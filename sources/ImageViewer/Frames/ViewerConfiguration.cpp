@@ -1,0 +1,141 @@
+#include "ImageViewer/Frames/ViewerConfiguration.h"
+
+#include "ImageViewer/Dialogs/DMImageReductionDialog.h"
+#include "ImageViewer/Dialogs/DMModalityListDialog.h"
+#include "ImageViewer/Dialogs/DMWindowLevelDialog.h"
+#include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Views/DMPixelManager.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/DMImageReductionSetting.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Dialogs/EditDisplaySettings.h"
+#include "LumedraGUI/Dialogs/EditList.h"
+#include "Platform/MessageBox.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMNavigationConfiguration.h"
+#include "StudyDataModel/DMPictorialIndexConfiguration.h"
+#include "StudyDataModel/DMWindowLevel.h"
+#include "StudyDataModel/DMWindowLevelManager.h"
+
+namespace {
+
+std::vector<std::string> GetNames(const DMWindowLevelManager& presets) {
+    std::vector<std::string> names;
+    for (const auto& preset : presets.GetManagedObjects())
+        names.push_back(preset->GetName());
+    return names;
+}
+
+DMWindowLevel& FindPreset(const DMWindowLevelManager& presets, const std::string& name) {
+    return dynamic_cast<DMWindowLevel&>(*presets.FindByName(name));
+}
+
+void RemovePreset(DMLumedraDoc& document, const std::string& name) {
+    DMWindowLevelManager& presets = document.GetWindowLevelManager();
+    const DMWindowLevel& preset = FindPreset(presets, name);
+    const auto users = document.GetHangingProtocolManager().FindUsers(preset);
+    if (users.empty())
+        presets.RemoveManagedObject(&preset);
+    else
+        platform::ShowMessageBox("\"" + name + "\" stays, because the hanging protocol \"" + users.front()->GetName() +
+                                 "\" uses it.");
+}
+
+} // namespace
+
+const platform::CommandMap& ViewerConfiguration::GetCommandMap() const {
+    using Configuration = ViewerConfiguration;
+    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
+                                          {
+                                              {command::DisplaySettings, &Configuration::OnDisplaySettings},
+                                              {command::EditWindowLevelPresets, &Configuration::OnWindowLevelPresets},
+                                              {command::ImageReduction, &Configuration::OnImageReduction},
+                                              {command::ConfigurePictorialIndex, &Configuration::OnPictorialIndex},
+                                              {command::ConfigureNavigation, &Configuration::OnNavigation},
+                                          });
+    return map;
+}
+
+void ViewerConfiguration::OnDisplaySettings() {
+    EditDisplaySettings(frame.GetLumedraDocument(), &frame);
+}
+
+void ViewerConfiguration::OnWindowLevelPresets() {
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    DMWindowLevelManager& presets = document.GetWindowLevelManager();
+    const auto edit = [&](DMWindowLevel& preset) {
+        auto otherNames = GetNames(presets);
+        std::erase(otherNames, preset.GetName());
+        DMWindowLevelDialog dialog(preset, std::move(otherNames), &frame);
+        if (dialog.DoModal() != platform::IDOK)
+            return false;
+        dialog.ApplyTo(preset);
+        return true;
+    };
+    // Viewports refer to presets by their place in the list, so both are saved together.
+    const auto save = [&] {
+        document.SaveWindowLevels();
+        document.SaveHangingProtocols();
+    };
+    EditList({
+                 .caption = "Window Level Presets",
+                 .getNames = [&] { return GetNames(presets); },
+                 .getDescriptions =
+                     [&] {
+                         std::vector<std::string> descriptions;
+                         for (const auto& preset : presets.GetManagedObjects())
+                             descriptions.push_back(preset->GetDescription());
+                         return descriptions;
+                     },
+                 .remove =
+                     [&](const std::string& name) {
+                         RemovePreset(document, name);
+                         save();
+                     },
+                 .create =
+                     [&] {
+                         auto preset = std::make_unique<DMWindowLevel>(40, 400);
+                         if (!edit(*preset))
+                             return;
+                         presets.AddManagedObject(std::move(preset));
+                         save();
+                     },
+                 .edit =
+                     [&](const std::string& name) {
+                         if (edit(FindPreset(presets, name)))
+                             save();
+                     },
+             },
+             &frame);
+}
+
+void ViewerConfiguration::OnImageReduction() {
+    DMImageReductionConfiguration& reduction = GetImageReductionConfiguration();
+    DMImageReductionDialog dialog(reduction, &frame);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    reduction = dialog.GetConfiguration();
+    if (!DMImageReductionSetting(reduction).Save())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The image reduction could not be stored.\n");
+}
+
+void ViewerConfiguration::OnPictorialIndex() {
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    DMPictorialIndexConfiguration edited = document.GetPictorialIndexConfiguration();
+    DMPictorialIndexConfigurationEditDialog dialog(edited.GetModalityList(), &frame);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    edited.SetModalityList(dialog.GetModalities());
+    document.SetPictorialIndexConfiguration(edited);
+    frame.RefreshPictorialIndex();
+}
+
+void ViewerConfiguration::OnNavigation() {
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    DMNavigationConfiguration edited = document.GetNavigationConfiguration();
+    DMNavigationConfigurationEditDialog dialog(edited.GetModalityList(), &frame);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    edited.SetModalityList(dialog.GetModalities());
+    document.SetNavigationConfiguration(edited);
+}
