@@ -10,6 +10,7 @@ DMModalityListDialog::DMModalityListDialog(const std::string& caption, const std
     : Dialog(caption, parent) {
     auto* const place = new QWidget(this);
     list = new DMSearchFilterListSubDialog(*place, modalities);
+    list->show();
     SetContent(Column({explanation, place}));
 }
 

@@ -50,6 +50,7 @@ TEST(ViewerConfiguration, ModalitiesAreKeptInCapitals) {
     station.Show(samples::CrThorax({.matrix = 64}));
     const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
         auto& list = *dialog.findChild<QListWidget*>();
+        EXPECT_TRUE(list.isVisible());
         list.addItem("ct");
         Press(dialog, platform::IDOK);
     }});
