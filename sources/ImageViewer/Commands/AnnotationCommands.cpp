@@ -280,6 +280,12 @@ void AnnotationCommands::OnFrameChanged() {
     clicks.clear();
 }
 
+// Another viewport shows the same image and may have deleted what was marked here.
+void AnnotationCommands::OnUpdate(int hint, platform::Payload* payload) {
+    if (hint == hint::AnnotationsChanged && &GetPayload<DMOverlayHint>(payload).overlay == GetOverlay())
+        hot = selected = nullptr;
+}
+
 // Records of other programs stay with the image.
 void AnnotationCommands::SaveAnnotations() const {
     DMImage& image = *view.GetState().GetFrame().GetImage();

@@ -19,6 +19,7 @@ public:
 
     void OnLeavingFrame() override;
     void OnFrameChanged() override;
+    void OnUpdate(int hint, platform::Payload* payload) override;
     std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
     bool Hover(POINT point) override;
     std::optional<QCursor> GetCursor() const override;

@@ -159,3 +159,19 @@ TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
     EXPECT_EQ(length.GetLabel().GetText(), "5.0 mm");
     EXPECT_THAT(Types(), SizeIs(1)) << "the known line is gone";
 }
+
+TEST_F(AnnotationCommandsTest, WhatAnotherViewportDeletesIsNoLongerMarked) {
+    station.Hang(1, 2);
+    station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+    DMFrameView& other = station.GetView(1);
+    other.ShowDisplaySet(View().GetDisplaySet());
+    ASSERT_EQ(other.GetCurrentImage(), View().GetCurrentImage());
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    const POINT place = other.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint({25, 10});
+    QTest::mouseClick(&other, Qt::LeftButton, {}, {place.x + 2, place.y + 2});
+    EXPECT_TRUE(platform::GetCommandState(other, command::DeleteAnnotation).enabled);
+    Run(command::ClearAnnotations);
+    EXPECT_FALSE(platform::GetCommandState(other, command::DeleteAnnotation).enabled);
+    QTest::mouseMove(&other, {5, 5});
+}
