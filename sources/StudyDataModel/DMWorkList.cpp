@@ -150,12 +150,14 @@ Elements DMWorkList::GetSortedPatients() const {
     return DMSortedDicomTreeElementVector::Sort(patientSortTag, GetPatients(), patientSortAscending);
 }
 
+// Where the archive has not told what the next patient has, the way goes on from the last one that was shown.
 int DMWorkList::GetSelectedPatientIndex(const Elements& sortedPatients) const {
-    if (!HasSelectedPatient())
+    const DMDicomTreeElement* const current = HasSelectedPatient() ? GetSelectedPatient() : FindSelectedPatient();
+    if (!current)
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No patient selection in the worklist.\n");
     if (sortedPatients.size() != GetChildren().size())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Worklist and sorted patient list are unequal in size.\n");
-    const auto found = std::ranges::find(sortedPatients, GetSelectedPatient());
+    const auto found = std::ranges::find(sortedPatients, current);
     if (found == sortedPatients.end())
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Sorted patient not found.\n");
     return static_cast<int>(found - sortedPatients.begin());

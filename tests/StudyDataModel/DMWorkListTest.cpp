@@ -82,6 +82,10 @@ TEST_F(WorkListTest, PatientsAreWalkedInTheOrderShown) {
     cid.SetSelected(true, true, false);
     EXPECT_EQ(workList.GetPatientInDirection(Next), &ann);
     EXPECT_EQ(workList.GetPatientInDirection(Previous), &bob);
+    workList.SetSelectedPatientId(cid);
+    workList.SetSelected(false, false, true);
+    EXPECT_EQ(workList.GetPatientInDirection(Next), &ann) << "the archive has not answered";
+    cid.SetSelected(true, true, false);
 
     workList.SetPatientSortKey(tag::PatientID, false);
     EXPECT_EQ(workList.GetSortedPatients(), (Elements{&cid, &bob, &ann}));

@@ -32,20 +32,20 @@ const platform::CommandMap& FrameNavigation::GetCommandMap() const {
 // The images of the patient come by themselves when the archive has told what there is.
 void FrameNavigation::OnNavigatePatient(unsigned id) {
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    if (!document.GetCurrentWorkList().HasSelectedPatient())
+    if (!document.GetCurrentWorkList().HasSelectedPatient() && !document.GetCurrentWorkList().FindSelectedPatient())
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
     const DMWorkList& workList = document.GetCurrentWorkList();
-    DMDicomTreeElement* const former = workList.GetSelectedPatient();
+    const DMLumedraDoc::Elements former = workList.GetSelectedChildren();
     DMDicomTreeElement* const next = workList.GetPatientInDirection(GetDirection(id));
     if (!next)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
     DMDicomHint emptied(level::Study);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
-    document.ExpandTreeElements({next}, {former});
+    document.ExpandTreeElements({next}, former);
     document.SetShowsImagesAfterQuery(true);
     DMDicomHint selected(level::Patient);
     document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
