@@ -1,13 +1,17 @@
 #include "LumedraDataModel/AttributeWriter.h"
 
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "Platform/HandlerGuard.h"
 #include "Platform/UserWait.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -49,6 +53,7 @@ struct AttributeWriter::Value {
     DMArchiveLocation location;
     std::string description;
     std::vector<Done> done; // also of older values that this one has replaced
+    bool isDelayTold = false;
 
     bool IsFor(const DMDicomTreeElement& other, const DMArchiveLocation& otherLocation) const {
         const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(key->GetLevel());
@@ -71,17 +76,30 @@ public:
 
     void OnResult(DMDicomTreeElement*) override { writer.OnEnd(nullptr); }
     void OnError(const DMException& exception, DMDicomTreeElement* element) override {
-        const std::string text = "The archive has not stored this change:\n" + writer.values.front()->description +
-                                 "\n\n" + exception.GetDescription();
-        DMLumedraDocObserver::OnError(DMException(exception.GetErrorCode(), text), element);
-        writer.OnEnd(&exception);
+        const bool isUnreachable = exception.GetErrorCode() == DMDicomErrorCode::ARCHIVE_NOT_FOUND;
+        if (!isUnreachable) {
+            Tell("The archive has not stored this change:\n", exception, element);
+            return writer.OnEnd(&exception);
+        }
+        if (!std::exchange(writer.values.front()->isDelayTold, true))
+            Tell("This change will be stored as soon as the archive can be reached:\n", exception, element);
+        writer.PutOff();
     }
 
 private:
+    void Tell(const std::string& what, const DMException& reason, DMDicomTreeElement* element) {
+        const std::string text = what + writer.values.front()->description + "\n\n" + reason.GetDescription();
+        DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), text), element);
+    }
+
     AttributeWriter& writer;
 };
 
-AttributeWriter::AttributeWriter(platform::WindowHandle window) : window(std::move(window)) {}
+AttributeWriter::AttributeWriter(platform::WindowHandle window) : window(std::move(window)) {
+    nextTry.setSingleShot(true);
+    nextTry.setInterval(3s);
+    QObject::connect(&nextTry, &QTimer::timeout, &nextTry, platform::Guarded([this] { StoreNext(); }));
+}
 
 AttributeWriter::~AttributeWriter() {
     if (request)
@@ -95,7 +113,7 @@ bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, cons
     const DMArchiveLocation& location = *profile.GetArchiveLocation();
     auto newest = std::make_unique<Value>(&element, CopyKey(element), DMDicomAttribute(tag, value), location,
                                           Describe(element, tag, location));
-    const auto waiting = std::ranges::find_if(values.begin() + (values.empty() ? 0 : 1), values.end(),
+    const auto waiting = std::ranges::find_if(values.begin() + (request ? 1 : 0), values.end(),
                                               [&](const auto& older) { return older->HasSameTarget(*newest); });
     if (waiting != values.end())
         newest->done = std::move((*waiting)->done);
@@ -104,13 +122,12 @@ bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, cons
         *waiting = std::move(newest);
     else
         values.push_back(std::move(newest));
-    if (!request)
-        StoreNext();
+    StoreNext();
     return true;
 }
 
 void AttributeWriter::StoreNext() {
-    if (values.empty())
+    if (request || values.empty())
         return;
     const Value& next = *values.front();
     const auto current = request = std::make_shared<Request>(*this); // it may end at once
@@ -133,6 +150,19 @@ void AttributeWriter::OnEnd(const DMException* failure) {
     for (const auto& done : value->done)
         if (done)
             done(failure);
+}
+
+// Perhaps the archive has just been started anew. Others have their turn meanwhile.
+void AttributeWriter::PutOff() {
+    auto value = std::move(values.front());
+    values.pop_front();
+    request.reset();
+    const auto newer = std::ranges::find_if(values, [&](const auto& other) { return other->HasSameTarget(*value); });
+    if (newer == values.end())
+        values.push_back(std::move(value));
+    else
+        std::ranges::move(value->done, std::back_inserter((*newer)->done));
+    nextTry.start();
 }
 
 void AttributeWriter::Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location) const {

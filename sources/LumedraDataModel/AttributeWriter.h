@@ -2,6 +2,8 @@
 
 #include "Platform/Messages.h"
 
+#include <QTimer>
+
 #include <chrono>
 #include <cstdint>
 #include <deque>
@@ -17,7 +19,7 @@ class DMPACSProfile;
 
 // Stores values in archives while the user goes on, one after the other and in their order. A newer value takes the
 // place of one that still waits for the same element and tag. Only Finish ends it. Whatever cannot be stored is told to
-// the user. For the user-interface thread.
+// the user; what an archive gets that cannot be reached is tried again. For the user-interface thread.
 class AttributeWriter {
 public:
     using Done = std::function<void(const DMException*)>; // null: the archive has it
@@ -49,8 +51,10 @@ private:
 
     void StoreNext();
     void OnEnd(const DMException* failure); // of the first value
+    void PutOff();                          // the first value
 
     const platform::WindowHandle window;
-    std::deque<std::unique_ptr<Value>> values; // the first one is on its way
-    std::shared_ptr<Request> request;          // that carries it
+    std::deque<std::unique_ptr<Value>> values;
+    std::shared_ptr<Request> request; // that carries the first one; null while an archive cannot be reached
+    QTimer nextTry;
 };

@@ -62,6 +62,18 @@ TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");
 }
 
+TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {
+    archive.Stop();
+    Store(tag::Diagnosed, "Y");
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("as soon as"), HasSubstr("Sample, Sophie")));
+    EXPECT_THAT(writer.DescribeWaiting(), ElementsAre(HasSubstr("Diagnosed")));
+    archive.Restart();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
+    EXPECT_THAT(ends, ElementsAre("Y"));
+}
+
 TEST_F(AttributeWriterTest, TheElementMayGoMeanwhile) {
     archive.Order("fault set delay 100");
     Store(tag::Diagnosed, "N");

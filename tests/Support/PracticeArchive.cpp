@@ -58,7 +58,8 @@ PracticeArchive::PracticeArchive(Settings given) : settings(std::move(given)), f
 }
 
 void PracticeArchive::Start(const std::vector<std::filesystem::path>& objects) {
-    std::vector<std::string> command{BuiltProgram("practice-archive"), "--title", settings.aeTitle, "--port", "0"};
+    std::vector<std::string> command{BuiltProgram("practice-archive"), "--title", settings.aeTitle, "--port",
+                                     std::to_string(port)};
     if (!settings.worklist.empty())
         command.insert(command.end(), {"--worklist", settings.worklist});
     for (const auto& order : settings.orders)

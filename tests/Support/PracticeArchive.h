@@ -44,7 +44,7 @@ public:
     std::vector<Event> WaitForSeen(const std::string& kind, std::size_t count = 1);
 
     void Stop();    // the test fails when the archive does not end well, as when a sanitizer has found something in it
-    void Restart(); // with the same folder and a new port
+    void Restart(); // with the same folder and port
     // In between it answers nobody, and takes no orders.
     void Suspend() const { process->Suspend(); }
     void Resume() const { process->Resume(); }
@@ -55,7 +55,7 @@ private:
     Settings settings;
     std::filesystem::path folder;
     std::unique_ptr<ServerProcess> process;
-    int port = 0;
+    int port = 0; // any free one
 };
 
 } // namespace test
