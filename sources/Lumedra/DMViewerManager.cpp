@@ -136,6 +136,7 @@ void DMViewerManager::ResetViewers() {
         viewer->ShowEmptyView();
     document->SetHasStructuredReport(false);
     document->GetFrameSelection().Clear();
+    ShowSelectedFrameCount();
 }
 
 void DMViewerManager::ResetAndHideImageViewers() {

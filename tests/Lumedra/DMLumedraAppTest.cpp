@@ -274,6 +274,31 @@ TEST_F(DMLumedraAppTest, ImagesThatAreWantedBeforeTheArchiveKnowsThemComeWithIts
     });
 }
 
+TEST_F(DMLumedraAppTest, TheNextPatientIsStillTheNextWhenTheArchiveHasFailed) {
+    test::PracticeArchive archive({.objects = {StudyFolder(), LargerStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    const test::ScriptedMessageBoxes answers{platform::IDOK};
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& list = *window.findChild<CReportCtrl*>();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 4; }));
+        list.SetFocusCell(0, 0);
+        list.setFocus();
+        for (int row = 0; row < 3 && !window.windowTitle().contains("Best, Bert"); ++row) {
+            QTest::keyClick(&list, Qt::Key_Down);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().IsIdle(); }));
+        }
+        archive.Order("fault find status 0xA700");
+        window.GetActions().Execute(command::NextPatient);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; }));
+        archive.Order("clear");
+        window.GetActions().Execute(command::NextPatient);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 // Hanging protocols have a monitor for each that any of them uses. Only the first can be seen here.
 TEST_F(DMLumedraAppTest, ShowsTheImagesOnASingleMonitor) {
     const auto desktop =

@@ -32,13 +32,15 @@ const platform::CommandMap& FrameNavigation::GetCommandMap() const {
 // The images of the patient come by themselves when the archive has told what there is.
 void FrameNavigation::OnNavigatePatient(unsigned id) {
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    if (!document.GetCurrentWorkList().HasSelectedPatient() && !document.GetCurrentWorkList().FindSelectedPatient())
+    DMWorkList& workList = document.GetCurrentWorkList();
+    if (workList.HasSelectedPatient())
+        workList.SetSelectedPatientId(*workList.GetSelectedPatient()); // to go on from if the archive does not answer
+    if (!workList.FindSelectedPatient() && !workList.HasSelectedPatient())
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
-    const DMWorkList& workList = document.GetCurrentWorkList();
     const DMLumedraDoc::Elements former = workList.GetSelectedChildren();
     DMDicomTreeElement* const next = workList.GetPatientInDirection(GetDirection(id));
     if (!next)
