@@ -20,13 +20,19 @@
 #include <QToolTip>
 
 #include <cmath>
+#include <vector>
 
 namespace {
 
 unsigned armedCommand = 0; // in all viewports; 0: none
 
+// What has been clicked since it was armed, all of it in one viewport.
+const AnnotationCommands* clickedViewport = nullptr;
+std::vector<POINT> clicks; // in the coordinates of annotations, so that they stay on what the user has clicked
+
 void Arm(const platform::Document& document, unsigned command) {
     armedCommand = command;
+    clicks.clear();
     for (platform::View* const view : document.GetViews())
         if (auto* const frameView = dynamic_cast<DMFrameView*>(view)) {
             frameView->UpdateCursor();
@@ -65,7 +71,6 @@ int AnnotationCommands::GetTolerance() const {
 // Drawing
 
 void AnnotationCommands::OnArm(unsigned id) {
-    clicks.clear();
     Arm(*view.GetDocument(), armedCommand == id ? 0 : id);
 }
 
@@ -79,7 +84,6 @@ bool AnnotationCommands::IsUnderWay() const {
 }
 
 void AnnotationCommands::Abandon() {
-    clicks.clear();
     Arm(*view.GetDocument(), 0);
 }
 
@@ -111,11 +115,19 @@ std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button,
                                          turns ? ReshapeTool::Action::Turn : ReshapeTool::Action::MoveAll);
 }
 
+void AnnotationCommands::ForgetClicks() const {
+    if (clickedViewport == this)
+        clicks.clear();
+}
+
 void AnnotationCommands::AddClick(POINT point, bool staysArmed) {
     const DrawingTool* const tool = FindDrawingTool(armedCommand);
     if (!tool)
         return;
-    clicks.push_back(point);
+    if (std::exchange(clickedViewport, this) != this)
+        clicks.clear();
+    clicks.push_back(view.GetState().ToOverlayPoint(point));
+    view.StayHere();
     view.update();
     if (clicks.size() == tool->clicks)
         Finish(*tool, staysArmed);
@@ -126,10 +138,8 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
     const DMFrame& frame = state.GetFrame();
     const SIZE size = frame.GetTransformation().ImageToDisplayIntSize(frame.GetImageSize());
     std::vector<POINT> points; // those outside the image are taken at its edge
-    for (const POINT click : std::exchange(clicks, {})) {
-        const POINT place = state.ToOverlayPoint(click);
-        points.push_back({std::clamp(place.x, 0, size.cx - 1), std::clamp(place.y, 0, size.cy - 1)});
-    }
+    for (const POINT click : std::exchange(clicks, {}))
+        points.push_back({std::clamp(click.x, 0, size.cx - 1), std::clamp(click.y, 0, size.cy - 1)});
     DMCalibrationInfo calibration;
     frame.GetCalibration(calibration);
     auto annotation = tool.make(points, calibration);
@@ -171,13 +181,16 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
 }
 
 void AnnotationCommands::Paint(QPainter& painter) const {
-    if (clicks.empty())
+    if (clickedViewport != this || clicks.empty())
         return;
     constexpr unsigned pointPicture = 6200;
     const RECT viewport = view.GetPixelManager().GetViewportRect();
+    const DMTransformation transformation = view.GetState().GetTransformationWithoutAspectRatio();
     std::vector<POINT> places;
-    for (const POINT click : clicks)
-        places.push_back({click.x + viewport.left, click.y + viewport.top});
+    for (const POINT click : clicks) {
+        const POINT place = transformation.ImageToDisplayPoint(click);
+        places.push_back({place.x + viewport.left, place.y + viewport.top});
+    }
     DrawIconAtPoints(painter, platform::Picture(pointPicture), places);
 }
 
@@ -272,12 +285,12 @@ void AnnotationCommands::OnLeavingFrame() {
     if (selected)
         selected->SetSelected(false);
     hot = selected = nullptr;
-    clicks.clear();
+    ForgetClicks();
 }
 
 void AnnotationCommands::OnFrameChanged() {
     hot = selected = nullptr;
-    clicks.clear();
+    ForgetClicks();
 }
 
 // Another viewport shows the same image and may have deleted what was marked here.

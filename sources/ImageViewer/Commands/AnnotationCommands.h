@@ -3,7 +3,6 @@
 #include "ImageViewer/Commands/ViewportCommands.h"
 
 #include <string>
-#include <vector>
 
 class DMAnnotation;
 class DMAnnotationsOverlay;
@@ -43,13 +42,13 @@ private:
     void OnDelete();
     void OnUpdateDelete(platform::CommandState& state);
 
+    void ForgetClicks() const; // those in this viewport
     void Finish(const DrawingTool& tool, bool staysArmed);
     void Calibrate(const DMAnnotation& known);
     DMAnnotationsOverlay* GetOverlay() const; // null without a frame, or while its annotations are hidden
     int GetTolerance() const;                 // in the coordinates of annotations
     void SaveAnnotations() const;
 
-    std::vector<POINT> clicks;
     POINT pointer;                    // in the coordinates of annotations
     DMAnnotation* selected = nullptr; // of the frame that is shown, as are the next two
     DMAnnotation* hot = nullptr;

@@ -62,6 +62,7 @@ public:
     void ScrollBy(int notches) override;
     bool HasOtherSeries() const override;
     void StepBySeries(int count) override;
+    void StayHere() { hasNavigated = true; } // he works on this frame: images that arrive don't take its place
     void PanBy(POINT distance);
     void ZoomAbout(float factor, POINT point);
     void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing

@@ -99,6 +99,32 @@ TEST_F(AnnotationCommandsTest, DrawsWhereTheUserClicks) {
     EXPECT_EQ(line.GetAdjustmentPoint(1), (POINT{40, 35}));
 }
 
+TEST_F(AnnotationCommandsTest, ClicksStayOnWhatWasClickedWhenThePictureMoves) {
+    Run(command::MeasureLength);
+    Click({{20, 30}});
+    Run(command::ZoomIn);
+    Run(command::Mirror);
+    Click({{40, 30}});
+    ASSERT_THAT(Types(), ElementsAre(AnnotationType::LengthMeasurement));
+    const auto& line = *Overlay().GetAnnotationList().front();
+    EXPECT_EQ(line.GetAdjustmentPoint(0), (POINT{20, 30}));
+    EXPECT_EQ(line.GetAdjustmentPoint(1), (POINT{40, 30}));
+}
+
+TEST_F(AnnotationCommandsTest, AMeasurementBegunElsewhereIsForgotten) {
+    station.Hang(1, 2);
+    station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+    Run(command::MeasureLength);
+    Click({{10, 10}});
+    QTest::keyClick(&station.GetView(1), Qt::Key_Escape);
+    Run(command::MeasureLength);
+    Click({{20, 30}});
+    EXPECT_THAT(Types(), IsEmpty()) << "a length needs two points";
+    Click({{40, 30}});
+    ASSERT_THAT(Types(), ElementsAre(AnnotationType::LengthMeasurement));
+    EXPECT_EQ(Overlay().GetAnnotationList().front()->GetAdjustmentPoint(0), (POINT{20, 30}));
+}
+
 TEST_F(AnnotationCommandsTest, EscapeAndARightClickLeadOut) {
     for (const bool usesKey : {true, false}) {
         Run(command::DrawCircle);
