@@ -188,6 +188,27 @@ TEST(DMPixelDataTest, DescribesColourAsItIsAfterDecoding) {
         ASSERT_EQ(pixels[index], planes[index % 3 * planeSize + index / 3]) << index;
 }
 
+TEST(DMPixelDataTest, GivesEachPixelOfAMaskAByte) {
+    auto mask = MakeHeader(1);
+    for (const auto& [tag, value] : {std::pair{DCM_BitsAllocated, 8}, {DCM_BitsStored, 1}, {DCM_HighBit, 0}})
+        mask->putAndInsertUint16(tag, static_cast<Uint16>(value));
+    Bytes pixels(columns * rows + 1); // of an even length
+    for (std::size_t index = 0; index < columns * rows; ++index)
+        pixels[index] = index % 5 == 0;
+    mask->putAndInsertUint8Array(DCM_PixelData, pixels.data(), pixels.size());
+    DMIOBuffer buffer(*ReplacePixelData(*mask));
+    buffer.SetMode(DMIOBuffer::Mode::Encode, DMCodecId::Jpeg2000);
+    ASSERT_TRUE(buffer.GetNextFragment());
+    const Bytes codeStream(buffer.GetAvailable().begin(), buffer.GetAvailable().end());
+
+    mask->putAndInsertUint16(DCM_BitsAllocated, 1); // as it is stored without compression
+    PutItems(*mask, WithOffsetTable({codeStream}));
+    DecodePixelData(*mask);
+    const DMDataset image(std::move(mask));
+    EXPECT_EQ(image.GetUint16(tag::BitsAllocated), 8);
+    EXPECT_EQ(GetPixels(image), pixels);
+}
+
 TEST(DMPixelDataTest, LeavesNativePixelsAndDataWithoutPixelsAlone) {
     EXPECT_EQ(Decoded(MakeNative()), MakePixels());
     const auto report = MakeHeader();
