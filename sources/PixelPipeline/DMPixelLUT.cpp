@@ -43,7 +43,8 @@ public:
     std::int64_t Apply(double value) const {
         if (value > highest)
             return white;
-        return value < lowest ? 0 : static_cast<std::int64_t>((value * slope + offset) / unit);
+        const double gray = (value * slope + offset) / unit;
+        return value >= lowest && gray > 0 ? static_cast<std::int64_t>(std::min<double>(gray, white)) : 0;
     }
 
 private:

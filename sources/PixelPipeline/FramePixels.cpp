@@ -7,25 +7,18 @@
 #include <cstring>
 
 FramePixels::FramePixels(const DMDataset& dataset, int frameNumber) {
-    module.columns = dataset.GetUint16(tag::Columns);
-    module.rows = dataset.GetUint16(tag::Rows);
-    module.bitsAllocated = dataset.GetUint16(tag::BitsAllocated);
-    module.bitsStored = dataset.GetUint16(tag::BitsStored);
-    module.highBit = dataset.GetUint16(tag::HighBit);
-    dataset.FindUint16(tag::PixelRepresentation, module.pixelRepresentation);
-    dataset.FindUint16OrDefault(tag::SamplesPerPixel, module.samplesPerPixel, 1);
-    dataset.FindUint16(tag::PlanarConfiguration, module.planarConfiguration);
-    FindValue();
+    ReadModule(dataset);
+    const auto words = dataset.GetPixelData();
+    const std::span all(reinterpret_cast<const std::uint8_t*>(words.data()), words.size_bytes());
+    const bool hasSharedColours = HasSharedColours(dataset, all.size());
 
     const std::ptrdiff_t imageSize = std::ptrdiff_t{module.columns} * module.rows;
     const int samples = std::max<int>(module.samplesPerPixel, 1);
-    const bool isPlanar = module.planarConfiguration != 0;
+    const bool isPlanar = module.planarConfiguration != 0 && !hasSharedColours;
     bytesPerSample = std::max((module.bitsAllocated + 7) / 8, 1);
     pixelStep = isPlanar ? bytesPerSample : bytesPerSample * samples;
     sampleStep = isPlanar ? bytesPerSample * imageSize : bytesPerSample;
 
-    const auto words = dataset.GetPixelData();
-    const std::span all(reinterpret_cast<const std::uint8_t*>(words.data()), words.size_bytes());
     const std::size_t framesBefore = std::max(frameNumber - 1, 0);
     const auto findFrame = [&](std::size_t frameSize) {
         const std::size_t start = std::min(frameSize * framesBefore, all.size());
@@ -33,7 +26,7 @@ FramePixels::FramePixels(const DMDataset& dataset, int frameNumber) {
     };
     if (module.bitsAllocated == 1)
         bytes = unpacked = UnpackBits(all, framesBefore * imageSize * samples, imageSize * samples);
-    else if (HasSharedColours(dataset, all.size()))
+    else if (hasSharedColours)
         bytes = unpacked = UnpackSharedColours(findFrame(2 * imageSize));
     else
         bytes = findFrame(bytesPerSample * samples * imageSize);
@@ -43,14 +36,31 @@ FramePixels::FramePixels(const DMDataset& dataset, int frameNumber) {
     pixelCount = spare < 0 ? 0 : spare / pixelStep + 1;
 }
 
+void FramePixels::ReadModule(const DMDataset& dataset) {
+    module.columns = dataset.GetUint16(tag::Columns);
+    module.rows = dataset.GetUint16(tag::Rows);
+    module.bitsAllocated = dataset.GetUint16(tag::BitsAllocated);
+    module.bitsStored = dataset.GetUint16(tag::BitsStored);
+    module.highBit = dataset.GetUint16(tag::HighBit);
+    dataset.FindUint16(tag::PixelRepresentation, module.pixelRepresentation);
+    dataset.FindUint16OrDefault(tag::SamplesPerPixel, module.samplesPerPixel, 1);
+    dataset.FindUint16(tag::PlanarConfiguration, module.planarConfiguration);
+    if (module.highBit >= 16)
+        return;
+    if (module.highBit > 0 || module.bitsStored == 1)
+        valueMask = static_cast<std::uint16_t>(0xFFFF >> (15 - module.highBit));
+    if (module.bitsStored > 0)
+        valueShift = std::max(module.highBit + 1 - module.bitsStored, 0);
+}
+
 // Some writers give each pixel its own colour and call it shared all the same: the size tells.
 bool FramePixels::HasSharedColours(const DMDataset& dataset, std::size_t byteCount) const {
     std::string interpretation;
     std::int32_t frames = 1;
     dataset.FindString(tag::PhotometricInterpretation, interpretation);
     dataset.FindSint32(tag::NumberOfFrames, frames);
-    const std::size_t sharedSize = std::size_t{2} * module.columns * module.rows * std::max(frames, 1);
-    return interpretation == "YBR_FULL_422" && byteCount <= sharedSize;
+    const std::size_t unsharedSize = std::size_t{3} * module.columns * module.rows * std::max(frames, 1);
+    return interpretation == "YBR_FULL_422" && byteCount != unsharedSize + unsharedSize % 2;
 }
 
 int FramePixels::CountPixels(int row) const {
@@ -85,13 +95,4 @@ std::vector<char> FramePixels::FindSamples() const {
     for (std::ptrdiff_t index = 0; index < pixelCount; ++index)
         samples[ReadSample(bytes.data() + index * pixelStep) & mask] = true;
     return samples;
-}
-
-void FramePixels::FindValue() {
-    if (module.highBit >= 16)
-        return;
-    if (module.highBit > 0 || module.bitsStored == 1)
-        valueMask = static_cast<std::uint16_t>(0xFFFF >> (15 - module.highBit));
-    if (module.bitsStored > 0)
-        valueShift = std::max(module.highBit + 1 - module.bitsStored, 0);
 }

@@ -45,7 +45,7 @@ public:
     }
 
 private:
-    void FindValue();
+    void ReadModule(const DMDataset& dataset);
     std::uint16_t ReadSample(const std::uint8_t* first) const;
     bool HasSharedColours(const DMDataset& dataset, std::size_t byteCount) const;
     std::size_t FindPixel(int row, int column) const {

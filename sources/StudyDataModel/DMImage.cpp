@@ -456,7 +456,3 @@ DMTransformation DMImage::GetTransformation() const {
     transformation.SetAspectRatio(static_cast<float>(GetPixelAspectRatio()));
     return transformation;
 }
-
-RECT DMImage::ImageRectToDisplay(const RECT& rect) const {
-    return GetTransformation().ImageToDisplayIntRect(rect);
-}

@@ -123,7 +123,6 @@ public:
     bool GetCalibration(DMCalibrationInfo& calibration) const;
     bool SetCalibration(const DMCalibrationInfo& calibration); // true when it replaced another
     DMTransformation GetTransformation() const;                // stretches the image by its pixel aspect ratio
-    RECT ImageRectToDisplay(const RECT& rect) const;
 
 private:
     std::optional<std::string> FindDatasetValue(std::uint32_t tag, int frame = 1) const;

@@ -66,6 +66,13 @@ std::vector<Bytes> CompressFramesNow() {
     return compressed;
 }
 
+Bytes CompressFrame(DcmDataset& image) {
+    DMIOBuffer buffer(*ReplacePixelData(image));
+    buffer.SetMode(DMIOBuffer::Mode::Encode, DMCodecId::Jpeg2000);
+    EXPECT_TRUE(buffer.GetNextFragment());
+    return {buffer.GetAvailable().begin(), buffer.GetAvailable().end()};
+}
+
 const std::vector<Bytes>& CompressFrames() {
     static const std::vector<Bytes> compressed = CompressFramesNow();
     return compressed;
@@ -169,10 +176,7 @@ TEST(DMPixelDataTest, DescribesColourAsItIsAfterDecoding) {
         native->putAndInsertUint16(tag, static_cast<Uint16>(value));
     native->putAndInsertUint8Array(DCM_PixelData, planes.data(), planes.size());
 
-    DMIOBuffer buffer(*ReplacePixelData(*native));
-    buffer.SetMode(DMIOBuffer::Mode::Encode, DMCodecId::Jpeg2000);
-    ASSERT_TRUE(buffer.GetNextFragment());
-    const Bytes codeStream(buffer.GetAvailable().begin(), buffer.GetAvailable().end());
+    const Bytes codeStream = CompressFrame(*native);
     native->putAndInsertString(DCM_PhotometricInterpretation, "YBR_RCT");
     PutItems(*native, WithOffsetTable({codeStream}));
     DecodePixelData(*native);
@@ -196,10 +200,7 @@ TEST(DMPixelDataTest, GivesEachPixelOfAMaskAByte) {
     for (std::size_t index = 0; index < columns * rows; ++index)
         pixels[index] = index % 5 == 0;
     mask->putAndInsertUint8Array(DCM_PixelData, pixels.data(), pixels.size());
-    DMIOBuffer buffer(*ReplacePixelData(*mask));
-    buffer.SetMode(DMIOBuffer::Mode::Encode, DMCodecId::Jpeg2000);
-    ASSERT_TRUE(buffer.GetNextFragment());
-    const Bytes codeStream(buffer.GetAvailable().begin(), buffer.GetAvailable().end());
+    const Bytes codeStream = CompressFrame(*mask);
 
     mask->putAndInsertUint16(DCM_BitsAllocated, 1); // as it is stored without compression
     PutItems(*mask, WithOffsetTable({codeStream}));

@@ -19,6 +19,22 @@ TEST(FramePixels, OfOneBitAreBlackAndWhite) {
     EXPECT_THAT(GetSamples(Render(allWhite)), ElementsAre(255, 255, 255));
 }
 
+TEST(FramePixels, OfWhichTwoShareTheirColour) {
+    const auto render = [](const char* interpretation, const Words& bytes) {
+        return GetSamples(Render(LoadedFrame(GrayImage(2, 1, bytes,
+                                                       {{tag::PhotometricInterpretation, interpretation},
+                                                        {tag::SamplesPerPixel, "3"},
+                                                        {tag::PlanarConfiguration, "0"},
+                                                        {tag::BitsAllocated, "8"},
+                                                        {tag::BitsStored, "8"},
+                                                        {tag::HighBit, "7"}}))));
+    };
+    const auto expected = render("YBR_FULL", {0x5040, 0x6060, 0x6050});
+    EXPECT_THAT(expected, ElementsAre(0, 103, 19, 11, 135, 51));
+    EXPECT_EQ(render("YBR_FULL_422", {0x6040, 0x6050}), expected);
+    EXPECT_EQ(render("YBR_FULL_422", {0x5040, 0x6060, 0x6050}), expected) << "in name only";
+}
+
 TEST(FramePixels, MayHaveTheirValueInTheUpperBits) {
     const Values upperBits = {{tag::HighBit, "15"}, {tag::PixelRepresentation, "1"}};
     auto dataset = GrayImage(3, 1, {0x0A00, 0x0A1F, 0xFFF0}, upperBits);

@@ -401,7 +401,7 @@ TEST(DMImage, PixelAspectRatioIsHeightByWidth) {
     }
     DMImage image;
     Load(image, {{tag::PixelAspectRatio, "2\\1"}});
-    EXPECT_EQ(image.ImageRectToDisplay({1, 2, 3, 4}), (RECT{1, 4, 3, 8}));
+    EXPECT_EQ(image.GetTransformation().ImageToDisplayIntRect({1, 2, 3, 4}), (RECT{1, 4, 3, 8}));
 }
 
 // Its records hold pixels of the image, as if nothing stretched it.

@@ -17,8 +17,8 @@ constexpr const char* usage = R"(compare-pictures FOLDER [--pictures FOLDER]
 Shows each DICOM file below the folder as the workstation does, and compares that with what the converter of the toolkit
 makes of it (dcm2pnm, for JPEG 2000 with the help of gdcmconv). Writes a line for each file:
 
-  right      but for rounding: three shades, or in a narrow window those of two neighbouring values; of many frames the
-             first, the middle and the last one count
+  right      but for rounding: up to three shades, in a narrow window up to two values; of many frames the first, the
+             middle and the last one count
   different  by so many of 256 shades
   refused    the workstation does not show it, and says why
   alone      the workstation shows it, but the converter can't
