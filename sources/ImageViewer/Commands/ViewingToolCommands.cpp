@@ -1,6 +1,7 @@
 #include "ImageViewer/Commands/ViewingToolCommands.h"
 
 #include "ImageViewer/Dialogs/DMViewingToolSettingsDialog.h"
+#include "ImageViewer/Tools/GlassTool.h"
 #include "ImageViewer/Tools/PanTool.h"
 #include "ImageViewer/Tools/RegionTool.h"
 #include "ImageViewer/Tools/ScrollTool.h"
@@ -14,8 +15,14 @@
 
 namespace {
 
-unsigned leftButtonTool = command::WindowLevelTool;
+unsigned chosenTool = command::WindowLevelTool; // of the left button
 bool isPixelValueShown = false;
+
+// The magnifier and the light box need the button, too.
+unsigned GetLeftButtonTool() {
+    const unsigned aid = GetViewingToolSettings().shownAid;
+    return aid == command::Magnifier || aid == command::LightBox ? aid : chosenTool;
+}
 
 template <class Action>
 void ForEachFrameView(const platform::Document& document, const Action& action) {
@@ -32,7 +39,7 @@ const platform::CommandMap& ViewingToolCommands::GetCommandMap() const {
         CommandTarget::GetCommandMap(),
         {
             {{command::WindowLevelTool, command::ScrollTool}, &Commands::OnChoose, &Commands::OnUpdateTool},
-            {command::ViewingShutter, &Commands::OnToggleAid, &Commands::OnUpdateTool},
+            {{command::Magnifier, command::LightBox}, &Commands::OnToggleAid, &Commands::OnUpdateTool},
             {command::PixelValue, &Commands::OnTogglePixelValue, &Commands::OnUpdateTool},
             {{command::RectangleStatistics, command::EllipseStatistics}, &Commands::OnChoose, &Commands::OnUpdateTool},
             {command::ViewingToolSettings, &Commands::OnSettings},
@@ -41,14 +48,16 @@ const platform::CommandMap& ViewingToolCommands::GetCommandMap() const {
 }
 
 void ViewingToolCommands::OnUpdateTool(platform::CommandState& state) {
-    state.checked = state.id == leftButtonTool || state.id == GetViewingToolSettings().shownAid ||
+    state.checked = state.id == GetLeftButtonTool() || state.id == GetViewingToolSettings().shownAid ||
                     (state.id == command::PixelValue && isPixelValueShown);
 }
 
 // The left button
 
 void ViewingToolCommands::OnChoose(unsigned id) {
-    leftButtonTool = id;
+    chosenTool = id;
+    if (GetLeftButtonTool() != id)
+        OnToggleAid(GetLeftButtonTool());
     ForEachFrameView(*view.GetDocument(), [](DMFrameView& each) {
         each.Abandon(); // the drawing tool that had the button
         each.UpdateCursor();
@@ -58,7 +67,11 @@ void ViewingToolCommands::OnChoose(unsigned id) {
 std::unique_ptr<MouseTool> ViewingToolCommands::TakeMouse(Qt::MouseButton button, POINT, Qt::KeyboardModifiers) {
     if (button != Qt::LeftButton)
         return nullptr;
-    switch (leftButtonTool) {
+    const unsigned tool = GetLeftButtonTool();
+    switch (tool) {
+    case command::Magnifier:
+    case command::LightBox:
+        return std::make_unique<GlassTool>(view, tool == command::LightBox);
     case command::PanTool:
         return std::make_unique<PanTool>(view);
     case command::ZoomTool:
@@ -67,14 +80,14 @@ std::unique_ptr<MouseTool> ViewingToolCommands::TakeMouse(Qt::MouseButton button
         return std::make_unique<ScrollTool>(view);
     case command::RectangleStatistics:
     case command::EllipseStatistics:
-        return std::make_unique<RegionTool>(view, leftButtonTool == command::EllipseStatistics);
+        return std::make_unique<RegionTool>(view, tool == command::EllipseStatistics);
     default:
         return std::make_unique<WindowLevelTool>(view);
     }
 }
 
 std::optional<QCursor> ViewingToolCommands::GetCursor() const {
-    return GetToolCursor(leftButtonTool, view.devicePixelRatioF());
+    return GetToolCursor(GetLeftButtonTool(), view.devicePixelRatioF());
 }
 
 // At the mouse
@@ -93,7 +106,10 @@ void ViewingToolCommands::OnSettings() {
 
 void ViewingToolCommands::ChangeSettings(const ViewingToolSettings& settings) const {
     ChangeViewingToolSettings(settings);
-    ForEachFrameView(*view.GetDocument(), [](DMFrameView& each) { each.update(); });
+    ForEachFrameView(*view.GetDocument(), [](DMFrameView& each) {
+        each.UpdateCursor();
+        each.update();
+    });
 }
 
 void ViewingToolCommands::OnTogglePixelValue() {
@@ -116,17 +132,14 @@ void ViewingToolCommands::ShowPixelValue() const {
 // Colours have no value.
 QString ViewingToolCommands::DescribePixel() const {
     DMPresentationStateManager& state = view.GetState();
-    if (!pointer || !state.GetFrame().IsValid())
+    const auto pixel = pointer && state.GetFrame().IsValid() ? state.FindPixel(*pointer) : std::nullopt;
+    if (!pixel)
         return {};
-    const POINT pixel = state.ToImagePoint(*pointer);
-    const SIZE size = state.GetFrame().GetImageSize();
-    if (pixel.x < 0 || pixel.y < 0 || pixel.x >= size.cx || pixel.y >= size.cy)
-        return {};
-    const QString place = QString("(%1, %2)").arg(pixel.x).arg(pixel.y);
+    const QString place = QString("(%1, %2)").arg(pixel->x).arg(pixel->y);
     if (state.GetFrame().IsColor())
         return place;
     const DMPipelineMediator& mediator = state.GetMediator();
-    return place + " = " + QString::number(mediator.GetPixelValue(pixel), 'f', mediator.CountDecimals());
+    return place + " = " + QString::number(mediator.GetPixelValue(*pixel), 'f', mediator.CountDecimals());
 }
 
 void ViewingToolCommands::Paint(QPainter& painter) const {

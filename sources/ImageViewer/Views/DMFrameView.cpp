@@ -53,6 +53,8 @@ void DMFrameView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
 void DMFrameView::OnLeavingFrame() {
     for (const auto& group : commandGroups)
         group->OnLeavingFrame();
+    if (tool)
+        tool->OnLeavingFrame();
 }
 
 void DMFrameView::OnFrameChanged() {

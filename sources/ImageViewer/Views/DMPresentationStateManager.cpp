@@ -266,6 +266,13 @@ POINT DMPresentationStateManager::ToImagePoint(POINT point) const {
     return {static_cast<LONG>(std::floor(found.x)), static_cast<LONG>(std::floor(found.y))};
 }
 
+std::optional<POINT> DMPresentationStateManager::FindPixel(POINT point) const {
+    const POINT pixel = ToImagePoint(point);
+    const SIZE size = frame.GetImageSize();
+    const bool isInside = pixel.x >= 0 && pixel.y >= 0 && pixel.x < size.cx && pixel.y < size.cy;
+    return isInside ? std::optional(pixel) : std::nullopt;
+}
+
 void ApplyPresentationState(const DMViewPortPresentationState& state, DMPresentationStateManager& manager) {
     Look look = state.GetLook();
     look.shownOverlays = manager.GetLook().shownOverlays;

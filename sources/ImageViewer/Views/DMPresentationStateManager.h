@@ -45,8 +45,9 @@ public:
     // position letters at its edges. Throws without a loaded image.
     void UpdateDisplayedImageArea();
 
-    POINT ToOverlayPoint(POINT point) const; // in the coordinates of annotations
-    POINT ToImagePoint(POINT point) const;   // the pixel under the pointer; it may lie outside the image
+    POINT ToOverlayPoint(POINT point) const;           // in the coordinates of annotations
+    POINT ToImagePoint(POINT point) const;             // the pixel under the pointer; it may lie outside the image
+    std::optional<POINT> FindPixel(POINT point) const; // the same; none outside
 
 private:
     bool IsScrolledTo(const DMFrame& newFrame) const;

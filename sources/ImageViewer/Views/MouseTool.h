@@ -14,6 +14,7 @@ public:
     virtual void Press(POINT point, Qt::KeyboardModifiers modifiers) = 0;
     virtual void Drag(POINT point) = 0;
     virtual void Release(POINT point) = 0;
+    virtual void OnLeavingFrame() {}                   // the viewport is about to show another one, or none
     virtual bool TakesClicks() const { return false; } // else a click without a movement selects the frame
     virtual void Paint(QPainter&) const {}             // over the picture, each time the viewport is painted
 };

@@ -181,3 +181,38 @@ TEST_F(ViewingToolCommandsTest, SettingsAreCheckedAndKept) {
     LoadFrameViewToolSettings();
     EXPECT_FALSE(IsChosen(command::ViewingShutter));
 }
+
+TEST_F(ViewingToolCommandsTest, AGlassMagnifiesWhatIsUnderTheMouse) {
+    station.Show(MakeTable());
+    View().SetZoom(10);
+    const QImage original = View().grab().toImage();
+    const QPoint middle = FindPlace({5, 5});
+    const auto getGray = [](const QImage& picture, QPoint place) { return qGray(picture.pixel(place)); };
+    Choose(command::Magnifier);
+    EXPECT_FALSE(IsChosen(command::WindowLevelTool));
+    QTest::mousePress(&View(), Qt::LeftButton, {}, FindPlace({2, 2}));
+    QTest::mouseMove(&View(), middle);
+    const QImage magnified = View().grab().toImage();
+    for (const QPoint distance : {QPoint(0, 0), QPoint(20, 0), QPoint(-40, 20)})
+        EXPECT_NEAR(getGray(magnified, middle + distance), getGray(original, middle + distance / 2), 3);
+    QTest::mouseRelease(&View(), Qt::LeftButton, {}, middle);
+    EXPECT_EQ(View().grab().toImage(), original);
+
+    Choose(command::WindowLevelTool);
+    EXPECT_FALSE(IsChosen(command::Magnifier));
+}
+
+TEST_F(ViewingToolCommandsTest, TheLightBoxShowsMoreContrastAtTheMouse) {
+    station.Show(MakeTable());
+    const QPoint middle = FindPlace({5, 5}), next = FindPlace({5, 6});
+    // A value more is 5 shades of gray more.
+    const auto getStep = [&] { return GetColor(next).red() - GetColor(middle).red(); };
+    const int step = getStep();
+    ASSERT_GT(step, 0);
+    Choose(command::LightBox);
+    QTest::mousePress(&View(), Qt::LeftButton, {}, middle);
+    EXPECT_NEAR(getStep(), 2 * step, 5);
+    EXPECT_NEAR(GetColor(middle).red(), 128, 5);
+    QTest::mouseRelease(&View(), Qt::LeftButton, {}, middle);
+    EXPECT_EQ(getStep(), step);
+}

@@ -1,0 +1,33 @@
+#include "ImageViewer/Views/DMRoiFrameView.h"
+
+#include "ImageViewer/Views/DMFrameViewBase.h"
+#include "Platform/PixelPainter.h"
+
+DMRoiFrameView::DMRoiFrameView(DMFrameViewBase& view, int side)
+    : QWidget(&view), view(view), state(view.GetState().GetFrame()) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+    const int length = qRound(side / devicePixelRatioF());
+    resize(QSize(length, length).boundedTo(view.size()));
+    state.SetViewPortSize(pixels.GetViewportSize());
+}
+
+void DMRoiFrameView::LookAt(POINT point, float magnification, const DMWindowLevel& window) {
+    const RECT viewport = view.GetPixelManager().GetViewportRect();
+    const QPointF place = QPointF(point.x + viewport.left, point.y + viewport.top) / devicePixelRatioF();
+    const QPoint corner = place.toPoint() - rect().center();
+    move(std::clamp(corner.x(), 0, view.width() - width()), std::clamp(corner.y(), 0, view.height() - height()));
+
+    const PointF target{static_cast<float>(point.x), static_cast<float>(point.y)};
+    const SIZE size = state.GetViewPortSize();
+    state.SetLook(view.GetState().GetLook());
+    state.SetWindowLevel(window);
+    state.ZoomAbout(magnification, target);
+    state.PanBy(static_cast<float>(size.cx) / 2 - target.x, static_cast<float>(size.cy) / 2 - target.y);
+    pixels.Redraw();
+}
+
+void DMRoiFrameView::paintEvent(QPaintEvent*) {
+    platform::PixelPainter painter(*this);
+    pixels.Present(painter);
+}
