@@ -3,6 +3,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
+#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/SortDisplaySets.h"
@@ -349,10 +350,13 @@ void DMFrameViewBase::ReapplyState() {
     Redraw();
 }
 
+// Whose image it is and when it was made is always told, also where the protocol has no texts of its own.
 void DMFrameViewBase::UpdateOverlays() {
     state.SetOverlay(OverlayType::Annotations, state.GetFrame().GetAnnotationsOverlay());
-    state.SetOverlay(OverlayType::Dicom, std::make_shared<DMDicomOverlay>(state.GetDicomOverlayConfiguration(),
-                                                                          state.GetFrame().GetImage()));
+    const auto* const own = state.GetDicomOverlayConfiguration();
+    const auto* const texts =
+        own ? own : GetLumedraDocument().GetDicomOverlayConfigurations().GetSelectedDicomOverlayConfiguration();
+    state.SetOverlay(OverlayType::Dicom, std::make_shared<DMDicomOverlay>(texts, state.GetFrame().GetImage()));
 }
 
 void DMFrameViewBase::ResetLook() {

@@ -4,6 +4,8 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "PixelPipeline/SmallImage.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/DMFrameSelection.h"
 #include "Support/ScriptedMessageBoxes.h"
 
@@ -54,6 +56,19 @@ TEST_F(DMFrameViewBaseTest, ImagesFindTheirPlaceAsTheyArrive) {
     for (const auto& frame : view.GetFrameList())
         inOrder.push_back(frame->GetImage());
     EXPECT_EQ(inOrder, images);
+}
+
+TEST_F(DMFrameViewBaseTest, APlainGridTellsStudiesApart) {
+    station.Show(Join(CtSlices(2, 1, "20240311"), CtSlices(2, 2, "20230105")));
+    const auto getTexts = [&] {
+        std::string texts;
+        for (const auto& text : station.GetView().GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList())
+            texts += dynamic_cast<const DMTextAnnotation&>(*text).GetText() + "\n";
+        return texts;
+    };
+    EXPECT_THAT(getTexts(), HasSubstr("11-03-2024"));
+    station.GetView().StepBySeries(1);
+    EXPECT_THAT(getTexts(), HasSubstr("05-01-2023"));
 }
 
 TEST_F(DMFrameViewBaseTest, RadiographsOfOneSeriesShareOutTheViewports) {
