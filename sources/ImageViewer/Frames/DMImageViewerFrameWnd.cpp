@@ -113,6 +113,7 @@ void DMImageViewerFrameWnd::ShowSingleView(platform::View& view) {
 // What can be undone names the views.
 void DMImageViewerFrameWnd::DestroyViewTree() {
     CCommandHistory::Instance().Clear();
+    enlargedView = nullptr; // it lives on for a while, and must not take the room of the next ones
     DiscardCentralWidget();
 }
 
