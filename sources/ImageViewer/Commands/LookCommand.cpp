@@ -9,8 +9,12 @@ LookCommand::LookCommand(DMFrameView& view, unsigned command)
       view(&view),
       displaySet(view.GetDisplaySet() ? view.GetDisplaySet()->weak_from_this() : std::weak_ptr<DMDisplaySet>()) {}
 
+DMViewPortPresentationState* LookCommand::FindState() const {
+    return view ? view->FindState(displaySet.lock().get(), frame) : nullptr;
+}
+
 void LookCommand::Apply(bool isDone) {
-    DMViewPortPresentationState* const state = view ? view->FindState(displaySet.lock().get(), frame) : nullptr;
+    DMViewPortPresentationState* const state = FindState();
     if (!state)
         return;
     Change(*state, isDone);

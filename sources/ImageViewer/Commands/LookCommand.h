@@ -24,6 +24,7 @@ protected:
     virtual void AfterChange(DMFrameView&, const DMViewPortPresentationState&) {}
 
     const DMDisplaySet& GetDisplaySet() const { return *displaySet.lock(); } // while something changes
+    DMViewPortPresentationState* FindState() const; // null when there is nothing to change any more
 
     const DMFrame frame;
 

@@ -1,17 +1,26 @@
 #pragma once
 
-#include "ImageViewer/Commands/LookCommand.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "LumedraInfrastructure/CCommand.h"
 
-// Another window, from the mouse or from a list.
-class WindowChange : public LookCommand {
+#include <memory>
+#include <vector>
+
+class DMFrameView;
+
+// Another window, from the mouse or from a list, in a viewport and in those that are linked with it. It is made before
+// the windows change and recorded when they have, so that all are undone together.
+class WindowChange : public CCommand {
 public:
-    WindowChange(DMFrameView& view, unsigned command, const DMWindowLevel& from, const DMWindowLevel& to)
-        : LookCommand(view, command), from(from), to(to) {}
+    WindowChange(DMFrameView& view, unsigned command);
+    ~WindowChange() override;
+
+    static void Record(std::unique_ptr<WindowChange> change); // unless everything is as before
+
+    void Execute() override;
+    void Unexecute() override;
 
 private:
-    void Change(DMViewPortPresentationState& state, bool isDone) override { state.SetWindowLevel(isDone ? to : from); }
+    class ViewportWindow;
 
-    const DMWindowLevel from;
-    const DMWindowLevel to;
+    std::vector<std::unique_ptr<ViewportWindow>> windows;
 };

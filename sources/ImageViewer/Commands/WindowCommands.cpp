@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/WindowCommands.h"
 
+#include "ImageViewer/Commands/LookCommand.h"
 #include "ImageViewer/Commands/WindowChange.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -52,8 +53,9 @@ void WindowCommands::OnPreset(unsigned id) {
 }
 
 void WindowCommands::ChangeWindow(unsigned id, const DMWindowLevel& window) {
-    const DMWindowLevel& former = view.GetState().GetWindowLevel();
-    CCommandHistory::Instance().Execute(std::make_unique<WindowChange>(view, id, former, window));
+    auto change = std::make_unique<WindowChange>(view, id);
+    view.ChangeWindowLevel(window.GetCenter(), window.GetWidth());
+    WindowChange::Record(std::move(change));
 }
 
 // Colours have no window.

@@ -2,16 +2,20 @@
 
 #include "ImageViewer/Commands/WindowChange.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
 #include "Platform/CommandIds.h"
 
 #include <cmath>
+
+WindowLevelTool::WindowLevelTool(DMFrameView& view) : view(view) {}
+
+WindowLevelTool::~WindowLevelTool() = default;
 
 void WindowLevelTool::Press(POINT point, Qt::KeyboardModifiers) {
     if (view.GetState().GetFrame().IsColor())
         return;
     start = point;
     atStart = view.GetState().GetWindowLevel();
+    change = std::make_unique<WindowChange>(view, command::WindowLevelTool);
     view.GetPixelManager().UpdateReductionLevel(ReductionContext::WindowLevel);
 }
 
@@ -26,8 +30,7 @@ void WindowLevelTool::Drag(POINT point) {
 }
 
 void WindowLevelTool::Release(POINT) {
-    if (atStart && !(*atStart == view.GetState().GetWindowLevel()))
-        CCommandHistory::Instance().AddCommand(
-            std::make_unique<WindowChange>(view, command::WindowLevelTool, *atStart, view.GetState().GetWindowLevel()));
+    if (change)
+        WindowChange::Record(std::move(change));
     view.GetPixelManager().UpdateReductionLevel(ReductionContext::None);
 }

@@ -3,14 +3,17 @@
 #include "ImageViewer/Views/MouseTool.h"
 #include "StudyDataModel/DMWindowLevel.h"
 
+#include <memory>
 #include <optional>
 
 class DMFrameView;
+class WindowChange;
 
 // Right widens the window, down raises its centre. Colour images have no window.
 class WindowLevelTool : public MouseTool {
 public:
-    explicit WindowLevelTool(DMFrameView& view) : view(view) {}
+    explicit WindowLevelTool(DMFrameView& view);
+    ~WindowLevelTool() override;
 
     void Press(POINT point, Qt::KeyboardModifiers modifiers) override;
     void Drag(POINT point) override;
@@ -20,4 +23,5 @@ private:
     DMFrameView& view;
     POINT start;
     std::optional<DMWindowLevel> atStart;
+    std::unique_ptr<WindowChange> change; // since then
 };

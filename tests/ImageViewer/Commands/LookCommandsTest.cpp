@@ -38,6 +38,30 @@ TEST_F(LookCommandsTest, WhatIsUndoneLooksAsBefore) {
     EXPECT_EQ(Grab(), original);
 }
 
+TEST_F(LookCommandsTest, LinkedViewportsGetAnotherWindowAndLoseItTogether) {
+    station.Show(samples::CrThorax({.matrix = 64}), 1, 2);
+    const auto getWindows = [this] {
+        return std::vector{station.GetView(0).GetState().GetWindowLevel(),
+                           station.GetView(1).GetState().GetWindowLevel()};
+    };
+    const auto former = getWindows();
+    Run(command::LinkViewports);
+    const auto drag = [this] {
+        QTest::mousePress(&station.GetView(), Qt::RightButton, {}, {50, 50});
+        QTest::mouseMove(&station.GetView(), {90, 60});
+        QTest::mouseRelease(&station.GetView(), Qt::RightButton, {}, {90, 60});
+    };
+    const auto choosePreset = [this] { Run(command::FirstWindowLevelPreset + 1); };
+    for (const std::function<void()>& change : {std::function<void()>(drag), std::function<void()>(choosePreset)}) {
+        change();
+        EXPECT_FALSE(getWindows()[0] == former[0]);
+        EXPECT_EQ(getWindows()[0], getWindows()[1]);
+        CCommandHistory::Instance().Undo();
+        EXPECT_EQ(getWindows(), former);
+    }
+    Run(command::LinkViewports);
+}
+
 TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
     auto slices = samples::CtThorax({.matrix = 64, .images = 3});
     slices.erase(slices.begin()); // the localizer
