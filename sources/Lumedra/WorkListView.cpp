@@ -23,8 +23,7 @@ constexpr Column shownColumns[] = {
 } // namespace
 
 WorkListView::WorkListView(const platform::CreateContext& context, QWidget* parent)
-    : CReportView(context, parent,
-                  ReportSingleSelection | ReportShowSelectionAlways | ReportShadeOddRows | ReportCellTips),
+    : CReportView(context, parent, ReportShowSelectionAlways | ReportShadeOddRows | ReportCellTips),
       document(dynamic_cast<DMLumedraDoc&>(*context.document)) {
     int index = 0;
     for (const auto& [tag, width] : shownColumns) {
@@ -86,9 +85,20 @@ void WorkListView::MarkSelectedStudies() {
     GetReportCtrl().SelectItems(selected, false);
 }
 
+// The studies of two patients are never shown together: those of the last one that was chosen stay.
+std::vector<int> WorkListView::KeepOnePatientSelected() {
+    std::vector<int> selected = GetReportCtrl().CollectSelected();
+    if (selected.empty())
+        return selected;
+    const DMDicomTreeElement* const patient = studies[selected.back()]->GetParent();
+    if (std::erase_if(selected, [&](int item) { return studies[item]->GetParent() != patient; }) > 0)
+        GetReportCtrl().SelectItems(selected, false);
+    return selected;
+}
+
 void WorkListView::OnSelectionDone() {
     DMLumedraDoc::Elements toSelect, toDeselect;
-    const std::vector<int> selected = GetReportCtrl().CollectSelected();
+    const std::vector<int> selected = KeepOnePatientSelected();
     for (int item = 0; item < static_cast<int>(studies.size()); ++item) {
         const bool isWanted = std::ranges::find(selected, item) != selected.end();
         if (isWanted != studies[item]->IsSelected())

@@ -7,7 +7,8 @@
 class DMDicomTreeElement;
 class DMLumedraDoc;
 
-// The studies of the patients whom the last query has found. A click selects one.
+// The studies of the patients whom the last query has found. A click selects one, Ctrl and Shift add others of the same
+// patient.
 class WorkListView : public CReportView, private ReportListener {
 public:
     WorkListView(const platform::CreateContext& context, QWidget* parent);
@@ -18,6 +19,7 @@ private:
     void ShowStudies();
     void ForgetStudiesBelow(const DMDicomTreeElement& ancestor);
     void MarkSelectedStudies();
+    std::vector<int> KeepOnePatientSelected(); // the items that are selected then
     void OnSelectionDone() override;
 
     DMLumedraDoc& document;

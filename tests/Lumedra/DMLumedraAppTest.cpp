@@ -194,6 +194,37 @@ TEST_F(DMLumedraAppTest, ListsTheStudiesOfAProfile) {
     });
 }
 
+TEST_F(DMLumedraAppTest, StudiesOfOnePatientAreSelectedTogether) {
+    const auto folder = test::SandboxFolder() / "prior-study";
+    std::filesystem::create_directory(folder);
+    samples::Examination examination{.patient = {.id = "DOE", .name = "Doe^John"}, .matrix = 16, .images = 1};
+    samples::Save(*samples::CtThorax(examination).front()(), folder / "new");
+    examination.number = 2;
+    samples::Save(*samples::CtThorax(examination).front()(), folder / "prior");
+    const test::PracticeArchive archive({.objects = {folder, StudyFolder() / "Roe^Jane"}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& list = *window.findChild<CReportCtrl*>();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 3; }));
+        const auto selects = [&](Qt::Key key, Qt::KeyboardModifiers modifiers, const std::vector<int>& rows) {
+            QTest::keyClick(&list, key, modifiers);
+            return QTest::qWaitFor([&] {
+                return list.CollectSelected().size() == rows.size() &&
+                       app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == rows.size() &&
+                       std::ranges::all_of(rows, [&](int row) { return list.GetRowState(row) & ReportSelected; });
+            });
+        };
+        list.SetFocusCell(1, 0);
+        list.setFocus();
+        EXPECT_TRUE(selects(Qt::Key_Up, {}, {0}));
+        EXPECT_TRUE(selects(Qt::Key_Down, Qt::ShiftModifier, {0, 1}));
+        EXPECT_TRUE(selects(Qt::Key_Down, Qt::ShiftModifier, {2})) << "another patient";
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
     test::PracticeArchive archive({.objects = {StudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
