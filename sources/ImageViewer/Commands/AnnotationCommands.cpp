@@ -241,6 +241,18 @@ void AnnotationCommands::Select(DMAnnotation* annotation) {
     view.GetLumedraDocument().UpdateAllViews(&view, hint::TemplatesOutdated);
 }
 
+void AnnotationCommands::OnReshaped() {
+    isChanged = true;
+    view.Redraw();
+}
+
+void AnnotationCommands::PutDown() {
+    const POINT travel = selected->GetTextOffset();
+    selected->ResetTextOffset();
+    if (travel != POINT())
+        selected->Move(travel.x, travel.y);
+}
+
 void AnnotationCommands::OnAnnotationsChanged() {
     isChanged = true;
     DMOverlayHint hint(*GetOverlay());
@@ -277,6 +289,8 @@ void AnnotationCommands::OnUpdateClear(platform::CommandState& state) {
 // Keeping
 
 void AnnotationCommands::OnLeavingFrame() {
+    if (selected)
+        PutDown();
     if (isChanged)
         SaveAnnotations();
     isChanged = false;

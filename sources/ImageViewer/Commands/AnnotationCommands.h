@@ -30,6 +30,8 @@ public:
     void AddClick(POINT point, bool staysArmed);
     void Select(DMAnnotation* annotation);
     bool IsSelected(const DMAnnotation& annotation) const { return selected == &annotation; } // else it may be gone
+    void OnReshaped();                                                                        // while the user drags it
+    void PutDown();              // the selected one, which is drawn where he has dragged it
     void OnAnnotationsChanged(); // of the frame that is shown
 
 private:

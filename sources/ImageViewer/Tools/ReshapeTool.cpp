@@ -34,16 +34,13 @@ void ReshapeTool::Drag(POINT point) {
     if (auto* const measurement = dynamic_cast<DMMeasurementAnnotation*>(&annotation); action != Action::MoveAll)
         if (measurement)
             measurement->ApplyCalibration();
-    view.Redraw();
+    commands.OnReshaped();
 }
 
 void ReshapeTool::Release(POINT point) {
+    Drag(point);
     if (!hasMoved || !commands.IsSelected(annotation))
         return;
-    if (action == Action::MoveAll && annotation.IsMovable()) {
-        const POINT travel = GetTravel(point);
-        annotation.ResetTextOffset();
-        annotation.Move(travel.x, travel.y);
-    }
+    commands.PutDown();
     commands.OnAnnotationsChanged();
 }

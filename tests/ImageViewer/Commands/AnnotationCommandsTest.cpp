@@ -166,6 +166,18 @@ TEST_F(AnnotationCommandsTest, AnnotationsAreMovedReshapedAndCleared) {
     EXPECT_THAT(Types(), IsEmpty());
 }
 
+TEST_F(AnnotationCommandsTest, AnAnnotationStaysWhereItWasDraggedWhenTheUserGoesOnMeanwhile) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    const auto& line = *Overlay().GetAnnotationList().front();
+    QTest::mousePress(&View(), Qt::LeftButton, {}, At({25, 10}));
+    QTest::mouseMove(&View(), At({25, 20}));
+    View().StepBySeries(1);
+    QTest::mouseRelease(&View(), Qt::LeftButton, {}, At({25, 30}));
+    EXPECT_EQ(line.GetTextOffset(), POINT());
+    EXPECT_EQ(line.GetAdjustmentPoint(0), (POINT{10, 20}));
+}
+
 TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
     const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
         auto& edit = *dialog.Control<QLineEdit>(6209);
