@@ -3,6 +3,7 @@
 #include "Platform/WeakPointer.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <stop_token>
 #include <string>
@@ -32,12 +33,17 @@ private:
 // Sets an attribute of the element.
 class DMMessengerSet : public DMDicomMessenger {
 public:
+    // Makes the value from the one that the archive has by then, which is empty when the archive does not tell it.
+    // Called on a thread of the task pools.
+    using Merge = std::function<std::string(const std::string& present)>;
+
     DMMessengerSet(DMDicomTreeElement* element, std::shared_ptr<DMDicomObserver> observer, std::uint32_t tag,
-                   std::string value)
-        : DMDicomMessenger(element, std::move(observer)), tag(tag), value(std::move(value)) {}
+                   std::string value, Merge merge = {})
+        : DMDicomMessenger(element, std::move(observer)), tag(tag), value(std::move(value)), merge(std::move(merge)) {}
 
     const std::uint32_t tag;
     const std::string value;
+    const Merge merge; // null: the value is stored as it is
 };
 
 // Copies the element to another archive.

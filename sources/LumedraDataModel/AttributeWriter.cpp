@@ -36,11 +36,13 @@ std::string Describe(const DMDicomTreeElement& element, std::uint32_t tag, const
            location.GetName() + ")";
 }
 
-// What the archive knows of the element.
+// How the archive finds the element.
 std::unique_ptr<DMDicomTreeElement> CopyKey(const DMDicomTreeElement& element) {
     auto copy = std::make_unique<DMDicomTreeElement>(element.GetLevel());
-    if (const auto* const key = element.FindAttribute(DMPACSMetaModel::GetUniqueKeyTag(element.GetLevel())))
-        copy->SetAttribute(*key);
+    for (const auto* relative = &element; relative && relative->GetLevel() < level::WorkList;
+         relative = relative->GetParent())
+        if (const auto* const key = relative->FindAttribute(DMPACSMetaModel::GetUniqueKeyTag(relative->GetLevel())))
+            copy->SetAttribute(*key);
     return copy;
 }
 
@@ -50,6 +52,7 @@ struct AttributeWriter::Value {
     platform::WeakPointer<DMDicomTreeElement> element;
     std::unique_ptr<DMDicomTreeElement> key;
     DMDicomAttribute attribute;
+    Merge merge;
     DMArchiveLocation location;
     std::string description;
     std::vector<Done> done; // also of older values that this one has replaced
@@ -107,12 +110,12 @@ AttributeWriter::~AttributeWriter() {
 }
 
 bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
-                            const DMPACSProfile& profile, Done done) {
+                            const DMPACSProfile& profile, Done done, Merge merge) {
     if (!DMLumedraWorkflow::IsOperationAllowed(profile, OperationType::SetAttributes, element.GetLevel()))
         return false;
     const DMArchiveLocation& location = *profile.GetArchiveLocation();
-    auto newest = std::make_unique<Value>(&element, CopyKey(element), DMDicomAttribute(tag, value), location,
-                                          Describe(element, tag, location));
+    auto newest = std::make_unique<Value>(&element, CopyKey(element), DMDicomAttribute(tag, value), std::move(merge),
+                                          location, Describe(element, tag, location));
     const auto waiting = std::ranges::find_if(values.begin() + (request ? 1 : 0), values.end(),
                                               [&](const auto& older) { return older->HasSameTarget(*newest); });
     if (waiting != values.end())
@@ -134,7 +137,7 @@ void AttributeWriter::StoreNext() {
     try {
         DMPACSWorkflowProxy::Set(
             *next.key, next.attribute.GetTag(), next.attribute.GetValue(), current,
-            {&next.location, nullptr, DMSelectionFilter(), false, false, next.key->GetLevel(), false});
+            {&next.location, nullptr, DMSelectionFilter(), false, false, next.key->GetLevel(), false}, next.merge);
     } catch (const DMException& exception) {
         current->OnError(exception, nullptr);
     }
@@ -146,7 +149,7 @@ void AttributeWriter::OnEnd(const DMException* failure) {
     request.reset();
     StoreNext();
     if (auto* const element = value->element.Get(); element && !failure)
-        element->SetAttribute(value->attribute);
+        element->SetAttribute(*value->key->FindAttribute(value->attribute.GetTag())); // as it was stored
     for (const auto& done : value->done)
         if (done)
             done(failure);

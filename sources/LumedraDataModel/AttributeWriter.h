@@ -23,6 +23,7 @@ class DMPACSProfile;
 class AttributeWriter {
 public:
     using Done = std::function<void(const DMException*)>; // null: the archive has it
+    using Merge = std::function<std::string(const std::string& present)>;
 
     explicit AttributeWriter(platform::WindowHandle window); // which tells the user
     ~AttributeWriter();
@@ -31,8 +32,11 @@ public:
 
     // The element gets the value when the archive has it, unless it is deleted meanwhile. False when the location of
     // the profile can only be read, which the user has been told.
+    //
+    // Where others may have changed the same value, merge makes what is stored, and what the element gets, from the one
+    // that the archive has by then. That is empty when the archive does not tell it. Called on another thread.
     bool Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, const DMPACSProfile& profile,
-               Done done = {});
+               Done done = {}, Merge merge = {});
 
     // Elements that have come anew from this archive get what it is still to store: the user has seen it there before,
     // and would overwrite it with his next change.

@@ -275,20 +275,27 @@ DMFrame* DMImage::GetFirstFrame() const {
 }
 
 std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {
-    if (!annotationsOverlay)
-        ReadAnnotations();
+    if (!annotationsOverlay) {
+        const bool isRatioOfSpacing = GetText(tag::PixelAspectRatio).empty();
+        annotationsOverlay =
+            std::make_shared<DMAnnotationsOverlay>(RecordCoordinates(GetTransformation(), isRatioOfSpacing));
+        ReadNewAnnotations();
+    }
     GetPresentationState()->SetOverlay(OverlayType::Annotations, annotationsOverlay);
     return annotationsOverlay;
 }
 
-void DMImage::ReadAnnotations() {
+bool DMImage::ReadNewAnnotations() {
+    if (!annotationsOverlay)
+        return false;
     std::string records;
     GetInstanceProperty(tag::GraphAttribute, records, "");
-    const bool isRatioOfSpacing = GetText(tag::PixelAspectRatio).empty();
-    annotationsOverlay =
-        std::make_shared<DMAnnotationsOverlay>(RecordCoordinates(GetTransformation(), isRatioOfSpacing));
+    const auto formerCount = annotationsOverlay->GetAnnotationCount();
     DMAnnotationsOverlayParser parser(*annotationsOverlay);
-    parser.Parse(records);
+    parser.Parse(DMAnnotationsOverlay::MergeRecords(records, {}, annotationsOverlay->GetKnownRecords()));
+    annotationsOverlay->AddKnownRecords(records);
+    if (annotationsOverlay->GetAnnotationCount() == formerCount)
+        return false;
 
     DMCalibrationInfo calibration;
     GetCalibration(calibration);
@@ -299,6 +306,7 @@ void DMImage::ReadAnnotations() {
         messages.push_back(platform::LoadString(text::TemplateNotCalibrated));
     else if (parser.IsProsthesisRead() && calibration.noLengthUnit)
         messages.push_back(platform::LoadString(text::TemplateCalibrationWithoutUnit));
+    return true;
 }
 
 void DMImage::SetOrientation(const DMImageTransformation& orientation) {

@@ -93,6 +93,8 @@ public:
     DMFrame* GetFirstFrame() const;              // of the list, which must have been made
     // Read from the stored records on first use, which needs a loaded image.
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
+    // Adds what has come into the stored records since. True when there is any.
+    bool ReadNewAnnotations();
     // What the user should hear of the image, such as why its templates cannot be seen; each text is given out once.
     std::vector<std::string> TakeMessages() { return std::exchange(messages, {}); }
 
@@ -140,7 +142,6 @@ private:
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel() const;
-    void ReadAnnotations();
     double FindRatioOfSpacing() const;
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
 

@@ -8,6 +8,7 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/SaveAnnotations.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -292,7 +293,7 @@ void AnnotationCommands::OnLeavingFrame() {
     if (selected)
         PutDown();
     if (isChanged)
-        SaveAnnotations();
+        SaveAnnotations(*view.GetState().GetFrame().GetImage(), view.GetLumedraDocument());
     isChanged = false;
     if (hot)
         hot->SetHot(false);
@@ -311,22 +312,4 @@ void AnnotationCommands::OnFrameChanged() {
 void AnnotationCommands::OnUpdate(int hint, platform::Payload* payload) {
     if (hint == hint::AnnotationsChanged && &GetPayload<DMOverlayHint>(payload).overlay == GetOverlay())
         hot = selected = nullptr;
-}
-
-// Records of other programs stay with the image.
-void AnnotationCommands::SaveAnnotations() const {
-    DMImage& image = *view.GetState().GetFrame().GetImage();
-    const auto overlay = image.GetAnnotationsOverlay();
-    const std::string stored = image.GetAttributeValue(tag::GraphAttribute).value_or("");
-    const std::string nothing = "N";
-    std::string text = nothing;
-    overlay->WriteAnnotations(text);
-    DMAnnotationsOverlay::CarryOverForeignRecords(stored, text);
-    if (text == nothing)
-        text.clear();
-    if (text == stored)
-        return;
-    DMLumedraDoc& document = view.GetLumedraDocument();
-    document.GetAttributeWriter().Store(image, tag::GraphAttribute, text,
-                                        *document.GetPACSProfileManager().GetSelectedProfile());
 }

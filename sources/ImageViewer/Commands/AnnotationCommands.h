@@ -49,7 +49,6 @@ private:
     void Calibrate(const DMAnnotation& known);
     DMAnnotationsOverlay* GetOverlay() const; // null without a frame, or while its annotations are hidden
     int GetTolerance() const;                 // in the coordinates of annotations
-    void SaveAnnotations() const;
 
     POINT pointer;                    // in the coordinates of annotations
     DMAnnotation* selected = nullptr; // of the frame that is shown, as are the next two

@@ -16,6 +16,36 @@ bool DMAnnotationsOverlay::CarryOverForeignRecords(std::string_view storedText, 
     return text.size() > lengthBefore;
 }
 
+std::string DMAnnotationsOverlay::MergeRecords(std::string_view presentText, std::string_view writtenText,
+                                               std::string_view knownText) {
+    if (presentText.empty())
+        return std::string(writtenText);
+    const std::string nothing = "N";
+    std::string merged = nothing;
+    const auto written = DMAnnotationsOverlayParser::SplitRecords(writtenText);
+    for (const std::string_view record : written)
+        if (record != nothing && !DMAnnotationsOverlayParser::IsForeignRecord(record))
+            merged.append("\r\n").append(record);
+
+    auto known = DMAnnotationsOverlayParser::SplitRecords(knownText);
+    known.insert(known.end(), written.begin(), written.end());
+    for (const std::string_view record : DMAnnotationsOverlayParser::SplitRecords(presentText))
+        if (record != nothing &&
+            (DMAnnotationsOverlayParser::IsForeignRecord(record) || std::ranges::find(known, record) == known.end()))
+            merged.append("\r\n").append(record);
+    return merged == nothing ? "" : merged;
+}
+
+// Some records look different when they are read and written again, which another reader may do.
+void DMAnnotationsOverlay::AddKnownRecords(std::string_view text) {
+    DMAnnotationsOverlay copy(coordinates);
+    DMAnnotationsOverlayParser(copy).Parse(text);
+    std::string rewrittenText;
+    copy.WriteAnnotations(rewrittenText);
+    for (const std::string_view known : {text, std::string_view(rewrittenText)})
+        knownRecords = MergeRecords(knownRecords, known, {});
+}
+
 void DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration) {
     for (const auto& annotation : annotations)
         if (auto* measurement = dynamic_cast<DMMeasurementAnnotation*>(annotation.get())) {

@@ -17,6 +17,14 @@ public:
     // Appends the records of the stored text that belong to other programs; true when there were any.
     static bool CarryOverForeignRecords(std::string_view storedText, std::string& text);
 
+    // Several readers may write the annotations of one image. What is to be stored then: all that this one has written,
+    // and of the present text the records of other programs and those that he has never known. Those that he has known
+    // but not written he has deleted. Without a present text it is what he has written.
+    static std::string MergeRecords(std::string_view presentText, std::string_view writtenText,
+                                    std::string_view knownText);
+    const std::string& GetKnownRecords() const { return knownRecords; } // read or written since the image came
+    void AddKnownRecords(std::string_view text);
+
     void ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements
 
     bool RemoveAnnotation(DMAnnotation* annotation) override; // a prosthesis goes with its last component
@@ -26,4 +34,5 @@ public:
 
 private:
     RecordCoordinates coordinates;
+    std::string knownRecords;
 };

@@ -37,9 +37,9 @@ void DMPACSWorkflowProxy::Query(DMDicomTreeElement& element, Observer observer, 
 }
 
 void DMPACSWorkflowProxy::Set(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
-                              Observer observer, DMQueryProfile profile) {
+                              Observer observer, DMQueryProfile profile, DMMessengerSet::Merge merge) {
     Post(DicomPostType::Attributes, std::make_unique<DMSetWorkflow>(std::move(profile)),
-         std::make_unique<DMMessengerSet>(&element, std::move(observer), tag, value));
+         std::make_unique<DMMessengerSet>(&element, std::move(observer), tag, value, std::move(merge)));
 }
 
 void DMPACSWorkflowProxy::Move(DMDicomTreeElement& element, DMQueryProfile profile,

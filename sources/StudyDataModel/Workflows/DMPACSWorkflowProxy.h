@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DicomDataModel/DMDicomMessenger.h"
 #include "DicomDataModel/DMDicomTasking.h"
 #include "StudyDataModel/DMQueryProfile.h"
 
@@ -17,7 +18,7 @@ public:
     // of the observer. Once that is cancelled, its requests touch no element and report nothing.
     static void Query(DMDicomTreeElement& element, Observer observer, DMQueryProfile profile); // an image: loads it
     static void Set(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, Observer observer,
-                    DMQueryProfile profile);
+                    DMQueryProfile profile, DMMessengerSet::Merge merge = {});
     static void Move(DMDicomTreeElement& element, DMQueryProfile profile, const std::string& destinationAeTitle,
                      Observer observer);
     static void Store(DMDicomTreeElement& element, bool releaseAfterwards, Observer observer, DMQueryProfile profile);

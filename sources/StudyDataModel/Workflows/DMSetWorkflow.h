@@ -13,7 +13,9 @@ private:
     void ReadElement(const DMDicomTreeElement& element) override;
     void DoWork(DMDicomMessenger& messenger) override;
     void UpdateElement(DMDicomTreeElement& element) override;
+    std::string QueryPresentValue(std::uint32_t tag);
 
-    QueryCriteria criteria; // the level, then the element's unique key
+    QueryCriteria criteria;  // the level, then the element's unique key
+    QueryCriteria ancestors; // unique keys of its study and series, where it knows them
     DMDicomAttribute attribute{0};
 };

@@ -144,6 +144,24 @@ TEST_F(AnnotationsTest, RecordsOfOtherProgramsAreCarriedOver) {
     EXPECT_FALSE(DMAnnotationsOverlay::CarryOverForeignRecords("N\r\nZ 1 2 3", text));
 }
 
+TEST(MergeRecords, TwoReadersKeepTheirMarks) {
+    const struct {
+        const char *what, *present, *written, *known, *merged;
+    } cases[] = {
+        {"nobody else has stored", "N\r\nL 1\r\nQ 1", "N\r\nL 1\r\nL 2\r\nQ 1", "N\r\nL 1\r\nQ 1",
+         "N\r\nL 1\r\nL 2\r\nQ 1"},
+        {"both have added", "N\r\nL 1\r\nL 3", "N\r\nL 1\r\nL 2", "N\r\nL 1", "N\r\nL 1\r\nL 2\r\nL 3"},
+        {"both have added the same", "N\r\nL 2", "N\r\nL 2", "", "N\r\nL 2"},
+        {"one has deleted, the other added", "N\r\nL 1\r\nL 3", "", "N\r\nL 1", "N\r\nL 3"},
+        {"the last one is deleted", "N\r\nL 1", "", "N\r\nL 1", ""},
+        {"what is still seen here stays", "N\r\nL 3", "N\r\nL 1", "N\r\nL 1", "N\r\nL 1\r\nL 3"},
+        {"another program has changed its record", "N\r\nQ 2", "N\r\nL 1\r\nQ 1", "N\r\nQ 1", "N\r\nL 1\r\nQ 2"},
+        {"the archive tells nothing", "", "N\r\nL 1\r\nQ 1", "N\r\nQ 1", "N\r\nL 1\r\nQ 1"},
+    };
+    for (const auto& [what, present, written, known, merged] : cases)
+        EXPECT_EQ(DMAnnotationsOverlay::MergeRecords(present, written, known), merged) << what;
+}
+
 TEST_F(AnnotationsTest, AnnotationsAndMeasurementsAreClearedApart) {
     const std::string text = "N\r\nL 1 2 3 4\r\nZ 1\r\nJ 5 6 7 8\r\nT 1 2 'a'";
     Rewrite(text);

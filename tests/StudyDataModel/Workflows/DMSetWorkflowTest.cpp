@@ -9,10 +9,11 @@ class DMSetWorkflowTest : public WorkflowTest {
 protected:
     DMSetWorkflowTest() { Query(workList); }
 
-    Observer Set(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value) {
+    Observer Set(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
+                 DMMessengerSet::Merge merge = {}) {
         archive.Order("forget");
         auto observer = StartObserver();
-        DMPACSWorkflowProxy::Set(element, tag, value, observer, Profile(Location()));
+        DMPACSWorkflowProxy::Set(element, tag, value, observer, Profile(Location()), std::move(merge));
         Wait(observer);
         return observer;
     }
@@ -54,4 +55,16 @@ TEST_F(DMSetWorkflowTest, WhatTheArchiveRefusesStaysAsItWas) {
     EXPECT_THAT(observer->results, IsEmpty());
     EXPECT_EQ(study.GetAttributeValue(tag::Diagnosed), "N");
     EXPECT_THAT(Set(workList, tag::Diagnosed, "Y")->errors, ElementsAre("DMPACSWorkflow::PrepareSetCriteria"));
+}
+
+TEST_F(DMSetWorkflowTest, AValueThatOthersMayHaveChangedIsMergedWithTheirs) {
+    DMImage& image = *GetImages().at(0);
+    const auto append = [](const std::string& present) { return present + "ö"; };
+    for (const char* value : {"ö", "öö"}) {
+        EXPECT_THAT(Set(image, tag::GraphAttribute, "", append)->errors, IsEmpty());
+        EXPECT_EQ(image.GetAttributeValue(tag::GraphAttribute), value);
+    }
+    archive.Order("fault find status 0xA700");
+    EXPECT_THAT(Set(image, tag::GraphAttribute, "", append)->errors, IsEmpty()) << "the question may be refused";
+    EXPECT_EQ(archive.Seen("request").back()["2E151069"], "ö");
 }
