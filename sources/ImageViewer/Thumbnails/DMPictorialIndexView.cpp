@@ -1,5 +1,6 @@
 #include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
 
+#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
@@ -20,17 +21,21 @@ namespace {
 
 constexpr int margin = 4;
 constexpr int smallestCell = 116; // its text has room
+constexpr int linesOfLabel = 2;
 
 const DMFrame* GetFrame(const std::weak_ptr<DMDisplaySet>& set, std::size_t index) {
     const auto displaySet = set.lock();
     return displaySet ? displaySet->GetFrameList().GetFrame(index) : nullptr;
 }
 
-// "3: 150 images"
+// "24-12-2026", without which a prior would look like the new study, and "3: 150 images"
 QString GetLabel(const DMDisplaySet& displaySet) {
+    const std::string date =
+        displaySet.GetSeries()->GetAttributeValue(tag::StudyDate, Relatives::Ancestors).value_or("");
     const std::string series = displaySet.GetSeries()->GetAttributeValue(tag::SeriesNumber).value_or("");
     const auto count = displaySet.GetFrameCount();
-    return QString("%1%2 %3")
+    return QString("%1\n%2%3 %4")
+        .arg(QString::fromStdString(FormatDicomDate(date)))
         .arg(QString::fromStdString(series.empty() ? "" : series + ": "))
         .arg(count)
         .arg(count == 1 ? "image" : "images");
@@ -122,7 +127,7 @@ void DMPictorialIndexView::paintEvent(QPaintEvent*) {
         const DMFrame* const frame = GetFrame(cells[index].displaySet, cells[index].frameIndex);
         if (!rect().intersects(place) || !frame)
             continue;
-        const int textHeight = fontMetrics().height();
+        const int textHeight = linesOfLabel * fontMetrics().height();
         const QRect room = place.adjusted(margin, margin, -margin, -margin - textHeight);
         if (const QImage* const picture = GetThumbnailPool().GetThumbnail(*frame)) {
             QRect shown({}, picture->size().scaled(room.size(), Qt::KeepAspectRatio));

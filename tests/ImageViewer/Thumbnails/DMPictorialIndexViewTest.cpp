@@ -31,3 +31,19 @@ TEST(DMPictorialIndexView, AClickBringsTheSeriesIntoTheActiveViewport) {
     }
     EXPECT_EQ(shown, std::set<DMDisplaySet*>(sets.begin(), sets.end()));
 }
+
+TEST(DMPictorialIndexView, TellsAPriorFromTheNewStudy) {
+    ViewingStation station;
+    station.Show(Join(CtSlices(2, 1, "20240311"), CtSlices(2, 2, "20230105")));
+    EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
+    auto& index = *station.window->findChild<DMPictorialIndexView*>();
+    station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+    const auto getLabel = [&](int cell) {
+        constexpr int border = 2, height = 30;
+        const int size = index.height();
+        return index.grab({cell * size + border, size - height, size - 2 * border, height - border}).toImage();
+    };
+    ASSERT_TRUE(index.Refresh());
+    EXPECT_NE(getLabel(0), getLabel(1));
+    EXPECT_NE(getLabel(1), getLabel(2)) << "there are two";
+}
