@@ -117,7 +117,7 @@ TEST_F(AnnotationCommandsTest, AMeasurementBegunElsewhereIsForgotten) {
     Run(command::MeasureLength);
     Click({{10, 10}});
     QTest::keyClick(&station.GetView(1), Qt::Key_Escape);
-    Run(command::MeasureLength);
+    station.GetView(1).OnCmdMsg(command::MeasureLength, 0, {});
     Click({{20, 30}});
     EXPECT_THAT(Types(), IsEmpty()) << "a length needs two points";
     Click({{40, 30}});
