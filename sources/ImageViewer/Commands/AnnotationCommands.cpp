@@ -18,6 +18,7 @@
 #include "StudyDataModel/Annotations/DMCalibrateCircleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
 
+#include <QPointer>
 #include <QToolTip>
 
 #include <cmath>
@@ -40,6 +41,18 @@ void Arm(const platform::Document& document, unsigned command) {
             frameView->update();
         }
 }
+
+// While a dialog is open, the viewport may go, or show somebody else's image.
+class ShownFrame {
+public:
+    explicit ShownFrame(DMFrameView& view) : view(&view), frame(view.GetState().GetFrame()) {}
+
+    bool IsStillShown() const { return view && frame.GetImage() && view->GetState().GetFrame() == frame; }
+
+private:
+    const QPointer<DMFrameView> view;
+    const DMFrame frame;
+};
 
 } // namespace
 
@@ -143,7 +156,10 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
         points.push_back({std::clamp(click.x, 0, size.cx - 1), std::clamp(click.y, 0, size.cy - 1)});
     DMCalibrationInfo calibration;
     frame.GetCalibration(calibration);
+    const ShownFrame drawnOn(view);
     auto annotation = tool.make(points, calibration);
+    if (!drawnOn.IsStillShown())
+        return;
     if (!annotation && !tool.refusal.empty()) {
         platform::ShowMessageBox(tool.refusal);
         return view.update(); // the tool waits for better points
@@ -162,8 +178,12 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
 
 // What the user knows of the image gives all measurements their unit.
 void AnnotationCommands::Calibrate(const DMAnnotation& known) {
+    const ShownFrame drawnOn(view);
     DMTrueLengthDialog dialog(&view);
-    if (dialog.DoModal() != platform::IDOK)
+    const bool isKnown = dialog.DoModal() == platform::IDOK;
+    if (!drawnOn.IsStillShown())
+        return;
+    if (!isKnown)
         return view.update();
     const auto* const line = dynamic_cast<const DMCalibrateMeasurementAnnotation*>(&known);
     const double pixels = line ? line->GetLine().GetLength()

@@ -213,3 +213,15 @@ TEST_F(AnnotationCommandsTest, WhatAnotherViewportDeletesIsNoLongerMarked) {
     EXPECT_FALSE(platform::GetCommandState(other, command::DeleteAnnotation).enabled);
     QTest::mouseMove(&other, {5, 5});
 }
+
+TEST_F(AnnotationCommandsTest, ATextNeverGoesToAnImageThatCameWhileItWasTyped) {
+    const auto all = station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
+        View().ShowDisplaySet(View().GetDisplaySet() == all.front() ? all.back() : all.front());
+        dialog.Control<QPlainTextEdit>(6208)->setPlainText("Fracture");
+        dialog.Control<QPushButton>(platform::IDOK)->click();
+    }});
+    Run(command::DrawText);
+    Click({{10, 10}});
+    EXPECT_THAT(Types(), IsEmpty());
+}
