@@ -39,6 +39,9 @@ const std::string incomingClass = UidRoot + std::string(".10001.2000.1");
 
 constexpr int maximalLosses = 5; // so many in a row are no accident
 
+// A load may last for minutes. When the archive is busy, other workstations get their turn in between.
+constexpr std::chrono::seconds longestTurn(5);
+
 // An archive refuses for the moment when it has as many associations as it can serve.
 bool IsTransient(const AssociationPointer& rejected) {
     T_ASC_RejectParameters reason{};
@@ -157,6 +160,7 @@ bool DMDicomAssociation::Open() {
         throw refusal;
     }
     Touch();
+    opened = Clock::now();
     return true;
 }
 
@@ -233,9 +237,11 @@ bool DMDicomAssociation::TryReuse(const std::string& address, DicomService servi
     return ChangeState(State::Idle, State::InUse);
 }
 
-// What comes when nothing was asked for is the end.
 bool DMDicomAssociation::IsExpired(Clock::time_point now) const {
-    return DMDicomConnection::IsExpired(now) || (GetState() == State::Idle && control->HasUnreadData());
+    if (DMDicomConnection::IsExpired(now))
+        return true;
+    const bool isTurnOver = GetServiceCode() == DicomService::Move && now - opened > longestTurn;
+    return GetState() == State::Idle && (isTurnOver || control->HasUnreadData()); // which can only tell of the end
 }
 
 void DMDicomAssociation::CheckCondition(const OFCondition& condition, std::source_location where) {

@@ -72,6 +72,7 @@ private:
     const std::shared_ptr<DicomSocketControl> control;
     std::unique_ptr<DMDicomAssociationImplementation> implementation; // null while there is no association
     Proposal proposal;
+    Clock::time_point opened;
     int lossCount = 0; // since the last success
     bool takesPrivateAttributes = true;
 };

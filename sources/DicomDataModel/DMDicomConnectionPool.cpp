@@ -92,30 +92,72 @@ void DMDicomConnectionPool::Reconnect(DMDicomConnection& connection) {
     Open(connection, {}, [] { return false; });
 }
 
-// Waits for an archive that is busy, unless the connection is no longer needed.
 void DMDicomConnectionPool::Open(DMDicomConnection& connection, const std::string& sopClassUid,
                                  const std::function<bool()>& isObsolete) {
-    const auto end = Clock::now() + busyTime;
-    for (auto pause = shortestPause;; pause = std::min(2 * pause, longestPause)) {
+    const auto mark = [&](bool isOpening) {
+        const std::lock_guard guard(lock);
+        if (isOpening)
+            opening.insert(&connection);
+        else
+            opening.erase(&connection);
+    };
+    mark(true);
+    try {
+        OpenPatiently(connection, sopClassUid, isObsolete);
+    } catch (...) {
+        mark(false);
+        throw;
+    }
+    mark(false);
+}
+
+// Whether the archive serves us in other connections for the same purpose. Then it is the turn of this one some time.
+bool DMDicomConnectionPool::IsServed(const DMDicomConnection& connection) const {
+    const std::lock_guard guard(lock);
+    return std::ranges::any_of(connections, [&](const auto& other) {
+        return !opening.contains(other.get()) && other->GetState() == State::InUse &&
+               other->GetAddress() == connection.GetAddress() && other->GetServiceCode() == connection.GetServiceCode();
+    });
+}
+
+// Waits for an archive that is busy, unless the connection is no longer needed.
+void DMDicomConnectionPool::OpenPatiently(DMDicomConnection& connection, const std::string& sopClassUid,
+                                          const std::function<bool()>& isObsolete) {
+    auto end = Clock::now() + busyTime;
+    auto pause = WasBusy(connection) ? longestPause : 0ms; // those who wait already go first, on other machines too
+    for (;; pause = std::clamp(2 * pause, shortestPause, longestPause)) {
+        for (const auto next = Clock::now() + pause; Clock::now() < next && !connection.IsCancelled();) {
+            if (isObsolete())
+                return;
+            std::this_thread::sleep_for(idleCheck);
+        }
         try {
             return connection.Connect(sopClassUid);
         } catch (const DMException& exception) {
-            const auto next = Clock::now() + pause;
-            if (exception.GetErrorCode() != DMDicomErrorCode::ARCHIVE_TIMEOUT || next > end)
+            if (IsServed(connection))
+                end = Clock::now() + busyTime;
+            if (exception.GetErrorCode() != DMDicomErrorCode::ARCHIVE_TIMEOUT || Clock::now() > end)
                 throw;
             LogException(LogLevel::Debug, exception);
-            if (isObsolete())
-                return;
-            RemoveIf([&](const auto& other, bool) { // so that there is room for this one
-                return other.GetAddress() == connection.GetAddress() && other.GetState() == State::Idle;
-            });
-            while (Clock::now() < next && !connection.IsCancelled()) {
-                std::this_thread::sleep_for(idleCheck);
-                if (isObsolete())
-                    return;
-            }
         }
+        if (isObsolete())
+            return;
+        MakeRoom(connection);
     }
+}
+
+bool DMDicomConnectionPool::WasBusy(const DMDicomConnection& connection) const {
+    const std::lock_guard guard(lock);
+    const auto found = busyArchives.find(connection.GetAddress());
+    return found != busyArchives.end() && Clock::now() - found->second < 2 * longestPause;
+}
+
+void DMDicomConnectionPool::MakeRoom(const DMDicomConnection& connection) {
+    RemoveIf([&](const auto& other, bool) {
+        return other.GetAddress() == connection.GetAddress() && other.GetState() == State::Idle;
+    });
+    const std::lock_guard guard(lock);
+    busyArchives[connection.GetAddress()] = Clock::now();
 }
 
 template <class Condition>

@@ -3,8 +3,10 @@
 #include "DicomDataModel/DMDicomConnection.h"
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -40,10 +42,17 @@ public:
 private:
     DMDicomConnectionPool();
     void Open(DMDicomConnection& connection, const std::string& sopClassUid, const std::function<bool()>& isObsolete);
+    void OpenPatiently(DMDicomConnection& connection, const std::string& sopClassUid,
+                       const std::function<bool()>& isObsolete);
+    bool IsServed(const DMDicomConnection& connection) const;
+    bool WasBusy(const DMDicomConnection& connection) const;
+    void MakeRoom(const DMDicomConnection& connection); // at its archive
     template <class Condition>
     void RemoveIf(Condition condition);
     void Remove(const DMDicomConnection& connection);
 
     mutable std::mutex lock;
-    std::vector<std::shared_ptr<DMDicomConnection>> connections; // in the order they were opened
+    std::vector<std::shared_ptr<DMDicomConnection>> connections;              // in the order they were opened
+    std::set<const DMDicomConnection*> opening;                               // those of them that are not open yet
+    std::map<std::string, DMDicomConnection::Clock::time_point> busyArchives; // by address: when they last said so
 };
