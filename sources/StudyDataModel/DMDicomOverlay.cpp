@@ -3,12 +3,12 @@
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
 
-DMDicomOverlay::DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image)
+DMDicomOverlay::DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image, int frameNumber)
     : DMOverlay(OverlayType::Dicom) {
     if (!configuration || !image)
         return;
     for (const auto& item : configuration->GetItems()) {
-        const std::string text = item.GetText(*image);
+        const std::string text = item.GetText(*image, frameNumber);
         if (text.empty())
             continue;
         auto annotation =

@@ -5,8 +5,10 @@
 class DMDicomOverlayConfiguration;
 class DMDicomTreeElement;
 
-// The texts that a configuration shows over one image: name, date, window. Without either of them there are none.
+// The texts that a configuration shows over a frame of an image: name, date, window. Without either of them there are
+// none.
 class DMDicomOverlay : public DMOverlay {
 public:
-    DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image);
+    DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image,
+                   int frameNumber = 1);
 };

@@ -13,11 +13,6 @@ namespace {
 
 constexpr int mostDigits = 16; // of a decimal string
 
-bool IsGreyImage(const DMDicomTreeElement& element) {
-    const auto* image = dynamic_cast<const DMImage*>(&element);
-    return image && !image->IsColor();
-}
-
 } // namespace
 
 DMDicomOverlayData::DMDicomOverlayData(std::uint32_t dicomTag) : dicomTag(dicomTag) {
@@ -35,10 +30,13 @@ void DMDicomOverlayData::SetSuffixFromResource(unsigned stringId) {
     suffix = platform::LoadString(stringId);
 }
 
-std::string DMDicomOverlayData::GetText(const DMDicomTreeElement& image) const {
+std::string DMDicomOverlayData::GetText(const DMDicomTreeElement& element, int frameNumber) const {
     const bool isWindow = dicomTag == tag::WindowCenter || dicomTag == tag::WindowWidth;
-    const std::string value = image.GetAttributeValue(dicomTag, Relatives::All).value_or("");
-    if (value.empty() && !(isWindow && IsGreyImage(image)))
+    const auto* const image = dynamic_cast<const DMImage*>(&element);
+    const auto found = image ? image->GetFrameValue(frameNumber, dicomTag, Relatives::All)
+                             : element.GetAttributeValue(dicomTag, Relatives::All);
+    const std::string value = found.value_or("");
+    if (value.empty() && !(isWindow && image && !image->IsColor()))
         return {};
     const std::string label =
         prefix.empty() ? DMDicomOverlayMetaModel::GetInstance().GetTagName(dicomTag).value_or("") : prefix;

@@ -17,9 +17,9 @@ public:
     void SetPrefixFromResource(unsigned stringId);
     void SetSuffixFromResource(unsigned stringId);
 
-    // What stands over the image: "NAME : Doe, John ". Empty when the image lacks the attribute. Window centre and
+    // What stands over a frame of the image: "NAME : Doe, John ". Empty when it lacks the attribute. Window centre and
     // width of a grey image always have a text, because they are those of the view.
-    std::string GetText(const DMDicomTreeElement& image) const;
+    std::string GetText(const DMDicomTreeElement& element, int frameNumber = 1) const;
 
     std::uint32_t dicomTag;
     TextAlignment alignment = TextAlignment::Left;

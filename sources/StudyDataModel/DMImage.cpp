@@ -103,7 +103,7 @@ bool DMImage::IsNoPicture() const {
     return dataset && !FindDatasetValue(tag::Rows);
 }
 
-std::string DMImage::FindInvalidReason() const {
+std::string DMImage::GetInvalidReason() const {
     if (!IsSupportedForProcessing())
         return platform::LoadString(text::ImageNotSupported);
     if (!dataset)
@@ -112,7 +112,7 @@ std::string DMImage::FindInvalidReason() const {
 }
 
 bool DMImage::Validate(std::string* reason) const {
-    const std::string refusal = FindInvalidReason();
+    const std::string refusal = GetInvalidReason();
     if (reason)
         *reason = refusal;
     if (dataset && refusal.empty())
@@ -127,12 +127,6 @@ std::string DMImage::Describe() const {
     return "\tPatient ID: " + GetText(tag::PatientID) + ",\n\tStudy date: " + GetText(tag::StudyDate) +
            ",\n\tSOP Instance UID: " + GetText(tag::SOPInstanceUID) +
            ",\n\tFile name: " + (fileName.empty() ? "Unknown" : fileName) + "\n";
-}
-
-std::string DMImage::GetInvalidReason() const {
-    std::string reason;
-    Validate(&reason);
-    return reason;
 }
 
 std::optional<std::string> DMImage::GetFrameValue(int frame, std::uint32_t tag, Relatives relatives,

@@ -42,7 +42,7 @@ public:
     bool IsNoPicture() const; // but what else archives keep among the images: a PDF, a treatment plan, a waveform
     void SetLoadFailure(const std::string& reason) { loadFailure = reason; } // why there is no data set yet
     bool Validate(std::string* reason = nullptr) const; // why not is logged; the reason is for the user
-    std::string GetInvalidReason() const;
+    std::string GetInvalidReason() const; // empty for a valid image, and for one that nobody has loaded yet
     std::string Describe() const; // for the log
 
     // From the answer, else from the data set as it stands there. An empty value is none.
@@ -138,7 +138,6 @@ private:
     DMErrorCode FindProperty(int frame, std::uint32_t tag, std::string& value) const;
     [[noreturn]] static void ThrowMissingProperty(const DMErrorCode& result, std::uint32_t tag);
 
-    std::string FindInvalidReason() const; // empty for a valid image, and for one that nobody has loaded yet
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel() const;

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/EmptySettings.h"
@@ -22,7 +23,10 @@ class ViewingStation {
 
 public:
     ViewingStation() { document.OnNewDocument(); }
-    ~ViewingStation() { delete window; }
+    ~ViewingStation() {
+        delete window;
+        GetThumbnailPool().Flush(); // which is there for all that come later
+    }
 
     // Selected in the work list, as after a query. The images themselves are still to arrive.
     std::vector<DMImage*> AddImages(const samples::Images& images);

@@ -3,6 +3,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
+#include "ImageViewer/Views/ViewportTexts.h"
 #include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -13,11 +14,11 @@
 #include "Platform/CommandIds.h"
 #include "Platform/Drawing.h"
 #include "Platform/FindAround.h"
+#include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/PixelPainter.h"
 #include "Platform/UserInterfaceThread.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
-#include "StudyDataModel/DMDicomOverlay.h"
 #include "StudyDataModel/DMFrameSelection.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMNavigationConfiguration.h"
@@ -34,22 +35,17 @@ bool ChangesDeal(const DMDisplaySet& changed, const DMDisplaySetManager& display
            displaySets.HasAllImages(*changed.GetSeries());
 }
 
-// As the first image tells that cannot be shown
-std::string FindInvalidReason(const DMDicomTreeElement& series) {
-    for (const auto& element : series.GetChildren()) {
-        const auto* const image = dynamic_cast<const DMImage*>(element.get());
-        if (image && !image->IsLoaded())
-            return image->GetInvalidReason();
-    }
-    return {};
-}
-
 } // namespace
 
 DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget* parent) : View(context, parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
+    statusTimer.setSingleShot(true);
+    statusTimer.callOnTimeout(this, platform::Guarded([this] {
+                                  UpdateSeriesStatus();
+                                  UpdateTexts();
+                              }));
     wheelTimer.setSingleShot(true);
     wheelTimer.callOnTimeout(this, [this] { pixels.UpdateReductionLevel(ReductionContext::None); });
 }
@@ -129,6 +125,7 @@ void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
         state.Restore(*former);
     else
         GoToBeginning();
+    UpdateSeriesStatus();
     ShowFrame();
 }
 
@@ -350,13 +347,32 @@ void DMFrameViewBase::ReapplyState() {
     Redraw();
 }
 
-// Whose image it is and when it was made is always told, also where the protocol has no texts of its own.
 void DMFrameViewBase::UpdateOverlays() {
     state.SetOverlay(OverlayType::Annotations, state.GetFrame().GetAnnotationsOverlay());
+    UpdateTexts();
+}
+
+void DMFrameViewBase::UpdateTexts() {
+    if (!state.GetFrame().IsValid())
+        return;
+    texts = std::make_shared<ViewportTexts>(*this, seriesStatus);
+    state.SetOverlay(OverlayType::Dicom, texts);
+    Redraw();
+}
+
+// Whose image it is and when it was made is always told, also where the protocol has no texts of its own.
+const DMDicomOverlayConfiguration* DMFrameViewBase::GetOverlayConfiguration() const {
     const auto* const own = state.GetDicomOverlayConfiguration();
-    const auto* const texts =
-        own ? own : GetLumedraDocument().GetDicomOverlayConfigurations().GetSelectedDicomOverlayConfiguration();
-    state.SetOverlay(OverlayType::Dicom, std::make_shared<DMDicomOverlay>(texts, state.GetFrame().GetImage()));
+    return own ? own : GetLumedraDocument().GetDicomOverlayConfigurations().GetSelectedDicomOverlayConfiguration();
+}
+
+// As long as images are being loaded, it changes by itself.
+void DMFrameViewBase::UpdateSeriesStatus() {
+    constexpr int interval = 500; // milliseconds
+    const DMDisplaySet* const set = GetDisplaySet();
+    seriesStatus = set ? SeriesStatus(*set->GetSeries(), GetLumedraDocument()) : SeriesStatus();
+    if (seriesStatus.isLoading)
+        statusTimer.start(interval);
 }
 
 void DMFrameViewBase::ResetLook() {
@@ -438,6 +454,10 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
         return OnDicomOverlayChanged(GetPayload<DMDicomOverlayHint>(payload).configuration);
     case hint::FramesChanged:
         return OnFramesChanged(GetPayload<DMFrameVectorHint>(payload).frames);
+    case hint::LinkageSwitchedOn:
+    case hint::LinkageSwitchedOff:
+    case hint::PresentationOutdated:
+        return UpdateTexts();
     case hint::UndoneOrRedone:
         return ReapplyState();
     case hint::FrameSelectionChanged:
@@ -458,10 +478,13 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
 
 // No more images will come.
 void DMFrameViewBase::OnImagesPlaced() {
-    const DMDisplaySet* const expected = GetDisplaySet();
+    UpdateSeriesStatus(); // of the series that was expected here
+    const auto& reasons = seriesStatus.missingReasons;
+    const std::string reason = reasons.empty() ? "" : reasons.front();
     TakeDeal(ImagesToCome::None);
     if (GetFrameList().IsEmpty())
-        pixels.MarkNoImage(expected ? FindInvalidReason(*expected->GetSeries()) : "");
+        pixels.MarkNoImage(reason);
+    UpdateSeriesStatus();
     ReapplyState();
 }
 
@@ -520,5 +543,8 @@ void DMFrameViewBase::Redraw() {
 void DMFrameViewBase::paintEvent(QPaintEvent*) {
     platform::PixelPainter painter(*this);
     pixels.Present(painter);
+    if (state.GetFrame().IsValid() && !state.IsOverlayShown(OverlayType::Dicom))
+        for (const auto* const warning : texts->GetWarnings())
+            pixels.DrawAnnotation(painter, *warning);
     PaintOnPicture(painter);
 }

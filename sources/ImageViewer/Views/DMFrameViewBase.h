@@ -3,6 +3,7 @@
 #include "ImageViewer/Views/DMPixelManager.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "ImageViewer/Views/FrameNavigator.h"
+#include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/ViewportFrames.h"
 #include "LumedraDataModel/DealDisplaySets.h"
 #include "Platform/View.h"
@@ -17,6 +18,7 @@ class DMAnnotationsOverlay;
 class DMDisplaySet;
 class DMImage;
 class DMLumedraDoc;
+class ViewportTexts;
 struct DMDisplaySetHint;
 struct DMDisplaySetVectorHint;
 struct DMGetPresentationStateHint;
@@ -50,6 +52,8 @@ public:
     POINT ToViewport(const QPointF& position) const; // of a mouse event, in pixels of the viewport
     DMFrame* GetCurrentFrame() const { return images.GetList().GetCurrentFrame(); }
     DMImage* GetCurrentImage() const; // null when there is none
+    // Of the viewport or, when it has none, the one that the user has selected. Null when there is none at all.
+    const DMDicomOverlayConfiguration* GetOverlayConfiguration() const;
 
     // Whether the rows point to the patient's left and the columns to the feet, as the tool of this command needs it.
     // None when the image does not say.
@@ -112,6 +116,8 @@ private:
     void TakeFrame(const DMFrame& frame);
     void ReapplyState(); // something that belongs to the frame has changed
     void UpdateOverlays();
+    void UpdateTexts();
+    void UpdateSeriesStatus();
 
     void TellShownFrame();
     void OnImagesPlaced();
@@ -132,4 +138,8 @@ private:
     DMPresentationStateManager state;
     DMPixelManager pixels{state, *this};
     QTimer wheelTimer; // runs while the user scrolls
+
+    SeriesStatus seriesStatus;
+    QTimer statusTimer; // runs while images are being loaded
+    std::shared_ptr<ViewportTexts> texts;
 };

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+class DMDicomTreeElement;
+class DMLumedraDoc;
+
+// What the user must know of the series in a viewport, for its pictures do not show it.
+struct SeriesStatus {
+    SeriesStatus() = default;
+    SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& document);
+
+    std::string priorDate; // of the study, when a newer one is selected, too; else empty
+    int missingImages = 0;
+    bool isLoading = false;                  // so the missing images may still come
+    std::vector<std::string> missingReasons; // why they could not be had, each once
+};

@@ -1,0 +1,114 @@
+#include "ImageViewer/Views/ViewportTexts.h"
+
+#include "DicomDataModel/DicomStrings.h"
+#include "DicomDataModel/DicomTags.h"
+#include "ImageViewer/Views/DMFrameViewBase.h"
+#include "ImageViewer/Views/LinkedViews.h"
+#include "ImageViewer/Views/SeriesStatus.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/DMDicomOverlayConfiguration.h"
+#include "StudyDataModel/DMFrameViewSetting.h"
+
+#include <ranges>
+
+namespace {
+
+constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, warning{-11, RGB(0xff, 0xb0, 0x30)};
+
+float GetLineHeight(const ViewportTexts::Style& style) {
+    constexpr float pictureHeight = 400, spacing = 1.1F;
+    return -spacing * static_cast<float>(style.fontHeight) / pictureHeight;
+}
+
+// Above what the configuration has at the bottom left, which is who the patient is
+float FindFreePlace(const DMDicomOverlayConfiguration* configuration) {
+    constexpr float bottomPart = 0.7F;
+    float place = 1;
+    if (configuration)
+        for (const auto& item : configuration->GetItems())
+            if (item.alignment == TextAlignment::Left && item.x < 0.5F && item.y > bottomPart)
+                place = std::min(place, item.y);
+    return place;
+}
+
+bool Shows(const DMDicomOverlayConfiguration* configuration, std::uint32_t tag) {
+    return configuration && std::ranges::any_of(configuration->GetItems(),
+                                                [=](const DMDicomOverlayData& item) { return item.dicomTag == tag; });
+}
+
+std::string DescribeSeries(const DMFrame& frame) {
+    const auto getValue = [&](std::uint32_t tag) { return frame.GetAttributeValue(tag, Relatives::All).value_or(""); };
+    return getValue(tag::SeriesNumber) + " " + getValue(tag::SeriesDescription);
+}
+
+// In lines that fit into most viewports
+std::vector<std::string> WrapText(const std::string& text) {
+    constexpr std::size_t lineLength = 60;
+    std::vector<std::string> lines(1);
+    for (const auto& word : SplitString(text, ' ')) {
+        if (!lines.back().empty() && lines.back().size() + word.size() > lineLength)
+            lines.emplace_back();
+        lines.back() += (lines.back().empty() ? "" : " ") + word;
+    }
+    return lines;
+}
+
+} // namespace
+
+ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
+    : DMDicomOverlay(view.GetOverlayConfiguration(), view.GetState().GetFrame().GetImage(),
+                     view.GetState().GetFrame().GetFrameNumber()),
+      line(FindFreePlace(view.GetOverlayConfiguration())) {
+    const DMDicomOverlayConfiguration* const configuration = view.GetOverlayConfiguration();
+    const DMFrame& frame = view.GetState().GetFrame();
+    const DMFrameList& frames = view.GetNavigator().GetFrameList();
+    if (!Shows(configuration, tag::WindowWidth) && !frame.IsColor())
+        AddWindow();
+    AddLine(platform::FormatString(text::ShownImage,
+                                   {std::to_string(frames.IndexOf(frame) + 1), std::to_string(frames.GetFrameCount())}),
+            note);
+    if (!Shows(configuration, tag::SeriesDescription))
+        AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(frame)}), note);
+    if (AreViewportsLinked())
+        AddLine(platform::LoadString(text::ViewportsLinked), note);
+    AddWarnings(status);
+}
+
+void ViewportTexts::AddWarnings(const SeriesStatus& status) {
+    const auto addWarning = [this](const std::string& text) { warnings.push_back(&AddLine(text, warning)); };
+    for (const auto& reason : status.missingReasons)
+        for (const auto& part : std::views::reverse(WrapText(reason)))
+            addWarning(part);
+    if (status.missingImages > 0)
+        addWarning(platform::FormatString(status.isLoading ? text::ImagesToCome : text::ImagesMissing,
+                                          {std::to_string(status.missingImages)}));
+    if (!status.priorDate.empty())
+        addWarning(platform::FormatString(text::PriorStudy, {status.priorDate}));
+}
+
+// They are painted as they are at that time.
+void ViewportTexts::AddWindow() {
+    constexpr float column = 0.17F;
+    line -= GetLineHeight(note);
+    AddText("WW", {0, line}, note, tag::WindowWidth);
+    AddText("WC", {column, line}, note, tag::WindowCenter);
+}
+
+const DMAnnotation& ViewportTexts::AddLine(const std::string& text, const Style& style) {
+    line -= GetLineHeight(style);
+    return AddText(text, {0, line}, style);
+}
+
+const DMAnnotation& ViewportTexts::AddText(const std::string& text, PointF place, const Style& style,
+                                           std::uint32_t tag) {
+    auto annotation = std::make_unique<DMFixedTextAnnotation>(text, TextAlignment::Left, place, tag, true);
+    LOGFONT font = DMFrameViewSetting::GetCurrent().font;
+    font.lfHeight = style.fontHeight;
+    annotation->SetLogFont(font);
+    annotation->SetColor(style.color);
+    annotation->SetOutlined(true);
+    AddAnnotation(std::move(annotation));
+    return *GetAnnotationList().back();
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Platform/Types.h"
+#include "StudyDataModel/DMDicomOverlay.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+class DMFrameViewBase;
+struct SeriesStatus;
+
+// The texts over the picture of a viewport: what its overlay configuration says and, at the bottom left above that,
+// what tells this picture from others and is not said yet.
+class ViewportTexts : public DMDicomOverlay {
+public:
+    struct Style {
+        LONG fontHeight; // in a picture of 400 pixels
+        COLORREF color;
+    };
+
+    ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status);
+
+    // Those without which the picture might be taken for something else. They stay when the user hides the others.
+    const std::vector<const DMAnnotation*>& GetWarnings() const { return warnings; }
+
+private:
+    void AddWarnings(const SeriesStatus& status);
+    void AddWindow();
+    const DMAnnotation& AddLine(const std::string& text, const Style& style); // above the one before
+    const DMAnnotation& AddText(const std::string& text, PointF place, const Style& style, std::uint32_t tag = 0);
+
+    float line; // the top of the last one, as a fraction of the picture's height
+    std::vector<const DMAnnotation*> warnings;
+};

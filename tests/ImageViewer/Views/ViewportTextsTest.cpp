@@ -1,0 +1,59 @@
+#include "ImageViewer/Views/ViewportTexts.h"
+
+#include "ImageViewer/ViewingStation.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "Support/Desktop.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+std::vector<std::string> GetTexts(DMFrameView& view) {
+    std::vector<std::string> texts;
+    for (const auto& annotation : view.GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList())
+        texts.push_back(dynamic_cast<const DMFixedTextAnnotation&>(*annotation).GetText());
+    return texts;
+}
+
+int CountWarningPixels(DMFrameView& view) {
+    const QImage shown = view.grab().toImage();
+    int count = 0;
+    for (int y = 0; y < shown.height(); ++y)
+        for (int x = 0; x < shown.width(); ++x)
+            count += shown.pixelColor(x, y) == QColor(0xff, 0xb0, 0x30);
+    return count;
+}
+
+} // namespace
+
+TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
+    ViewingStation station;
+    const auto images = station.AddImages(Join(CtSlices(5, 1, "20200115"), CtSlices(4, 2, "20240311")));
+    station.Hang();
+    for (const std::size_t index : {0, 1, 3, 5, 6, 7, 8})
+        station.Receive(*images.at(index));
+    for (const std::size_t index : {2, 4})
+        images.at(index)->SetLoadFailure("The archive is busy.");
+    station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+
+    DMFrameView& view = station.GetView();
+    view.StepBy(2);
+    const auto hasPatient =
+        AllOf(Contains(StartsWith("NAME : Sample, Sophie")), Contains(StartsWith("ID : SAMPLE-00")));
+    EXPECT_THAT(GetTexts(view), hasPatient);
+    EXPECT_THAT(GetTexts(view), IsSupersetOf({"Series: 2 Thorax venous, soft tissue", "Image: 3 / 4"}));
+    EXPECT_EQ(CountWarningPixels(view), 0);
+
+    view.StepBySeries(1);
+    view.StepBy(1);
+    test::SavePicture(*station.window, "texts");
+    EXPECT_THAT(GetTexts(view), hasPatient);
+    EXPECT_THAT(GetTexts(view),
+                IsSupersetOf({"Image: 2 / 3", "Prior study: 15-01-2020", "Missing images: 2", "The archive is busy."}));
+    const int warningPixels = CountWarningPixels(view);
+    EXPECT_GT(warningPixels, 10);
+    view.OnCmdMsg(command::ShowDicomOverlay, 0, {});
+    EXPECT_EQ(CountWarningPixels(view), warningPixels) << "warnings stay when the user hides the texts";
+}
