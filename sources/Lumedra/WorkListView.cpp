@@ -5,6 +5,8 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/CommandIds.h"
+#include "Platform/CommandTarget.h"
 #include "Platform/HandlerGuard.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "StudyDataModel/DMWorkList.h"
@@ -96,6 +98,13 @@ std::vector<int> WorkListView::KeepOnePatientSelected() {
     return selected;
 }
 
+bool WorkListView::HasSelectedPatient(const std::vector<int>& items) const {
+    const DMWorkList& workList = document.GetCurrentWorkList();
+    return workList.HasSelectedPatient() && std::ranges::any_of(items, [&](int item) {
+        return studies[item]->GetParent() == workList.GetSelectedPatient();
+    });
+}
+
 void WorkListView::OnSelectionDone() {
     DMLumedraDoc::Elements toSelect, toDeselect;
     const std::vector<int> selected = KeepOnePatientSelected();
@@ -106,6 +115,8 @@ void WorkListView::OnSelectionDone() {
     }
     if (toSelect.empty() && toDeselect.empty())
         return;
+    if (!HasSelectedPatient(selected)) // whose images must not be seen below the name of another one
+        platform::RunApplicationCommand(command::ClearImageDisplay);
     if (!document.ExpandTreeElements(toSelect, toDeselect)) {
         DMDicomHint hint(level::Study);
         document.UpdateAllViews(this, hint::SelectionChanged, &hint);

@@ -20,6 +20,7 @@ private:
     void ForgetStudiesBelow(const DMDicomTreeElement& ancestor);
     void MarkSelectedStudies();
     std::vector<int> KeepOnePatientSelected(); // the items that are selected then
+    bool HasSelectedPatient(const std::vector<int>& items) const;
     void OnSelectionDone() override;
 
     DMLumedraDoc& document;

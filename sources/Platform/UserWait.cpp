@@ -35,6 +35,7 @@ public:
         motion->setTextVisible(false);
         motion->setMinimumWidth(40 * fontMetrics().averageCharWidth());
         auto* const button = new QPushButton(QString::fromStdString(wait.button));
+        button->setAutoDefault(false); // the Return key may still be meant for what was there before
         connect(button, &QPushButton::clicked, this, &QDialog::reject);
         auto* const column = new QVBoxLayout(this);
         column->setSizeConstraint(QLayout::SetFixedSize);

@@ -274,6 +274,13 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
         EXPECT_THAT(viewer->windowTitle().toStdString(), HasSubstr("Doe, John"));
         EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
         test::SavePicture(*viewer, "image-viewer");
+
+        auto& list = *window.findChild<CReportCtrl*>();
+        list.SetFocusCell(0, 0);
+        list.setFocus();
+        QTest::keyClick(&list, Qt::Key_Down);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return viewer->windowTitle().contains("Roe, Jane"); }));
+        EXPECT_THAT(GetShownImages(app), IsEmpty()) << "below the name of another patient";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -8,6 +8,7 @@
 #include <QDialog>
 #include <QLabel>
 #include <QPushButton>
+#include <QTest>
 #include <QTimer>
 
 #include <atomic>
@@ -65,6 +66,8 @@ TEST(UserWait, TheUserSeesWhatForAndMayGiveItUp) {
     const AtDialog user([&](QDialog& dialog) {
         text = dialog.findChild<QLabel*>()->text().toStdString();
         test::SavePicture(dialog, "wait");
+        QTest::keyClick(&dialog, Qt::Key_Return);
+        EXPECT_TRUE(dialog.isVisible()) << "the key was meant for the dialog before";
         dialog.findChild<QPushButton*>()->click();
     });
     EXPECT_THROW(RunInBackground("Storing the report...", WaitForStop), std::runtime_error);
