@@ -91,7 +91,7 @@ void Query(benchmark::State& state, DMDicomTreeElement& element, std::size_t exp
         const auto observer = std::make_shared<Observer>();
         observer->SetRunning();
         DMPACSWorkflowProxy::Query(element, observer, MakeProfile(archive));
-        observer->WaitWhileRunning();
+        platform::WaitUntil([&] { return !observer->IsRunning(); });
         if (element.GetDescendants(level::Study).size() != expectedStudies || !element.HasDescendantLevel(level::Image))
             state.SkipWithError("studies or images are missing");
     }

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto maximalTime = 30s;                    // for a caller to say what it wants
-constexpr std::size_t maximalRequestLength = 262144; // with all 128 presentation contexts they have some 30000 bytes
+constexpr std::size_t maximalRequestLength = 262144; // 128 presentation contexts may have some 120000 bytes
 
 [[noreturn]] void ThrowPortInUse(int port) {
     throw DMException(DMDicomErrorCode::PORT_IN_USE, "The (" + std::to_string(port) +
