@@ -294,7 +294,7 @@ TEST(Dialog, RefusesToBindWhatHasNoText) {
 TEST(Dialog, RefusesTwoControlsOfOneNumber) {
     class NamesDialog : public Dialog {
     public:
-        NamesDialog() : Dialog("Names") { SetContent(Row({New<QLineEdit>(IDOK), New<QLineEdit>(5644)})); }
+        NamesDialog() : Dialog("Names") { SetContent(Row({New<QLineEdit>(5644), New<QLineEdit>(5644)})); }
     };
     EXPECT_THROW(NamesDialog(), std::logic_error);
 }
