@@ -8,6 +8,7 @@
 #include "DicomDataModel/Exchange.h"
 #include "DicomDataModel/RawDicom.h"
 #include "DicomDataModel/TestObserver.h"
+#include "QorLogMgr/QorLogMgr.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
 
@@ -230,16 +231,19 @@ TEST_F(DMDicomTaskSCPTest, RefusedCallersCostNoMemory) {
         }
         close(connection);
     };
+    constexpr std::size_t callers = 200, smallestBlock = 32;
     const auto refuseMany = [&] {
-        for (int i = 0; i < 200; ++i) {
+        for (std::size_t i = 0; i < callers; ++i) {
             refuse(Request(context(1)));                       // malformed
             refuse(Request(Item(0x10, "1.2.3") + context(0))); // another protocol
         }
+        log_terminate_application(); // what waits to be written takes memory, too
         return mallinfo2().uordblks;
     };
     // The rest of the program takes more at one time and less at another. What is lost only adds up.
     int runsWithGrowth = 0;
-    for (auto last = refuseMany(), now = refuseMany(); now > last; last = std::exchange(now, refuseMany()))
+    for (auto last = refuseMany(), now = refuseMany(); now >= last + callers * smallestBlock;
+         last = std::exchange(now, refuseMany()))
         ASSERT_LT(++runsWithGrowth, 10);
 }
 
