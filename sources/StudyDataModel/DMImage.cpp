@@ -309,17 +309,21 @@ void DMImage::SetOrientation(const DMImageTransformation& orientation) {
     if (!formerOrientation)
         formerOrientation = GetAttributeValue(tag::Transforms).value_or("");
     SetAttributeValue(tag::Transforms, std::to_string(orientation.GetOrientationCode()));
-    GetPresentationState()->SetAngle(orientation.GetAngle());
-    GetPresentationState()->GetTransformation().SetMirrorFlag(orientation.IsFlipped());
+    ShowOrientation();
 }
 
 void DMImage::RestoreOrientation() {
     if (!formerOrientation)
         return;
     SetAttributeValue(tag::Transforms, *std::exchange(formerOrientation, {}));
+    ShowOrientation();
+}
+
+void DMImage::ShowOrientation() {
     const DMImageTransformation orientation(this);
     GetPresentationState()->SetAngle(orientation.GetAngle());
     GetPresentationState()->GetTransformation().SetMirrorFlag(orientation.IsFlipped());
+    mammoOrientationKnown = false; // it is that of the picture
 }
 
 std::uint16_t DMImage::GetRows() const {

@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/LinkageCommands.h"
 
+#include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -10,6 +11,7 @@ const platform::CommandMap& LinkageCommands::GetCommandMap() const {
     static const platform::CommandMap map(CommandTarget::GetCommandMap(),
                                           {
                                               {command::LinkViewports, &Commands::OnLink, &Commands::OnUpdateLink},
+                                              {command::PairedMode, &Commands::OnPair, &Commands::OnUpdatePair},
                                           });
     return map;
 }
@@ -23,4 +25,15 @@ void LinkageCommands::OnLink() {
 void LinkageCommands::OnUpdateLink(platform::CommandState& state) {
     state.enabled = view.GetCurrentFrame() != nullptr;
     state.checked = AreViewportsLinked();
+}
+
+void LinkageCommands::OnPair() {
+    ViewingToolSettings settings = GetViewingToolSettings();
+    settings.isPairedMode = !settings.isPairedMode;
+    ChangeViewingToolSettings(settings);
+}
+
+void LinkageCommands::OnUpdatePair(platform::CommandState& state) {
+    state.enabled = view.GetCurrentFrame() && GetViewingToolSettings().isPairedModeEnabled;
+    state.checked = GetViewingToolSettings().isPairedMode;
 }

@@ -12,4 +12,6 @@ private:
 
     void OnLink();
     void OnUpdateLink(platform::CommandState& state);
+    void OnPair();
+    void OnUpdatePair(platform::CommandState& state);
 };

@@ -11,12 +11,18 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/Views/DMFrameView.h"
 
+#include <QPointer>
 #include <QToolTip>
 
 namespace {
 
 unsigned chosenTool = command::WindowLevelTool; // of the left button
 bool isPixelValueShown = false;
+
+struct {
+    QPointer<DMFrameView> view;
+    std::optional<POINT> point; // none: the mouse has left it
+} pointed;
 
 // The magnifier and the light box need the button, too.
 unsigned GetLeftButtonTool() {
@@ -119,8 +125,12 @@ void ViewingToolCommands::OnTogglePixelValue() {
 
 void ViewingToolCommands::OnPointer(std::optional<POINT> point) {
     pointer = point;
-    if (GetViewingToolSettings().shownAid == command::ViewingShutter)
+    pointed = {&view, point};
+    if (GetViewingToolSettings().shownAid == command::ViewingShutter) {
         view.update();
+        if (const auto paired = FindPairedView(view))
+            paired->view->update();
+    }
     if (isPixelValueShown)
         ShowPixelValue();
 }
@@ -143,10 +153,17 @@ QString ViewingToolCommands::DescribePixel() const {
 }
 
 void ViewingToolCommands::Paint(QPainter& painter) const {
-    if (!pointer || GetViewingToolSettings().shownAid != command::ViewingShutter)
+    if (!pointed.point || !pointed.view || GetViewingToolSettings().shownAid != command::ViewingShutter)
         return;
+    if (pointed.view == &view)
+        return PaintShutter(painter, *pointed.point);
+    if (const auto paired = FindPairedView(*pointed.view); paired && paired->view == &view)
+        PaintShutter(painter, paired->FindPlace(*pointed.point));
+}
+
+void ViewingToolCommands::PaintShutter(QPainter& painter, POINT point) const {
     const RECT viewport = view.GetPixelManager().GetViewportRect();
     const int size = GetViewingToolSettings().shutterSize;
-    const LONG left = pointer->x + viewport.left - size / 2, top = pointer->y + viewport.top - size / 2;
+    const LONG left = point.x + viewport.left - size / 2, top = point.y + viewport.top - size / 2;
     FillAroundImage(painter, ClipRect(viewport, {left, top, left + size, top + size}), viewport);
 }

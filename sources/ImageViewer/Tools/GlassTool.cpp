@@ -2,11 +2,12 @@
 
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "ImageViewer/Views/DMRoiFrameView.h"
 
 GlassTool::GlassTool(DMFrameView& view, bool isLightBox) : view(view), isLightBox(isLightBox) {}
 
-GlassTool::~GlassTool() = default;
+GlassTool::~GlassTool() {
+    TakeAway();
+}
 
 void GlassTool::Press(POINT point, Qt::KeyboardModifiers) {
     view.setCursor(Qt::BlankCursor); // it would hide what the user looks at
@@ -14,27 +15,38 @@ void GlassTool::Press(POINT point, Qt::KeyboardModifiers) {
 }
 
 void GlassTool::Drag(POINT point) {
-    if (!view.GetState().GetFrame().IsValid())
+    LookThrough(ownGlass, view, point);
+    if (const auto paired = FindPairedView(view))
+        LookThrough(pairedGlass, *paired->view, paired->FindPlace(point));
+}
+
+void GlassTool::LookThrough(Glass& glass, DMFrameViewBase& viewport, POINT point) const {
+    if (!viewport.GetState().GetFrame().IsValid())
         return;
     const ViewingToolSettings& settings = GetViewingToolSettings();
     if (!glass)
-        glass = std::make_unique<DMRoiFrameView>(view, isLightBox ? settings.lightBoxSize : settings.glassSize);
-    glass->LookAt(point, isLightBox ? 1 : static_cast<float>(settings.magnification) / 100, FindWindow(point));
+        glass = new DMRoiFrameView(viewport, isLightBox ? settings.lightBoxSize : settings.glassSize);
+    glass->LookAt(point, isLightBox ? 1 : static_cast<float>(settings.magnification) / 100,
+                  FindWindow(viewport.GetState(), point));
     glass->show();
 }
 
+void GlassTool::TakeAway() {
+    delete ownGlass;
+    delete pairedGlass;
+}
+
 void GlassTool::Release(POINT) {
-    glass.reset();
+    TakeAway();
     view.UpdateCursor();
 }
 
 // Its image may be deleted. The next movement shows the new frame.
 void GlassTool::OnLeavingFrame() {
-    glass.reset();
+    TakeAway();
 }
 
-DMWindowLevel GlassTool::FindWindow(POINT point) const {
-    DMPresentationStateManager& state = view.GetState();
+DMWindowLevel GlassTool::FindWindow(DMPresentationStateManager& state, POINT point) const {
     const DMWindowLevel& shown = state.GetWindowLevel();
     if (!isLightBox || state.GetFrame().IsColor())
         return shown;

@@ -1,14 +1,14 @@
 #pragma once
 
+#include "ImageViewer/Views/DMRoiFrameView.h"
 #include "ImageViewer/Views/MouseTool.h"
 
-#include <memory>
+#include <QPointer>
 
 class DMFrameView;
-class DMRoiFrameView;
-class DMWindowLevel;
 
-// While the button is down, a glass at the mouse magnifies the image or, as a light box, gives it another window.
+// While the button is down, a glass at the mouse magnifies the image or, as a light box, gives it another window. In
+// paired mode the other viewport has one, too.
 class GlassTool : public MouseTool {
 public:
     GlassTool(DMFrameView& view, bool isLightBox);
@@ -21,9 +21,13 @@ public:
     bool TakesClicks() const override { return true; } // a short look
 
 private:
-    DMWindowLevel FindWindow(POINT point) const;
+    using Glass = QPointer<DMRoiFrameView>; // it belongs to its viewport, which may go meanwhile
+
+    void LookThrough(Glass& glass, DMFrameViewBase& viewport, POINT point) const;
+    DMWindowLevel FindWindow(DMPresentationStateManager& state, POINT point) const;
+    void TakeAway();
 
     DMFrameView& view;
     const bool isLightBox;
-    std::unique_ptr<DMRoiFrameView> glass;
+    Glass ownGlass, pairedGlass;
 };

@@ -1,7 +1,6 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
-#include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/ViewportTexts.h"
 #include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
@@ -94,12 +93,12 @@ void DMFrameViewBase::OnInitialUpdate() {
 }
 
 // Until the user has chosen for himself, the view shows what the protocol has for it.
-void DMFrameViewBase::TakeDeal(ImagesToCome images) {
+void DMFrameViewBase::TakeDeal(ImagesToCome toCome) {
     if (!place || hasNavigated)
         return;
     DMLumedraDoc& document = GetLumedraDocument();
     const DMHangingProtocol& protocol = *document.GetSelectedHangingProtocol();
-    const Deal deal = DealDisplaySets(protocol, document.GetDisplaySets(), images);
+    const Deal deal = DealDisplaySets(protocol, document.GetDisplaySets(), toCome);
     const auto& [monitor, position] = *place;
     if (monitor >= deal.size() || position >= deal[monitor].size())
         return;
@@ -248,16 +247,27 @@ DMDisplaySet* DMFrameViewBase::FindSeries(int distance) const {
 }
 
 void DMFrameViewBase::PanBy(POINT distance) {
+    const auto paired = FindPairedView(*this);
     const auto pan = [=](DMFrameViewBase& view) {
-        view.state.PanBy(static_cast<float>(distance.x), static_cast<float>(distance.y));
+        const bool isMirrored = paired && paired->isMirrored && paired->view == &view;
+        view.state.PanBy(static_cast<float>(isMirrored ? -distance.x : distance.x), static_cast<float>(distance.y));
     };
-    DoWithLinkedViews(pan, pan);
+    DoWithOthers(FindFollowers(paired), pan, pan);
 }
 
 void DMFrameViewBase::ZoomAbout(float factor, POINT point) {
-    const PointF centre{static_cast<float>(point.x), static_cast<float>(point.y)};
-    DoWithLinkedViews([=](DMFrameViewBase& view) { view.state.ZoomAbout(factor, centre); },
-                      [=](DMFrameViewBase& view) { view.state.SetZoom(view.state.GetZoomFactor() * factor); });
+    const auto paired = FindPairedView(*this);
+    const auto zoom = [=](DMFrameViewBase& view, POINT centre) {
+        view.state.ZoomAbout(factor, {static_cast<float>(centre.x), static_cast<float>(centre.y)});
+    };
+    DoWithOthers(
+        FindFollowers(paired), [&](DMFrameViewBase& view) { zoom(view, point); },
+        [&](DMFrameViewBase& view) {
+            if (paired && paired->view == &view)
+                zoom(view, paired->FindPlace(point));
+            else
+                view.state.SetZoom(view.state.GetZoomFactor() * factor);
+        });
 }
 
 void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
@@ -267,21 +277,30 @@ void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
         return view.GetCurrentFrame()->GetAttributeValue(tag::Modality, Relatives::Ancestors);
     };
     const auto change = [=](DMFrameViewBase& view) { view.state.SetWindowLevel(centre, width); };
-    DoWithLinkedViews(change, [&](DMFrameViewBase& view) {
+    DoWithOthers(FindLinkedViews(*this), change, [&](DMFrameViewBase& view) {
         if (getModality(view) == getModality(*this))
             change(view);
     });
 }
 
-void DMFrameViewBase::DoWithLinkedViews(const Action& own, const Action& linked) {
+// Those that move with this one
+std::vector<DMFrameViewBase*> DMFrameViewBase::FindFollowers(const std::optional<PairedView>& paired) const {
+    auto followers = FindLinkedViews(*this);
+    if (paired && std::ranges::find(followers, paired->view) == followers.end())
+        followers.push_back(paired->view);
+    return followers;
+}
+
+void DMFrameViewBase::DoWithOthers(const std::vector<DMFrameViewBase*>& others, const Action& own,
+                                   const Action& other) {
     const auto act = [](DMFrameViewBase& view, const Action& action) {
         view.hasNavigated = true; // what he works on stays
         action(view);
         view.Redraw();
     };
     act(*this, own);
-    for (DMFrameViewBase* const other : FindLinkedViews(*this))
-        act(*other, linked);
+    for (DMFrameViewBase* const view : others)
+        act(*view, other);
 }
 
 // The frame that is shown
@@ -290,8 +309,12 @@ bool DMFrameViewBase::IsFrameShown() const {
     return GetCurrentFrame() && *GetCurrentFrame() == state.GetFrame();
 }
 
+// The view may live on until the present event has been handled, the images may not.
 void DMFrameViewBase::OnLeave() {
     LeaveFrame();
+    statusTimer.stop();
+    wheelTimer.stop();
+    ResetView();
 }
 
 void DMFrameViewBase::LeaveFrame() {
@@ -400,8 +423,9 @@ bool DMFrameViewBase::SetZoom(float zoom) {
     if (!state.GetFrame().IsValid())
         return false;
     const float factor = zoom / state.GetZoomFactor();
-    DoWithLinkedViews([=](DMFrameViewBase& view) { view.state.SetZoom(zoom); },
-                      [=](DMFrameViewBase& view) { view.state.SetZoom(view.state.GetZoomFactor() * factor); });
+    DoWithOthers(
+        FindFollowers(FindPairedView(*this)), [=](DMFrameViewBase& view) { view.state.SetZoom(zoom); },
+        [=](DMFrameViewBase& view) { view.state.SetZoom(view.state.GetZoomFactor() * factor); });
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "ImageViewer/Views/DMPixelManager.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "ImageViewer/Views/FrameNavigator.h"
+#include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/ViewportFrames.h"
 #include "LumedraDataModel/DealDisplaySets.h"
@@ -24,6 +25,14 @@ struct DMDisplaySetVectorHint;
 struct DMGetPresentationStateHint;
 struct DMPrintAreaHint;
 
+// Where a viewport lies in the hanging protocol
+struct ViewportPlace {
+    std::size_t monitor;
+    std::size_t position; // row by row
+
+    bool operator==(const ViewportPlace&) const = default;
+};
+
 // A viewport: shows one frame at a time of the display set that it was dealt, and follows what the document and other
 // views tell.
 //
@@ -40,6 +49,7 @@ public:
 
     // Which viewport of the selected hanging protocol this is. To be told before the first update.
     void SetViewPort(std::size_t monitor, std::size_t position);
+    const std::optional<ViewportPlace>& GetPlace() const { return place; }
 
     DMDisplaySet* GetDisplaySet() const { return images.GetDisplaySet(); } // null: none, or it has gone
     void CheckDisplaySet(const DMDisplaySet* set) const;                   // throws when the document has it no more
@@ -99,13 +109,14 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void TakeDeal(ImagesToCome images);
+    void TakeDeal(ImagesToCome toCome);
     void GoToBeginning();
     void FollowList(); // when the list has another current frame than the one that is shown
     void ReleaseElements(const DMDicomTreeElement& ancestor);
 
     using Action = std::function<void(DMFrameViewBase&)>;
-    void DoWithLinkedViews(const Action& own, const Action& linked);
+    void DoWithOthers(const std::vector<DMFrameViewBase*>& others, const Action& own, const Action& other);
+    std::vector<DMFrameViewBase*> FindFollowers(const std::optional<PairedView>& paired) const;
     void GoToFrame(std::size_t frameIndex);
     void GoOnBy(int count);                       // as far as the list goes
     DMDisplaySet* FindSeries(int distance) const; // from the present one, as the user steps through them
@@ -129,9 +140,9 @@ private:
     void TellPrintArea(DMPrintAreaHint& hint);
 
     DMHangingProtocolMonitorViewPort viewPort;
-    std::optional<std::pair<std::size_t, std::size_t>> place; // monitor and position in the hanging protocol
-    std::optional<DMFrame> firstFrame;                        // to begin with; none: the first one in its order
-    bool hasNavigated = false;                                // the user has chosen what he wants to see here
+    std::optional<ViewportPlace> place; // none: the hanging protocol does not have it
+    std::optional<DMFrame> firstFrame;  // to begin with; none: the first one in its order
+    bool hasNavigated = false;          // the user has chosen what he wants to see here
     bool isActive = false;
 
     ViewportFrames images;

@@ -13,6 +13,8 @@ DMRoiFrameView::DMRoiFrameView(DMFrameViewBase& view, int side)
 }
 
 void DMRoiFrameView::LookAt(POINT point, float magnification, const DMWindowLevel& window) {
+    if (!(state.GetFrame() == view.GetState().GetFrame()))
+        state.SetFrame(view.GetState().GetFrame());
     const RECT viewport = view.GetPixelManager().GetViewportRect();
     const QPointF place = QPointF(point.x + viewport.left, point.y + viewport.top) / devicePixelRatioF();
     const QPoint corner = place.toPoint() - rect().center();
@@ -29,5 +31,6 @@ void DMRoiFrameView::LookAt(POINT point, float magnification, const DMWindowLeve
 
 void DMRoiFrameView::paintEvent(QPaintEvent*) {
     platform::PixelPainter painter(*this);
-    pixels.Present(painter);
+    if (state.GetFrame() == view.GetState().GetFrame()) // else its image may have been deleted
+        pixels.Present(painter);
 }

@@ -1,10 +1,42 @@
 #include "ImageViewer/Views/LinkedViews.h"
 
+#include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/DMHangingProtocol.h"
 
 namespace {
 
 bool areLinked = false;
+
+// As the picture shows it, which is looked at once.
+int GetBreastSide(DMImage& image) {
+    if (!image.IsMammoOrientationKnown()) {
+        auto side = BreastSide::Unknown;
+        try {
+            side = DMPipelineMediator(*image.GetFrameList()->GetFirstFrame()).FindBreastSide();
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception);
+        }
+        image.SetMammoOrientation(static_cast<int>(side));
+    }
+    return image.GetMammoOrientation();
+}
+
+bool ShowsBreast(const DMFrameViewBase& view) {
+    const DMImage* const image = view.GetCurrentImage();
+    return image && image->IsBreast();
+}
+
+// The second one beside the first, the fourth beside the third. None for the last one of an odd number.
+std::optional<ViewportPlace> FindPlaceBeside(const ViewportPlace& place, const DMHangingProtocol& protocol) {
+    const auto columns = static_cast<std::size_t>(protocol.GetMonitor(place.monitor).mColumns);
+    const std::size_t column = place.position % columns, other = column % 2 == 0 ? column + 1 : column - 1;
+    if (other >= columns)
+        return std::nullopt;
+    return ViewportPlace{place.monitor, place.position - column + other};
+}
 
 } // namespace
 
@@ -24,4 +56,23 @@ std::vector<DMFrameViewBase*> FindLinkedViews(const DMFrameViewBase& view) {
                 if (other->GetCurrentFrame())
                     linked.push_back(other);
     return linked;
+}
+
+POINT PairedView::FindPlace(POINT point) const {
+    return {isMirrored ? view->GetPixelManager().GetViewportSize().cx - point.x : point.x, point.y};
+}
+
+std::optional<PairedView> FindPairedView(DMFrameViewBase& view) {
+    if (!GetViewingToolSettings().isPairedMode || !view.GetPlace() || !ShowsBreast(view))
+        return std::nullopt;
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    const auto beside = FindPlaceBeside(*view.GetPlace(), *document.GetSelectedHangingProtocol());
+    for (platform::View* const each : document.GetViews())
+        if (auto* const other = dynamic_cast<DMFrameViewBase*>(each);
+            other && beside && other->GetPlace() == beside && ShowsBreast(*other)) {
+            const int side = GetBreastSide(*view.GetCurrentImage()),
+                      otherSide = GetBreastSide(*other->GetCurrentImage());
+            return PairedView{other, side != 0 && otherSide != 0 && side != otherSide};
+        }
+    return std::nullopt;
 }

@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "ImageViewer/Views/DMRoiFrameView.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/DMFrameViewSetting.h"
 #include "StudyDataModel/DMNavigationConfiguration.h"
@@ -127,6 +128,42 @@ TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
     Command(command::LinkViewports, 1);
     first.StepBy(1);
     EXPECT_THAT(GetPlaces(), ElementsAre(3, 6, 0));
+}
+
+TEST_F(NavigationCommandsTest, PairedBreastsMoveAsInAMirror) {
+    station.Show(samples::Mammography({.matrix = 256}), 1, 2);
+    DMFrameView &right = station.GetView(0), &left = station.GetView(1);
+    const auto getPlace = [](DMFrameView& view) { return view.GetState().GetTransformation().GetTranslation(); };
+    const PointF rightPlace = getPlace(right), leftPlace = getPlace(left);
+    right.PanBy({5, 0});
+    EXPECT_EQ(getPlace(left), leftPlace);
+    right.PanBy({-5, 0});
+
+    Command(command::PairedMode);
+    right.PanBy({20, 10});
+    EXPECT_EQ(getPlace(right), (PointF{rightPlace.x + 20, rightPlace.y + 10}));
+    EXPECT_EQ(getPlace(left), (PointF{leftPlace.x - 20, leftPlace.y + 10}));
+
+    const int width = right.GetPixelManager().GetViewportSize().cx;
+    const POINT nipple{30, 200}, otherNipple{width - 30, 200};
+    const POINT under = left.GetState().ToOverlayPoint(otherNipple);
+    right.ZoomAbout(2, nipple);
+    EXPECT_NEAR(left.GetState().ToOverlayPoint(otherNipple).x, under.x, 1);
+
+    const auto countGlasses = [&] {
+        int count = 0;
+        for (const auto* view : {&right, &left})
+            for (const auto* child : view->children())
+                count += dynamic_cast<const DMRoiFrameView*>(child) != nullptr;
+        return count;
+    };
+    Command(command::Magnifier);
+    QTest::mousePress(&right, Qt::LeftButton, {}, {100, 100});
+    EXPECT_EQ(countGlasses(), 2);
+    QTest::mouseRelease(&right, Qt::LeftButton, {}, {100, 100});
+    EXPECT_EQ(countGlasses(), 0);
+    Command(command::Magnifier);
+    Command(command::PairedMode);
 }
 
 TEST_F(NavigationCommandsTest, AMovieGoesRoundUntilTheUserDoesSomethingElse) {
