@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
@@ -20,6 +21,10 @@
 // The image viewer of the first monitor with its document. Studies come from memory in place of an archive.
 class ViewingStation {
     const EmptySettings settings;
+    // After the document has gone, what it still has to store is given up before the process may end.
+    const struct ArchiveOperations {
+        ~ArchiveOperations() { DMDicomTasking::DestroyInstance(); }
+    } operations;
 
 public:
     ViewingStation() { document.OnNewDocument(); }
