@@ -1,0 +1,78 @@
+#include "Reporting/DMKODataset.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+
+#include <dcmtk/dcmdata/dcuid.h>
+
+const std::vector<ConceptCode>& DMKODataset::GetDocumentTitles() {
+    static const std::vector<ConceptCode> titles = {
+        {"DCM", "113000", "Of Interest"},           {"DCM", "113001", "Rejected for Quality Reasons"},
+        {"DCM", "113002", "For Refering Provider"}, {"DCM", "113003", "For Surgery"},
+        {"DCM", "113004", "For Teaching"},          {"DCM", "113005", "For Conference"},
+        {"DCM", "113006", "For Therapy"},           {"DCM", "113007", "For Patient"},
+        {"DCM", "113008", "For Peer Review"},       {"DCM", "113009", "For Research"},
+        {"DCM", "113010", "Quality Issue"},         {"DCM", "113013", "Best In Set"},
+        {"DCM", "113018", "For Printing"},          {"DCM", "113020", "For Report Attachment"},
+    };
+    return titles;
+}
+
+void DMKODataset::SetDocumentContent(const std::string& text, const std::string& observer, int titleIndex) {
+    description = text;
+    observerName = observer;
+    const auto index = static_cast<std::size_t>(std::max(titleIndex, 0));
+    if (index >= GetDocumentTitles().size())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "There is no matching document title.\n");
+    title = GetDocumentTitles()[index];
+}
+
+void DMKODataset::Create() {
+    WriteHeader("KO", UID_KeyObjectSelectionDocumentStorage, title);
+    AddImageReference(*this, tag::ReferencedPerformedProcedureStepSequence);
+    AddEvidence();
+    DMDataset contentTemplate;
+    contentTemplate.SetValue(tag::MappingResource, "DCMR");
+    contentTemplate.SetValue(tag::TemplateIdentifier, "2010");
+    AddSequenceItem(tag::ContentTemplateSequence, contentTemplate);
+    if (!observerName.empty())
+        AddObserver();
+    AddContent();
+}
+
+void DMKODataset::AddImageReference(DMDataset& dataset, std::uint32_t sequenceTag) const {
+    DMDataset reference;
+    reference.SetValue(tag::ReferencedSOPClassUID, GetImageValue(tag::SOPClassUID));
+    reference.SetValue(tag::ReferencedSOPInstanceUID, GetImageValue(tag::SOPInstanceUID));
+    dataset.AddSequenceItem(sequenceTag, reference);
+}
+
+void DMKODataset::AddEvidence() {
+    DMDataset series;
+    series.SetValue(tag::SeriesInstanceUID, GetImageValue(tag::SeriesInstanceUID));
+    AddImageReference(series, tag::ReferencedSOPSequence);
+    DMDataset study;
+    study.SetValue(tag::StudyInstanceUID, GetImageValue(tag::StudyInstanceUID));
+    study.AddSequenceItem(tag::ReferencedSeriesSequence, series);
+    AddSequenceItem(tag::CurrentRequestedProcedureEvidenceSequence, study);
+}
+
+void DMKODataset::AddObserver() {
+    ContentItem type("HAS OBS CONTEXT", "CODE", {{"DCM", "121005", "Observer Type"}});
+    AddCode(type, tag::ConceptCodeSequence, {"DCM", "121006", "Person"});
+    AddSequenceItem(tag::ContentSequence, type);
+
+    ContentItem name("HAS OBS CONTEXT", "PNAME", {{"DCM", "121008", "Person Observer Name"}});
+    name.SetValue(tag::PersonName, observerName);
+    AddSequenceItem(tag::ContentSequence, name);
+}
+
+void DMKODataset::AddContent() {
+    ContentItem comment("CONTAINS", "TEXT", {{"DCM", "113012", "Key Object Description"}});
+    comment.SetValue(tag::TextValue, description);
+    AddSequenceItem(tag::ContentSequence, comment);
+
+    ContentItem reference("CONTAINS", "IMAGE");
+    AddImageReference(reference, tag::ReferencedSOPSequence);
+    AddSequenceItem(tag::ContentSequence, reference);
+}

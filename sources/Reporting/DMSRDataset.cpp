@@ -1,0 +1,32 @@
+#include "Reporting/DMSRDataset.h"
+
+#include "DicomDataModel/DicomErrors.h"
+#include "DicomDataModel/DicomTags.h"
+
+#include <dcmtk/dcmdata/dctk.h>
+
+void DMSRDataset::Create(const std::string& seriesDescription) {
+    WriteHeader("SR", UID_BasicTextSRStorage, {"IHEY2", "1003", " Imaging"});
+    SetValue(tag::SeriesDescription, seriesDescription);
+    SetValue(tag::ObservationDateTime, FormatNow("%Y%m%d%H%M"));
+    SetValue(tag::CompletionFlag, "COMPLETE");
+    SetValue(tag::VerificationFlag, "UNVERIFIED");
+    for (const auto& sequence : {DCM_ReferencedPerformedProcedureStepSequence, DCM_PerformedProcedureCodeSequence})
+        ThrowDicomConditionError(GetDcmDataset()->insertEmptyElement(sequence), "The report cannot be written.");
+    AddContent();
+}
+
+void DMSRDataset::AddContent() {
+    ContentItem container("CONTAINS", "CONTAINER");
+    if (!reportText.empty()) {
+        SetValue(tag::TextValue, reportText); // where workstations look for it; other programs read the item
+        AddTextItem(container, "Report", reportText);
+    }
+    AddSequenceItem(tag::ContentSequence, container);
+}
+
+void DMSRDataset::AddTextItem(DMDataset& container, const std::string& heading, const std::string& text) {
+    ContentItem item("CONTAINS", "TEXT", {{"DCM", "121071", heading}});
+    item.SetValue(tag::TextValue, text);
+    container.AddSequenceItem(tag::ContentSequence, item);
+}

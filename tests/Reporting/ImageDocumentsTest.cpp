@@ -1,0 +1,101 @@
+#include "DicomDataModel/DicomTags.h"
+#include "Reporting/DMKODataset.h"
+#include "Reporting/DMSRDataset.h"
+#include "StudyDataModel/CreateTreeElement.h"
+#include "StudyDataModel/DMImage.h"
+#include "Support/Failures.h"
+#include "Support/ServerProcess.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+std::string Examine(const std::string& tool, const DMDataset& document) {
+    const std::string path = test::SandboxFolder() / "document.dcm";
+    document.SaveToFile(path);
+    test::ServerProcess program({tool, path});
+    program.WaitForEnd();
+    return program.Output();
+}
+
+std::unique_ptr<DMImage> MakeImage(const std::vector<std::pair<std::uint32_t, std::string>>& changes = {}) {
+    auto dataset = std::make_unique<DMDataset>(samples::CtThorax({.matrix = 64, .images = 1}).back()());
+    for (const auto& [tag, value] : changes)
+        dataset->SetValue(tag, value);
+    return CreateTreeElement(std::move(dataset));
+}
+
+std::string GetValue(const DMDataset& dataset, std::uint32_t tag) {
+    std::string value;
+    dataset.GetValueString(tag, value);
+    return value;
+}
+
+} // namespace
+
+TEST(ImageDocuments, OtherProgramsReadAComment) {
+    const auto image = MakeImage();
+    DMKODataset comment(*image);
+    comment.SetDocumentContent("Δες <εδώ>\nagain", "Doe^Jane", 12);
+    comment.Create();
+    EXPECT_THAT(Examine("dciodvfy", comment), Not(HasSubstr("Error")));
+    const std::string dump = Examine("dsrdump", comment);
+    for (const char* part : {"Sample^Sophie (F, 1961-04-17, #SAMPLE-00)", "(,,\"For Printing\")", "\"Doe^Jane\"",
+                             "Δες <εδώ>\\nagain", "(CT image,)"})
+        EXPECT_THAT(dump, HasSubstr(part));
+    EXPECT_THAT(dump, Not(HasSubstr("\nE: ")));
+}
+
+TEST(ImageDocuments, ACommentIsForSomethingThatIsOffered) {
+    const auto image = MakeImage();
+    DMKODataset comment(*image);
+    comment.SetDocumentContent("", "", 3);
+    EXPECT_EQ(test::FailureOf([&] { comment.SetDocumentContent("", "", 14); }),
+              "There is no matching document title.\n");
+    comment.Create();
+    std::string title;
+    comment.GetSequenceItemString(tag::ConceptNameCodeSequence, tag::CodeMeaning, title);
+    EXPECT_EQ(title, "For Surgery");
+
+    DMKODataset unchosen(*image);
+    unchosen.SetDocumentContent("", "", -1); // as a list without a choice answers
+    unchosen.Create();
+    unchosen.GetSequenceItemString(tag::ConceptNameCodeSequence, tag::CodeMeaning, title);
+    EXPECT_EQ(title, "Of Interest");
+}
+
+TEST(ImageDocuments, BelongToTheStudyOfTheImage) {
+    const auto image = MakeImage({{tag::PatientBirthDate, "1945.01.02"},
+                                  {tag::PatientSex, "m"},
+                                  {tag::StudyTime, "140523.25"},
+                                  {tag::AccessionNumber, ""},
+                                  {tag::SeriesNumber, ""}});
+    DMSRDataset report(*image);
+    report.Create("Report");
+    DMKODataset comment(*image);
+    comment.Create();
+    for (const auto tag : {tag::StudyInstanceUID, tag::PatientName, tag::StudyDate, tag::StudyTime})
+        EXPECT_EQ(GetValue(report, tag), GetValue(*image->GetDataset(), tag));
+    EXPECT_EQ(GetValue(report, tag::PatientBirthDate), "19450102");
+    EXPECT_EQ(GetValue(report, tag::PatientSex), "M");
+    EXPECT_EQ(GetValue(report, tag::SeriesDescription), "Report");
+    EXPECT_EQ(GetValue(comment, tag::SeriesDescription), GetValue(*image->GetDataset(), tag::SeriesDescription));
+    for (const auto tag : {tag::SeriesInstanceUID, tag::SOPInstanceUID})
+        EXPECT_NE(GetValue(report, tag), GetValue(comment, tag));
+    EXPECT_THAT(Examine("dciodvfy", report), Not(HasSubstr("Error")));
+}
+
+TEST(ImageDocuments, TheTextOfAReportIsReadByOtherProgramsAndWorkstations) {
+    const auto image = MakeImage();
+    DMSRDataset report(*image);
+    report.SetDocumentContent("RIGHT BREAST\nbiopsis");
+    report.Create("Report");
+    EXPECT_THAT(Examine("dsrdump", report), HasSubstr("\"RIGHT BREAST\\nbiopsis\""));
+    EXPECT_EQ(GetValue(report, tag::TextValue), "RIGHT BREAST\nbiopsis");
+}
