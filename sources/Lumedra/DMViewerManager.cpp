@@ -1,9 +1,9 @@
 #include "Lumedra/DMViewerManager.h"
 
-#include "Lumedra/WorkListFrame.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Monitors.h"
 #include "StudyDataModel/DMFrameSelection.h"
+#include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
 #include <utility>
 
@@ -34,7 +34,7 @@ DMViewerManager::DMViewerManager() : virtualMonitors(monitors.GetMonitorCount())
 
 DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
     platform::WindowPlacement placement = LoadMainWorklistPlacement();
-    mainWorklistViewer = new WorkListFrame;
+    mainWorklistViewer = new DMWorklistViewerFrameWnd;
     mainWorklistViewer->SetMonitorIndex(static_cast<int>(monitors.GetMonitorIndex(placement.normalPosition)));
     mainWorklistViewer->LoadFrame(*document);
     if (IsLocked())

@@ -1,4 +1,4 @@
-#include "Lumedra/WorkListView.h"
+#include "WorklistViewer/WorkListView.h"
 
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
@@ -101,8 +101,8 @@ std::vector<int> WorkListView::KeepOnePatientSelected() {
 bool WorkListView::HasSelectedPatient(const std::vector<int>& items) const {
     const DMWorkList& workList = document.GetCurrentWorkList();
     return workList.HasSelectedPatient() && std::ranges::any_of(items, [&](int item) {
-        return studies[item]->GetParent() == workList.GetSelectedPatient();
-    });
+               return studies[item]->GetParent() == workList.GetSelectedPatient();
+           });
 }
 
 void WorkListView::OnSelectionDone() {

@@ -3,7 +3,7 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
 // The program's main window: from its bars the user queries the archives.
-class WorkListFrame : public DMLumedraFrameWnd {
+class DMWorklistViewerFrameWnd : public DMLumedraFrameWnd {
 private:
     void CreateViewTree(const platform::CreateContext& context) override;
     void DestroyViewTree() override;
