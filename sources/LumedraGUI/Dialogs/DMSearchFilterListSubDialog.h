@@ -13,6 +13,7 @@ public:
     void SetValues(const std::vector<std::string>& values) override;
     std::vector<std::string> GetValues() const override; // without empty ones
 
+    void StartTyping() override { StartNewEntry(); }
     void StartNewEntry(); // at the end; the user types its text
     void DeleteSelectedEntries();
     void MoveSelectedUp() { MoveSelected(-1); }

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "LumedraGUI/Dialogs/AttributeChoiceDialog.h"
+#include "StudyDataModel/DMDicomAttributesCollection.h"
+
+// Edits what to ask an archive for: the user chooses attributes and gives each a value.
+//
+//     DMDicomAttributesEditDialog dialog("Custom Query", filter, this);
+//     if (dialog.DoModal() == platform::IDOK)
+//         filter.SetAttributes(dialog.GetCollection().GetAttributes());
+class DMDicomAttributesEditDialog : public AttributeChoiceDialog {
+public:
+    DMDicomAttributesEditDialog(const std::string& caption, DMDicomAttributesCollection collection,
+                                QWidget* parent = nullptr);
+
+    // After OK what the user wants, in the order of the dialog. An attribute may have an empty value.
+    const DMDicomAttributesCollection& GetCollection() const { return collection; }
+
+protected:
+    bool OnInitDialog() override;
+    void OnOK() override;
+
+private:
+    DMSearchFilterSubDialog* NewForm(std::uint32_t tag, QWidget& place) override;
+
+    DMDicomAttributesCollection collection;
+};
