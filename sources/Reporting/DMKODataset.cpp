@@ -5,6 +5,25 @@
 
 #include <dcmtk/dcmdata/dcuid.h>
 
+DMKODataset::DMKODataset(const DMImage& image) : ImageDocument(image, "KO", UID_KeyObjectSelectionDocumentStorage) {
+    imageReference.SetValue(tag::ReferencedSOPClassUID, GetStoredValue(image, tag::SOPClassUID));
+    imageReference.SetValue(tag::ReferencedSOPInstanceUID, GetStoredValue(image, tag::SOPInstanceUID));
+    AddSequenceItem(tag::ReferencedPerformedProcedureStepSequence, imageReference);
+
+    DMDataset series;
+    series.SetValue(tag::SeriesInstanceUID, GetStoredValue(image, tag::SeriesInstanceUID));
+    series.AddSequenceItem(tag::ReferencedSOPSequence, imageReference);
+    DMDataset study;
+    study.SetValue(tag::StudyInstanceUID, GetStoredValue(image, tag::StudyInstanceUID));
+    study.AddSequenceItem(tag::ReferencedSeriesSequence, series);
+    AddSequenceItem(tag::CurrentRequestedProcedureEvidenceSequence, study);
+
+    DMDataset contentTemplate;
+    contentTemplate.SetValue(tag::MappingResource, "DCMR");
+    contentTemplate.SetValue(tag::TemplateIdentifier, "2010");
+    AddSequenceItem(tag::ContentTemplateSequence, contentTemplate);
+}
+
 const std::vector<ConceptCode>& DMKODataset::GetDocumentTitles() {
     static const std::vector<ConceptCode> titles = {
         {"DCM", "113000", "Of Interest"},           {"DCM", "113001", "Rejected for Quality Reasons"},
@@ -28,33 +47,10 @@ void DMKODataset::SetDocumentContent(const std::string& text, const std::string&
 }
 
 void DMKODataset::Create() {
-    WriteHeader("KO", UID_KeyObjectSelectionDocumentStorage, title);
-    AddImageReference(*this, tag::ReferencedPerformedProcedureStepSequence);
-    AddEvidence();
-    DMDataset contentTemplate;
-    contentTemplate.SetValue(tag::MappingResource, "DCMR");
-    contentTemplate.SetValue(tag::TemplateIdentifier, "2010");
-    AddSequenceItem(tag::ContentTemplateSequence, contentTemplate);
+    BeginContent(title);
     if (!observerName.empty())
         AddObserver();
     AddContent();
-}
-
-void DMKODataset::AddImageReference(DMDataset& dataset, std::uint32_t sequenceTag) const {
-    DMDataset reference;
-    reference.SetValue(tag::ReferencedSOPClassUID, GetImageValue(tag::SOPClassUID));
-    reference.SetValue(tag::ReferencedSOPInstanceUID, GetImageValue(tag::SOPInstanceUID));
-    dataset.AddSequenceItem(sequenceTag, reference);
-}
-
-void DMKODataset::AddEvidence() {
-    DMDataset series;
-    series.SetValue(tag::SeriesInstanceUID, GetImageValue(tag::SeriesInstanceUID));
-    AddImageReference(series, tag::ReferencedSOPSequence);
-    DMDataset study;
-    study.SetValue(tag::StudyInstanceUID, GetImageValue(tag::StudyInstanceUID));
-    study.AddSequenceItem(tag::ReferencedSeriesSequence, series);
-    AddSequenceItem(tag::CurrentRequestedProcedureEvidenceSequence, study);
 }
 
 void DMKODataset::AddObserver() {
@@ -73,6 +69,6 @@ void DMKODataset::AddContent() {
     AddSequenceItem(tag::ContentSequence, comment);
 
     ContentItem reference("CONTAINS", "IMAGE");
-    AddImageReference(reference, tag::ReferencedSOPSequence);
+    reference.AddSequenceItem(tag::ReferencedSOPSequence, imageReference);
     AddSequenceItem(tag::ContentSequence, reference);
 }

@@ -8,7 +8,7 @@
 // A comment on an image, as archives keep it: a key object selection document.
 class DMKODataset : public ImageDocument {
 public:
-    explicit DMKODataset(const DMImage& image) : ImageDocument(image) {}
+    explicit DMKODataset(const DMImage& image);
 
     // What a comment can be for, in the order in which the user chooses from them
     static const std::vector<ConceptCode>& GetDocumentTitles();
@@ -18,11 +18,10 @@ public:
     void Create();
 
 private:
-    void AddImageReference(DMDataset& dataset, std::uint32_t sequenceTag) const;
-    void AddEvidence();
     void AddObserver();
     void AddContent();
 
+    DMDataset imageReference;
     std::string description;
     std::string observerName;
     ConceptCode title = GetDocumentTitles().front();

@@ -5,14 +5,16 @@
 
 #include <dcmtk/dcmdata/dctk.h>
 
-void DMSRDataset::Create(const std::string& seriesDescription) {
-    WriteHeader("SR", UID_BasicTextSRStorage, {"IHEY2", "1003", " Imaging"});
-    SetValue(tag::SeriesDescription, seriesDescription);
-    SetValue(tag::ObservationDateTime, FormatNow("%Y%m%d%H%M"));
+DMSRDataset::DMSRDataset(const DMImage& image) : ImageDocument(image, "SR", UID_BasicTextSRStorage) {
     SetValue(tag::CompletionFlag, "COMPLETE");
     SetValue(tag::VerificationFlag, "UNVERIFIED");
     for (const auto& sequence : {DCM_ReferencedPerformedProcedureStepSequence, DCM_PerformedProcedureCodeSequence})
         ThrowDicomConditionError(GetDcmDataset()->insertEmptyElement(sequence), "The report cannot be written.");
+}
+
+void DMSRDataset::Create(const std::string& seriesDescription) {
+    SetValue(tag::SeriesDescription, seriesDescription);
+    BeginContent({"IHEY2", "1003", " Imaging"});
     AddContent();
 }
 

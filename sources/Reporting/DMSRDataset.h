@@ -7,7 +7,7 @@
 // A structured report on an image. As it is, it holds one text; the reports derived from it have findings.
 class DMSRDataset : public ImageDocument {
 public:
-    explicit DMSRDataset(const DMImage& image) : ImageDocument(image) {}
+    explicit DMSRDataset(const DMImage& image);
 
     void SetDocumentContent(const std::string& text) { reportText = text; }
     void Create(const std::string& seriesDescription);

@@ -15,20 +15,14 @@ struct ConceptCode {
     std::string meaning;
 };
 
-// A new DICOM document about an image. It belongs to the image's patient and study and is a series of its own.
+// A new DICOM document about an image, which it does not need any more once it is made. It belongs to the image's
+// patient and study and is a series of its own.
 class ImageDocument : public DMDataset {
 protected:
-    explicit ImageDocument(const DMImage& image) : image(image) {} // which must outlive the document
+    ImageDocument(const DMImage& image, const std::string& modality, const std::string& sopClassUid);
 
-    // Whom and what it is about, when it was made, and the name of its root.
-    void WriteHeader(const std::string& modality, const std::string& sopClassUid, const ConceptCode& name);
-    std::string GetImageValue(std::uint32_t tag) const; // as stored; empty when there is none
-
-private:
-    void CopyValue(std::uint32_t tag);
-    void CopyDate(std::uint32_t tag);
-
-    const DMImage& image;
+    // Its content is to be written now, perhaps once more: it is another document then.
+    void BeginContent(const ConceptCode& name);
 };
 
 // A part of a document's content, to be added to the Content Sequence of the document or of another part.
@@ -39,4 +33,4 @@ public:
 };
 
 void AddCode(DMDataset& dataset, std::uint32_t sequenceTag, const ConceptCode& code);
-std::string FormatNow(const char* format); // as strftime does
+std::string GetStoredValue(const DMImage& image, std::uint32_t tag); // empty when there is none

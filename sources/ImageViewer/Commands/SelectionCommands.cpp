@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraGUI/Dialogs/DMLumedraAddCommentaryDialog.h"
 #include "StudyDataModel/DMFrameSelection.h"
 
 const platform::CommandMap& SelectionCommands::GetCommandMap() const {
@@ -13,7 +14,8 @@ const platform::CommandMap& SelectionCommands::GetCommandMap() const {
         {
             {command::SelectAll, &Commands::OnSelectAll, &Commands::OnUpdateSelectAll},
             {command::ClearSelection, &Commands::OnClearSelection, &Commands::OnUpdateClearSelection},
-            {command::MarkDiagnosed, &Commands::OnMarkDiagnosed, &Commands::OnUpdateMarkDiagnosed},
+            {command::AddComment, &Commands::OnAddComment, &Commands::OnUpdateShownImage},
+            {command::MarkDiagnosed, &Commands::OnMarkDiagnosed, &Commands::OnUpdateShownImage},
         });
     return map;
 }
@@ -58,12 +60,16 @@ void SelectionCommands::OnUpdateClearSelection(platform::CommandState& state) {
     state.enabled = view.GetLumedraDocument().GetFrameSelection().GetCount() > 0;
 }
 
+void SelectionCommands::OnAddComment() {
+    DMLumedraAddCommentaryDialog(view.GetLumedraDocument(), *view.GetCurrentImage(), &view).DoModal();
+}
+
 void SelectionCommands::OnMarkDiagnosed() {
     view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study));
     DMDicomHint hint(level::Patient);
     view.GetLumedraDocument().UpdateAllViews(&view, hint::ElementsLoaded, &hint);
 }
 
-void SelectionCommands::OnUpdateMarkDiagnosed(platform::CommandState& state) {
+void SelectionCommands::OnUpdateShownImage(platform::CommandState& state) {
     state.enabled = view.GetCurrentImage() != nullptr;
 }

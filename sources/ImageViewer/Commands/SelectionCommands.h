@@ -2,7 +2,7 @@
 
 #include "ImageViewer/Commands/ViewportCommands.h"
 
-// Marks frames, for whatever is to be done with several of them, and the study as diagnosed.
+// Marks frames, for whatever is to be done with several of them, and the study as diagnosed or commented.
 class SelectionCommands : public ViewportCommands {
 public:
     using ViewportCommands::ViewportCommands;
@@ -16,7 +16,8 @@ private:
     void OnUpdateSelectAll(platform::CommandState& state);
     void OnClearSelection();
     void OnUpdateClearSelection(platform::CommandState& state);
+    void OnAddComment();
     void OnMarkDiagnosed();
-    void OnUpdateMarkDiagnosed(platform::CommandState& state);
+    void OnUpdateShownImage(platform::CommandState& state);
     void TellSelection();
 };

@@ -1,9 +1,17 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "Platform/ControlText.h"
+#include "Platform/HandlerGuard.h"
+#include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMFrameSelection.h"
+#include "Support/PracticeArchive.h"
+#include "Support/ScriptedDialogs.h"
 
+#include <QAbstractButton>
 #include <QTest>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 TEST(SelectionCommands, ClicksMarkFramesAsInAnyList) {
     ViewingStation station;
@@ -32,4 +40,40 @@ TEST(SelectionCommands, ClicksMarkFramesAsInAnyList) {
     EXPECT_TRUE(selection.AreAllSelected(view.GetFrameList()));
     EXPECT_TRUE(view.OnCmdMsg(command::ClearSelection, 0, {}));
     EXPECT_EQ(selection.GetCount(), 0);
+}
+
+TEST(SelectionCommands, ACommentIsNotLostWhenTheArchiveRefusesIt) {
+    test::PracticeArchive archive({.orders = {"fault store status 0xA700 times 1"}});
+    ViewingStation station;
+    const DMImage& image = *station.Show(CtSlices(1)).front();
+    DMArchiveLocation location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
+                               "", true, 0);
+    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
+
+    std::vector<std::string> failures;
+    const auto reporter = platform::SetExceptionReporter([&](const std::exception& exception) {
+        failures.emplace_back(exception.what());
+        return std::string();
+    });
+    const test::ScriptedDialogs dialogs({[&](platform::Dialog& dialog) {
+        const auto press = [&] { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
+        press();
+        EXPECT_EQ(test::GetFieldNote(dialog), "Please enter a comment.");
+        platform::SetControlText(*dialog.Control(6200), "Look here");
+        press();
+        EXPECT_EQ(platform::GetControlText(*dialog.Control(6200)), "Look here");
+        press();
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::AddComment, 0, {}));
+
+    platform::SetExceptionReporter(reporter);
+
+    EXPECT_THAT(failures, testing::SizeIs(1)) << "which are shown";
+    const auto requests = archive.Seen("request");
+    ASSERT_THAT(requests, testing::SizeIs(2));
+    EXPECT_EQ(requests[0]["instance"], requests[1]["instance"]) << "or the archive might have it twice";
+    const DMDicomTreeElement& study = *image.GetAncestor(level::Study);
+    const auto& comment = dynamic_cast<DMImage&>(*study.GetChildren().back()->GetChildren().front());
+    EXPECT_TRUE(comment.IsKeyObject() && comment.IsLoaded() && comment.IsSelected());
+    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
