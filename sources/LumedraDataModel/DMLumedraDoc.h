@@ -147,6 +147,9 @@ public:
     void SetImagesShown(bool shown) { imagesShown = shown; }
     bool IsLocked() const { return locked; } // the user cannot leave the images
     void SetLocked(bool isLocked) { locked = isLocked; }
+    // Dialogs hold its elements: whoever comes from outside must not replace them.
+    bool IsWorkListInUse() const { return workListInUse; }
+    void SetWorkListInUse(bool isInUse) { workListInUse = isInUse; }
     bool HasStructuredReport() const; // among the loaded images
     void SetHasStructuredReport(bool has);
     const platform::AcceleratorTable& GetDefaultAccelerator() const { return accelerators; }
@@ -163,5 +166,6 @@ private:
     const std::unique_ptr<ImageHanging> hanging;
     bool imagesShown = false;
     bool locked = false;
+    bool workListInUse = false;
     platform::AcceleratorTable accelerators;
 };

@@ -25,6 +25,8 @@ namespace {
 constexpr auto moment = 500ms; // without a dialog, which would only flash up
 constexpr auto pollTime = 10ms;
 
+std::function<bool()> isGivenUpInDialog; // by the user, in a dialog that shows the wait; empty when there is none
+
 class WaitDialog : public QDialog {
 public:
     explicit WaitDialog(const UserWait& wait) : QDialog(GetWindowInUse()), wait(wait) {
@@ -82,12 +84,32 @@ void WaitWithDialog(const UserWait& wait) {
     Run(loop, QEventLoop::AllEvents, wait, [&] { dialog.ShowText(); });
 }
 
+void WaitInOpenDialog(const UserWait& wait) {
+    QEventLoop loop;
+    Run(loop, QEventLoop::AllEvents, wait, [&] {
+        if (isGivenUpInDialog())
+            loop.quit();
+    });
+}
+
 } // namespace
+
+WaitInDialog::WaitInDialog(std::function<bool()> isGivenUp) {
+    isGivenUpInDialog = std::move(isGivenUp);
+}
+
+WaitInDialog::~WaitInDialog() {
+    isGivenUpInDialog = nullptr;
+}
 
 bool LetUserWait(const UserWait& wait) {
     if (wait.isOver())
         return true;
     const PostedWorkPause pause;
+    if (isGivenUpInDialog) {
+        WaitInOpenDialog(wait);
+        return wait.isOver();
+    }
     WaitAMoment(wait);
     if (!wait.isOver())
         WaitWithDialog(wait);

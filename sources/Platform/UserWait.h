@@ -24,4 +24,14 @@ bool LetUserWait(const UserWait& wait);
 // than that of the user interface it is simply done.
 void RunInBackground(const std::string& text, const std::function<void(const std::stop_token&)>& work);
 
+// For a dialog of the caller's that itself shows what the user waits for: as long as this lives, no other opens, and what
+// is waited for is given up when the caller says so.
+class WaitInDialog {
+public:
+    explicit WaitInDialog(std::function<bool()> isGivenUp);
+    ~WaitInDialog();
+    WaitInDialog(const WaitInDialog&) = delete;
+    WaitInDialog& operator=(const WaitInDialog&) = delete;
+};
+
 } // namespace platform

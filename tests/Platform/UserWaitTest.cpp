@@ -73,3 +73,16 @@ TEST(UserWait, TheUserSeesWhatForAndMayGiveItUp) {
     EXPECT_THROW(RunInBackground("Storing the report...", WaitForStop), std::runtime_error);
     EXPECT_EQ(text, "Storing the report...");
 }
+
+TEST(UserWait, ADialogThatShowsTheWaitItselfIsNotCovered) {
+    bool isGivenUp = false;
+    const WaitInDialog wait([&] { return isGivenUp; });
+    const auto start = std::chrono::steady_clock::now();
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        EXPECT_FALSE(QApplication::activeModalWidget());
+        isGivenUp = std::chrono::steady_clock::now() > start + std::chrono::milliseconds(600);
+    });
+    user.start(10);
+    EXPECT_THROW(RunInBackground("Storing the report...", WaitForStop), std::runtime_error);
+}
