@@ -5,16 +5,16 @@
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "OpenStudy.h"
 #include "Platform/CommandActions.h"
-#include "Platform/Dialog.h"
-#include "Platform/MessageBox.h"
+#include "Platform/Memory.h"
 #include "StudyDataModel/DMWorkList.h"
 #include "Support/Desktop.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
+#include "User.h"
 #include "samples/SampleStudies.h"
 
-#include <QPushButton>
 #include <dcmtk/dcmdata/dcdatset.h>
 
 #include <iomanip>
@@ -23,7 +23,7 @@
 
 // Runs the whole program with an archive that is silent, slow or stopped, and tells for each operation how long the
 // windows were dead, whether the user could cancel it, and how long the program took to end in the middle of it. Ends
-// with 1 when one of them took too long.
+// with 1 when one of them took too long. With --open-studies it measures how fast images come, see OpenStudy.h.
 
 using namespace std::chrono_literals;
 
@@ -62,31 +62,6 @@ private:
     QTimer timer;
     Clock::time_point last = Clock::now();
     Milliseconds longest{};
-};
-
-// Accepts the conditions, reads no message boxes and, when told so, does not wait for an archive any longer.
-class User : private platform::MessageBoxPresenter {
-public:
-    User() {
-        platform::SetMessageBoxPresenter(this);
-        QObject::connect(&timer, &QTimer::timeout, [this] { Act(); });
-        timer.start(10);
-    }
-    ~User() override { platform::SetMessageBoxPresenter(nullptr); }
-
-    bool isPatient = true;
-
-private:
-    void Act() {
-        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-        if (auto* const known = qobject_cast<platform::Dialog*>(dialog))
-            known->EndDialog(platform::IDOK);
-        else if (dialog && !isPatient)
-            dialog->findChild<QPushButton*>()->click();
-    }
-    int Show(const platform::MessageBoxRequest&) override { return platform::IDOK; }
-
-    QTimer timer;
 };
 
 struct Program {
@@ -242,7 +217,12 @@ std::filesystem::path SaveStudy() {
 int main(int argc, char** argv) {
     test::UseTestDesktop();
     std::filesystem::current_path(test::SandboxFolder() / "work"); // where the log goes
+    platform::KeepLittleFreeMemory();                              // as the program does
     platform::Application application(argc, argv);
+    if (argc > 1 && std::string_view(argv[1]) == "--open-studies") {
+        MeasureOpening(application);
+        return 0;
+    }
     test::PracticeArchive archive({.objects = {SaveStudy()}});
     Measurement measurement(application, archive);
 

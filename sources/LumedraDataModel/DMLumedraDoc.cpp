@@ -10,6 +10,7 @@
 #include "LumedraDataModel/WorkListQueries.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
+#include "Platform/Memory.h"
 
 namespace {
 
@@ -55,8 +56,10 @@ void DMLumedraDoc::OnCloseDocument() {
 
 // Whoever points to the elements, or to their frames, has to let go.
 void DMLumedraDoc::BeforeRemoval(const DMDicomTreeElement& ancestor) {
-    if (HasLoadedImages(ancestor)) // commands may point to them
-        CCommandHistory::Instance().Clear();
+    if (HasLoadedImages(ancestor)) {
+        CCommandHistory::Instance().Clear(); // commands may point to them
+        platform::ReturnFreeMemorySoon();
+    }
     DMRemovalHint hint(ancestor);
     try {
         UpdateAllViews(nullptr, hint::ElementsRemoved, &hint);

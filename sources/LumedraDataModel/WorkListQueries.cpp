@@ -10,7 +10,6 @@
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/CommandTarget.h"
-#include "Platform/Memory.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -238,7 +237,5 @@ int WorkListQueries::ReleaseUnselectedImages() {
         count += series->GetChildren().size();
         series->RemoveAllChildren();
     }
-    if (count > 0)
-        platform::ReturnFreeMemory();
     return static_cast<int>(count);
 }

@@ -1,5 +1,7 @@
 #include "Platform/Memory.h"
 
+#include "Platform/UserInterfaceThread.h"
+
 #include <algorithm>
 #include <fstream>
 #include <malloc.h>
@@ -48,8 +50,14 @@ void KeepLittleFreeMemory() {
     mallopt(M_TRIM_THRESHOLD, 4 * megabyte);
 }
 
-void ReturnFreeMemory() {
-    malloc_trim(0);
+void ReturnFreeMemorySoon() {
+    static std::atomic_flag isAsked;
+    if (isAsked.test_and_set())
+        return;
+    PostToUserInterfaceThread([] {
+        isAsked.clear();
+        malloc_trim(0);
+    });
 }
 
 } // namespace platform

@@ -10,7 +10,8 @@ std::uint64_t GetAvailableMemory();
 // Has the process keep little of the memory that it has freed. To be called before there are other threads.
 void KeepLittleFreeMemory();
 
-// Gives back to the system what it has kept. Worth its few milliseconds after much was freed.
-void ReturnFreeMemory();
+// Gives back to the system what it has kept, once for all who ask before the user-interface thread is free. Worth its
+// few milliseconds when much is freed.
+void ReturnFreeMemorySoon();
 
 } // namespace platform
