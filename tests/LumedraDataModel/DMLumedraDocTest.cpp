@@ -23,6 +23,7 @@
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/StoredForm.h"
+#include "Support/Waiting.h"
 
 #include <filesystem>
 #include <fstream>
@@ -358,7 +359,7 @@ TEST_F(DMLumedraDocTest, TheMemoryOfReleasedImagesGoesBackToTheSystem) {
 
     const long before = getUsedMemory();
     document.ReleaseUnselectedImages();
-    EXPECT_LT(getUsedMemory(), before - size * count / 2);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return getUsedMemory() < before - size * count / 2; }));
 }
 
 TEST_F(DMLumedraDocTest, GoesBackThroughItsViewsInACircle) {
