@@ -139,6 +139,7 @@ inline constexpr unsigned CopyTo = 5136;
 inline constexpr unsigned CopyFailed = 5137;
 inline constexpr unsigned CopyDone = 5138;
 inline constexpr unsigned PacsProfilesBar = 5142;
+inline constexpr unsigned CustomQuery = 5143;
 inline constexpr unsigned DeletionDone = 5148;
 inline constexpr unsigned DisclaimerConsequences = 5152;
 inline constexpr unsigned Copyright = 5153;

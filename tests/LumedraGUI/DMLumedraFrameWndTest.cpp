@@ -1,21 +1,29 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
 #include "DicomDataModel/DMDicomTasking.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/CommandActions.h"
 #include "Platform/CommandIds.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Resources.h"
+#include "StudyDataModel/DMArchiveLocation.h"
 #include "Support/Desktop.h"
+#include "Support/PracticeArchive.h"
+#include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 
 #include <QDockWidget>
 #include <QLabel>
+#include <QListWidget>
 #include <QMenuBar>
 #include <QStatusBar>
 #include <QTest>
@@ -122,6 +130,41 @@ TEST_F(DMLumedraFrameWndTest, MenusOfferWhatTheDocumentHas) {
     frame.BuildPacsProfileMenu();
     EXPECT_EQ(GetMenuTexts("PACS Profiles", 0), QStringList("No PACS Profiles available (grey)"));
     EXPECT_EQ(GetMenuTexts("PACS Profiles", 1), QStringList("No Custom Query Profiles available (grey)"));
+}
+
+TEST_F(DMLumedraFrameWndTest, ACustomQueryAsksForWhatTheUserTypes) {
+    test::PracticeArchive archive;
+    document.GetArchiveLocations().UpdateArchiveLocation(
+        *document.GetArchiveLocations()[0],
+        {"Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+    Load();
+    DMPACSProfile* const profile = document.GetPACSProfileManager().GetProfileByName("Query Criteria");
+    profile->GetAdHocSearchFilter().SetAttributes(
+        {DMDicomAttribute(tag::StudyTime, "08:00:00-12:30:00"), DMDicomAttribute(tag::PatientName)});
+
+    for (const auto& ask : std::vector<std::function<void()>>{
+             [&] { frame.GetActions().Execute(command::FirstCustomQuery); },
+             [&] {
+                 platform::PostMessage(frame.GetHandle(), message::AskCustomQuery,
+                                       reinterpret_cast<std::uintptr_t>(profile));
+             },
+         }) {
+        archive.Order("forget");
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
+            EXPECT_EQ(dialog.windowTitle(), "Custom Query - Query Criteria");
+            auto& chosen = *dialog.Control<QListWidget>(5636);
+            QTest::mouseClick(chosen.viewport(), Qt::LeftButton, {}, chosen.visualItemRect(chosen.item(1)).center());
+            QTest::keyClicks(QApplication::focusWidget(), "Doe");
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        }});
+        ask();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); })) << "Nothing is found.";
+        const auto request = archive.Seen("request").front();
+        EXPECT_EQ(request["00100010"], "Doe*");
+        EXPECT_EQ(request["00080030"], "080000-123000");
+        EXPECT_EQ(profile->GetQueryFilter().GetAttributes().at(1).GetValue(), "") << "The next query asks again.";
+    }
 }
 
 TEST_F(DMLumedraFrameWndTest, FullScreenGivesBackWhatItHides) {

@@ -79,7 +79,7 @@ void AttributeChoiceDialog::ListAttributes(const std::vector<const DMDicomTag*>&
         else
             Append(*available, name, candidate->tag);
     }
-    constexpr int shownEntries = 18;
+    constexpr int shownEntries = 21;
     available->setMinimumHeight(shownEntries * available->fontMetrics().lineSpacing());
     available->setCurrentRow(0);
     chosen->setCurrentRow(0);

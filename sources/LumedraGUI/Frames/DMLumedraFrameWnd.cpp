@@ -2,10 +2,13 @@
 
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/OperationReports.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "LumedraGUI/Dialogs/RunCustomQuery.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
+#include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraGUI/Frames/FrameBars.h"
 #include "LumedraGUI/Frames/FrameKeys.h"
 #include "LumedraGUI/Frames/FrameMenus.h"
@@ -200,6 +203,8 @@ void DMLumedraFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter) {
 // Archive operations
 
 std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
+    if (message.id == message::AskCustomQuery)
+        OnAskCustomQuery(reinterpret_cast<DMPACSProfile*>(message.wParam));
     if (message.id < UWM_DOC_RESULT || message.id > UWM_DOC_OPERATION_ENDED)
         return 0;
     platform::RunApplicationCommand(command::ProgressStep);
@@ -224,6 +229,12 @@ void DMLumedraFrameWnd::OnCancelLoading() {
             operation->Cancel();
     for (const unsigned id : {command::CancelAllOperations, command::ClearImageDisplay})
         platform::RunApplicationCommand(id);
+}
+
+// The profile may have gone since it was clicked.
+void DMLumedraFrameWnd::OnAskCustomQuery(DMPACSProfile* profile) {
+    if (GetLumedraDocument().GetPACSProfileManager().Contains(profile) && profile->IsAdHocQuery())
+        RunCustomQuery(GetLumedraDocument(), *profile, this);
 }
 
 // What groups of commands do

@@ -99,6 +99,7 @@ private:
     void OnUpdateExit(platform::CommandState& state);
     void OnAbout();
     void OnCancelLoading();
+    void OnAskCustomQuery(DMPACSProfile* profile);
 
     DMLumedraDoc* document = nullptr;
     int monitorIndex = 0;

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Dialogs/RunCustomQuery.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandActions.h"
@@ -43,6 +44,7 @@ const platform::CommandMap& FrameMenus::GetCommandMap() const {
             {{command::FirstHangingProtocol, command::LastHangingProtocol}, &Menus::OnSelectHangingProtocol},
             {{command::FirstHangingProtocolKey, command::LastHangingProtocolKey}, &Menus::OnSelectHangingProtocolByKey},
             {{command::FirstPacsProfile, command::LastPacsProfile}, &Menus::OnActivatePacsProfile},
+            {{command::FirstCustomQuery, command::LastCustomQuery}, &Menus::OnAskCustomQuery},
         });
     return map;
 }
@@ -127,4 +129,12 @@ void FrameMenus::OnActivatePacsProfile(unsigned id) {
     if (!profile.GetArchiveLocation())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Archive location pointer is 0.\n");
     QueryPACSProfile(doc, profile);
+}
+
+void FrameMenus::OnAskCustomQuery(unsigned id) {
+    DMLumedraDoc& doc = frame.GetLumedraDocument();
+    const PACSProfiles profiles = FindProfiles(doc, true);
+    const std::size_t index = id - command::FirstCustomQuery;
+    if (index < profiles.size())
+        RunCustomQuery(doc, *profiles[index], &frame);
 }

@@ -25,6 +25,7 @@ private:
     void OnSelectHangingProtocol(unsigned id);
     void OnSelectHangingProtocolByKey(unsigned id);
     void OnActivatePacsProfile(unsigned id);
+    void OnAskCustomQuery(unsigned id);
 
     QMenu* FindMenuPopup(unsigned caption) const; // null when there is none
     QMenu& GetSubMenu(unsigned caption, int position, const char* error) const;

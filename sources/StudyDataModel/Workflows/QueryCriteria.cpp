@@ -1,6 +1,7 @@
 #include "StudyDataModel/Workflows/QueryCriteria.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomDictionary.h"
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
@@ -30,6 +31,8 @@ void AddCriteriaToDataset(const QueryCriteria& criteria, DMDataset& request) {
         std::string value = criterion.GetValue(), time;
         if (criterion.HasTag(tag::StudyDate) && ExpandRelativeDate(value, time))
             request.SetValue(tag::StudyTime, time);
+        if (DMDicomDictionary::FindValueRepresentation(criterion.GetTag()) == DMValueRepresentation::TM)
+            std::erase(value, ':'); // search filters hold times as people write them
         request.SetValue(criterion.GetTag(), value);
     }
 }
