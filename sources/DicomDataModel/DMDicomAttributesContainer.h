@@ -28,6 +28,7 @@ public:
 
     // The tag must not be present yet.
     DMDicomAttribute& AddAttribute(const DMDicomAttribute& attribute);
+    void RemoveAttribute(std::uint32_t tag) { attributes.erase(tag); }
     void RemoveAllAttributes() { attributes.clear(); }
 
     // All display values, joined by ",".

@@ -74,7 +74,9 @@ public:
     static int MoveImages(const DMDicomAttributesContainer& attributes, const DMArchiveLocation& location,
                           std::string& response, std::string& studyInstanceUid);
     int QCDeleteImage(DMDicomTreeElement& image, const DMArchiveLocation& location, std::string& response);
-    static int QCStoreImage(const DMImage& image, const DMArchiveLocation& location, std::string& response);
+    // A copy of the image with these attributes.
+    static int QCStoreImage(const DMImage& image, const DMDicomAttributesContainer& attributes,
+                            const DMArchiveLocation& location, std::string& response);
 
     // How far a transaction is. The answer's data set must be null before.
     static int CallSynchronous(const std::string& transactionUid, const DMArchiveLocation& location,

@@ -8,6 +8,8 @@
 #include "StudyDataModel/Workflows/DMModifyWorkflow.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
+#include <dcmtk/dcmdata/dcdatset.h>
+
 // The part of the document-level workflow that changes what an archive holds.
 
 namespace {
@@ -36,9 +38,10 @@ Attributes Select(const Attributes& attributes, Condition isWanted) {
     return selected;
 }
 
+// How old the patient was depends on the study.
 bool IsPatientTag(std::uint32_t tag) {
     static const auto tags = DMPACSMetaModel::GetInstance().GetTags(level::Patient);
-    return tag == tag::OtherPatientIDs || std::ranges::find(tags, tag) != tags.end();
+    return tag == tag::OtherPatientIDs || (tag != tag::PatientAge && std::ranges::find(tags, tag) != tags.end());
 }
 
 bool NamesImagesOrStudy(std::uint32_t tag) {
@@ -79,9 +82,10 @@ void ChangePatientData(const Attributes& attributes, const DMArchiveLocation& lo
     if (hasNewId && GetValue(attributes, tag::OtherPatientIDs) == patientId)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Old and new patient ID are equal.\n");
 
-    SetPatientAttributes(
-        Select(attributes, [](auto tag) { return tag != tag::OtherPatientIDs && tag != tag::SOPInstanceUID; }),
-        patientId, location);
+    const auto isOfPatient = [](auto tag) {
+        return tag != tag::OtherPatientIDs && tag != tag::SOPInstanceUID && tag != tag::PatientAge;
+    };
+    SetPatientAttributes(Select(attributes, isOfPatient), patientId, location);
     if (hasNewId)
         SetPatientAttributes(
             Select(attributes, [](auto tag) { return tag == tag::OtherPatientIDs || tag == tag::PatientID; }),
@@ -193,14 +197,18 @@ int DMLumedraWorkflow::QCDeleteImage(DMDicomTreeElement& image, const DMArchiveL
     return 0;
 }
 
-int DMLumedraWorkflow::QCStoreImage(const DMImage& image, const DMArchiveLocation& location, std::string& response) {
-    auto* dataset = image.GetDataset();
-    if (!dataset)
+int DMLumedraWorkflow::QCStoreImage(const DMImage& image, const Attributes& attributes,
+                                    const DMArchiveLocation& location, std::string& response) {
+    if (!image.GetDataset())
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Dataset is invalid.\n");
+    DMDataset copy(std::make_unique<DcmDataset>(*image.GetDataset()->GetDcmDataset()));
+    for (const auto& [tag, attribute] : attributes.GetAttributes())
+        if (copy.PutAttribute(attribute) != DMBasicErrorCode::SUCCESS)
+            throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Attribute could not be set.\n");
     std::string sopClassUid;
-    if (dataset->FindString(tag::SOPClassUID, sopClassUid) != DMBasicErrorCode::SUCCESS)
+    if (copy.FindString(tag::SOPClassUID, sopClassUid) != DMBasicErrorCode::SUCCESS)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "SOPClassUID could not be retrieved.\n");
-    StoreDataset(*dataset, location, sopClassUid, false);
+    StoreDataset(copy, location, sopClassUid, false);
     response = storedImageResponse;
     return 0;
 }

@@ -41,7 +41,7 @@ std::string FormatString(unsigned id, std::initializer_list<std::string_view> va
         if (mark == text.npos)
             break;
         filled.append(text, position, mark - position).append(value);
-        position = text.find_first_of("sd1", mark) + 1;
+        position = text.find_first_of("sdx1", mark) + 1;
     }
     return filled.append(text, position);
 }

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "LumedraInfrastructure/DMReversableCommand.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/DMImage.h"
+
+#include <initializer_list>
+
+// A change of what an archive holds, made by quality control. The wizard asks whether the user may do it, has the user
+// complete and confirm it, and carries it out transaction by transaction. Lives for one command only, and is never
+// undone.
+//
+// Queries may delete its images at any time: it holds them by reference, and whatever needs one that has gone throws.
+class DMQCAction : public DMReversableCommand {
+public:
+    using Images = std::vector<DMImage*>;
+
+    // Carries out the next transaction and writes to the audit log what was asked for. Throws when the action is not
+    // valid. Whatever goes wrong afterwards the user is told, and nothing more is sent: the transactions that are left,
+    // this one included, count as failed.
+    void Execute() final;
+    void Unexecute() override {}
+
+    virtual bool IsAllowed(bool expertUser) const { return expertUser || !needsExpert; }
+    virtual bool IsValid() const { return valid; }
+    void EnsureValid() const;                    // throws the hint
+    virtual int GetTransactionCount() const = 0; // that are left
+    int GetFailedTransactionCount() const { return failedTransactionCount; }
+
+    // What the last transaction has led to: the archive's status, and the transaction of the archive that goes on, or
+    // one of the responses that DMLumedraWorkflow knows. Empty when there is nothing to ask the archive about.
+    int GetRequestStatus() const { return requestStatus; }
+    const std::string& GetTransactionId() const { return transactionId; }
+
+    // What the action is going to do, or why it cannot be done. It depends on where the images go.
+    const std::string& GetHint() const { return hint; }
+    virtual void SetHint(int targetLevel, bool newPatient) = 0;
+
+    int GetLevel() const { return actionLevel; }
+    bool NeedsExpert() const { return needsExpert; }
+    const DMArchiveLocation& GetArchiveLocation() const { return location; }
+    Images GetSources() const;
+    DMImage& GetFirstSource() const;
+
+    // Goes to the audit log at once, as what became of a transaction after it was sent.
+    void LogOutcome(const std::string& text);
+
+protected:
+    // On all images of the patient, study or series that the image belongs to; at image level on those of its patient
+    // that are loaded. At patient level the image alone stands for the patient.
+    DMQCAction(const std::string& description, const DMArchiveLocation& location, DMImage& image, int level);
+    DMQCAction(const std::string& description, const DMArchiveLocation& location, const Images& images);
+
+    virtual void RunTransaction() = 0;
+    virtual void DropTransactions() = 0; // all that are left
+
+    void LoadHint(unsigned stringId, std::initializer_list<std::string_view> values = {});
+    void Refuse(const std::string& reason); // not valid, because of that
+    // The newest lines come first.
+    void AddToLog(unsigned stringId, std::initializer_list<std::string_view> values);
+    void SetResult(int status, const std::string& id);
+
+    std::vector<platform::WeakPointer<DMImage>> sources;
+    std::string logText;
+    bool valid = false;
+    bool needsExpert = false;
+    int failedTransactionCount = 0;
+
+private:
+    void WriteAuditRecord();
+
+    const DMArchiveLocation location;
+    const int actionLevel;
+    std::string hint = "(no hint available)";
+    std::string transactionId;
+    int requestStatus = 0;
+};
+
+// A value of the image as the archive keeps it, or of what the image belongs to. Empty when there is none.
+std::string GetStoredValue(const DMDicomTreeElement& image, std::uint32_t tag);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "StudyDataModel/DMWorkList.h"
+#include "WorklistViewer/QualityControl/DMQCAction.h"
+
+// Deletes images from the archive, one after the other, and looks whether they have gone.
+class DMQCActionDelete : public DMQCAction {
+public:
+    DMQCActionDelete(const std::string& description, const DMArchiveLocation& location, DMImage& image, int level);
+    DMQCActionDelete(const std::string& description, const DMArchiveLocation& location, const Images& images);
+
+    bool IsValid() const override { return !sources.empty(); }
+    int GetTransactionCount() const override { return static_cast<int>(sources.size()); }
+    void SetHint(int targetLevel, bool newPatient) override;
+
+    // All images that will be deleted. Those of a patient are asked for in the archive, which throws when it fails.
+    Images PrepareImageList();
+
+private:
+    void RunTransaction() override;
+    void DropTransactions() override { sources.clear(); }
+
+    DMWorkList patientImages;
+};

@@ -1,0 +1,380 @@
+#include "WorklistViewer/QualityControl/DMQCActionEdit.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/DMSearchFilter.h"
+#include "WorklistViewer/QualityControl/DMDate.h"
+
+#include <cstdio>
+#include <set>
+
+namespace {
+
+using Attributes = DMQCActionEdit::Attributes;
+
+constexpr std::uint32_t identityTags[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
+
+std::string GetValue(const Attributes& attributes, std::uint32_t tag) {
+    const auto* attribute = attributes.FindAttribute(tag);
+    return attribute ? attribute->GetValue() : "";
+}
+
+// Archives drop the blanks around a value: with them an ID would look new, and be another patient's.
+std::string Trim(const std::string& text) {
+    const auto first = text.find_first_not_of(' ');
+    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+std::string ToHex(std::uint32_t tag) {
+    char text[9];
+    std::snprintf(text, sizeof text, "%08x", tag);
+    return text;
+}
+
+// Records what goes wrong for the one who waits, instead of telling the user himself.
+class SearchObserver : public DMLumedraDocObserver {
+    void OnError(const DMException& exception, DMDicomTreeElement* element) override {
+        LogException(LogLevel::Error, exception);
+        AddFailure(element, exception.GetDescription());
+    }
+};
+
+void Search(const std::function<void(DMLumedraWorkflow&)>& start) {
+    const auto observer = std::make_shared<SearchObserver>();
+    DMLumedraWorkflow workflow(observer);
+    start(workflow);
+    observer->WaitWhileRunning();
+    const auto failures = observer->GetFailures();
+    if (observer->IsCancelled() || !failures.empty())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          platform::LoadString(text::ArchiveSearchFailed) +
+                              (failures.empty() ? "" : '\n' + failures.front().reason));
+}
+
+} // namespace
+
+DMQCActionEdit::DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, DMImage& image,
+                               int level)
+    : DMQCAction(description, location, image, level) {
+    ListImages();
+}
+
+DMQCActionEdit::DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, const Images& images)
+    : DMQCAction(description, location, images) {
+    ListImages();
+}
+
+void DMQCActionEdit::ListImages() {
+    constexpr std::size_t mostImages = 1000; // of one transaction
+    imageLists.clear();
+    std::size_t count = 0;
+    for (const auto* image : GetSources()) {
+        if (count++ % mostImages == 0)
+            imageLists.emplace_back();
+        imageLists.back() += GetStoredValue(*image, tag::SOPInstanceUID) + '\\';
+    }
+}
+
+bool DMQCActionEdit::IsValid() const {
+    return valid && !sources.empty() && !modified.GetAttributes().empty();
+}
+
+void DMQCActionEdit::SetHint(int /*targetLevel*/, bool newPatient) {
+    switch (GetLevel()) {
+    case level::Image:
+        return LoadHint(20051);
+    case level::Series:
+        return LoadHint(20053);
+    case level::Study:
+        return LoadHint(20054);
+    case level::Patient:
+        return LoadHint(newPatient ? 20052 : 20063);
+    default:
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "QC level out of range.\n");
+    }
+}
+
+void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
+    if (sources.empty())
+        throw DMException(DMBasicErrorCode::OBJECT_NOT_INITIALISED, "No images set to modify.\n");
+    if (values.GetAttributes().empty())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "No attributes to modify.\n");
+    ReadSource();
+    if (GetLevel() == level::Patient && GetSourceValue(tag::PatientID).empty()) // they would be all without an ID
+        throw DMException(DMBasicErrorCode::OBJECT_NOT_INITIALISED, "No patient ID in source found.\n");
+    logText.clear();
+    modified.RemoveAllAttributes();
+    originals.RemoveAllAttributes();
+    for (const auto& [tag, attribute] : values.GetAttributes()) {
+        const bool namesHome = tag == tag::StudyInstanceUID || tag == tag::SeriesInstanceUID;
+        if (namesHome && !MovesImages())
+            continue;
+        modified.SetAttributeValue(tag, Trim(attribute.GetValue()));
+        if (const auto original = GetSourceValue(tag); !original.empty())
+            originals.SetAttributeValue(tag, original);
+    }
+    for (const auto& [tag, attribute] : modified.GetAttributes())
+        if (HasWildcard(attribute))
+            return Refuse(platform::FormatString(text::ValueHasWildcard, {attribute.GetDisplayValue()}));
+
+    valid = true;
+    targetPatientExists = false;
+    if (NeedsTargetCheck())
+        CheckTarget(modified);
+    else
+        SetHint(1, true);
+    if (!valid)
+        return;
+    const auto study = GetValue(modified, tag::StudyInstanceUID);
+    RemoveUnchangedAttributes();
+    if (!study.empty() && !modified.GetAttributes().empty())
+        modified.SetAttributeValue(tag::StudyInstanceUID, study); // where the images go, even if they are there
+    if (valid)
+        CheckDates();
+}
+
+void DMQCActionEdit::ReadSource() {
+    source.RemoveAllAttributes();
+    auto tags = DMPACSMetaModel::GetInstance().GetTags(level::Patient);
+    tags.insert(tags.end(), {tag::StudyInstanceUID, tag::StudyDate});
+    for (const auto tag : tags)
+        source.SetAttributeValue(tag, GetStoredValue(GetFirstSource(), tag));
+}
+
+std::string DMQCActionEdit::GetSourceValue(std::uint32_t tag) const {
+    const auto* known = source.FindAttribute(tag);
+    return known ? known->GetValue() : GetStoredValue(GetFirstSource(), tag);
+}
+
+std::string DMQCActionEdit::GetNewValue(std::uint32_t tag) const {
+    return IsModified(tag) ? GetValue(modified, tag) : GetSourceValue(tag);
+}
+
+// What the archive holds may have them; only what is searched for, or comes from the user, must not.
+bool DMQCActionEdit::HasWildcard(const DMDicomAttribute& value) const {
+    const auto tag = value.GetTag();
+    const bool isKey = tag == tag::PatientID || tag == tag::AccessionNumber;
+    const bool isStored = value.GetValue() == GetSourceValue(tag) || value.GetValue() == GetValue(target, tag);
+    return (isKey || !isStored) && value.GetValue().find_first_of("*?") != std::string::npos;
+}
+
+bool DMQCActionEdit::NeedsTargetCheck() const {
+    if (GetLevel() == level::Patient) {
+        if (!modified.HasAttribute(tag::PatientID))
+            throw DMException(DMBasicErrorCode::OBJECT_NOT_INITIALISED, "No patient ID in modified found.\n");
+        return GetValue(modified, tag::PatientID) != GetSourceValue(tag::PatientID);
+    }
+    const auto accessionNumber = GetValue(modified, tag::AccessionNumber);
+    return GetLevel() == level::Study && !accessionNumber.empty() &&
+           accessionNumber != GetSourceValue(tag::AccessionNumber);
+}
+
+void DMQCActionEdit::CheckTarget(Attributes& values) {
+    if (!values.HasAttribute(tag::PatientID))
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "No patient ID in modified attributes.\n");
+    const auto patientId = GetValue(values, tag::PatientID);
+    if (patientId.empty())
+        return Refuse(platform::LoadString(text::TargetWithoutPatientID));
+    // Accession numbers belong to studies: a patient's studies keep theirs.
+    const auto accessionNumber = GetLevel() == level::Patient ? "" : GetValue(values, tag::AccessionNumber);
+    if (accessionNumber.empty() && values.HasAttribute(tag::StudyInstanceUID))
+        return Refuse(platform::FormatString(text::TargetWithoutAccessionNumber, {patientId}));
+    try {
+        const auto studies = FindStudies(tag::PatientID, patientId);
+        targetPatientExists = !studies.empty();
+        if (!std::ranges::all_of(studies, [&](const auto& study) { return IsSamePatient(study, values); }))
+            return Refuse(platform::FormatString(text::PatientDoesNotMatch, {patientId}));
+        const auto study = ChooseStudy(studies, accessionNumber, GetValue(values, tag::StudyInstanceUID));
+        if (const auto owner = study.empty() ? FindOtherOwner(accessionNumber) : std::nullopt)
+            return Refuse(targetPatientExists
+                              ? platform::FormatString(text::StudyOfAnotherPatient, {patientId, accessionNumber})
+                              : platform::FormatString(text::StudyOfKnownPatient, {accessionNumber, *owner}));
+        values.RemoveAttribute(tag::StudyInstanceUID);
+        if (!study.empty() && MovesImages())
+            values.SetAttributeValue(tag::StudyInstanceUID, study);
+        valid = true;
+        SetHint(study.empty() ? level::Patient : level::Study, !targetPatientExists);
+    } catch (const DMException& exception) {
+        Refuse(exception.GetDescription());
+    }
+}
+
+// What the archive tells of the patients of these studies, too.
+std::vector<Attributes> DMQCActionEdit::FindStudies(std::uint32_t tag, const std::string& value) const {
+    DMDicomTreeElement found(level::WorkList);
+    const DMSearchFilter filter("TargetCheck", {DMDicomAttribute(tag, value)}, false);
+    FlatQueryAndWait(found,
+                     {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex, tag::AccessionNumber,
+                      tag::StudyInstanceUID},
+                     GetArchiveLocation(), filter);
+    std::vector<Attributes> studies;
+    for (const auto& study : found.GetChildren())
+        studies.push_back(*study);
+    return studies;
+}
+
+// Studies of one patient ID that tell of different people are no place for anybody.
+bool DMQCActionEdit::IsSamePatient(const Attributes& study, const Attributes& values) const {
+    const auto getNew = [&](auto tag) {
+        return values.HasAttribute(tag) ? GetValue(values, tag) : GetSourceValue(tag);
+    };
+    const auto isUnchanged = [&](auto tag) { return getNew(tag) == GetSourceValue(tag); };
+    if (AreSourcesArchived() && isUnchanged(tag::PatientID) && std::ranges::all_of(identityTags, isUnchanged))
+        return true; // they stay where they are
+    return std::ranges::all_of(
+        identityTags, [&](auto tag) { return !study.HasAttribute(tag) || GetValue(study, tag) == getNew(tag); });
+}
+
+// The one that the user has chosen, if it has the accession number, else the images' own, else any. Empty: none has it.
+std::string DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
+                                        const std::string& chosen) const {
+    std::vector<std::string> candidates;
+    for (const auto& study : studies)
+        if (!accessionNumber.empty() && GetValue(study, tag::AccessionNumber) == accessionNumber)
+            candidates.push_back(GetValue(study, tag::StudyInstanceUID));
+    if (std::ranges::find(candidates, "") != candidates.end())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "No Study instance UID in the study.\n");
+    for (const auto& preferred : {chosen, GetSourceValue(tag::StudyInstanceUID)})
+        if (std::ranges::find(candidates, preferred) != candidates.end())
+            return preferred;
+    return candidates.empty() ? "" : candidates.front();
+}
+
+std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& accessionNumber) const {
+    if (accessionNumber.empty())
+        return std::nullopt;
+    std::set<std::string> own;
+    if (const auto* patient = AreSourcesArchived() ? GetFirstSource().GetAncestor(level::Patient) : nullptr)
+        for (const auto& study : patient->GetChildren())
+            own.insert(GetStoredValue(*study, tag::AccessionNumber));
+    for (const auto& study : FindStudies(tag::AccessionNumber, accessionNumber))
+        if (!own.contains(GetValue(study, tag::AccessionNumber)))
+            return GetValue(study, tag::PatientID);
+    return std::nullopt;
+}
+
+void DMQCActionEdit::RemoveUnchangedAttributes() {
+    const auto values = std::exchange(modified, {});
+    for (const auto& [tag, attribute] : values.GetAttributes()) {
+        const auto old = GetSourceValue(tag);
+        if (attribute.GetValue() == old)
+            continue;
+        modified.AddAttribute(attribute);
+        logText += platform::FormatString(text::ChangeTagRequest, {ToHex(tag), old, attribute.GetValue()});
+    }
+    if (modified.GetAttributes().empty())
+        Refuse(platform::LoadString(text::NoAttributesChanged));
+}
+
+void DMQCActionEdit::CheckDates() {
+    for (const auto& [tag, attribute] : modified.GetAttributes()) {
+        const auto* definition = DMPACSMetaModel::GetInstance().FindTagDefinition(tag);
+        if (!definition)
+            throw DMException(DMBasicErrorCode::POINTER_INVALID, "DMDicomTag is invalid.\n");
+        if (definition->valueRepresentation == DMValueRepresentation::DA && !DMDate(attribute).IsValid())
+            return Refuse(platform::FormatString(text::InvalidDicomDate, {definition->name}));
+    }
+    if (!IsModified(tag::StudyDate) && !IsModified(tag::PatientBirthDate) && !IsModified(tag::PatientAge))
+        return;
+    const DMDate studyDate(DMDicomAttribute(tag::StudyDate, GetNewValue(tag::StudyDate)));
+    const DMDate birthDate(DMDicomAttribute(tag::PatientBirthDate, GetNewValue(tag::PatientBirthDate)));
+    if (!studyDate.IsValid() || !birthDate.IsValid())
+        return; // the archive holds one that is no date, which is no reason to keep the other wrong
+    if (studyDate.IsEarlierThan(birthDate))
+        return Refuse(platform::LoadString(text::StudyBeforeBirth));
+    const auto age = ComputeAge(GetNewValue(tag::StudyDate));
+    if (age.GetValue() != GetSourceValue(tag::PatientAge))
+        modified.SetAttribute(age);
+    if (IsModified(tag::PatientAge))
+        logText += platform::LoadString(text::ChangeAgeRequest);
+}
+
+DMDicomAttribute DMQCActionEdit::ComputeAge(const std::string& studyDate) const {
+    DMDicomAttribute age(tag::PatientAge);
+    const DMDate birthDate(DMDicomAttribute(tag::PatientBirthDate, GetNewValue(tag::PatientBirthDate)));
+    birthDate.ComputePatientAge(DMDate(DMDicomAttribute(tag::StudyDate, studyDate)), age);
+    return age;
+}
+
+Attributes DMQCActionEdit::MakeRequest() const {
+    auto request = modified;
+    const auto complete = [&](std::uint32_t tag) {
+        if (!request.HasAttribute(tag))
+            request.SetAttributeValue(tag, GetSourceValue(tag));
+    };
+    const auto patientTags = DMPACSMetaModel::GetInstance().GetTags(level::Patient);
+    const auto isPatientData = [&](auto tag) { return tag != tag::PatientAge && request.HasAttribute(tag); };
+    if (!request.HasAttribute(tag::PatientID)) {
+        if (std::ranges::any_of(patientTags, isPatientData))
+            complete(tag::PatientID);
+        return request;
+    }
+    if (!MovesImages())
+        request.SetAttributeValue(tag::OtherPatientIDs, GetSourceValue(tag::PatientID));
+    std::ranges::for_each(identityTags, complete);
+    if (!targetPatientExists) // else the archive knows better than what it has of the old patient
+        for (const auto tag : patientTags)
+            if (tag != tag::PatientAge)
+                complete(tag);
+    return request;
+}
+
+void DMQCActionEdit::LogPatient() {
+    AddToLog(text::ModifyPatientRequest, {GetSourceValue(tag::PatientName), GetSourceValue(tag::PatientID)});
+}
+
+void DMQCActionEdit::RunTransaction() {
+    switch (GetLevel()) {
+    case level::Patient:
+    case level::Study:
+        return ModifyStudy();
+    default:
+        ModifyImages();
+    }
+}
+
+void DMQCActionEdit::ModifyStudy() {
+    const auto study = GetSourceValue(tag::StudyInstanceUID);
+    auto request = MakeRequest();
+    request.SetAttributeValue(tag::StudyInstanceUID, study);
+    AddToLog(text::ModifyStudyRequest, {study, GetArchiveLocation().GetName()});
+    LogPatient();
+    std::string response;
+    const int status = DMLumedraWorkflow::ModifyStudy(request, GetArchiveLocation(), response);
+    SetResult(status, response);
+    imageLists.clear();
+}
+
+void DMQCActionEdit::ModifyImages() {
+    auto request = MakeRequest();
+    request.SetAttributeValue(tag::SOPInstanceUID, imageLists.back());
+    AddToLog(text::ModifyImagesRequest,
+             {imageLists.back(), GetSourceValue(tag::StudyInstanceUID), GetArchiveLocation().GetName()});
+    LogPatient();
+    std::string response;
+    const int status = DMLumedraWorkflow::ModifyImages(request, GetArchiveLocation(), response);
+    SetResult(status, response);
+    imageLists.pop_back();
+}
+
+void DMQCActionEdit::Unexecute() {
+    const auto newValues = modified;
+    SetModifiedAttributes(Attributes(originals));
+    originals = newValues;
+    ListImages();
+    Execute();
+}
+
+void DMQCActionEdit::QueryElementAndWait(DMDicomTreeElement& element, const DMPACSProfile& profile) {
+    Search([&](DMLumedraWorkflow& workflow) { workflow.QueryElement(element, profile); });
+}
+
+void DMQCActionEdit::FlatQueryAndWait(DMDicomTreeElement& element, const std::vector<std::uint32_t>& returnKeys,
+                                      const DMArchiveLocation& location, const DMSearchFilter& filter) {
+    Search([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(element, returnKeys, location, &filter); });
+}

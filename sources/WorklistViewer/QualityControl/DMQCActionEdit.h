@@ -1,0 +1,89 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomTag.h"
+#include "WorklistViewer/QualityControl/DMQCAction.h"
+
+class DMPACSProfile;
+class DMSearchFilter;
+
+// Gives images, series, a study or a patient new attributes. The user enters all values that the dialog offers; what is
+// sent is what has changed. A change that would lead into another patient's data is refused.
+class DMQCActionEdit : public DMQCAction {
+public:
+    using Attributes = DMDicomAttributesContainer;
+    using Definitions = std::vector<const DMDicomTag*>;
+
+    DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, DMImage& image, int level);
+    DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, const Images& images);
+
+    void Unexecute() override;
+    bool IsValid() const override;
+    int GetTransactionCount() const override { return static_cast<int>(imageLists.size()); }
+    void SetHint(int targetLevel, bool newPatient) override;
+
+    // What the user may edit, in the order of the dialog.
+    const Definitions& GetEditableAttributes() const { return editableAttributes; }
+    virtual void SetEditableAttributes(const Definitions& definitions) { editableAttributes = definitions; }
+
+    // Takes the new values over and checks them, also against what the archive holds. The action is valid afterwards
+    // unless the hint tells why not.
+    virtual void SetModifiedAttributes(const Attributes& values);
+    const Attributes& GetModifiedAttributes() const { return modified; }
+    bool IsModified(std::uint32_t tag) const { return modified.HasAttribute(tag); }
+    const Attributes& GetOriginalValues() const { return originals; } // of what is modified
+
+    // The patient, study or series that the user has chosen to take values from, with all that it belongs to. Empty
+    // when there is none.
+    const Attributes& GetTarget() const { return target; }
+    void SetTarget(const Attributes& attributes) { target = attributes; }
+
+    // Whether the images may belong to the patient and study that the values name: the hint tells where they go, or why
+    // they may not. Completes the values by the study's UID for actions that move images.
+    void CheckTarget(Attributes& values);
+    bool HasValidTarget() const { return valid; } // whatever else is missing
+
+    // These search an archive while the user waits. They throw when the search has failed or was given up: what was
+    // found until then tells nothing.
+    static void QueryElementAndWait(DMDicomTreeElement& element, const DMPACSProfile& profile);
+    static void FlatQueryAndWait(DMDicomTreeElement& element, const std::vector<std::uint32_t>& returnKeys,
+                                 const DMArchiveLocation& location, const DMSearchFilter& filter);
+
+protected:
+    virtual bool NeedsTargetCheck() const;
+    virtual bool MovesImages() const { return false; } // into the study that the values name
+    virtual void RemoveUnchangedAttributes();
+    virtual bool AreSourcesArchived() const { return true; }
+
+    void RunTransaction() override;
+    void DropTransactions() override { imageLists.clear(); }
+
+    std::string GetSourceValue(std::uint32_t tag) const; // of the first source
+    std::string GetNewValue(std::uint32_t tag) const;    // the modified one, else that of the first source
+    DMDicomAttribute ComputeAge(const std::string& studyDate) const;
+    Attributes MakeRequest() const; // the modified attributes with what the archive needs besides
+    void LogPatient();
+
+    Attributes modified;
+    // SOP Instance UIDs, each followed by a backslash: one list is one transaction, the last one first.
+    std::vector<std::string> imageLists;
+
+private:
+    void ListImages();
+    void ReadSource();
+    bool HasWildcard(const DMDicomAttribute& value) const;
+    std::vector<Attributes> FindStudies(std::uint32_t tag, const std::string& value) const; // in the archive
+    bool IsSamePatient(const Attributes& study, const Attributes& values) const;
+    std::string ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
+                            const std::string& chosen) const;
+    // The patient ID of somebody else whose study has the accession number.
+    std::optional<std::string> FindOtherOwner(const std::string& accessionNumber) const;
+    void CheckDates();
+    void ModifyStudy();
+    void ModifyImages();
+
+    Definitions editableAttributes;
+    Attributes originals;
+    Attributes target;
+    Attributes source; // what requests need to know of the first source, which may be deleted while they run
+    bool targetPatientExists = false; // in the archive
+};

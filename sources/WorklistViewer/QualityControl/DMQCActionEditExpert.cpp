@@ -1,0 +1,32 @@
+#include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
+
+#include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+
+DMQCActionEditExpert::DMQCActionEditExpert(const std::string& description, const DMArchiveLocation& location,
+                                           DMImage& image, int level)
+    : DMQCActionEdit(description, location, image, level) {
+    needsExpert = level != level::Patient;
+    OfferConfiguredAttributes();
+}
+
+DMQCActionEditExpert::DMQCActionEditExpert(const std::string& description, const DMArchiveLocation& location,
+                                           const Images& images)
+    : DMQCActionEdit(description, location, images) {
+    needsExpert = true;
+    OfferConfiguredAttributes();
+}
+
+void DMQCActionEditExpert::OfferConfiguredAttributes() {
+    const auto& model = DMPACSMetaModel::GetInstance();
+    Definitions definitions;
+    for (const auto tag : GetQualityControlConfiguration().tags) {
+        const auto tagLevel = model.FindLevelOfTag(tag);
+        if (!tagLevel)
+            throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Dicom tag was not found in the PACS meta-model.\n");
+        if (*tagLevel >= GetLevel())
+            definitions.push_back(model.FindTagDefinition(tag));
+    }
+    SetEditableAttributes(definitions);
+}

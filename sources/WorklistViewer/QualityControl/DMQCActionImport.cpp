@@ -1,0 +1,72 @@
+#include "WorklistViewer/QualityControl/DMQCActionImport.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/TextIds.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+#include "WorklistViewer/QualityControl/IsImageInArchive.h"
+
+DMQCActionImport::DMQCActionImport(const std::string& description, const DMArchiveLocation& location,
+                                   const Images& images)
+    : DMQCActionMove(description, location, images, true), imagesLeft(images.begin(), images.end()) {
+    Definitions definitions;
+    for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate})
+        definitions.push_back(DMPACSMetaModel::GetInstance().FindTagDefinition(tag));
+    if (GetSourceSpreadLevel() <= level::Study)
+        definitions.push_back(DMPACSMetaModel::GetInstance().FindTagDefinition(tag::AccessionNumber));
+    SetEditableAttributes(definitions);
+}
+
+bool DMQCActionImport::IsAllowed(bool /*expertUser*/) const {
+    const auto images = GetSources();
+    return std::ranges::all_of(images, [&](const DMImage* image) {
+        return image->GetAncestor(level::Patient) == images.front()->GetAncestor(level::Patient);
+    });
+}
+
+void DMQCActionImport::SetHint(int targetLevel, bool newPatient) {
+    if (newPatient)
+        LoadHint(20057);
+    else if (targetLevel == level::Patient)
+        LoadHint(20055);
+    else if (targetLevel == level::Study)
+        LoadHint(20056);
+}
+
+void DMQCActionImport::RemoveUnchangedAttributes() {
+    const auto hint = GetHint();
+    DMQCActionEdit::RemoveUnchangedAttributes();
+    if (!modified.GetAttributes().empty())
+        return;
+    Refuse(hint); // they may come as they are
+    valid = true;
+}
+
+void DMQCActionImport::RunTransaction() {
+    auto* image = imagesLeft.back().Get();
+    if (!image)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image is invalid.\n");
+    const auto uid = GetStoredValue(*image, tag::SOPInstanceUID);
+    if (uid.empty())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "SOPInstanceUID could not be retrieved.\n");
+    const auto& location = GetArchiveLocation();
+    if (IsImageInArchive(uid, location)) {
+        ++failedTransactionCount;
+        AddToLog(text::ImageExistsAlready, {uid, location.GetName()});
+        SetResult(0, DMLumedraWorkflow::storedImageResponse);
+    } else {
+        AddToLog(text::ImportImageRequest, {uid, image->GetValuesText(), location.GetName()});
+        StoreImage(*image);
+    }
+    imagesLeft.pop_back();
+}
+
+void DMQCActionImport::StoreImage(const DMImage& image) {
+    auto values = modified;
+    if (IsModified(tag::PatientBirthDate)) // the images may be of several years
+        values.SetAttribute(ComputeAge(GetStoredValue(image, tag::StudyDate)));
+    std::string response;
+    const int status = DMLumedraWorkflow::QCStoreImage(image, values, GetArchiveLocation(), response);
+    SetResult(status, response);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
+
+// Stores loaded images of one patient, from a disc say, in the archive, under a patient and study of the user's choice.
+// Those that the archive holds already count as failed.
+class DMQCActionImport : public DMQCActionMove {
+public:
+    DMQCActionImport(const std::string& description, const DMArchiveLocation& location, const Images& images);
+
+    void Unexecute() override {}
+    bool IsAllowed(bool expertUser) const override; // everybody, unless the images belong to several patients
+    bool IsValid() const override { return valid && !sources.empty(); }
+    int GetTransactionCount() const override { return static_cast<int>(imagesLeft.size()); }
+    void SetHint(int targetLevel, bool newPatient) override;
+
+protected:
+    void RemoveUnchangedAttributes() override;
+    bool AreSourcesArchived() const override { return false; }
+    void RunTransaction() override;
+    void DropTransactions() override { imagesLeft.clear(); }
+
+private:
+    void StoreImage(const DMImage& image);
+
+    std::vector<platform::WeakPointer<DMImage>> imagesLeft; // the last one first
+};

@@ -1,0 +1,91 @@
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/TextIds.h"
+
+namespace {
+
+struct MoveHints {
+    unsigned newPatient, patient, study;
+};
+
+// By the level of what is moved; 0: there is no such move.
+const std::map<int, MoveHints> hints = {
+    {level::Image, {20058, 20059, 20061}},
+    {level::Series, {20064, 20065, 20067}},
+    {level::Study, {20068, 20069, 20070}},
+    {level::Patient, {20062, 20063, 0}},
+};
+
+} // namespace
+
+DMQCActionMove::DMQCActionMove(const std::string& description, const DMArchiveLocation& location, DMImage& image,
+                               int level, bool anyUser)
+    : DMQCActionEditExpert(description, location, image, level) {
+    needsExpert = !anyUser;
+}
+
+DMQCActionMove::DMQCActionMove(const std::string& description, const DMArchiveLocation& location, const Images& images,
+                               bool anyUser)
+    : DMQCActionEditExpert(description, location, images) {
+    needsExpert = !anyUser;
+}
+
+bool DMQCActionMove::IsAllowed(bool expertUser) const {
+    const bool areOfSeveralStudies = GetLevel() == level::Image && GetSourceSpreadLevel() == level::Patient;
+    return !areOfSeveralStudies && DMQCAction::IsAllowed(expertUser);
+}
+
+int DMQCActionMove::GetSourceSpreadLevel() const {
+    if (GetLevel() != level::Image)
+        return std::max(GetLevel(), level::Study);
+    const auto* series = GetFirstSource().GetAncestor(level::Series);
+    const auto* study = GetFirstSource().GetAncestor(level::Study);
+    if (!series || !study)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, series ? "Study is invalid.\n" : "Series is invalid.\n");
+    int spread = level::Series;
+    for (const auto* image : GetSources()) {
+        if (!image->IsDescendantOf(*study))
+            return level::Patient;
+        if (!image->IsDescendantOf(*series))
+            spread = level::Study;
+    }
+    return spread;
+}
+
+void DMQCActionMove::SetHint(int targetLevel, bool newPatient) {
+    const auto found = hints.find(GetLevel());
+    if (!newPatient && targetLevel != level::Patient && targetLevel != level::Study)
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Illegal target level.\n");
+    const auto refuse = [](const std::string& target) {
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Illegal source level for a move to a " + target + ".\n");
+    };
+    const char* const target = newPatient ? "new patient" : targetLevel == level::Patient ? "patient" : "study";
+    if (found == hints.end())
+        return refuse(target);
+    const auto& hint = found->second;
+    const unsigned id = newPatient ? hint.newPatient : targetLevel == level::Patient ? hint.patient : hint.study;
+    if (id == 0)
+        return refuse(target);
+    LoadHint(id);
+}
+
+void DMQCActionMove::RunTransaction() {
+    if (GetLevel() == level::Patient)
+        return DMQCActionEdit::RunTransaction();
+    auto request = MakeRequest();
+    const auto& images = imageLists.back();
+    const auto* const destination = request.FindAttribute(tag::StudyInstanceUID);
+    AddToLog(text::MoveImagesRequest, {images, GetSourceValue(tag::StudyInstanceUID), GetArchiveLocation().GetName(),
+                                       destination ? destination->GetValue() : ""});
+    LogPatient();
+    request.SetAttributeValue(tag::SOPInstanceUID, images);
+    std::string response, newStudy;
+    const int status = DMLumedraWorkflow::MoveImages(request, GetArchiveLocation(), response, newStudy);
+    SetResult(status, response);
+    if (!newStudy.empty() && !IsModified(tag::StudyInstanceUID)) // the other images follow into it
+        modified.SetAttributeValue(tag::StudyInstanceUID, newStudy);
+    imageLists.pop_back();
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "StudyDataModel/DMArchiveLocation.h"
+
+#include <QTimer>
+
+#include <optional>
+
+// Who is logged in for quality control, and at which archive. Ends by itself when no quality control was done for the
+// configured time. For the user-interface thread.
+class DMQualityControlSession {
+public:
+    DMQualityControlSession();
+
+    bool Login(const DMArchiveLocation& location); // asks the user; false when that ends without a login
+    void Logout(bool silent);                      // else the user may say no
+
+    bool IsLoggedIn() const { return location.has_value(); }
+    bool IsLoggedIn(const DMArchiveLocation& where) const;
+    bool IsExpert() const { return expert; }
+    const std::string& GetUserName() const { return userName; }
+    std::string GetLocationName() const { return location ? location->GetName() : ""; }
+
+    void RestartInactivityTimer(); // while somebody is logged in
+    void StopInactivityTimer() { inactivityTimer.stop(); }
+
+private:
+    void OnInactivityTimer();
+
+    std::optional<DMArchiveLocation> location; // none: nobody is logged in
+    std::string userName;
+    bool expert = false;
+    QTimer inactivityTimer;
+};
+
+// The one of the program, made when it is first asked for.
+DMQualityControlSession& GetQualityControlSession();
+void DeleteQualityControlSession(); // before the application ends
