@@ -36,12 +36,13 @@ samples::Images MakeSlices() {
 }
 
 // As many viewports as asked for, all with the same slices
-ViewingStation& ShowSlices(int columns) {
+ViewingStation& ShowSlices(int columns, int tiles = 1) {
     static ViewingStation& station = *new ViewingStation; // it must not outlive the application object
     static const auto slices = station.AddImages(MakeSlices());
     std::vector<DMHangingProtocolMonitorViewPort> viewPorts(static_cast<std::size_t>(columns));
     for (int index = 0; index < columns; ++index) // in windows of their own
         viewPorts[static_cast<std::size_t>(index)].mViewPortPresentationState.SetWindowLevel(2000 + index, 4000);
+    viewPorts.front().tileMatrix = {tiles, tiles};
     station.Hang({{{true, 1, columns, true, viewPorts}}, "Slices"});
     station.window->resize(1600, 1200);
     station.ReceiveAll();
@@ -95,6 +96,18 @@ void WheelStepInFourLinkedViewports(benchmark::State& state) {
     LinkViewports(false);
 }
 
+// As many rows and columns of tiles as asked for
+void WheelStepInTiles(benchmark::State& state) {
+    ViewingStation& station = ShowSlices(1, static_cast<int>(state.range(0)));
+    QWidget& viewport = *station.window->centralWidget();
+    Hand hand;
+    for ([[maybe_unused]] auto iteration : state) {
+        TurnWheel(station.GetView(), hand.GetNotch());
+        viewport.repaint();
+        QApplication::processEvents();
+    }
+}
+
 // In any order, each painted before the next one comes if there is something new to see
 void ImagesArrive(benchmark::State& state) {
     auto slices = MakeSlices();
@@ -120,6 +133,7 @@ void ImagesArrive(benchmark::State& state) {
 MEASURE(WheelStep);
 MEASURE(TenWheelStepsBetweenTwoPaints);
 MEASURE(WheelStepInFourLinkedViewports);
+MEASURE(WheelStepInTiles)->Arg(2)->Arg(4)->Arg(8)->Arg(16);
 MEASURE(ImagesArrive);
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "ImageViewer/Views/DMCrossSectionalFrameView.h"
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMScoutFrameView.h"
+#include "ImageViewer/Views/DMViewportCompositeView.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
@@ -69,7 +70,9 @@ const DMHangingProtocolMonitor* DMImageViewerFrameWnd::FindProtocolMonitor() con
 platform::ViewClass DMImageViewerFrameWnd::GetViewClass(const DMHangingProtocolMonitor& monitor, std::size_t position) {
     const DMHangingProtocolMonitorViewPort& viewPort = monitor.GetViewPortAt(position);
     const DMCriterium* const plane = viewPort.mDisplayCriteria.GetCriterium(tag::ImagePlane);
-    if (viewPort.IsTiled() || !plane || plane->GetValueCount() == 0)
+    if (viewPort.IsTiled())
+        return platform::ViewClass::Of<DMViewportCompositeView>();
+    if (!plane || plane->GetValueCount() == 0)
         return platform::ViewClass::Of<DMFrameView>();
     if (viewPort.mViewPortPresentationState.IsOverlayShown(OverlayType::ScoutLines))
         return platform::ViewClass::Of<DMScoutFrameView>();
@@ -129,7 +132,8 @@ void DMImageViewerFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter
         return DMLumedraFrameWnd::LayoutSplitterPanes(splitter);
     for (int row = 0; row < splitter.GetRowCount(); ++row)
         for (int column = 0; column < splitter.GetColumnCount(); ++column)
-            if (splitter.GetPane(row, column) == enlargedView) {
+            if (const QWidget* const pane = splitter.GetPane(row, column);
+                pane == enlargedView || pane->isAncestorOf(enlargedView)) {
                 for (int other = 0; other < splitter.GetRowCount(); ++other)
                     splitter.SetRowHeight(other, other == row ? splitter.height() : 0);
                 for (int other = 0; other < splitter.GetColumnCount(); ++other)

@@ -31,6 +31,7 @@ protected:
     }
 
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
+    void OnLeavingFrame() override;
 
 private:
     std::unique_ptr<MouseTool> ChooseTool(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers);
@@ -43,7 +44,6 @@ private:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
-    void OnLeavingFrame() override;
     void OnFrameChanged() override;
     void PaintOnPicture(QPainter& painter) const override;
 

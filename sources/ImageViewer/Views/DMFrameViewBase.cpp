@@ -128,6 +128,12 @@ void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
     ShowFrame();
 }
 
+void DMFrameViewBase::ShowSingleFrame(DMDisplaySet* set, const DMFrame* frame) {
+    images.TakeSingleFrame(set, frame);
+    if (GetCurrentFrame() || state.GetFrame().IsValid())
+        ShowFrame();
+}
+
 void DMFrameViewBase::GoToBeginning() {
     if (firstFrame && GetFrameList().ContainsFrame(*firstFrame))
         GetFrameList().SetCurrentFrame(*firstFrame);
@@ -152,6 +158,11 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     if (!hasNavigated)
         GoToBeginning();
     FollowList();
+}
+
+void DMFrameViewBase::OnDisplaySetsMerged() {
+    if (!images.FollowMergedDisplaySet(GetLumedraDocument().GetDisplaySets()))
+        ShowDisplaySet(nullptr);
 }
 
 void DMFrameViewBase::ReleaseElements(const DMDicomTreeElement& ancestor) {
@@ -193,28 +204,34 @@ void DMFrameViewBase::GoToFrame(std::size_t frameIndex) {
         ShowFrame();
 }
 
+std::size_t DMFrameViewBase::GetLastIndex() {
+    return GetFrameList().GetFrameCount() - 1;
+}
+
 void DMFrameViewBase::GoOnBy(int count) {
-    const DMNavigatableFrameList& frames = GetFrameList();
-    const int last = static_cast<int>(frames.GetFrameCount()) - 1;
-    if (GetCurrentFrame())
-        GoToFrame(static_cast<std::size_t>(std::clamp(static_cast<int>(frames.GetCurrentIndex()) + count, 0, last)));
+    if (!GetCurrentFrame())
+        return;
+    const int current = static_cast<int>(GetFrameList().GetCurrentIndex()), last = static_cast<int>(GetLastIndex());
+    GoToFrame(static_cast<std::size_t>(std::clamp(current + count, 0, count > 0 ? std::max(current, last) : current)));
 }
 
 void DMFrameViewBase::ActivateFrame(std::size_t frameIndex) {
     if (GetCurrentFrame())
-        StepBy(static_cast<int>(frameIndex) - static_cast<int>(GetFrameList().GetCurrentIndex()));
+        StepBy(static_cast<int>(std::min(frameIndex, GetLastIndex())) -
+               static_cast<int>(GetFrameList().GetCurrentIndex()));
 }
 
 void DMFrameViewBase::StepBy(int count) {
-    for (DMFrameViewBase* const linked : FindLinkedViews(*this))
+    for (DMFrameViewBase* const linked : FindLinkedNavigators(*this))
         linked->GoOnBy(count);
     const DMNavigatableFrameList& frames = GetFrameList();
-    const bool isAtEnd = count > 0 ? frames.IsAtLast() : count < 0 && frames.IsAtFirst();
+    const bool isAtEnd =
+        GetCurrentFrame() && (count > 0 ? frames.GetCurrentIndex() >= GetLastIndex() : count < 0 && frames.IsAtFirst());
     DMDisplaySet* const next = isAtEnd ? FindSeries(count > 0 ? 1 : -1) : nullptr;
     if (!next || !GetLumedraDocument().GetNavigationConfiguration().NavigatesOverAllSeries(*GetDisplaySet()))
         return GoOnBy(count);
     ShowDisplaySet(next);
-    GoToFrame(count > 0 ? 0 : frames.GetFrameCount() - 1);
+    GoToFrame(count > 0 ? 0 : GetLastIndex());
 }
 
 void DMFrameViewBase::ScrollBy(int notches) {
@@ -378,7 +395,7 @@ void DMFrameViewBase::UpdateOverlays() {
 void DMFrameViewBase::UpdateTexts() {
     if (!state.GetFrame().IsValid())
         return;
-    texts = std::make_shared<ViewportTexts>(*this, seriesStatus);
+    texts = std::make_shared<ViewportTexts>(*this, GetSeriesStatus());
     state.SetOverlay(OverlayType::Dicom, texts);
     Redraw();
 }
@@ -460,9 +477,7 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     case hint::DisplaySetsChanged:
         return OnDisplaySetsChanged(GetPayload<DMDisplaySetVectorHint>(payload));
     case hint::DisplaySetsMerged:
-        if (!images.FollowMergedDisplaySet(GetLumedraDocument().GetDisplaySets()))
-            ShowDisplaySet(nullptr);
-        return;
+        return OnDisplaySetsMerged();
     case hint::ImagesPlaced:
         return OnImagesPlaced();
     case hint::LayoutChanged:
@@ -535,15 +550,19 @@ void DMFrameViewBase::ShowSelection() {
         frame->SetSelectedFrameCount(selection.GetCount());
 }
 
+bool DMFrameViewBase::HoldsActiveView() const {
+    return isActive || isAncestorOf(GetParentFrame()->GetActiveView());
+}
+
 void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
-    if (!isActive || &GetNavigator() != this || !hint.sender || hint.sender->window() != window())
+    if (!HoldsActiveView() || &GetNavigator() != this || !hint.sender || hint.sender->window() != window())
         return;
     CheckDisplaySet(hint.displaySet);
     if (hint.displaySet != GetDisplaySet())
         ShowDisplaySet(hint.displaySet);
     const DMFrame* const clicked = hint.displaySet->GetFrameList().GetFrame(hint.frameIndex);
     if (clicked)
-        GoToFrame(static_cast<std::size_t>(GetFrameList().IndexOf(*clicked)));
+        GoToFrame(std::min(static_cast<std::size_t>(GetFrameList().IndexOf(*clicked)), GetLastIndex()));
 }
 
 // The first view to answer is right: others may show the frame in another window.

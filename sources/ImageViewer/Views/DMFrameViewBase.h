@@ -48,7 +48,7 @@ public:
     DMLumedraDoc& GetLumedraDocument() const;
 
     // Which viewport of the selected hanging protocol this is. To be told before the first update.
-    void SetViewPort(std::size_t monitor, std::size_t position);
+    virtual void SetViewPort(std::size_t monitor, std::size_t position);
     const std::optional<ViewportPlace>& GetPlace() const { return place; }
 
     DMDisplaySet* GetDisplaySet() const { return images.GetDisplaySet(); } // null: none, or it has gone
@@ -57,7 +57,10 @@ public:
     DMNavigatableFrameList& GetFrameList() override { return images.GetList(); }
     // Who steps through the frames when the user does so here: the view itself or, for a tile, the view around it.
     FrameNavigator& GetNavigator();
+    // Tiles that always look alike have one that stands for all of them. Other views stand for themselves.
+    virtual const DMFrameViewBase& GetModelOfLook() const { return *this; }
     DMPresentationStateManager& GetState() { return state; }
+    const DMPresentationStateManager& GetState() const { return state; }
     DMPixelManager& GetPixelManager() { return pixels; }
     POINT ToViewport(const QPointF& position) const; // of a mouse event, in pixels of the viewport
     DMFrame* GetCurrentFrame() const { return images.GetList().GetCurrentFrame(); }
@@ -85,7 +88,7 @@ public:
     void ResetLook();     // the frame looks as the viewport and its image define it
 
     // How the frame of this display set looks here, or looked last. Null when the view no longer keeps it.
-    DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame);
+    virtual DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame);
 
     virtual void ResetView();         // lets go of everything without reading it
     virtual bool ShowFrame();         // the list's current one; false when there is none
@@ -100,10 +103,22 @@ protected:
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
     void OnActivateView(bool activate, platform::View* activated, platform::View* deactivated) override;
     virtual void OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint);
+    virtual void OnDisplaySetsMerged();
+    virtual void OnImagesPlaced();
+    virtual void TellPrintArea(DMPrintAreaHint& hint);
     void OnLeave() override;
+    virtual void LeaveFrame();                      // another one will be shown, or none
     virtual void OnLeavingFrame() {}                // the one that is shown will no longer be; its image is still there
     virtual void OnFrameChanged() {}                // another one is shown, or none
     virtual void PaintOnPicture(QPainter&) const {} // what is not part of it: marks, clicks, the tool's glass
+
+    virtual void FollowList();          // when the list has another current frame than the one that is shown
+    virtual std::size_t GetLastIndex(); // of the list; stepping through it ends there
+    void GoToFrame(std::size_t frameIndex);
+    void ShowSingleFrame(DMDisplaySet* set, const DMFrame* frame); // nothing else of its display set; null: nothing
+    void ReapplyState();                                           // something that belongs to the frame has changed
+    virtual const SeriesStatus& GetSeriesStatus() const { return seriesStatus; }
+    virtual void UpdateTexts();
 
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
@@ -111,33 +126,27 @@ protected:
 private:
     void TakeDeal(ImagesToCome toCome);
     void GoToBeginning();
-    void FollowList(); // when the list has another current frame than the one that is shown
     void ReleaseElements(const DMDicomTreeElement& ancestor);
 
     using Action = std::function<void(DMFrameViewBase&)>;
     void DoWithOthers(const std::vector<DMFrameViewBase*>& others, const Action& own, const Action& other);
     std::vector<DMFrameViewBase*> FindFollowers(const std::optional<PairedView>& paired) const;
-    void GoToFrame(std::size_t frameIndex);
     void GoOnBy(int count);                       // as far as the list goes
     DMDisplaySet* FindSeries(int distance) const; // from the present one, as the user steps through them
 
     bool IsFrameShown() const; // the current one of the list
-    void LeaveFrame();
     void KeepLook();
     void TakeFrame(const DMFrame& frame);
-    void ReapplyState(); // something that belongs to the frame has changed
     void UpdateOverlays();
-    void UpdateTexts();
     void UpdateSeriesStatus();
 
+    bool HoldsActiveView() const;
     void TellShownFrame();
-    void OnImagesPlaced();
     void OnAnnotationsChanged(const DMAnnotationsOverlay& overlay);
     void OnDicomOverlayChanged(const DMDicomOverlayConfiguration& configuration);
     void OnFramesChanged(const std::vector<DMFrame*>& changed);
     void OnThumbnailClicked(const DMDisplaySetHint& hint);
     void TellPresentationState(DMGetPresentationStateHint& hint) const;
-    void TellPrintArea(DMPrintAreaHint& hint);
 
     DMHangingProtocolMonitorViewPort viewPort;
     std::optional<ViewportPlace> place; // none: the hanging protocol does not have it

@@ -38,6 +38,16 @@ std::optional<ViewportPlace> FindPlaceBeside(const ViewportPlace& place, const D
     return ViewportPlace{place.monitor, place.position - column + other};
 }
 
+template <class Condition>
+std::vector<DMFrameViewBase*> FindLinked(const DMFrameViewBase& view, const Condition& isLinked) {
+    std::vector<DMFrameViewBase*> linked;
+    if (areLinked)
+        for (platform::View* const each : view.GetDocument()->GetViews())
+            if (auto* const other = dynamic_cast<DMFrameViewBase*>(each); other && isLinked(*other))
+                linked.push_back(other);
+    return linked;
+}
+
 } // namespace
 
 bool AreViewportsLinked() {
@@ -49,13 +59,16 @@ void LinkViewports(bool linked) {
 }
 
 std::vector<DMFrameViewBase*> FindLinkedViews(const DMFrameViewBase& view) {
-    std::vector<DMFrameViewBase*> linked;
-    if (areLinked)
-        for (platform::View* const each : view.GetDocument()->GetViews())
-            if (auto* const other = dynamic_cast<DMFrameViewBase*>(each); other && other != &view)
-                if (other->GetCurrentFrame())
-                    linked.push_back(other);
-    return linked;
+    return FindLinked(view, [&](const DMFrameViewBase& other) {
+        return other.GetState().GetFrame().IsValid() && &other.GetModelOfLook() == &other &&
+               &other != &view.GetModelOfLook();
+    });
+}
+
+std::vector<DMFrameViewBase*> FindLinkedNavigators(const DMFrameViewBase& view) {
+    return FindLinked(view, [&](DMFrameViewBase& other) {
+        return other.GetCurrentFrame() && &other.GetNavigator() == &other && &other != &view;
+    });
 }
 
 POINT PairedView::FindPlace(POINT point) const {

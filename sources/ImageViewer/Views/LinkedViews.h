@@ -11,8 +11,10 @@ class DMFrameViewBase;
 bool AreViewportsLinked();
 void LinkViewports(bool linked);
 
-// The others that show an image, while viewports are linked.
+// While viewports are linked: the others that show an image, and those that step through images. A tiled viewport steps
+// as a whole, and its tiles show the images.
 std::vector<DMFrameViewBase*> FindLinkedViews(const DMFrameViewBase& view);
+std::vector<DMFrameViewBase*> FindLinkedNavigators(const DMFrameViewBase& view);
 
 // In paired mode, the right and the left breast side by side are looked at together, each at the same distance from the
 // chest wall.

@@ -22,6 +22,15 @@ const DMViewPortPresentationState* ViewportFrames::ChangeDisplaySet(DMDisplaySet
     return known == formerPresentations.end() ? nullptr : &known->second.GetPresentationState();
 }
 
+void ViewportFrames::TakeSingleFrame(DMDisplaySet* set, const DMFrame* frame) {
+    displaySet = frame ? set->weak_from_this() : std::weak_ptr<DMDisplaySet>();
+    list.Clear();
+    if (!frame)
+        return;
+    list.AddFrame(std::make_unique<DMFrame>(*frame));
+    list.GoToFirst();
+}
+
 void ViewportFrames::TakeNewFrames() {
     const DMDisplaySet* const set = GetDisplaySet();
     for (; set && framesTaken < set->GetFrameCount(); ++framesTaken) // the list refuses those that it has

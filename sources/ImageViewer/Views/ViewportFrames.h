@@ -19,7 +19,8 @@ public:
     // Remembers how the former one was shown. How this one was shown last; null when it is new here: then there is no
     // current frame yet.
     const DMViewPortPresentationState* ChangeDisplaySet(DMDisplaySet* set, const DMViewPortPresentationState& former);
-    void TakeNewFrames(); // that have arrived since
+    void TakeSingleFrame(DMDisplaySet* set, const DMFrame* frame); // nothing else of the set; null: nothing at all
+    void TakeNewFrames();                                          // that have arrived since
     // When the display set has become part of another one with the same frames. False when there is none, either.
     bool FollowMergedDisplaySet(const DMDisplaySetManager& displaySets);
     void ReleaseElementsBelow(const DMDicomTreeElement& ancestor); // which are about to be deleted

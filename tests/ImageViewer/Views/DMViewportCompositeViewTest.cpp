@@ -1,0 +1,162 @@
+#include "ImageViewer/Views/DMViewportCompositeView.h"
+
+#include "ImageViewer/ViewingStation.h"
+#include "ImageViewer/Views/LinkedViews.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
+#include "StudyDataModel/DMFrameSelection.h"
+
+#include <QTest>
+#include <QWheelEvent>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class DMViewportCompositeViewTest : public Test {
+protected:
+    void Show(const samples::Images& images, DMTileMatrix matrix = {2, 2}, int columns = 1) {
+        station.AddImages(images);
+        std::vector<DMHangingProtocolMonitorViewPort> viewPorts(static_cast<std::size_t>(columns));
+        viewPorts.front().tileMatrix = matrix;
+        station.Hang({{{true, 1, columns, true, viewPorts}}, "Tiles"});
+        station.ReceiveAll();
+    }
+    DMViewportCompositeView& GetViewport() { return *station.window->findChild<DMViewportCompositeView*>(); }
+    DMFrameView& GetTile(int index) { return *GetViewport().findChildren<DMFrameView*>().at(index); }
+    // The numbers of the images in the tiles that show any
+    std::vector<int> GetShown() {
+        std::vector<int> shown;
+        for (auto* const tile : GetViewport().findChildren<DMFrameView*>())
+            if (tile->isVisible())
+                shown.push_back(GetViewport().GetFrameList().IndexOf(tile->GetState().GetFrame()) + 1);
+        return shown;
+    }
+    void TurnWheel(int notches) {
+        QWheelEvent event({5, 5}, GetTile(0).mapToGlobal(QPointF(5, 5)), {}, {0, -120 * notches}, {}, {},
+                          Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&GetTile(0), &event);
+    }
+    void Command(unsigned id) { EXPECT_TRUE(station.window->OnCmdMsg(id)); }
+
+    ViewingStation station;
+};
+
+} // namespace
+
+TEST_F(DMViewportCompositeViewTest, GoesByRowsPagesAndImages) {
+    Show(CtSlices(6));
+    EXPECT_THAT(GetShown(), ElementsAre(1, 2, 3, 4));
+    const auto press = [this](int key) { QTest::keyClick(&GetTile(0), static_cast<Qt::Key>(key)); };
+    const struct {
+        const char* action;
+        std::function<void()> act;
+        std::vector<int> shown;
+    } steps[] = {
+        {"page on", [&] { press(Qt::Key_PageDown); }, {5, 6}},
+        {"there is no other page", [&] { press(Qt::Key_PageDown); }, {5, 6}},
+        {"the next image is seen already", [&] { Command(command::NextImage); }, {5, 6}},
+        {"page back", [&] { press(Qt::Key_PageUp); }, {1, 2, 3, 4}},
+        {"a row on", [&] { TurnWheel(1); }, {3, 4, 5, 6}},
+        {"all is seen", [&] { TurnWheel(1); }, {3, 4, 5, 6}},
+        {"an image back", [&] { Command(command::PreviousImage); }, {2, 3, 4, 5}},
+        {"the first", [&] { Command(command::FirstImage); }, {1, 2, 3, 4}},
+        {"the last", [&] { Command(command::LastImage); }, {3, 4, 5, 6}},
+    };
+    for (const auto& [action, act, shown] : steps) {
+        act();
+        EXPECT_EQ(GetShown(), shown) << action;
+    }
+}
+
+// The user sees one picture in parts: what he does to one slice holds for all, also for those that come later.
+TEST_F(DMViewportCompositeViewTest, SlicesLookAlike) {
+    Show(CtSlices(6));
+    QTest::keyClick(&GetTile(0), Qt::Key_PageDown);
+    GetTile(1).ChangeWindowLevel(-500, 1500);
+    GetTile(1).ZoomAbout(2, {10, 20});
+    GetTile(1).PanBy({3, 4});
+    const Look look = GetTile(1).GetState().GetLook();
+    QTest::keyClick(&GetTile(0), Qt::Key_PageUp);
+    for (const int index : {0, 1, 2, 3}) {
+        EXPECT_EQ(GetTile(index).GetState().GetWindowLevel(), look.window) << index;
+        EXPECT_EQ(GetTile(index).GetState().GetTransformation(), look.transformation) << index;
+    }
+    Command(command::Invert);
+    EXPECT_TRUE(GetTile(3).GetState().IsInverted());
+    CCommandHistory::Instance().Undo();
+    EXPECT_FALSE(GetTile(3).GetState().IsInverted());
+}
+
+TEST_F(DMViewportCompositeViewTest, RadiographsKeepTheirOwnLook) {
+    Show(Join(samples::CrThorax({.matrix = 64}), samples::CrThorax({.number = 2, .date = "20200101", .matrix = 64})),
+         {1, 2});
+    const DMWindowLevel window(100, 200);
+    GetTile(0).ChangeWindowLevel(100, 200);
+    EXPECT_FALSE(GetTile(1).GetState().GetWindowLevel() == window);
+    Command(command::NextSeries);
+    EXPECT_FALSE(GetTile(0).GetState().GetWindowLevel() == window);
+    Command(command::PreviousSeries);
+    EXPECT_TRUE(GetTile(0).GetState().GetWindowLevel() == window);
+    EXPECT_FALSE(GetTile(1).GetState().GetWindowLevel() == window);
+}
+
+TEST_F(DMViewportCompositeViewTest, SelectionReachesOverTheTiles) {
+    Show(CtSlices(6));
+    QTest::mouseClick(&GetTile(1), Qt::LeftButton);
+    QTest::mouseClick(&GetTile(3), Qt::LeftButton, Qt::ShiftModifier);
+    EXPECT_EQ(station.document.GetFrameSelection().GetCount(), 3);
+    Command(command::SelectAll);
+    EXPECT_EQ(station.document.GetFrameSelection().GetCount(), 6);
+}
+
+// As seen from the other viewport, a tiled one is a single viewport.
+TEST_F(DMViewportCompositeViewTest, FollowsLinkedViewportsOnce) {
+    Show(Join(CtSlices(20), CtSlices(20, 2)), {2, 2}, 2);
+    DMFrameView& single = *station.window->findChildren<DMFrameView*>().back();
+    ASSERT_EQ(&single.GetNavigator(), &single);
+    const float zoom = GetTile(0).GetState().GetZoomFactor();
+    LinkViewports(true);
+    single.StepBy(2);
+    EXPECT_THAT(GetShown(), ElementsAre(3, 4, 5, 6));
+    single.ZoomAbout(2, {0, 0});
+    EXPECT_FLOAT_EQ(GetTile(2).GetState().GetZoomFactor(), 2 * zoom);
+    GetTile(3).ZoomAbout(2, {0, 0});
+    EXPECT_FLOAT_EQ(GetTile(0).GetState().GetZoomFactor(), 4 * zoom);
+    TurnWheel(1);
+    EXPECT_THAT(GetShown(), ElementsAre(5, 6, 7, 8));
+    EXPECT_EQ(single.GetFrameList().GetCurrentIndex(), 4U);
+    LinkViewports(false);
+}
+
+TEST_F(DMViewportCompositeViewTest, ShowsWhatIsClickedInThePictorialIndex) {
+    Show(Join(CtSlices(6), CtSlices(20, 2, "20200101")));
+    DMDisplaySet* const other =
+        station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded).back();
+    GetTile(2).setFocus();
+    DMDisplaySetHint hint(other, 7, &GetTile(0));
+    station.document.UpdateAllViews(nullptr, hint::ThumbnailClicked, &hint);
+    EXPECT_EQ(GetTile(0).GetDisplaySet(), other);
+    const auto shown = GetViewport().findChildren<DMFrameView*>();
+    EXPECT_TRUE(std::ranges::any_of(
+        shown, [&](auto* tile) { return tile->GetState().GetFrame() == *other->GetFrameList().GetFrame(7); }));
+}
+
+// The commands of the user always find a picture.
+TEST_F(DMViewportCompositeViewTest, AnEmptyTileIsNotActive) {
+    Show(CtSlices(5));
+    station.window->SetActiveView(&GetTile(3));
+    QTest::keyClick(&GetTile(3), Qt::Key_PageDown);
+    EXPECT_THAT(GetShown(), ElementsAre(5));
+    EXPECT_EQ(station.window->GetActiveView(), &GetTile(0));
+}
+
+TEST_F(DMViewportCompositeViewTest, LetsGoOfImagesThatAreDeleted) {
+    Show(CtSlices(6));
+    DMRemovalHint removal(*GetTile(0).GetCurrentImage()->GetParent());
+    station.document.UpdateAllViews(nullptr, hint::ElementsRemoved, &removal);
+    EXPECT_THAT(GetShown(), IsEmpty());
+    EXPECT_FALSE(GetTile(0).GetState().GetFrame().IsValid());
+}
