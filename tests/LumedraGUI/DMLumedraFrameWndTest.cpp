@@ -4,6 +4,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/DMSearchFilterList.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -21,8 +22,10 @@
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 
+#include <QAbstractButton>
 #include <QDockWidget>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMenuBar>
 #include <QStatusBar>
@@ -165,6 +168,44 @@ TEST_F(DMLumedraFrameWndTest, ACustomQueryAsksForWhatTheUserTypes) {
         EXPECT_EQ(request["00080030"], "080000-123000");
         EXPECT_EQ(profile->GetQueryFilter().GetAttributes().at(1).GetValue(), "") << "The next query asks again.";
     }
+}
+
+TEST_F(DMLumedraFrameWndTest, SearchFiltersAreMadeAndChangedFromTheirList) {
+    Load();
+    const auto click = [](platform::Dialog& dialog, int id) { dialog.Control<QAbstractButton>(id)->click(); };
+    const test::ScriptedDialogs user({
+        [&](platform::Dialog& list) { click(list, 5734); },
+        [&](platform::Dialog& filter) {
+            QTest::keyClicks(QApplication::focusWidget(), "today"); // in place of the name that all new ones have
+            click(filter, platform::IDOK);
+            EXPECT_EQ(test::GetFieldNote(filter), "The name you've entered is already in use.");
+            filter.Control<QLineEdit>(5669)->clear();
+            click(filter, platform::IDOK);
+            EXPECT_EQ(test::GetFieldNote(filter), "Please enter a name.");
+            QTest::keyClicks(QApplication::focusWidget(), "Chest");
+            filter.Control<QListWidget>(5635)->setCurrentRow(10);
+            click(filter, 5517);
+            QTest::keyClicks(QApplication::focusWidget(), "CHEST*");
+            test::SavePicture(filter, "search-filter");
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        },
+        [&](platform::Dialog& list) {
+            test::SavePicture(list, "search-filters");
+            list.Control<QListWidget>(5705)->setCurrentRow(2);
+            click(list, 5695);
+        },
+        [&](platform::Dialog& filter) {
+            EXPECT_EQ(filter.windowTitle(), "Search Filter Edit - Chest");
+            filter.Control<QLineEdit>(5669)->setText("CHEST");
+            click(filter, platform::IDOK);
+        },
+        [&](platform::Dialog& list) { click(list, platform::IDOK); },
+    });
+    frame.GetActions().Execute(command::EditSearchFilters);
+    const DMSearchFilterList& filters = document.GetSearchFilters();
+    EXPECT_THAT(filters.GetNames(), ElementsAre("Today", "All Archive", "CHEST"));
+    EXPECT_THAT(filters.FindSearchFilter("CHEST")->GetAttributes(),
+                ElementsAre(DMDicomAttribute(tag::StudyDescription, "CHEST*")));
 }
 
 TEST_F(DMLumedraFrameWndTest, FullScreenGivesBackWhatItHides) {

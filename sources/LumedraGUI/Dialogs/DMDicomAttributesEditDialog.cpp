@@ -54,6 +54,9 @@ DMDicomAttributesEditDialog::DMDicomAttributesEditDialog(const std::string& capt
     SetContent(Row({NewLists(), NewValuePlace()}));
 }
 
+DMDicomAttributesEditDialog::DMDicomAttributesEditDialog(DMDicomAttributesCollection collection, QWidget* parent)
+    : AttributeChoiceDialog("", parent), collection(std::move(collection)) {}
+
 bool DMDicomAttributesEditDialog::OnInitDialog() {
     const auto getValues = [this](std::uint32_t tag) -> std::optional<Values> {
         const auto found = std::ranges::find(collection.GetAttributes(), tag, &DMDicomAttribute::GetTag);

@@ -17,6 +17,9 @@ public:
     const DMDicomAttributesCollection& GetCollection() const { return collection; }
 
 protected:
+    // For a derived class, which lays out the lists and the place for the values.
+    DMDicomAttributesEditDialog(DMDicomAttributesCollection collection, QWidget* parent);
+
     bool OnInitDialog() override;
     void OnOK() override;
 

@@ -10,6 +10,7 @@
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraGUI/Frames/FrameBars.h"
+#include "LumedraGUI/Frames/FrameConfiguration.h"
 #include "LumedraGUI/Frames/FrameKeys.h"
 #include "LumedraGUI/Frames/FrameMenus.h"
 #include "LumedraGUI/Frames/FrameNavigation.h"
@@ -81,6 +82,7 @@ void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     menus = &AddCommandGroup(std::make_unique<FrameMenus>(*this));
     fullScreen = &AddCommandGroup(std::make_unique<FullScreenMode>(*this, *bars));
     AddCommandGroup(std::make_unique<FrameNavigation>(*this));
+    AddCommandGroup(std::make_unique<FrameConfiguration>(*this));
     operationReports = std::make_unique<OperationReports>(newDocument);
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
     progressBar = new DMProgressBar(*statusBar(), progressBarShare);

@@ -1,0 +1,23 @@
+#include "LumedraGUI/Dialogs/DMSelectDICOMTagDialog.h"
+
+#include "DicomDataModel/DMDicomTreeElement.h"
+#include "Platform/ControlText.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+
+#include <QListWidget>
+
+DMSelectDICOMTagDialog::DMSelectDICOMTagDialog(QWidget* parent)
+    : Dialog("Select DICOM Tag", parent), names(New<QListWidget>(5705)) {
+    SetContent(names);
+    names->setWordWrap(true);
+    names->setMinimumHeight(20 * names->fontMetrics().lineSpacing());
+    for (const int kind : {0, 1}) // the more common ones come first
+        for (const DMDicomTag* const tag :
+             DMPACSMetaModel::GetInstance().GetTagDefinitionsByKind(level::WorkList, kind))
+            names->addItem(QString::fromStdString(tag->name));
+    names->setCurrentRow(0);
+}
+
+std::string DMSelectDICOMTagDialog::GetSelectedTagName() const {
+    return platform::GetControlText(*names);
+}

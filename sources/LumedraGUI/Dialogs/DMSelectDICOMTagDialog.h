@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Platform/Dialog.h"
+
+class QListWidget;
+
+// Lets the user pick one of all attributes that the workstation knows.
+class DMSelectDICOMTagDialog : public platform::Dialog {
+public:
+    explicit DMSelectDICOMTagDialog(QWidget* parent);
+
+    std::string GetSelectedTagName() const;
+
+private:
+    QListWidget* names;
+};
