@@ -5,6 +5,7 @@
 DMPresentationState::Overlays& DMPresentationState::Overlays::operator=(const Overlays& other) {
     constexpr auto annotations = static_cast<std::size_t>(OverlayType::Annotations);
     byType[annotations] = other.byType[annotations];
+    frameNumber = other.frameNumber;
     return *this;
 }
 

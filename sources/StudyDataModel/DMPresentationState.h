@@ -45,9 +45,15 @@ public:
     // none.
     DMOverlay* GetOverlay(OverlayType type) const { return overlays.byType.at(static_cast<std::size_t>(type)).get(); }
     void SetOverlay(OverlayType type, std::shared_ptr<DMOverlay> overlay);
+    // The frame of a multi-frame image that is shown, since others have other annotations; 0: those of all are shown.
+    int GetFrameNumber() const { return overlays.frameNumber; }
+    void SetFrameNumber(int number) { overlays.frameNumber = number; }
     void DetachOverlays() { overlays.byType = {}; }
     // For whoever has to draw later, or elsewhere, what the view shows now.
-    void ShareOverlays(const DMPresentationState& view) { overlays.byType = view.overlays.byType; }
+    void ShareOverlays(const DMPresentationState& view) {
+        overlays.byType = view.overlays.byType;
+        overlays.frameNumber = view.overlays.frameNumber;
+    }
 
     bool IsInverted() const { return look.invert; }
     void SetInverted(bool invert) { look.invert = invert; }
@@ -87,6 +93,7 @@ private:
         Overlays& operator=(const Overlays& other);
 
         std::array<std::shared_ptr<DMOverlay>, overlayTypeCount> byType;
+        int frameNumber = 0;
     };
 
     void ChangeGuarded(const std::string& operation, const std::function<void()>& change);

@@ -82,6 +82,17 @@ int AnnotationCommands::GetTolerance() const {
     return std::max(1, static_cast<int>(std::lround(pixels / view.GetState().GetZoomFactor())));
 }
 
+int AnnotationCommands::GetFrameNumber() const {
+    return view.GetState().GetFrame().GetFrameNumber();
+}
+
+DMAnnotation* AnnotationCommands::FindAnnotationAt(POINT point) const {
+    const DMAnnotationsOverlay* const overlay = GetOverlay();
+    return overlay ? overlay->AnnotationAt(view.GetState().ToOverlayPoint(point), GetTolerance(), true,
+                                           view.GetPixelManager().GetTextPlaces(), GetFrameNumber())
+                   : nullptr;
+}
+
 // Drawing
 
 void AnnotationCommands::OnArm(unsigned id) {
@@ -115,12 +126,11 @@ std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button,
         return std::make_unique<DrawTool>(*this, armed->clicks == 2, modifiers.testFlag(Qt::ControlModifier));
 
     const POINT place = view.GetState().ToOverlayPoint(point);
-    if (DMAnnotation* const grabbed = overlay->AnnotationWithAdjustmentPointAt(place)) {
+    if (DMAnnotation* const grabbed = overlay->AnnotationWithAdjustmentPointAt(place, GetFrameNumber())) {
         Select(grabbed);
         return std::make_unique<ReshapeTool>(view, *this, *grabbed, ReshapeTool::Action::MovePoint);
     }
-    DMAnnotation* const hit =
-        overlay->AnnotationAt(place, GetTolerance(), true, view.GetPixelManager().GetTextPlaces());
+    DMAnnotation* const hit = FindAnnotationAt(point);
     Select(hit);
     if (!hit)
         return nullptr;
@@ -171,6 +181,8 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
     if (tool.command == command::CalibrateWithLine || tool.command == command::CalibrateWithCircle)
         return Calibrate(*annotation);
     DMAnnotation* const added = annotation.get();
+    if (frame.GetImage()->GetFrameList()->GetFrameCount() > 1)
+        added->SetFrameNumber(GetFrameNumber());
     GetOverlay()->AddAnnotation(std::move(annotation));
     Select(added);
     OnAnnotationsChanged();
@@ -222,9 +234,8 @@ bool AnnotationCommands::Hover(POINT point) {
     if (!overlay)
         return armedCommand != 0;
     const POINT place = pointer = view.GetState().ToOverlayPoint(point);
-    bool isOutdated = overlay->TrackAdjustmentPoints(place);
-    DMAnnotation* const under =
-        overlay->AnnotationAt(place, GetTolerance(), true, view.GetPixelManager().GetTextPlaces());
+    bool isOutdated = overlay->TrackAdjustmentPoints(place, GetFrameNumber());
+    DMAnnotation* const under = FindAnnotationAt(point);
     if (under != hot) {
         if (hot)
             hot->SetHot(false);
@@ -299,7 +310,8 @@ void AnnotationCommands::OnClear(unsigned id) {
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid AnnotationsOverlay pointer.\n");
     hot = nullptr;
     Select(nullptr);
-    if (id == command::ClearAnnotations ? overlay->DeleteAllPlainAnnotations() : overlay->DeleteAllMeasurements())
+    if (id == command::ClearAnnotations ? overlay->DeleteAllPlainAnnotations(GetFrameNumber())
+                                        : overlay->DeleteAllMeasurements(GetFrameNumber()))
         OnAnnotationsChanged();
 }
 

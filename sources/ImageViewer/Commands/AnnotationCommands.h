@@ -49,6 +49,8 @@ private:
     void Calibrate(const DMAnnotation& known);
     DMAnnotationsOverlay* GetOverlay() const; // null without a frame, or while its annotations are hidden
     int GetTolerance() const;                 // in the coordinates of annotations
+    int GetFrameNumber() const;
+    DMAnnotation* FindAnnotationAt(POINT point) const; // null: none is seen there
 
     POINT pointer;                    // in the coordinates of annotations
     DMAnnotation* selected = nullptr; // of the frame that is shown, as are the next two

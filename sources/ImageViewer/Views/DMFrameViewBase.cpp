@@ -389,6 +389,7 @@ void DMFrameViewBase::ReapplyState() {
 
 void DMFrameViewBase::UpdateOverlays() {
     state.SetOverlay(OverlayType::Annotations, state.GetFrame().GetAnnotationsOverlay());
+    state.SetFrameNumber(state.GetFrame().GetFrameNumber());
     UpdateTexts();
 }
 

@@ -13,6 +13,7 @@
 #include "StudyDataModel/Annotations/DMRectAreaMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMScoutLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
 
 #include <functional>
 #include <map>
@@ -195,7 +196,7 @@ bool ShowsHandles(const DMAnnotation& annotation) {
 
 void DMOverlayPainter::PaintOverlay(const DMOverlay& overlay) {
     for (const auto& annotation : overlay.GetAnnotationList())
-        if (annotation->IsSelectable())
+        if (annotation->IsSelectable() && annotation->IsOnFrame(settings.state.GetFrameNumber()))
             PaintAnnotation(*annotation);
 }
 

@@ -103,6 +103,11 @@ public:
     bool IsAdjustable() const { return adjustable; }
     void SetAdjustable(bool value) { adjustable = value; }
 
+    // On which frame of a multi-frame image it lies; 0: on all.
+    int GetFrameNumber() const { return frameNumber; }
+    void SetFrameNumber(int number) { frameNumber = number; }
+    bool IsOnFrame(int number) const { return frameNumber == 0 || number == 0 || frameNumber == number; }
+
     // How far the drawn picture is displaced while the user drags the whole annotation.
     POINT GetTextOffset() const { return textOffset; }
     virtual void SetTextOffset(POINT offset);
@@ -155,6 +160,7 @@ private:
     bool selected = false;
     bool hot = false;
     bool adjustable = true;
+    int frameNumber = 0;
     POINT textOffset;
     std::vector<POINT> adjustmentPoints;
     int currentAdjustmentPoint = -1;

@@ -4,8 +4,13 @@
 #include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 
 void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {
-    for (const auto& annotation : annotations)
-        annotation->WriteRecord(text, coordinates);
+    for (const auto& annotation : annotations) {
+        std::string record;
+        annotation->WriteRecord(record, coordinates);
+        text += record;
+        if (const int frame = annotation->GetFrameNumber(); frame != 0 && !record.empty())
+            text += "\r\n" + DMAnnotationsOverlayParser::MakeFrameRecord(frame, record.substr(2));
+    }
 }
 
 bool DMAnnotationsOverlay::CarryOverForeignRecords(std::string_view storedText, std::string& text) {
@@ -63,6 +68,9 @@ bool DMAnnotationsOverlay::RemoveAnnotation(DMAnnotation* annotation) {
            (prosthesis.HasComponents() || DMOverlay::RemoveAnnotation(&prosthesis));
 }
 
-bool DMAnnotationsOverlay::DeleteAllPureAnnotations(AnnotationKind kind) {
-    return std::erase_if(annotations, [&](const auto& annotation) { return annotation->IsOfKind(kind); }) > 0;
+bool DMAnnotationsOverlay::DeleteAllPureAnnotations(AnnotationKind kind, int frame) {
+    const auto isMeant = [=](const auto& annotation) {
+        return annotation->IsOfKind(kind) && annotation->IsOnFrame(frame);
+    };
+    return std::erase_if(annotations, isMeant) > 0;
 }

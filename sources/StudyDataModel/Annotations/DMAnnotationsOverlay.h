@@ -28,9 +28,12 @@ public:
     void ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements
 
     bool RemoveAnnotation(DMAnnotation* annotation) override; // a prosthesis goes with its last component
-    bool DeleteAllPureAnnotations(AnnotationKind kind);       // true when there were any
-    bool DeleteAllPlainAnnotations() { return DeleteAllPureAnnotations(AnnotationKind::Plain()); }
-    bool DeleteAllMeasurements() { return DeleteAllPureAnnotations(AnnotationKind::Measurements()); }
+    // All that are seen on the frame; true when there were any.
+    bool DeleteAllPureAnnotations(AnnotationKind kind, int frame = 0);
+    bool DeleteAllPlainAnnotations(int frame = 0) { return DeleteAllPureAnnotations(AnnotationKind::Plain(), frame); }
+    bool DeleteAllMeasurements(int frame = 0) {
+        return DeleteAllPureAnnotations(AnnotationKind::Measurements(), frame);
+    }
 
 private:
     RecordCoordinates coordinates;

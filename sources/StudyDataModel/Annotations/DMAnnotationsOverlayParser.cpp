@@ -1,6 +1,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
 #include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Numbers.h"
 #include "StudyDataModel/Annotations/DMAngleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMArrowAnnotation.h"
@@ -92,12 +93,25 @@ bool DMAnnotationsOverlayParser::IsForeignRecord(std::string_view record) {
     return record.starts_with('P') || record.starts_with('Q');
 }
 
+std::string DMAnnotationsOverlayParser::MakeFrameRecord(int frame, std::string_view record) {
+    return "# " + std::to_string(frame) + ' ' + std::string(record);
+}
+
 void DMAnnotationsOverlayParser::Parse(std::string_view text) {
     prosthesisRead = false;
     messages.clear();
+    std::string_view former; // record, and what it has become
+    DMAnnotation* formerAnnotation = nullptr;
     for (const std::string_view record : SplitRecords(text)) {
+        const int frame = record.starts_with("# ") ? LeadingInteger(record.substr(2)) : 0;
+        if (formerAnnotation && frame > 0 && record == MakeFrameRecord(frame, former)) {
+            formerAnnotation->SetFrameNumber(frame);
+            continue;
+        }
         auto annotation = ParseRecord(record);
         prosthesisRead |= annotation && annotation->GetType() == AnnotationType::OrthoProsthesis;
+        former = record;
+        formerAnnotation = annotation.get();
         overlay.AddAnnotation(std::move(annotation));
     }
 }

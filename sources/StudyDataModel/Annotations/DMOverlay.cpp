@@ -13,9 +13,10 @@ bool DMOverlay::RemoveAnnotation(DMAnnotation* annotation) {
     return std::erase_if(annotations, [&](const auto& own) { return own.get() == annotation; }) > 0;
 }
 
-DMAnnotation* DMOverlay::AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts) const {
+DMAnnotation* DMOverlay::AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,
+                                      int frame) const {
     for (const auto& annotation : annotations) {
-        if (!IsSelectable(*annotation, filter))
+        if (!annotation->IsOnFrame(frame) || !IsSelectable(*annotation, filter))
             continue;
         if (DMAnnotation* hit = annotation->HitTestAnnotation(point, tolerance, texts))
             return hit;
@@ -27,15 +28,16 @@ bool DMOverlay::IsSelectable(const DMAnnotation& annotation, bool filter) const 
     return !filter || annotation.IsSelectable();
 }
 
-bool DMOverlay::TrackAdjustmentPoints(POINT point) {
+bool DMOverlay::TrackAdjustmentPoints(POINT point, int frame) {
     bool changed = false;
     for (const auto& annotation : annotations)
-        changed |= annotation->UpdateCurrentAdjustmentPoint(point);
+        changed |= annotation->IsOnFrame(frame) && annotation->UpdateCurrentAdjustmentPoint(point);
     return changed;
 }
 
-DMAnnotation* DMOverlay::AnnotationWithAdjustmentPointAt(POINT point) {
-    const auto found = std::ranges::find_if(
-        annotations, [&](const auto& annotation) { return annotation->GrabAdjustmentPoint(point); });
+DMAnnotation* DMOverlay::AnnotationWithAdjustmentPointAt(POINT point, int frame) {
+    const auto found = std::ranges::find_if(annotations, [&](const auto& annotation) {
+        return annotation->IsOnFrame(frame) && annotation->GrabAdjustmentPoint(point);
+    });
     return found == annotations.end() ? nullptr : found->get();
 }

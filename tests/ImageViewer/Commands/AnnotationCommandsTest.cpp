@@ -178,6 +178,32 @@ TEST_F(AnnotationCommandsTest, AnAnnotationStaysWhereItWasDraggedWhenTheUserGoes
     EXPECT_EQ(line.GetAdjustmentPoint(0), (POINT{10, 20}));
 }
 
+TEST_F(AnnotationCommandsTest, AMeasurementOnOneFrameOfAMovieIsNotSeenOnTheOthers) {
+    station.document.GetWorkList().RemoveAllChildren();
+    station.Show(samples::Angiography({.matrix = 64, .images = 3}));
+    const auto isMeasured = [this] {
+        Click({{30, 20}});
+        return platform::GetCommandState(View(), command::DeleteAnnotation).enabled;
+    };
+    View().ActivateFrame(2);
+    const QImage former = View().grab().toImage();
+    View().ActivateFrame(1);
+    Run(command::MeasureLength);
+    Click({{10, 20}, {50, 20}});
+    EXPECT_TRUE(isMeasured());
+
+    View().ActivateFrame(2);
+    EXPECT_EQ(View().grab().toImage(), former);
+    EXPECT_FALSE(isMeasured());
+    Run(command::ClearMeasurements);
+    EXPECT_THAT(Types(), SizeIs(1)) << "what is not seen is not deleted";
+
+    View().ActivateFrame(1);
+    EXPECT_TRUE(isMeasured());
+    Run(command::ClearMeasurements);
+    EXPECT_THAT(Types(), IsEmpty());
+}
+
 TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
     const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
         auto& edit = *dialog.Control<QLineEdit>(6209);

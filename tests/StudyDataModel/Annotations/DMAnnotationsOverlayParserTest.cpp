@@ -144,6 +144,20 @@ TEST_F(AnnotationsTest, RecordsOfOtherProgramsAreCarriedOver) {
     EXPECT_FALSE(DMAnnotationsOverlay::CarryOverForeignRecords("N\r\nZ 1 2 3", text));
 }
 
+TEST_F(AnnotationsTest, AnAnnotationOfAMovieStaysOnItsFrame) {
+    const std::string stored = "N\r\nJ 1 2 3 4\r\nJ 5 6 7 8\r\n# 12 J 5 6 7 8\r\nX 5 6 7 8\r\n# 3 X 5 6 7 8";
+    EXPECT_EQ(Rewrite(stored), "N\r\nJ 1 2 3 4\r\nJ 5 6 7 8\r\n# 12 J 5 6 7 8\r\nX 7 8 5 6\r\n# 3 X 7 8 5 6");
+    std::vector<int> frames;
+    for (const auto& annotation : overlay.GetAnnotationList())
+        frames.push_back(annotation->GetFrameNumber());
+    EXPECT_THAT(frames, ElementsAre(0, 12, 3)) << "older versions tell none: it is seen on all";
+
+    // An older version has changed the annotation, but kept what it did not know.
+    const std::string changed = "N\r\nJ 5 6 7 9\r\n# 12 J 5 6 7 8";
+    EXPECT_EQ(Rewrite(changed), changed);
+    EXPECT_EQ(overlay.GetAnnotationList().front()->GetFrameNumber(), 0);
+}
+
 TEST(MergeRecords, TwoReadersKeepTheirMarks) {
     const struct {
         const char *what, *present, *written, *known, *merged;
