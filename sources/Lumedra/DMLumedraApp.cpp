@@ -17,6 +17,7 @@
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 #include "Platform/WindowPlacement.h"
+#include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
 #include <QKeyEvent>
 
@@ -116,6 +117,7 @@ DMLumedraApp::~DMLumedraApp() {
     viewerManager.CloseAllViewers();
     QApplication::closeAllWindows(); // the splash screen, when the program ends as soon as it has started
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    DeleteQualityControlSession();
     document.reset();
     platform::SetApplicationTarget(nullptr);
     application.SetKeyListener({});

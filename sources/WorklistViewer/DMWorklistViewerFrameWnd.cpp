@@ -1,8 +1,10 @@
 #include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
+#include "WorklistViewer/QualityControl/QualityControlCommands.h"
 #include "WorklistViewer/WorkListView.h"
 
 void DMWorklistViewerFrameWnd::CreateToolBars() {
+    AddCommandGroup(std::make_unique<QualityControlCommands>(GetLumedraDocument()));
     constexpr unsigned workflowBitmap = 7005;
     CreateWorkflowToolBar(workflowBitmap);
 }

@@ -321,12 +321,16 @@ void AnnotationCommands::OnUpdateClear(platform::CommandState& state) {
 
 // Keeping
 
-void AnnotationCommands::OnLeavingFrame() {
-    if (selected)
-        PutDown();
+void AnnotationCommands::SaveChanges() {
     if (isChanged)
         SaveAnnotations(*view.GetState().GetFrame().GetImage(), view.GetLumedraDocument());
     isChanged = false;
+}
+
+void AnnotationCommands::OnLeavingFrame() {
+    if (selected)
+        PutDown();
+    SaveChanges();
     if (hot)
         hot->SetHot(false);
     if (selected)

@@ -16,6 +16,7 @@ class AnnotationCommands : public ViewportCommands {
 public:
     using ViewportCommands::ViewportCommands;
 
+    void SaveChanges() override;
     void OnLeavingFrame() override;
     void OnFrameChanged() override;
     void OnUpdate(int hint, platform::Payload* payload) override;

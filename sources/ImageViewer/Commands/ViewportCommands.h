@@ -22,6 +22,7 @@ public:
 
     // The viewport is about to show another frame, or to close. The frame and its image are still there.
     virtual void OnLeavingFrame() {}
+    virtual void SaveChanges() {}    // of the image, which are stored by themselves as soon as another is shown
     virtual void OnFrameChanged() {} // another one is shown, or none
     // See ViewHints.h. Comes before the viewport follows the hint: at ElementsRemoved, images are still there.
     virtual void OnUpdate(int /*hint*/, platform::Payload*) {}

@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Commands/GeometryCommands.h"
+#include "ImageViewer/Commands/ImageCorrections.h"
 #include "ImageViewer/Commands/LinkageCommands.h"
 #include "ImageViewer/Commands/MovieCommands.h"
 #include "ImageViewer/Commands/NavigationCommands.h"
@@ -31,6 +32,7 @@ DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent
     commandGroups.push_back(std::make_unique<OverlayCommands>(*this));
     commandGroups.push_back(std::make_unique<AnnotationCommands>(*this));
     commandGroups.push_back(std::make_unique<SelectionCommands>(*this));
+    commandGroups.push_back(std::make_unique<ImageCorrections>(*this));
     commandGroups.push_back(std::make_unique<ViewingToolCommands>(*this));
     UpdateCursor();
 }
@@ -48,6 +50,11 @@ void DMFrameView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
     for (const auto& group : commandGroups)
         group->OnUpdate(hint, payload);
     DMFrameViewBase::OnUpdate(sender, hint, payload);
+}
+
+void DMFrameView::SaveChanges() {
+    for (const auto& group : commandGroups)
+        group->SaveChanges();
 }
 
 void DMFrameView::OnLeavingFrame() {

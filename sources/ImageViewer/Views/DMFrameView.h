@@ -18,6 +18,7 @@ public:
 
     bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
     void Abandon();                        // what is under way
+    void SaveChanges();                    // of the image, which may become another one
     void UpdateCursor();                   // after something has changed what the left button does
     void ShowMessage(const QString& text); // where the user sees it: in the status bar, or at the mouse without one
 

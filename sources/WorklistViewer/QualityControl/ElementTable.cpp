@@ -8,6 +8,7 @@
 namespace {
 
 constexpr std::uint32_t columnTags[] = {
+    tag::InstanceNumber, // tells images apart
     tag::PatientID,
     tag::PatientName,
     tag::PatientSex,
@@ -25,13 +26,16 @@ constexpr std::uint32_t columnTags[] = {
     tag::Modality,
     tag::NumberOfSeriesRelatedInstances,
     tag::SeriesNumber,
-    tag::InstanceNumber,
 };
 
-// The number of its first image says nothing of a series.
+// What is known of the element or its ancestors, else of the only one below it.
 std::string GetText(const DMDicomTreeElement& element, std::uint32_t tag) {
-    const auto relatives = tag == tag::InstanceNumber ? Relatives::None : Relatives::All;
-    return element.GetAttributeValue(tag, relatives).value_or("");
+    auto value = element.GetAttributeValue(tag, Relatives::Ancestors);
+    for (const auto* next = &element; !value && next->GetChildren().size() == 1;) {
+        next = next->GetChildren()[0].get();
+        value = next->GetAttributeValue(tag);
+    }
+    return value.value_or("");
 }
 
 } // namespace
@@ -46,6 +50,10 @@ ElementTable::ElementTable(QWidget* parent) : QTreeWidget(parent) {
     setAlternatingRowColors(true);
     setAllColumnsShowFocus(true);
     header()->setStretchLastSection(false);
+}
+
+std::span<const std::uint32_t> ElementTable::GetTags() {
+    return std::span(columnTags).subspan(1);
 }
 
 void ElementTable::SetElements(const std::vector<DMDicomTreeElement*>& newElements) {
@@ -72,5 +80,6 @@ DMDicomTreeElement* ElementTable::GetCurrent() const {
 }
 
 QSize ElementTable::sizeHint() const {
-    return {110 * fontMetrics().averageCharWidth(), 12 * fontMetrics().lineSpacing()};
+    const int width = topLevelItemCount() > 0 ? header()->length() : 0;
+    return {std::max(width + 30, 110 * fontMetrics().averageCharWidth()), 12 * fontMetrics().lineSpacing()};
 }

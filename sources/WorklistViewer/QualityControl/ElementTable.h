@@ -4,6 +4,7 @@
 
 #include <QTreeWidget>
 
+#include <span>
 #include <vector>
 
 // Lists patients, studies, series or images to be told apart: a row for each, with what is known of it and its
@@ -11,6 +12,8 @@
 class ElementTable : public QTreeWidget {
 public:
     explicit ElementTable(QWidget* parent = nullptr);
+
+    static std::span<const std::uint32_t> GetTags(); // that tell elements apart
 
     void SetElements(const std::vector<DMDicomTreeElement*>& elements); // none is current then
     DMDicomTreeElement* GetCurrent() const; // null when there is none, or when it has been deleted

@@ -1,0 +1,35 @@
+#include "ImageViewer/Commands/ImageCorrections.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "StudyDataModel/DMFrameSelection.h"
+#include "WorklistViewer/QualityControl/QualityControlCommands.h"
+
+#include <set>
+
+namespace {
+
+class ShownImageCommands : public QualityControlCommands {
+public:
+    explicit ShownImageCommands(DMFrameView& view) : QualityControlCommands(view.GetLumedraDocument()), view(view) {}
+
+private:
+    DMImage* FindImage(int /*level*/) const override { return view.GetCurrentImage(); }
+
+    Images GetSelectedImages() const override {
+        Images images = document.GetFrameSelection().GetSelectedImages();
+        std::set<DMImage*> found; // each once, however many of its frames are marked
+        std::erase_if(images, [&](DMImage* image) { return !found.insert(image).second; });
+        return images;
+    }
+
+    void PrepareChange() override { view.SaveChanges(); }
+
+    DMFrameView& view;
+};
+
+} // namespace
+
+ImageCorrections::ImageCorrections(DMFrameView& view) : ViewportCommands(view) {
+    AddCommandGroup(std::make_unique<ShownImageCommands>(view));
+}

@@ -1,0 +1,19 @@
+#include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
+
+#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/DescribeImages.h"
+#include "WorklistViewer/QualityControl/ElementTable.h"
+
+#include <QLabel>
+
+DMConfirmDeleteDialog::DMConfirmDeleteDialog(DMQCActionDelete& action, QWidget* parent)
+    : Dialog("Confirm Delete", parent) {
+    const DMQCAction::Images sources = action.PrepareImageList();
+    const std::vector<DMDicomTreeElement*> images(sources.begin(), sources.end());
+    auto* const table = New<ElementTable>(20500);
+    table->setSelectionMode(QAbstractItemView::NoSelection);
+    table->SetElements(images);
+    const std::string consequence = DescribeImages(images) + " will be deleted from " +
+                                    action.GetArchiveLocation().GetName() + " and cannot be brought back:";
+    SetContent(Column({New<QLabel>(20600, action.GetHint() + "\n\n" + consequence), table}));
+}

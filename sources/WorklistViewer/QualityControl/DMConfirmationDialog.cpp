@@ -1,0 +1,115 @@
+#include "WorklistViewer/QualityControl/DMConfirmationDialog.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/ControlText.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "WorklistViewer/QualityControl/DMQCActionEdit.h"
+#include "WorklistViewer/QualityControl/DescribeImages.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+#include <set>
+
+namespace {
+
+enum Controls {
+    backButton = 20502,
+    nameLabel = 20517,
+    newValueLabel = 20563,
+    originalLabel = 20585,
+    commandText = 20600,
+    writeButton = 20619
+};
+
+// The archive changes all that it has of a patient, not only what the work list shows.
+std::string DescribePatient(const DMQCActionEdit& action) {
+    DMArchiveLocation location(action.GetArchiveLocation());
+    DMSearchFilter filter("PatientImages",
+                          {DMDicomAttribute(tag::PatientID, GetStoredValue(action.GetFirstSource(), tag::PatientID))},
+                          false);
+    const DMPACSProfile profile("WLQueryProfile", &location, &filter, nullptr,
+                                DMSelectionFilter(SelectionType::Element), false, true, false);
+    DMWorkList found;
+    try {
+        DMQCActionEdit::QueryElementAndWait(found, profile);
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        return "This changes all images of the patient. The archive did not tell how many they are.";
+    }
+    return "This changes " + DescribeImages(found.GetImages()) + ": all that the archive has of the patient.";
+}
+
+std::string DescribeExtent(const DMQCActionEdit& action) {
+    if (action.GetLevel() == level::Patient)
+        return DescribePatient(action);
+    const auto images = action.GetSources();
+    return "This concerns " + DescribeImages({images.begin(), images.end()}) + ".";
+}
+
+} // namespace
+
+DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent)
+    : DMItemDialog("Check the modifications and write them to the database.", action, parent) {
+    AddConsequences();
+    auto* const grid = new QGridLayout;
+    grid->addWidget(new QLabel("Original Values:"), 0, 1);
+    grid->addWidget(new QLabel("New Values:"), 0, 2);
+    for (std::size_t i = 0; i < items.size(); ++i)
+        AddRow(i, *grid);
+    for (const int column : {1, 2})
+        grid->setColumnStretch(column, 1);
+
+    auto* const command = New<QPlainTextEdit>(commandText);
+    command->setReadOnly(true);
+    command->setTabChangesFocus(true);
+    command->setFixedHeight(5 * command->fontMetrics().lineSpacing());
+    SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
+                       Group("QC command to be executed:", command)}),
+               {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
+    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action));
+
+    Enable({writeButton}, action.IsValid());
+    OnClick(writeButton, [this] { OnNext(); });
+    OnClick(backButton, [this] { OnBack(); });
+}
+
+void DMConfirmationDialog::AddConsequences() {
+    for (const auto& [tag, attribute] : action.GetModifiedAttributes().GetAttributes()) {
+        const DMDicomTag* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(tag);
+        const bool isShown = std::ranges::find(items, tag, &Item::tag) != items.end();
+        if (definition && !isShown && tag != tag::StudyInstanceUID)
+            items.push_back({.tag = tag, .name = definition->name, .newValue = attribute.GetValue()});
+    }
+}
+
+void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
+    const Item& item = items[index];
+    const std::string texts[] = {item.name, DescribeOriginal(item.tag), item.newValue};
+    constexpr int ids[] = {nameLabel, originalLabel, newValueLabel};
+    for (int column = 0; column < 3; ++column) {
+        auto* const label = New<QLabel>(GetControlId(ids[column], index), texts[column]);
+        label->setTextFormat(Qt::PlainText);
+        label->setWordWrap(column > 0);
+        QFont font = label->font();
+        font.setBold(action.IsModified(item.tag));
+        label->setFont(font);
+        grid.addWidget(label, static_cast<int>(index) + 1, column);
+    }
+}
+
+// The images need not have the same value.
+std::string DMConfirmationDialog::DescribeOriginal(std::uint32_t tag) const {
+    std::set<std::string> values;
+    for (const DMImage* const image : action.GetSources())
+        values.insert(GetStoredValue(*image, tag));
+    std::string text;
+    for (const std::string& value : values)
+        text += (text.empty() ? "" : ", ") + (value.empty() ? "(none)" : value);
+    return text;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "WorklistViewer/QualityControl/DMItemDialog.h"
+
+class QGridLayout;
+
+// Shows what an edit is going to change in the archive, before anything is sent.
+class DMConfirmationDialog : public DMItemDialog {
+public:
+    explicit DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent = nullptr);
+
+private:
+    void AddConsequences(); // what changes without having been entered, such as the patient's age
+    void AddRow(std::size_t index, QGridLayout& grid);
+    std::string DescribeOriginal(std::uint32_t tag) const;
+};

@@ -1,0 +1,213 @@
+#include "WorklistViewer/QualityControl/DMEditDialog.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "Platform/ControlText.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+#include "WorklistViewer/QualityControl/DMElementListDialog.h"
+#include "WorklistViewer/QualityControl/DMQCActionImport.h"
+#include "WorklistViewer/QualityControl/ValueBox.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+enum Controls {
+    backButton = 20502,
+    findButton = 20514,
+    nameLabel = 20517,
+    matchBox = 20545,
+    transferMatch = 20560,
+    newValueEdit = 20563,
+    nextButton = 20583,
+    transferOriginal,
+    originalBox,
+    resetButton = 20607,
+    toggleMatch = 20611,
+    toggleOriginal
+};
+
+bool IsMove(const DMQCActionEdit& action) {
+    return dynamic_cast<const DMQCActionMove*>(&action) != nullptr;
+}
+
+bool IsImport(const DMQCActionEdit& action) {
+    return dynamic_cast<const DMQCActionImport*>(&action) != nullptr;
+}
+
+// What is known of the element, whose ancestors know better what they stand for.
+DMDicomAttributesContainer CollectAttributes(const DMDicomTreeElement& element) {
+    DMDicomAttributesContainer collected;
+    for (const auto* next = &element; next && next->GetLevel() != level::WorkList; next = next->GetParent())
+        for (const auto& [tag, attribute] : next->GetAttributes())
+            collected.SetAttribute(attribute);
+    return collected;
+}
+
+std::string GetValue(const DMDicomAttributesContainer& attributes, std::uint32_t tag) {
+    const auto* const attribute = attributes.FindAttribute(tag);
+    return attribute ? attribute->GetValue() : "";
+}
+
+std::string DescribeTask(const DMQCActionEdit& action) {
+    const std::string next = " Nothing is written before you have seen all changes in the next step.";
+    if (IsImport(action))
+        return "The images will be stored under this patient. Type the right data, or take them over from a target." +
+               next;
+    if (IsMove(action))
+        return "The images will go to this patient. Take the data over from a target, or type those of a new patient." +
+               next;
+    return "Type the right values, or take them over from a match." + next;
+}
+
+QLabel* MakeCaption(const char* text) {
+    auto* const label = new QLabel(text);
+    QFont font = label->font();
+    font.setBold(true);
+    label->setFont(font);
+    return label;
+}
+
+} // namespace
+
+DMEditDialog::DMEditDialog(DMQCActionEdit& action, const DMArchiveLocation& workListServer, QWidget* parent)
+    : DMItemDialog("Edit Attributes", action, parent), workListServer(workListServer) {
+    auto* const grid = new QGridLayout;
+    grid->addWidget(MakeCaption("Original Values:"), 0, 1);
+    grid->addWidget(MakeCaption("New Values:"), 0, 2);
+    grid->addWidget(MakeCaption("Matching Values:"), 0, 3);
+    for (std::size_t i = 0; i < items.size(); ++i)
+        rows.push_back(AddRow(i, *grid));
+    for (const int column : {1, 2, 3})
+        grid->setColumnStretch(column, 1);
+
+    auto* const explanation = new QLabel(QString::fromStdString(DescribeTask(action)));
+    explanation->setWordWrap(true);
+    const std::string findText = platform::LoadString(IsMove(action) ? text::FindTargetButton : text::FindMatchButton);
+    SetContent(Column({explanation, MakeScrollable(grid),
+                       Row({New<QPushButton>(toggleOriginal, "&Toggle All"),
+                            New<QPushButton>(transferOriginal, "Transfer &Original Data >>"), platform::Stretch(),
+                            New<QPushButton>(resetButton, "&Reset"), platform::Stretch(),
+                            New<QPushButton>(transferMatch, "<< Transfer &Matching Data"),
+                            New<QPushButton>(toggleMatch, "Toggl&e All")})}),
+               {{nextButton, "&Next   >>"}, {findButton, findText}, {platform::IDCANCEL, "&Cancel"}});
+    for (std::size_t i = 1; i < rows.size(); ++i) // the Tab key goes down the new values
+        setTabOrder(rows[i - 1].newValue, rows[i].newValue);
+
+    OnClick(nextButton, [this] { OnNext(); });
+    OnClick(findButton, [this] { FindMatch(); });
+    OnClick(resetButton, [this] { Reset(); });
+    OnClick(toggleOriginal, [this] { Toggle(&Fields::original); });
+    OnClick(toggleMatch, [this] { Toggle(&Fields::match); });
+    OnClick(transferOriginal, [this] { Transfer(&Fields::original); });
+    OnClick(transferMatch, [this] { Transfer(&Fields::match); });
+}
+
+DMEditDialog::Fields DMEditDialog::AddRow(std::size_t index, QGridLayout& grid) {
+    const Item& item = items[index];
+    const Fields row{.name = New<QLabel>(GetControlId(nameLabel, index), item.name),
+                     .original = New<ValueBox>(GetControlId(originalBox, index)),
+                     .newValue = New<QLineEdit>(GetControlId(newValueEdit, index)),
+                     .match = New<ValueBox>(GetControlId(matchBox, index))};
+    row.original->SetValue(item.original);
+    row.newValue->setMinimumWidth(row.original->sizeHint().width());
+    connect(row.newValue, &QLineEdit::textChanged, this, platform::Guarded([=](const QString& text) {
+                QFont font = row.name->font(); // what is changed stands out
+                font.setBold(text.toStdString() != item.original);
+                row.newValue->setFont(font);
+            }));
+    row.newValue->setText(QString::fromStdString(item.newValue));
+    for (ValueBox* const box : {row.original, row.match})
+        box->setChecked(items.size() == 1);
+
+    int column = 0;
+    for (QWidget* const control : std::initializer_list<QWidget*>{row.name, row.original, row.newValue, row.match})
+        grid.addWidget(control, static_cast<int>(index) + 1, column++);
+    return row;
+}
+
+// A move begins with its target.
+bool DMEditDialog::OnInitDialog() {
+    EnableRowsForAction();
+    Enable({findButton}, IsMove(action) || action.GetLevel() != level::Image);
+    if (IsMove(action) && !IsImport(action) && action.GetTarget().GetAttributes().empty())
+        FindMatch();
+    const auto first = std::ranges::find_if(rows, [](const Fields& row) { return row.newValue->isEnabled(); });
+    if (first != rows.end())
+        first->newValue->setFocus();
+    return first == rows.end();
+}
+
+void DMEditDialog::EnableRowsForAction() {
+    const bool takesMatchesOnly = IsMove(action) && !action.NeedsExpert();
+    EnableRows(
+        [&](const Item& item) { return IsImport(action) || (!takesMatchesOnly && item.level == action.GetLevel()); });
+}
+
+void DMEditDialog::EnableRows(const std::function<bool(const Item&)>& isWanted) {
+    const bool hasMatch = !action.GetTarget().GetAttributes().empty();
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const bool isEnabled = isWanted(items[i]);
+        for (QWidget* const control : std::initializer_list<QWidget*>{rows[i].name, rows[i].original, rows[i].newValue})
+            control->setEnabled(isEnabled);
+        rows[i].match->setEnabled(isEnabled && hasMatch);
+    }
+    Enable({transferMatch, toggleMatch}, hasMatch);
+}
+
+void DMEditDialog::FindMatch() {
+    DMElementListDialog search(action, workListServer, isVisible() ? this : parentWidget());
+    if (search.DoModal() == platform::IDOK) {
+        TakeMatch(search.GetSelectedElement());
+    } else if (IsMove(action)) { // then it goes where the user says
+        EnableRows([&](const Item& item) { return item.level >= action.GetLevel(); });
+    }
+}
+
+// A move takes over what the match knows, and keeps the rest; an edit is only about one level.
+void DMEditDialog::TakeMatch(const DMDicomTreeElement& match) {
+    const DMDicomAttributesContainer target = CollectAttributes(match);
+    action.SetTarget(target);
+    EnableRowsForAction();
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        rows[i].match->SetValue(GetValue(target, items[i].tag));
+        const bool isWanted = IsMove(action) || items[i].level == action.GetLevel();
+        const bool isKnown = items[i].level >= match.GetLevel();
+        rows[i].original->setChecked(isWanted && !isKnown);
+        rows[i].match->setChecked(isWanted && isKnown);
+    }
+    Transfer(&Fields::original);
+    Transfer(&Fields::match);
+}
+
+void DMEditDialog::Transfer(Box box) {
+    for (const Fields& row : rows)
+        if ((row.*box)->isChecked())
+            row.newValue->setText(QString::fromStdString(platform::GetControlText(*(row.*box))));
+}
+
+void DMEditDialog::Toggle(Box box) {
+    for (const Fields& row : rows)
+        if ((row.*box)->isEnabled())
+            (row.*box)->toggle();
+}
+
+void DMEditDialog::Reset() {
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        rows[i].newValue->setText(QString::fromStdString(items[i].original));
+}
+
+DMDicomAttributesContainer DMEditDialog::GetNewValues() const {
+    DMDicomAttributesContainer values;
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        values.AddAttribute(DMDicomAttribute(items[i].tag, platform::GetControlText(*rows[i].newValue)));
+
+    // Where images go, as long as the patient and accession number stay those of the match
+    if (const auto* const study = action.GetTarget().FindAttribute(tag::StudyInstanceUID))
+        values.AddAttribute(*study);
+    return values;
+}

@@ -1,0 +1,259 @@
+#include "WorklistViewer/QualityControl/DMElementListDialog.h"
+
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "LumedraGUI/Dialogs/DMDicomAttributesEditDialog.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/ControlText.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextCase.h"
+#include "Platform/TextIds.h"
+#include "StudyDataModel/DMDicomModalityMetaModel.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
+#include "WorklistViewer/QualityControl/ElementTable.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+namespace {
+
+enum Controls {
+    matchesTable = 20501,
+    freeQueryButton = 20503,
+    accessionNumberButton,
+    patientIdButton,
+    accessionNumberEdit = 20512,
+    patientIdEdit,
+    explanationLabel = 20516,
+    patientLevel = 20602,
+    studyLevel,
+    seriesLevel,
+    workListServerLocation,
+    archiveLocation
+};
+
+constexpr std::pair<int, int> levelButtons[] = {
+    {level::Patient, patientLevel}, {level::Study, studyLevel}, {level::Series, seriesLevel}};
+
+bool IsMove(const DMQCActionEdit& action) {
+    return dynamic_cast<const DMQCActionMove*>(&action) != nullptr;
+}
+
+std::vector<std::uint32_t> GetReturnKeys() {
+    std::vector<std::uint32_t> keys;
+    for (const auto tag : ElementTable::GetTags())
+        keys.push_back(DMDicomModalityMetaModel::ToWorklistTag(tag));
+    return keys;
+}
+
+// A request on a modality as the patient, study and series that it is going to be. Its study does not exist yet.
+std::unique_ptr<DMDicomTreeElement> MakePatient(const DMDicomTreeElement& request) {
+    auto patient = std::make_unique<DMDicomTreeElement>(level::Patient);
+    patient->AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
+    DMDicomTreeElement& study = *patient->GetChildren()[0];
+    study.AddChild(std::make_unique<DMDicomTreeElement>(level::Series));
+    for (const auto& [worklistTag, attribute] : request.GetAttributes()) {
+        const auto tag = DMDicomModalityMetaModel::FromWorklistTag(worklistTag);
+        const int level = DMPACSMetaModel::GetInstance().FindLevelOfTag(tag).value_or(0);
+        if (tag == tag::StudyInstanceUID || level < level::Series)
+            continue;
+        DMDicomTreeElement* const elements[] = {study.GetChildren()[0].get(), &study, patient.get()};
+        elements[level - level::Series]->SetAttributeValue(tag, attribute.GetValue());
+    }
+    return patient;
+}
+
+} // namespace
+
+DMElementListDialog::DMElementListDialog(DMQCActionEdit& action, const DMArchiveLocation& workListServer,
+                                         QWidget* parent)
+    : Dialog("", parent), action(action), workListServer(workListServer) {
+    SetCaption(platform::LoadString(IsMove(action) ? text::FindTarget : text::FindMatch));
+    auto* const queries = Grid({
+        {"Patient ID", New<QLineEdit>(patientIdEdit), New<QPushButton>(patientIdButton, "Query &Patient ID")},
+        {"Accession Number", New<QLineEdit>(accessionNumberEdit),
+         New<QPushButton>(accessionNumberButton, "Query &Acc. nr.")},
+        {"", "", New<QPushButton>(freeQueryButton, "&Searchfilter Query")},
+    });
+    auto* const locations = Column(
+        {New<QRadioButton>(workListServerLocation, "DMWLS"), New<QRadioButton>(archiveLocation, "PACS-Archive")});
+    auto* const levels = Column({New<QRadioButton>(patientLevel, "Patient"), New<QRadioButton>(studyLevel, "Study"),
+                                 New<QRadioButton>(seriesLevel, "Series")});
+    table = New<ElementTable>(matchesTable);
+    auto* const explanation = New<QLabel>(explanationLabel);
+    explanation->setWordWrap(true);
+    explanation->setMinimumHeight(3 * explanation->fontMetrics().lineSpacing()); // the table keeps its size
+    explanation->setAlignment(Qt::AlignTop);
+    SetContent(Column({Row({Group("Query:", queries), Group("Location:", locations), Group("Level:", levels)}),
+                       Group("Matches:", {table, explanation})}));
+
+    QueryWith(patientIdEdit, patientIdButton, tag::PatientID);
+    QueryWith(accessionNumberEdit, accessionNumberButton, tag::AccessionNumber);
+    OnClick(freeQueryButton, [this] { QueryFreely(); });
+    for (const int button : {workListServerLocation, archiveLocation})
+        OnClick(button, [this] { ForgetResults(); });
+    for (const auto& [level, button] : levelButtons)
+        OnClick(button, [this] { ShowResults(); });
+    // What follows may have to wait for an archive, which the click must not.
+    connect(table, &QTreeWidget::itemSelectionChanged, this, platform::Guarded([this] { OnSelectionChanged(); }),
+            Qt::QueuedConnection);
+    connect(table, &QTreeWidget::itemDoubleClicked, this, platform::Guarded([this] { OnOK(); }));
+}
+
+// The button is there once there is something to ask for, and Enter in the edit presses it.
+void DMElementListDialog::QueryWith(int edit, int button, std::uint32_t tag) {
+    auto* const value = Control<QLineEdit>(edit);
+    auto* const query = Control<QPushButton>(button);
+    query->setEnabled(false);
+    connect(value, &QLineEdit::textChanged, query, [=](const QString& text) { query->setEnabled(!text.isEmpty()); });
+    connect(qApp, &QApplication::focusChanged, value, [=](const QWidget*, const QWidget* now) {
+        if (now == value)
+            query->setDefault(true);
+    });
+    OnClick(button,
+            [=, this] { Query(DMSearchFilter("QCQuery", {DMDicomAttribute(tag, platform::GetControlText(*value))})); });
+}
+
+bool DMElementListDialog::OnInitDialog() {
+    const bool hasWorkListServer = workListServer.IsWorklistServerConfigured();
+    Enable({workListServerLocation}, hasWorkListServer);
+    const bool prefersIt = hasWorkListServer && !action.NeedsExpert();
+    Control<QRadioButton>(prefersIt ? workListServerLocation : archiveLocation)->setChecked(true);
+    OfferLevels();
+    ForgetResults();
+    Control(patientIdEdit)->setFocus();
+    return false;
+}
+
+// An edit takes the values of its own level. A move leads to a patient or, but for whole patients, to a study.
+void DMElementListDialog::OfferLevels() {
+    const auto* const move = dynamic_cast<const DMQCActionMove*>(&action);
+    for (const auto& [level, button] : levelButtons) {
+        const bool isOffered =
+            move ? level >= std::max(move->GetSourceSpreadLevel(), int{level::Study}) : level == action.GetLevel();
+        Enable({button}, isOffered);
+        if (isOffered && !FindChosenLevel())
+            Control<QRadioButton>(button)->setChecked(true);
+    }
+}
+
+void DMElementListDialog::QueryFreely() {
+    DMSearchFilter filter("QCQuery");
+    DMDicomAttributesEditDialog dialog(platform::LoadString(text::CustomQuery), filter, this);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    filter.SetAttributes(dialog.GetCollection().GetAttributes());
+    if (filter.GetAttributes().empty())
+        platform::ShowMessageBox(platform::LoadString(text::QueryWithoutCriteria));
+    else
+        Query(filter);
+}
+
+// A search that has failed tells nothing, least of all that there is no such patient.
+void DMElementListDialog::Query(const DMSearchFilter& filter) {
+    ForgetResults();
+    try {
+        if (IsWorkListServerChosen())
+            QueryWorkListServer(filter);
+        else
+            QueryArchive(filter);
+    } catch (const DMException&) {
+        ForgetResults();
+        throw;
+    }
+    ShowResults();
+    table->setFocus();
+    if (table->topLevelItemCount() == 1)
+        table->setCurrentItem(table->topLevelItem(0));
+    if (results.GetChildren().empty())
+        platform::ShowMessageBox(platform::LoadString(text::NoQueryResult), platform::MessageBoxIcon::Information);
+}
+
+void DMElementListDialog::QueryArchive(const DMSearchFilter& filter) {
+    DMArchiveLocation location(action.GetArchiveLocation());
+    DMSearchFilter searchFilter(filter);
+    const DMPACSProfile profile("WLQueryProfile", &location, &searchFilter, nullptr, DMSelectionFilter(), false, true,
+                                false);
+    DMQCActionEdit::QueryElementAndWait(results, profile);
+}
+
+void DMElementListDialog::QueryWorkListServer(const DMSearchFilter& filter) {
+    DMDicomTreeElement requests(1);
+    DMQCActionEdit::FlatQueryAndWait(requests, GetReturnKeys(), workListServer, filter);
+    for (const auto& request : requests.GetChildren())
+        results.AddChild(MakePatient(*request));
+}
+
+void DMElementListDialog::ForgetResults() {
+    results.RemoveAllChildren();
+    ShowResults();
+}
+
+void DMElementListDialog::ShowResults() {
+    table->SetElements(results.GetElementsOfLevel(FindChosenLevel().value_or(level::Patient)));
+    OnSelectionChanged();
+}
+
+std::string DMElementListDialog::DescribeTask() const {
+    if (IsMove(action))
+        return "Find the patient or study that the images are to go to, and select it. Cancel lets you type the data "
+               "of "
+               "a new patient.";
+    return "Find the " + platform::ToLower(DMDicomTreeElement::GetLevelName(action.GetLevel())) +
+           " whose data are right, and select it.";
+}
+
+// Tells what would become of the images, or why they cannot go there.
+void DMElementListDialog::OnSelectionChanged() {
+    const DMDicomTreeElement* const selected = table->GetCurrent();
+    bool isPossible = selected != nullptr;
+    std::string explanation = selected ? "" : DescribeTask();
+    if (selected && IsWorkListServerChosen()) {
+        isPossible = CheckRequest(*selected);
+        explanation = IsMove(action) || !isPossible ? action.GetHint() : "";
+    } else if (selected && IsMove(action)) {
+        action.SetHint(selected->GetLevel(), false);
+        explanation = action.GetHint();
+    }
+    platform::SetControlText(*Control(explanationLabel), explanation);
+    Enable({platform::IDOK}, isPossible);
+    if (isPossible)
+        Control<QPushButton>(platform::IDOK)->setDefault(true);
+}
+
+// Whether what it says goes together with what the archive holds. The hint tells why not.
+bool DMElementListDialog::CheckRequest(const DMDicomTreeElement& request) {
+    DMDicomAttributesContainer keys;
+    for (const auto tag :
+         {tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate, tag::AccessionNumber})
+        if (const auto value = request.GetAttributeValue(tag, Relatives::All, ValueForm::Stored))
+            keys.SetAttributeValue(tag, *value);
+    action.CheckTarget(keys);
+    return action.HasValidTarget();
+}
+
+void DMElementListDialog::OnOK() {
+    if (Control(platform::IDOK)->isEnabled())
+        EndDialog(platform::IDOK);
+}
+
+const DMDicomTreeElement& DMElementListDialog::GetSelectedElement() const {
+    if (const auto* const selected = table->GetCurrent())
+        return *selected;
+    throw DMException(DMBasicErrorCode::POINTER_INVALID, "Selected attributes are invalid.\n");
+}
+
+bool DMElementListDialog::IsWorkListServerChosen() const {
+    return Control<QRadioButton>(workListServerLocation)->isChecked();
+}
+
+std::optional<int> DMElementListDialog::FindChosenLevel() const {
+    for (const auto& [level, button] : levelButtons)
+        if (Control<QRadioButton>(button)->isChecked())
+            return level;
+    return std::nullopt;
+}

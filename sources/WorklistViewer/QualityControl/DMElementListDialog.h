@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Platform/Dialog.h"
+#include "StudyDataModel/DMWorkList.h"
+
+class DMArchiveLocation;
+class DMQCActionEdit;
+class DMSearchFilter;
+class ElementTable;
+
+// Finds the patient, study or series whose data the images of an action are to take over: in the archive, or among the
+// requests on a modality work-list server.
+class DMElementListDialog : public platform::Dialog {
+public:
+    DMElementListDialog(DMQCActionEdit& action, const DMArchiveLocation& workListServer, QWidget* parent = nullptr);
+
+    const DMDicomTreeElement& GetSelectedElement() const; // owned by the dialog
+
+private:
+    void QueryWith(int edit, int button, std::uint32_t tag);
+    bool OnInitDialog() override;
+    void OnOK() override;
+    void OfferLevels();
+
+    void QueryFreely();
+    void Query(const DMSearchFilter& filter);
+    void QueryArchive(const DMSearchFilter& filter);
+    void QueryWorkListServer(const DMSearchFilter& filter);
+    void ForgetResults();
+    void ShowResults();
+    std::string DescribeTask() const;
+    void OnSelectionChanged();
+    bool CheckRequest(const DMDicomTreeElement& request);
+
+    bool IsWorkListServerChosen() const;
+    std::optional<int> FindChosenLevel() const;
+
+    DMQCActionEdit& action;
+    const DMArchiveLocation& workListServer;
+    DMWorkList results;
+    ElementTable* table;
+};

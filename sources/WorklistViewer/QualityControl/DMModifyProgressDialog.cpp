@@ -1,0 +1,213 @@
+#include "WorklistViewer/QualityControl/DMModifyProgressDialog.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/ControlText.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+#include "Platform/UserWait.h"
+#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/DMQCActionImport.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+
+#include <chrono>
+
+using namespace std::chrono_literals;
+using platform::MessageBoxIcon;
+
+namespace {
+
+constexpr int modifyBar = 20577;
+constexpr int transactionsBar = 20613;
+constexpr int transactionsLabel = 20614;
+
+// What the archive does in a transaction, by the names in its answers.
+struct Step {
+    std::string_view name;
+    const char* text;
+    int label, bar;
+};
+constexpr Step steps[] = {
+    {"COPY", "Copy Images:", 20507, 20506},         {"MODIFY", "Modify Images:", 20581, modifyBar},
+    {"VERIFY", "Verify Images:", 20617, 20616},     {"DELETERECORDS", "Delete Records:", 20511, 20510},
+    {"STOREIMAGES", "Store Images:", 20610, 20609}, {"DELETEORIGINALS", "Delete Originals:", 20509, 20508},
+};
+
+// Statuses of a transaction
+constexpr int doneStatus = 0;
+constexpr int pendingStatus = 525;
+struct Failure {
+    int status;
+    unsigned text;
+    MessageBoxIcon icon = MessageBoxIcon::Error;
+};
+constexpr Failure failures[] = {
+    {512, 20108, MessageBoxIcon::Warning},
+    {513, 20107},
+    {514, 20096},
+    {515, 20097},
+    {516, 20104},
+    {517, 20095},
+    {518, 20099},
+    {519, 20106},
+    {520, 20098},
+    {521, 20105},
+    {522, 20092},
+    {523, 20109, MessageBoxIcon::Warning},
+    {524, 20103, MessageBoxIcon::Warning},
+    {526, 20093, MessageBoxIcon::Information},
+};
+
+// The archive has steps to tell of. Images that are deleted or stored one by one are done at once.
+bool HasSteps(const DMQCAction& action) {
+    return !dynamic_cast<const DMQCActionDelete*>(&action) && !dynamic_cast<const DMQCActionImport*>(&action);
+}
+
+bool GoesOnInArchive(const std::string& transactionId) {
+    constexpr std::string_view doneAtOnce[] = {"", DMLumedraWorkflow::changedPatientResponse,
+                                               DMLumedraWorkflow::deletedImageResponse,
+                                               DMLumedraWorkflow::storedImageResponse};
+    return std::ranges::find(doneAtOnce, transactionId) == std::end(doneAtOnce);
+}
+
+} // namespace
+
+DMModifyProgressDialog::DMModifyProgressDialog(DMQCAction& action, QWidget* parent)
+    : Dialog("QC Modification Progress", parent), action(action), total(action.GetTransactionCount()) {
+    auto* const grid = new QGridLayout;
+    const auto addBar = [&](int labelId, const char* text, int barId, int range) {
+        auto* const bar = New<QProgressBar>(barId);
+        bar->setRange(0, range);
+        bar->setValue(0);
+        const int row = grid->rowCount();
+        grid->addWidget(New<QLabel>(labelId, text), row, 0);
+        grid->addWidget(bar, row, 1);
+    };
+    if (HasSteps(action))
+        for (const Step& step : steps)
+            addBar(step.label, step.text, step.bar, 100);
+    addBar(transactionsLabel, "Transactions:", transactionsBar, total);
+    SetContent(grid, {{platform::IDCANCEL, "&Cancel"}});
+
+    timer.setSingleShot(true);
+    connect(&timer, &QTimer::timeout, this, platform::Guarded([this] { Advance(); }));
+}
+
+bool DMModifyProgressDialog::OnInitDialog() {
+    ShowTransactions();
+    timer.start(0ms);
+    return true;
+}
+
+// At first the transaction that goes on is waited for; the second time it is left to itself.
+void DMModifyProgressDialog::OnCancel() {
+    isGivenUp = isStopped;
+    isStopped = true;
+    platform::SetControlText(*Control(platform::IDCANCEL), "Do not wait");
+}
+
+void DMModifyProgressDialog::Advance() {
+    try {
+        const platform::WaitInDialog wait([this] { return isGivenUp; });
+        if (isPending && !isGivenUp)
+            AskForProgress();
+        else if (!isStopped && failure.empty() && action.GetTransactionCount() > 0)
+            StartTransaction();
+        else
+            return End();
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+        Fail(exception.GetDescription(), MessageBoxIcon::Error);
+    }
+    ShowTransactions();
+    timer.start(isPending ? 1s : 0s);
+}
+
+void DMModifyProgressDialog::StartTransaction() {
+    for (const Step& step : steps)
+        if (auto* const bar = Control<QProgressBar>(step.bar))
+            bar->setValue(0);
+    action.Execute();
+    if (action.GetTransactionId() == DMLumedraWorkflow::changedPatientResponse)
+        Control<QProgressBar>(modifyBar)->setValue(100);
+    isPending = GoesOnInArchive(action.GetTransactionId());
+    Evaluate(action.GetRequestStatus());
+}
+
+void DMModifyProgressDialog::AskForProgress() {
+    std::unique_ptr<DMDataset> progress;
+    const int status =
+        DMLumedraWorkflow::CallSynchronous(action.GetTransactionId(), action.GetArchiveLocation(), progress);
+    if (progress)
+        ShowSteps(*progress);
+    isPending = status == pendingStatus;
+    Evaluate(status);
+}
+
+void DMModifyProgressDialog::Evaluate(int status) {
+    if (status == doneStatus && !isPending)
+        confirmed = total - action.GetTransactionCount() - action.GetFailedTransactionCount();
+    if (status == doneStatus || status == pendingStatus)
+        return;
+    const auto known = std::ranges::find(failures, status, &Failure::status);
+    if (known == std::end(failures))
+        Fail(platform::FormatString(text::ModificationError, {std::to_string(status)}), MessageBoxIcon::Error);
+    else
+        Fail(platform::LoadString(known->text), known->icon);
+}
+
+void DMModifyProgressDialog::Fail(const std::string& reason, MessageBoxIcon icon) {
+    isPending = false;
+    failure = reason;
+    failureIcon = icon;
+    action.LogOutcome("              QC Module: " + reason + '\n');
+}
+
+void DMModifyProgressDialog::ShowSteps(const DMDataset& progress) {
+    DMDataset item;
+    for (std::size_t i = 0; progress.GetSequenceItem(tag::FeedbackSequence, i, item) == DMBasicErrorCode::SUCCESS;
+         ++i) {
+        std::string name, percent;
+        item.GetValueString(tag::FeedbackItemName, name);
+        item.GetValueString(tag::FeedbackItemValue, percent);
+        const auto step = std::ranges::find(steps, name, &Step::name);
+        if (step != std::end(steps))
+            Control<QProgressBar>(step->bar)->setValue(std::atoi(percent.c_str()));
+    }
+}
+
+void DMModifyProgressDialog::ShowTransactions() {
+    const int begun = total - action.GetTransactionCount();
+    platform::SetControlText(*Control(transactionsLabel),
+                             "Transactions: " + std::to_string(begun) + "/" + std::to_string(total));
+    Control<QProgressBar>(transactionsBar)->setValue(isPending ? begun - 1 : begun);
+}
+
+// The bars are seen full before they go.
+void DMModifyProgressDialog::End() {
+    if (confirmed < total)
+        TellOutcome();
+    QTimer::singleShot(500ms, this, [this] { EndDialog(platform::IDOK); });
+}
+
+void DMModifyProgressDialog::TellOutcome() const {
+    const int left = action.GetTransactionCount();
+    const int failed = total - left - confirmed;
+    const std::string totalText = std::to_string(total);
+    std::string outcome = failure.empty() ? "" : failure + '\n';
+    if (left > 0)
+        outcome += platform::LoadString(text::LeftOverTransactions);
+    if (isGivenUp)
+        outcome += "What has become of the transaction that went on, only the archive knows.\n";
+    else if (failed > 0)
+        outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
+    outcome += "The archive has confirmed " + std::to_string(confirmed) + " of " + totalText + " transactions.";
+    platform::ShowMessageBox(outcome, failureIcon);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Platform/Dialog.h"
+
+#include <QTimer>
+
+class DMDataset;
+class DMQCAction;
+
+// Carries an action out, transaction by transaction, and shows how far it is. When something goes wrong, or the user
+// stops it, no other transaction begins, and he is told how much the archive has confirmed.
+class DMModifyProgressDialog : public platform::Dialog {
+public:
+    explicit DMModifyProgressDialog(DMQCAction& action, QWidget* parent = nullptr);
+
+private:
+    bool OnInitDialog() override;
+    void OnCancel() override;
+
+    void Advance();
+    void StartTransaction();
+    void AskForProgress();
+    void Evaluate(int status);
+    void Fail(const std::string& reason, platform::MessageBoxIcon icon);
+    void ShowSteps(const DMDataset& progress);
+    void ShowTransactions();
+    void End();
+    void TellOutcome() const;
+
+    DMQCAction& action;
+    const int total;        // transactions
+    int confirmed = 0;      // by the archive
+    bool isPending = false; // the archive is at work
+    bool isStopped = false; // when that is over
+    bool isGivenUp = false; // at once
+    std::string failure;
+    platform::MessageBoxIcon failureIcon = platform::MessageBoxIcon::Warning;
+    QTimer timer;
+};

@@ -1,0 +1,93 @@
+#include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
+
+#include "LumedraDataModel/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "Platform/CommandTarget.h"
+#include "Platform/FrameWindow.h"
+#include "Platform/UserInterfaceThread.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
+#include "WorklistViewer/QualityControl/DMConfirmationDialog.h"
+#include "WorklistViewer/QualityControl/DMEditDialog.h"
+#include "WorklistViewer/QualityControl/DMModifyProgressDialog.h"
+#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/DMQCActionEdit.h"
+#include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+
+namespace {
+
+void Check(bool condition, const char* refusal) {
+    if (!condition)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, refusal);
+}
+
+// Nobody replaces what the dialogs show, and nobody is logged out in the middle of it.
+class WizardRun {
+public:
+    explicit WizardRun(DMLumedraDoc& document) : document(document) {
+        document.SetWorkListInUse(true);
+        GetQualityControlSession().StopInactivityTimer();
+    }
+    ~WizardRun() {
+        document.SetWorkListInUse(false);
+        GetQualityControlSession().RestartInactivityTimer();
+    }
+    WizardRun(const WizardRun&) = delete;
+    WizardRun& operator=(const WizardRun&) = delete;
+
+private:
+    DMLumedraDoc& document;
+};
+
+} // namespace
+
+void DMQualityControlWizard::Execute() {
+    const DMQualityControlSession& session = GetQualityControlSession();
+    Check(!document.IsWorkListInUse(), "QC-Wizard is already busy.\n");
+    Check(session.IsLoggedIn(action.GetArchiveLocation()), "User is not logged in.\n");
+    Check(action.IsAllowed(session.IsExpert()), "QC action is not allowed.\n");
+    const WizardRun run(document);
+    if (Prepare())
+        CarryOut();
+}
+
+bool DMQualityControlWizard::Prepare() {
+    if (auto* const deletion = dynamic_cast<DMQCActionDelete*>(&action))
+        return DMConfirmDeleteDialog(*deletion, platform::GetWindowInUse()).DoModal() == platform::IDOK;
+    auto* const edit = dynamic_cast<DMQCActionEdit*>(&action);
+    Check(edit, "QC action not valid.\n");
+    return PrepareEdit(*edit);
+}
+
+bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
+    QWidget* const window = platform::GetWindowInUse();
+    DMEditDialog dialog(edit, document.GetDicomNetwork().GetMwlServerLocation(), window);
+    for (;;) {
+        dialog.DoModal();
+        if (dialog.GetResult() != DMItemDialog::Result::Next)
+            return false;
+        edit.SetModifiedAttributes(dialog.GetNewValues());
+        if (!edit.IsValid()) {
+            platform::ShowMessageBox(edit.GetHint(), platform::MessageBoxIcon::Error);
+            continue;
+        }
+        DMConfirmationDialog confirmation(edit, window);
+        confirmation.DoModal();
+        if (confirmation.GetResult() != DMItemDialog::Result::Back)
+            return confirmation.GetResult() == DMItemDialog::Result::Next;
+    }
+}
+
+void DMQualityControlWizard::CarryOut() {
+    DMModifyProgressDialog(action, platform::GetWindowInUse()).DoModal();
+    platform::RunApplicationCommand(command::MakeWorkListMainWindow);
+    // The command that has started this still holds what goes when the archive is asked again.
+    platform::PostToUserInterfaceThread([&document = document] {
+        DMWorkList& workList = document.GetWorkList();
+        if (workList.HasSelectedPatient())
+            workList.SetSelectedPatientId(*workList.GetSelectedPatient());
+        QueryPACSProfile(document, *document.GetPACSProfileManager().GetSelectedProfile());
+    });
+}

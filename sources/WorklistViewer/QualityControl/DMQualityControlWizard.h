@@ -1,0 +1,23 @@
+#pragma once
+
+class DMLumedraDoc;
+class DMQCAction;
+class DMQCActionEdit;
+
+// Leads the user through an action: he completes it, sees what it will change, and has it carried out. Meanwhile the
+// work list has to stay as it is.
+class DMQualityControlWizard {
+public:
+    DMQualityControlWizard(DMQCAction& action, DMLumedraDoc& document) : action(action), document(document) {}
+
+    // Returns when all is over. Throws when the user may not do it, or another wizard is at work.
+    void Execute();
+
+private:
+    bool Prepare(); // false: the user does not want it
+    bool PrepareEdit(DMQCActionEdit& edit);
+    void CarryOut();
+
+    DMQCAction& action;
+    DMLumedraDoc& document;
+};

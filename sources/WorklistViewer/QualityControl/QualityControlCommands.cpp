@@ -1,0 +1,207 @@
+#include "WorklistViewer/QualityControl/QualityControlCommands.h"
+
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/DMQCActionImport.h"
+#include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+#include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
+
+namespace {
+
+enum class Change { Edit, Move, Delete, Values };
+
+constexpr int selectedImages = 0; // in place of a level
+
+// What each command changes, and the name of that in the log.
+struct ChangeCommand {
+    unsigned id;
+    Change change;
+    int level;
+    unsigned description;
+};
+constexpr ChangeCommand changeCommands[] = {
+    {command::ChangeStudyValues, Change::Values, level::Study, 20073},
+    {command::ChangeValuesOfSelectedImages, Change::Values, selectedImages, 20072},
+    {command::DeletePatient, Change::Delete, level::Patient, 20075},
+    {command::DeleteStudy, Change::Delete, level::Study, 20078},
+    {command::DeleteSeries, Change::Delete, level::Series, 20077},
+    {command::DeleteSelectedImages, Change::Delete, selectedImages, 20076},
+    {command::EditPatient, Change::Edit, level::Patient, 20080},
+    {command::EditStudy, Change::Edit, level::Study, 20084},
+    {command::EditSeries, Change::Edit, level::Series, 20083},
+    {command::EditSelectedImages, Change::Edit, selectedImages, 20082},
+    {command::MovePatient, Change::Move, level::Patient, 20088},
+    {command::MoveStudy, Change::Move, level::Study, 20091},
+    {command::MoveSeries, Change::Move, level::Series, 20090},
+    {command::MoveSelectedImages, Change::Move, selectedImages, 20089},
+    {command::EditLoadedImages, Change::Edit, level::Image, 20079},
+    {command::MoveLoadedImages, Change::Move, level::Image, 20087},
+    {command::DeleteLoadedImages, Change::Delete, level::Image, 20074},
+    {command::ChangeValuesOfLoadedImages, Change::Values, level::Image, 20071},
+};
+
+const ChangeCommand& GetChangeCommand(unsigned id) {
+    return *std::ranges::find(changeCommands, id, &ChangeCommand::id);
+}
+
+// The actions say the same, but menus ask again and again.
+bool IsForEverybody(const ChangeCommand& command) {
+    return command.change == Change::Values || (command.change == Change::Edit && command.level == level::Patient);
+}
+
+bool BelongTogether(const DMQCAction::Images& images, int level) {
+    return std::ranges::all_of(
+        images, [&](const DMImage* image) { return image->GetAncestor(level) == images.front()->GetAncestor(level); });
+}
+
+// The source is one image with a level, or a list of images.
+template <class Source, class... Level>
+std::unique_ptr<DMQCAction> MakeAction(const ChangeCommand& command, const DMArchiveLocation& location, Source& source,
+                                       Level... level) {
+    const std::string description = platform::LoadString(command.description);
+    switch (command.change) {
+    case Change::Edit:
+        return std::make_unique<DMQCActionEditExpert>(description, location, source, level...);
+    case Change::Delete:
+        return std::make_unique<DMQCActionDelete>(description, location, source, level...);
+    default:
+        return std::make_unique<DMQCActionMove>(description, location, source, level...,
+                                                command.change == Change::Values);
+    }
+}
+
+// Some files of a medium cannot be read any more.
+bool WantsOthers(std::size_t readable, std::size_t selected) {
+    const std::string question = std::to_string(selected - readable) + " of the " + std::to_string(selected) +
+                                 " selected images cannot be read. Import the others?";
+    return readable > 0 && platform::ShowMessageBox({.text = question,
+                                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
+} // namespace
+
+const platform::CommandMap& QualityControlCommands::GetCommandMap() const {
+    using Commands = QualityControlCommands;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::QualityControlLogin, &Commands::OnLogin, &Commands::OnUpdateLogin},
+            {command::QualityControlLogout, &Commands::OnLogout, &Commands::OnUpdateLogout},
+            {{command::ChangeStudyValues, command::ChangeValuesOfSelectedImages},
+             &Commands::OnChange,
+             &Commands::OnUpdateChange},
+            {{command::DeletePatient, command::DeleteSelectedImages}, &Commands::OnChange, &Commands::OnUpdateChange},
+            {{command::EditPatient, command::EditSelectedImages}, &Commands::OnChange, &Commands::OnUpdateChange},
+            {{command::MovePatient, command::MoveSelectedImages}, &Commands::OnChange, &Commands::OnUpdateChange},
+            {{command::EditLoadedImages, command::ChangeValuesOfLoadedImages},
+             &Commands::OnChange,
+             &Commands::OnUpdateChange},
+            {command::ImportSelectedImages, &Commands::OnImport, &Commands::OnUpdateImport},
+        });
+    return map;
+}
+
+DMImage* QualityControlCommands::FindImage(int level) const {
+    if (level == level::Image)
+        return nullptr;
+    const auto elements = document.GetCurrentWorkList().GetSelectedElementsOfLevel(level);
+    const auto images = elements.size() == 1 ? elements[0]->GetDescendants(level::Image) : DMLumedraDoc::Elements();
+    return images.empty() ? nullptr : dynamic_cast<DMImage*>(images[0]);
+}
+
+QualityControlCommands::Images QualityControlCommands::GetSelectedImages() const {
+    return document.GetCurrentWorkList().GetSelectedImages();
+}
+
+// Login
+
+void QualityControlCommands::OnLogin() {
+    GetQualityControlSession().Login(*document.GetArchiveLocations().GetWorkingArchiveLocation());
+}
+
+void QualityControlCommands::OnUpdateLogin(platform::CommandState& state) {
+    state.text = "&Login to " + document.GetArchiveLocations().GetWorkingArchiveLocation()->GetName() + "...";
+    state.enabled = !GetQualityControlSession().IsLoggedIn();
+}
+
+void QualityControlCommands::OnLogout() {
+    GetQualityControlSession().Logout(false);
+}
+
+void QualityControlCommands::OnUpdateLogout(platform::CommandState& state) {
+    const std::string location = GetQualityControlSession().GetLocationName();
+    state.text = location.empty() ? "Lo&gout..." : "Lo&gout from " + location + "...";
+    state.enabled = GetQualityControlSession().IsLoggedIn();
+}
+
+// Changes
+
+void QualityControlCommands::OnChange(unsigned id) {
+    const ChangeCommand& command = GetChangeCommand(id);
+    const DMArchiveLocation& location = *document.GetArchiveLocations().GetWorkingArchiveLocation();
+    if (command.level == selectedImages) {
+        const Images images = GetSelectedImages();
+        return Run(*MakeAction(command, location, images));
+    }
+    DMImage* const image = FindImage(command.level);
+    if (!image)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image to QC is invalid.\n");
+    Run(*MakeAction(command, location, *image, command.level));
+}
+
+void QualityControlCommands::Run(DMQCAction& action) {
+    PrepareChange();
+    DMQualityControlWizard(action, document).Execute();
+}
+
+void QualityControlCommands::OnUpdateChange(platform::CommandState& state) {
+    const ChangeCommand& command = GetChangeCommand(state.id);
+    const DMQualityControlSession& session = GetQualityControlSession();
+    const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+    state.enabled = location && session.IsLoggedIn(*location) && !document.IsWorkListInUse() &&
+                    (session.IsExpert() || IsForEverybody(command));
+    if (state.enabled && command.level != selectedImages) {
+        state.enabled = FindImage(command.level) != nullptr;
+    } else if (state.enabled) {
+        const Images images = GetSelectedImages();
+        const bool isMove = command.change == Change::Move || command.change == Change::Values;
+        state.enabled = !images.empty() && (!isMove || BelongTogether(images, level::Study));
+    }
+}
+
+// Import from a medium
+
+void QualityControlCommands::OnImport() {
+    const DMArchiveLocation* const master = document.GetArchiveLocations().GetMasterArchiveLocation();
+    if (!master || !GetQualityControlSession().IsLoggedIn(*master))
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "User is not logged into the configured master archive.\n");
+    const Images selected = GetSelectedImages();
+    const auto observer = document.CreateObserver();
+    observer->EnablePosting(false);
+    Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(
+        {selected.begin(), selected.end()}, *document.GetPACSProfileManager().GetSelectedProfile());
+    std::erase_if(images, [](const DMImage* image) { return !image->IsLoaded(); });
+    if (images.size() < selected.size() && !WantsOthers(images.size(), selected.size()))
+        return;
+    DMQCActionImport action(platform::LoadString(20086), *master, images);
+    Run(action);
+}
+
+void QualityControlCommands::OnUpdateImport(platform::CommandState& state) {
+    const auto* const medium = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+    const auto* const master = document.GetArchiveLocations().GetMasterArchiveLocation();
+    state.enabled = medium && medium->GetLocationType() == ArchiveLocationType::DicomDir && master &&
+                    GetQualityControlSession().IsLoggedIn(*master) && !document.IsWorkListInUse();
+    if (state.enabled) {
+        const Images images = GetSelectedImages();
+        state.enabled = !images.empty() && BelongTogether(images, level::Patient);
+    }
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Platform/CommandTarget.h"
+
+#include <vector>
+
+class DMImage;
+class DMLumedraDoc;
+class DMQCAction;
+
+// The commands of the quality control menu. They act on what is selected in the work list; windows that show something
+// else say what it is.
+class QualityControlCommands : public platform::CommandTarget {
+public:
+    using Images = std::vector<DMImage*>;
+
+    explicit QualityControlCommands(DMLumedraDoc& document) : document(document) {}
+
+protected:
+    // An image of the one patient, study or series that a command is about; at image level, one of the patient whose
+    // loaded images it is about. Null when there is no such image, or when there are several such elements.
+    virtual DMImage* FindImage(int level) const;
+    virtual Images GetSelectedImages() const;
+    virtual void PrepareChange() {} // of what the user sees
+
+    DMLumedraDoc& document;
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+
+    void OnLogin();
+    void OnUpdateLogin(platform::CommandState& state);
+    void OnLogout();
+    void OnUpdateLogout(platform::CommandState& state);
+    void OnChange(unsigned id);
+    void OnUpdateChange(platform::CommandState& state);
+    void OnImport();
+    void OnUpdateImport(platform::CommandState& state);
+    void Run(DMQCAction& action);
+};
