@@ -263,6 +263,8 @@ inline constexpr unsigned QualityControlFailed = 20101;
 inline constexpr unsigned TransactionsFailed = 20110;
 inline constexpr unsigned NotLoggedIn = 20113;
 inline constexpr unsigned ArchiveSearchFailed = 20120;
+inline constexpr unsigned ArchiveNotAwaited = 20121;
+inline constexpr unsigned StudyPartlyStored = 20122;
 inline constexpr unsigned EmptyList = 29001;
 inline constexpr unsigned SortBy = 29002;
 

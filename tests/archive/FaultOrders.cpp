@@ -46,10 +46,15 @@ void FaultOrders::Add(const std::vector<std::string>& words) {
     order.fault = fault->second;
     if (NeedsNumber(order.fault))
         order.number = std::stoi(word(), nullptr, 0); // statuses are usually written as 0xA700
-    if (next < words.size() && words[next] == "times") {
+    const auto readOption = [&](const char* name, int& number) {
+        if (next == words.size() || words[next] != name)
+            return;
         ++next;
-        order.times = std::stoi(word());
-    }
+        number = std::stoi(word());
+    };
+    if (!ConcernsAssociation(order.fault))
+        readOption("after", order.spared);
+    readOption("times", order.times);
     if (next < words.size())
         throw std::invalid_argument("words too many");
     const std::lock_guard guard(lock);
@@ -65,10 +70,14 @@ std::map<Fault, int> FaultOrders::UseForRequest(const std::string& service) {
     const std::lock_guard guard(lock);
     std::map<Fault, int> faults;
     for (auto& order : orders) {
-        if (order.Concerns(service) && !ConcernsAssociation(order.fault)) {
-            faults[order.fault] = order.number;
-            order.UseUp();
+        if (!order.Concerns(service) || ConcernsAssociation(order.fault))
+            continue;
+        if (order.spared > 0) {
+            --order.spared;
+            continue;
         }
+        faults[order.fault] = order.number;
+        order.UseUp();
     }
     return faults;
 }

@@ -25,7 +25,7 @@ enum class Fault {
 // The faults that the archive was ordered to make, so that its peers can be tried against them.
 class FaultOrders {
 public:
-    // The words are SERVICE FAULT [NUMBER] [times NUMBER]. Throws std::invalid_argument when they make no sense.
+    // The words are SERVICE FAULT [NUMBER] [after NUMBER] [times NUMBER]. Throws std::invalid_argument when they make no sense.
     void Add(const std::vector<std::string>& words);
     void Clear();
 
@@ -39,6 +39,7 @@ private:
         std::string service; // "any" stands for all
         Fault fault;
         int number = 0;
+        int spared = 0; // requests that come before the first fault
         int times = -1; // how often it will still happen, -1 for ever
 
         bool Concerns(const std::string& other) const { return times != 0 && (service == other || service == "any"); }

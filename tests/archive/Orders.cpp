@@ -14,8 +14,9 @@ const char* const ordersHelp = R"(Orders
   account USER PASSWORD [POLICY=ANSWER]...
                                     may log in; the policies are "Modify Images", "Delete Images" and "Expert", the
                                     answers Y and N. For practice: give no real password
-  fault SERVICE FAULT [N] [times N]
-                                    makes a fault in all, or in the next N, requests of a service
+  fault SERVICE FAULT [N] [after N] [times N]
+                                    makes a fault in all, or in the next N, requests of a service; with "after" the
+                                    first N go well
   clear                             no faults from now on
   offline UID DISK                  the image of this SOP Instance UID is on a disk that is not in the drive; 0: it is
                                     back

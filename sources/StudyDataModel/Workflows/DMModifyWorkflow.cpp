@@ -1,8 +1,7 @@
 #include "StudyDataModel/Workflows/DMModifyWorkflow.h"
 
 #include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/DMException.h"
 #include "Platform/UserWait.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
@@ -18,19 +17,6 @@ void Run(const DMArchiveLocation& location, DicomCommandKind kind,
     });
 }
 
-std::uint16_t GetStatus(const DMArchiveLocation& location,
-                        const std::function<std::uint16_t(DMDicomCommandFacade&)>& command) {
-    std::uint16_t status = DMModifyWorkflow::failedStatus;
-    try {
-        Run(location, DicomCommandKind::Modify, [&](DMDicomCommandFacade& facade) { status = command(facade); });
-    } catch (const DMException& exception) {
-        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-            throw;
-        LogException(LogLevel::Error, exception);
-    }
-    return status;
-}
-
 } // namespace
 
 std::uint16_t DMModifyWorkflow::Modify(std::uint16_t type, DMDataset* request, std::string& transactionUid,
@@ -38,14 +24,20 @@ std::uint16_t DMModifyWorkflow::Modify(std::uint16_t type, DMDataset* request, s
     if (response)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer should be initialised to NULL\n");
     transactionUid.clear();
-    return GetStatus(
-        location, [&](DMDicomCommandFacade& facade) { return facade.Modify(type, request, transactionUid, response); });
+    std::uint16_t status = 0;
+    Run(location, DicomCommandKind::Modify, [&](DMDicomCommandFacade& facade) {
+        status = facade.Modify(type, request, transactionUid, response);
+    });
+    return status;
 }
 
 std::uint16_t DMModifyWorkflow::ModifyProgress(std::uint16_t type, const std::string& transactionUid,
                                                std::unique_ptr<DMDataset>& response) const {
-    return GetStatus(
-        location, [&](DMDicomCommandFacade& facade) { return facade.ModifyProgress(type, transactionUid, response); });
+    std::uint16_t status = 0;
+    Run(location, DicomCommandKind::Modify, [&](DMDicomCommandFacade& facade) {
+        status = facade.ModifyProgress(type, transactionUid, response);
+    });
+    return status;
 }
 
 std::unique_ptr<DMDataset> DMModifyWorkflow::NAction(DicomCommandKind kind, const std::string& sopInstanceUid,

@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
@@ -30,6 +31,14 @@ DMQCAction::Images FindImages(DMImage& image, int actionLevel) {
     return images;
 }
 
+// For the middle of a sentence.
+std::string Describe(const DMException& exception) {
+    const bool isCancelled = exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED;
+    auto reason = (isCancelled ? platform::LoadString(text::ArchiveNotAwaited) : "") + exception.GetDescription();
+    reason.erase(reason.find_last_not_of(". \n") + 1);
+    return reason;
+}
+
 } // namespace
 
 std::string GetStoredValue(const DMDicomTreeElement& image, std::uint32_t tag) {
@@ -50,18 +59,19 @@ DMQCAction::DMQCAction(const std::string& description, const DMArchiveLocation& 
 
 void DMQCAction::Execute() {
     EnsureValid();
+    if (GetTransactionCount() == 0)
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "There are no transactions left.\n");
     SetResult(0, "");
     try {
         RunTransaction();
     } catch (const DMException& exception) {
-        const auto& reason = exception.GetDescription();
         LogException(LogLevel::Error, exception);
-        logText += platform::FormatString(text::QualityControlFailed, {reason}) + '\n';
+        const auto message = platform::FormatString(text::QualityControlFailed, {Describe(exception)});
+        logText += message + '\n';
         failedTransactionCount += GetTransactionCount();
         DropTransactions();
         SetResult(0, "");
-        platform::ShowMessageBox(platform::FormatString(text::QualityControlFailed, {reason}),
-                                 platform::MessageBoxIcon::Error);
+        platform::ShowMessageBox(message, platform::MessageBoxIcon::Error);
     }
     WriteAuditRecord();
 }

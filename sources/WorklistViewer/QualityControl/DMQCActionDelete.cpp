@@ -1,12 +1,13 @@
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/TextIds.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
+#include "WorklistViewer/QualityControl/WaitForArchive.h"
 
 DMQCActionDelete::DMQCActionDelete(const std::string& description, const DMArchiveLocation& location, DMImage& image,
                                    int level)
@@ -40,14 +41,19 @@ void DMQCActionDelete::SetHint(int /*targetLevel*/, bool /*newPatient*/) {
 DMQCAction::Images DMQCActionDelete::PrepareImageList() {
     if (GetLevel() != level::Patient)
         return GetSources();
+    const auto patientId = GetStoredValue(GetFirstSource(), tag::PatientID);
     const auto study = GetStoredValue(GetFirstSource(), tag::StudyInstanceUID);
     if (study.empty())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Image has no study instance UID.\n");
     DMSearchFilter filter("TempSearchFilter", {DMDicomAttribute(tag::StudyInstanceUID, study)}, false);
     DMArchiveLocation location(GetArchiveLocation());
+    // Whoever has the study is asked for all that he has.
     const DMPACSProfile profile("tempPacsProfile", &location, &filter, nullptr,
                                 DMSelectionFilter(SelectionType::Element), false, true, false);
     DMQCActionEdit::QueryElementAndWait(patientImages, profile);
+    for (const auto* patient : patientImages.GetPatients())
+        if (GetStoredValue(*patient, tag::PatientID) != patientId)
+            throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The study belongs to another patient by now.\n");
     sources.clear();
     for (auto* image : patientImages.GetImages())
         sources.emplace_back(dynamic_cast<DMImage*>(image));
@@ -61,16 +67,29 @@ void DMQCActionDelete::RunTransaction() {
     if (!image)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image to delete is invalid.\n");
     const auto uid = GetStoredValue(*image, tag::SOPInstanceUID);
+    const auto name = GetStoredValue(*image, tag::PatientName);
+    const auto patientId = GetStoredValue(*image, tag::PatientID);
     const auto& location = GetArchiveLocation();
-    std::string response;
-    const auto observer = std::make_shared<DMLumedraDocObserver>();
-    const int status = DMLumedraWorkflow(observer).QCDeleteImage(*image, location, response);
-    observer->WaitWhileRunning();
-    const bool isStillThere = IsImageInArchive(uid, location);
-    failedTransactionCount += isStillThere ? 1 : 0;
-    AddToLog(isStillThere ? text::ImageNotDeleted : text::DeleteImageRequest, {uid, location.GetName()});
-    AddToLog(text::ModifyPatientRequest,
-             {GetStoredValue(*image, tag::PatientName), GetStoredValue(*image, tag::PatientID)});
-    SetResult(status, response);
+    AddToLog(text::DeleteImageRequest, {uid, location.GetName()});
+    DeleteImage(*image);
+    if (IsImageInArchive(uid, location)) {
+        ++failedTransactionCount;
+        logText.clear();
+        AddToLog(text::ImageNotDeleted, {uid, location.GetName()});
+    }
+    AddToLog(text::ModifyPatientRequest, {name, patientId});
+    SetResult(0, DMLumedraWorkflow::deletedImageResponse);
     sources.pop_back();
+}
+
+// Whether it has gone, a search tells better than the archive's answer.
+void DMQCActionDelete::DeleteImage(DMImage& image) {
+    std::string response;
+    try {
+        WaitForArchive(
+            [&](DMLumedraWorkflow& workflow) { workflow.QCDeleteImage(image, GetArchiveLocation(), response); });
+    } catch (const DMException& exception) {
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            throw;
+    }
 }

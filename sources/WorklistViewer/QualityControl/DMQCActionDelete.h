@@ -19,6 +19,7 @@ public:
 private:
     void RunTransaction() override;
     void DropTransactions() override { sources.clear(); }
+    void DeleteImage(DMImage& image);
 
     DMWorkList patientImages;
 };

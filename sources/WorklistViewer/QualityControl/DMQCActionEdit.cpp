@@ -1,14 +1,13 @@
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 
 #include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Settings/DMPACSProfile.h"
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "StudyDataModel/DMSearchFilter.h"
 #include "WorklistViewer/QualityControl/DMDate.h"
+#include "WorklistViewer/QualityControl/WaitForArchive.h"
 
 #include <cstdio>
 #include <set>
@@ -34,26 +33,6 @@ std::string ToHex(std::uint32_t tag) {
     char text[9];
     std::snprintf(text, sizeof text, "%08x", tag);
     return text;
-}
-
-// Records what goes wrong for the one who waits, instead of telling the user himself.
-class SearchObserver : public DMLumedraDocObserver {
-    void OnError(const DMException& exception, DMDicomTreeElement* element) override {
-        LogException(LogLevel::Error, exception);
-        AddFailure(element, exception.GetDescription());
-    }
-};
-
-void Search(const std::function<void(DMLumedraWorkflow&)>& start) {
-    const auto observer = std::make_shared<SearchObserver>();
-    DMLumedraWorkflow workflow(observer);
-    start(workflow);
-    observer->WaitWhileRunning();
-    const auto failures = observer->GetFailures();
-    if (observer->IsCancelled() || !failures.empty())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
-                          platform::LoadString(text::ArchiveSearchFailed) +
-                              (failures.empty() ? "" : '\n' + failures.front().reason));
 }
 
 } // namespace
@@ -200,8 +179,13 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
         valid = true;
         SetHint(study.empty() ? level::Patient : level::Study, !targetPatientExists);
     } catch (const DMException& exception) {
-        Refuse(exception.GetDescription());
+        RefuseUnknown(exception);
     }
+}
+
+// A search that has failed does not mean that there is no such patient.
+void DMQCActionEdit::RefuseUnknown(const DMException& searchFailure) {
+    Refuse(platform::LoadString(text::ArchiveSearchFailed) + '\n' + searchFailure.GetDescription());
 }
 
 // What the archive tells of the patients of these studies, too.
@@ -371,10 +355,10 @@ void DMQCActionEdit::Unexecute() {
 }
 
 void DMQCActionEdit::QueryElementAndWait(DMDicomTreeElement& element, const DMPACSProfile& profile) {
-    Search([&](DMLumedraWorkflow& workflow) { workflow.QueryElement(element, profile); });
+    WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.QueryElement(element, profile); });
 }
 
 void DMQCActionEdit::FlatQueryAndWait(DMDicomTreeElement& element, const std::vector<std::uint32_t>& returnKeys,
                                       const DMArchiveLocation& location, const DMSearchFilter& filter) {
-    Search([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(element, returnKeys, location, &filter); });
+    WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(element, returnKeys, location, &filter); });
 }

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDicomTag.h"
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
+class DMException;
 class DMPACSProfile;
 class DMSearchFilter;
 
@@ -39,7 +40,7 @@ public:
 
     // Whether the images may belong to the patient and study that the values name: the hint tells where they go, or why
     // they may not. Completes the values by the study's UID for actions that move images.
-    void CheckTarget(Attributes& values);
+    virtual void CheckTarget(Attributes& values);
     bool HasValidTarget() const { return valid; } // whatever else is missing
 
     // These search an archive while the user waits. They throw when the search has failed or was given up: what was
@@ -59,6 +60,8 @@ protected:
 
     std::string GetSourceValue(std::uint32_t tag) const; // of the first source
     std::string GetNewValue(std::uint32_t tag) const;    // the modified one, else that of the first source
+    std::vector<Attributes> FindStudies(std::uint32_t tag, const std::string& value) const; // in the archive
+    void RefuseUnknown(const DMException& searchFailure);
     DMDicomAttribute ComputeAge(const std::string& studyDate) const;
     Attributes MakeRequest() const; // the modified attributes with what the archive needs besides
     void LogPatient();
@@ -71,7 +74,6 @@ private:
     void ListImages();
     void ReadSource();
     bool HasWildcard(const DMDicomAttribute& value) const;
-    std::vector<Attributes> FindStudies(std::uint32_t tag, const std::string& value) const; // in the archive
     bool IsSamePatient(const Attributes& study, const Attributes& values) const;
     std::string ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
                             const std::string& chosen) const;

@@ -3,9 +3,12 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
+
+#include <set>
 
 DMQCActionImport::DMQCActionImport(const std::string& description, const DMArchiveLocation& location,
                                    const Images& images)
@@ -32,6 +35,28 @@ void DMQCActionImport::SetHint(int targetLevel, bool newPatient) {
         LoadHint(20055);
     else if (targetLevel == level::Study)
         LoadHint(20056);
+}
+
+void DMQCActionImport::CheckTarget(Attributes& values) {
+    DMQCActionMove::CheckTarget(values);
+    if (!valid || values.HasAttribute(tag::StudyInstanceUID))
+        return;
+    try {
+        CheckStudies(values.FindAttribute(tag::PatientID)->GetValue());
+    } catch (const DMException& exception) {
+        RefuseUnknown(exception);
+    }
+}
+
+// An earlier import may have stored some of the images for somebody else.
+void DMQCActionImport::CheckStudies(const std::string& patientId) {
+    std::set<std::string> studies;
+    for (const auto* image : GetSources())
+        studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
+    for (const auto& uid : studies)
+        for (const auto& study : FindStudies(tag::StudyInstanceUID, uid))
+            if (const auto* owner = study.FindAttribute(tag::PatientID); owner && owner->GetValue() != patientId)
+                return Refuse(platform::FormatString(text::StudyPartlyStored, {owner->GetValue()}));
 }
 
 void DMQCActionImport::RemoveUnchangedAttributes() {

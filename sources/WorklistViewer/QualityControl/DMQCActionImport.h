@@ -13,6 +13,7 @@ public:
     bool IsValid() const override { return valid && !sources.empty(); }
     int GetTransactionCount() const override { return static_cast<int>(imagesLeft.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
+    void CheckTarget(Attributes& values) override;
 
 protected:
     void RemoveUnchangedAttributes() override;
@@ -21,6 +22,7 @@ protected:
     void DropTransactions() override { imagesLeft.clear(); }
 
 private:
+    void CheckStudies(const std::string& patientId); // that no other patient has a part of them
     void StoreImage(const DMImage& image);
 
     std::vector<platform::WeakPointer<DMImage>> imagesLeft; // the last one first

@@ -75,6 +75,9 @@ void DMQCActionMove::SetHint(int targetLevel, bool newPatient) {
 void DMQCActionMove::RunTransaction() {
     if (GetLevel() == level::Patient)
         return DMQCActionEdit::RunTransaction();
+    if (hasMadeStudy && !IsModified(tag::StudyInstanceUID))
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID,
+                          "The archive has not told into which study it has moved the first images.\n");
     auto request = MakeRequest();
     const auto& images = imageLists.back();
     const auto* const destination = request.FindAttribute(tag::StudyInstanceUID);
@@ -85,7 +88,8 @@ void DMQCActionMove::RunTransaction() {
     std::string response, newStudy;
     const int status = DMLumedraWorkflow::MoveImages(request, GetArchiveLocation(), response, newStudy);
     SetResult(status, response);
-    if (!newStudy.empty() && !IsModified(tag::StudyInstanceUID)) // the other images follow into it
+    hasMadeStudy = !IsModified(tag::StudyInstanceUID);
+    if (hasMadeStudy && !newStudy.empty()) // the other images follow into it
         modified.SetAttributeValue(tag::StudyInstanceUID, newStudy);
     imageLists.pop_back();
 }

@@ -20,4 +20,7 @@ protected:
     bool NeedsTargetCheck() const override { return true; }
     bool MovesImages() const override { return GetLevel() != level::Patient; }
     void RunTransaction() override;
+
+private:
+    bool hasMadeStudy = false; // for the images that went first
 };

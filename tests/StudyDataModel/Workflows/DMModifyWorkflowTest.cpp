@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
+#include "Support/Failures.h"
 
 namespace {
 
@@ -18,8 +19,7 @@ TEST_F(DMModifyWorkflowTest, AChangeIsATransactionWhoseProgressCanBeAsked) {
     DMDataset request;
     request.SetValue(tag::StudyInstanceUID, *workList.GetStudies().at(0)->GetAttributeValue(tag::StudyInstanceUID));
     request.SetValue(tag::StudyDescription, "Changed");
-    EXPECT_NE(DMPACSWorkflowProxy::Modify(0, &request, transactionUid, Location(), response),
-              DMModifyWorkflow::failedStatus);
+    EXPECT_EQ(DMPACSWorkflowProxy::Modify(0, &request, transactionUid, Location(), response), 525); // still going on
     EXPECT_NE(transactionUid, "");
 
     archive.Order("forget");
@@ -31,12 +31,17 @@ TEST_F(DMModifyWorkflowTest, AChangeIsATransactionWhoseProgressCanBeAsked) {
     EXPECT_NE(response, nullptr);
 }
 
-TEST_F(DMModifyWorkflowTest, AnArchiveThatIsNotThereIsAFailedChange) {
+TEST_F(DMModifyWorkflowTest, AnArchiveThatDoesNotAnswerHasMadeNoChangeThatAnybodyKnowsOf) {
     transactionUid = "1.2.3";
     const auto nobody = LocationAt(test::FreePort(), "NOBODY");
-    EXPECT_EQ(DMPACSWorkflowProxy::Modify(0, nullptr, transactionUid, nobody, response),
-              DMModifyWorkflow::failedStatus);
-    EXPECT_EQ(transactionUid, "");
-    response = std::make_unique<DMDataset>();
     EXPECT_THROW(DMPACSWorkflowProxy::Modify(0, nullptr, transactionUid, nobody, response), DMException);
+    EXPECT_EQ(transactionUid, "");
+    EXPECT_THROW(DMPACSWorkflowProxy::ModifyProgress("1.2.3", nobody, response), DMException);
+
+    DMDataset request;
+    request.SetValue(tag::StudyInstanceUID, "1.2.3");
+    archive.Order("fault modify drop 0");
+    const auto failure =
+        test::FailureOf([&] { DMPACSWorkflowProxy::Modify(0, &request, transactionUid, Location(), response); });
+    EXPECT_NE(failure.find("It may have done what it was asked for"), failure.npos) << failure;
 }

@@ -42,9 +42,14 @@ TEST_F(FaultOrders, RefuseAServiceOrAnAssociation) {
 TEST_F(FaultOrders, AnswerWithAStatusAndDoNothing) {
     archive.Order("fault delete status 0x0110 times 1");
     Requester requester(archive, PrivateClass(11));
-    const Attributes image{{DCM_QueryRetrieveLevel, "IMAGE"}, {DCM_SOPInstanceUID, "1.1.1"}};
-    EXPECT_EQ(requester.Act(1, "1.1.1", image).status, 0x0110);
-    EXPECT_EQ(requester.Act(1, "1.1.1", image).status, 0); // the image was still there
+    const auto remove = [&](const std::string& uid) {
+        return requester.Act(1, uid, {{DCM_QueryRetrieveLevel, "IMAGE"}, {DCM_SOPInstanceUID, uid}}).status;
+    };
+    EXPECT_EQ(remove("1.1.1"), 0x0110);
+    EXPECT_EQ(remove("1.1.1"), 0); // the image was still there
+    archive.Order("fault delete status 0x0110 after 1");
+    EXPECT_EQ(remove("2.1.1"), 0);
+    EXPECT_EQ(remove("3.1.1"), 0x0110);
 
     archive.Order("fault find status 0xA700");
     Requester finder(archive, find);

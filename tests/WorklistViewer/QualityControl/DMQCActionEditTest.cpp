@@ -1,0 +1,172 @@
+#include "DicomDataModel/DicomTags.h"
+#include "Platform/StringTable.h"
+#include "Support/Failures.h"
+#include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
+#include "WorklistViewer/QualityControl/QualityControlTest.h"
+#include "samples/SampleStudies.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+class DMQCActionEditTest : public QualityControlTest {
+protected:
+    DMQCActionEditExpert MakeAction(const std::string& patientId, int level) {
+        return {"Edit", location, *GetImages(patientId).front(), level};
+    }
+};
+
+} // namespace
+
+TEST_F(DMQCActionEditTest, OffersWhatIsConfiguredFromItsLevelUp) {
+    const auto offered = [&](int level) {
+        const auto action = MakeAction("A1", level);
+        std::vector<std::uint32_t> tags;
+        for (const auto* definition : action.GetEditableAttributes())
+            tags.push_back(definition->tag);
+        return tags;
+    };
+    EXPECT_THAT(offered(level::Patient),
+                ElementsAre(tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate));
+    EXPECT_THAT(offered(level::Study), SizeIs(8));
+    EXPECT_THAT(offered(level::Image), SizeIs(14));
+    EXPECT_TRUE(MakeAction("A1", level::Patient).IsAllowed(false));
+    EXPECT_FALSE(MakeAction("A1", level::Study).IsAllowed(false));
+    EXPECT_TRUE(MakeAction("A1", level::Study).IsAllowed(true));
+}
+
+TEST_F(DMQCActionEditTest, AMisspeltNameIsCorrectedInAllStudiesOfThePatientAndNowhereElse) {
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientName, "Hansen^Änne"}}));
+    EXPECT_TRUE(action.IsValid());
+    EXPECT_EQ(action.GetHint(), platform::LoadString(20052));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName, tag::StudyInstanceUID}), SizeIs(3));
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName, tag::PatientBirthDate}),
+                ElementsAre("A1 Hansen^Änne 19600315", "A1 Hansen^Änne 19600315", "B1 Berg^Bo 19710402"));
+}
+
+TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
+    const auto accessionNumberOfBo = GetStoredValue(*GetImages("B1").front(), tag::AccessionNumber);
+    const struct {
+        int level;
+        Changes changes;
+        unsigned hint;
+    } cases[] = {
+        {level::Patient, {}, 20045},
+        {level::Patient, {{tag::PatientName, "Hansen^Anna "}}, 20045},
+        {level::Patient, {{tag::PatientName, "Hansen^A*"}}, 20035},
+        {level::Patient, {{tag::PatientBirthDate, "19600231"}}, 20036},
+        {level::Patient, {{tag::PatientBirthDate, "20240312"}}, 20040},
+        {level::Patient, {{tag::PatientID, " "}}, 20042},
+        {level::Patient, {{tag::PatientID, "B1"}}, 20037},
+        {level::Patient, {{tag::PatientID, " B1"}, {tag::PatientName, "Berg^Bo"}}, 20037}, // born on another day
+        {level::Study, {{tag::AccessionNumber, accessionNumberOfBo}}, 20038},
+        {level::Study, {{tag::StudyDate, ""}}, 20036},
+    };
+    for (const auto& [level, changes, hint] : cases) {
+        auto action = MakeAction("A1", level);
+        action.SetModifiedAttributes(Edit(action, changes));
+        EXPECT_FALSE(action.IsValid()) << hint;
+        const auto expected = platform::LoadString(hint);
+        EXPECT_THAT(action.GetHint(), HasSubstr(expected.substr(expected.rfind('.', expected.size() - 2) + 1))) << hint;
+        EXPECT_THAT(test::FailureOf([&] { action.Execute(); }), HasSubstr(action.GetHint()));
+    }
+    for (const auto* const service : {"set", "modify"})
+        for (const auto& request : archive.Seen("request"))
+            EXPECT_NE(request["service"], service);
+}
+
+TEST_F(DMQCActionEditTest, APatientGetsANewIdWithAllStudies) {
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "A2"}}));
+    EXPECT_EQ(action.GetHint(), platform::LoadString(20052));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName}),
+                ElementsAre("A2 Hansen^Anna", "A2 Hansen^Anna", "B1 Berg^Bo"));
+}
+
+TEST_F(DMQCActionEditTest, TwoRecordsOfOnePatientBecomeOneWithoutOverwritingWhatIsKnownOfHim) {
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "B1"},
+                                               {tag::PatientName, "Berg^Bo"},
+                                               {tag::PatientSex, "M"},
+                                               {tag::PatientBirthDate, "19710402"}}));
+    EXPECT_EQ(action.GetHint(), platform::LoadString(20063));
+    EXPECT_TRUE(action.IsValid());
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName}),
+                ElementsAre("B1 Berg^Bo", "B1 Berg^Bo", "B1 Berg^Bo"));
+    for (const auto& request : archive.Seen("request"))
+        for (const auto* const tag : {"00101030", "00102110", "00101010"}) // weight, allergies, age
+            EXPECT_FALSE(request["service"] == "set" && request.Has(tag)) << tag;
+}
+
+TEST_F(DMQCActionEditTest, AnIdThatTwoPeopleShareIsNoPlaceForAThird) {
+    Store(samples::CrThorax({.patient = {.id = "B1", .name = "Other^Olga"}, .number = 2, .matrix = 16}));
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "B1"},
+                                               {tag::PatientName, "Berg^Bo"},
+                                               {tag::PatientSex, "M"},
+                                               {tag::PatientBirthDate, "19710402"}}));
+    EXPECT_FALSE(action.IsValid());
+    EXPECT_EQ(action.GetHint(), platform::FormatString(20037, {"B1"}));
+}
+
+TEST_F(DMQCActionEditTest, ASearchThatFailsDoesNotMeanThatThereIsNoSuchPatient) {
+    auto action = MakeAction("A1", level::Patient);
+    for (const auto* const fault : {"status 0xA700", "drop 0"}) {
+        archive.Order("fault find " + std::string(fault));
+        action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "A2"}}));
+        EXPECT_FALSE(action.IsValid()) << fault;
+        EXPECT_THAT(action.GetHint(), HasSubstr("could not be searched"));
+        archive.Order("clear");
+    }
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "A2"}}));
+    EXPECT_TRUE(action.IsValid());
+}
+
+TEST_F(DMQCActionEditTest, TheAgeFollowsTheDatesInTheStudyThatIsEditedOnly) {
+    auto study = MakeAction("A1", level::Study);
+    study.SetModifiedAttributes(Edit(study, {{tag::StudyDate, "20200314"}}));
+    ASSERT_TRUE(study.IsValid());
+    EXPECT_EQ(study.GetModifiedAttributes().GetAttributeDisplayValue(tag::PatientAge), "059Y");
+    EXPECT_EQ(CarryOut(study), 0);
+    const auto requests = archive.Seen("request");
+    EXPECT_TRUE(std::ranges::none_of(requests, [](const auto& request) { return request["service"] == "set"; }));
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::StudyDate, tag::PatientAge}),
+                ElementsAre("A1 20120311 ", "A1 20200314 059Y", "B1 20240311 "));
+}
+
+TEST_F(DMQCActionEditTest, WhatTheArchiveHasNotDoneCountsAsFailed) {
+    const struct {
+        const char* fault;
+        const char* reason;
+    } cases[] = {{"set status 0x0124", "Error Dimse Status 292"}, {"set drop 0", "It may have done"}};
+    for (const auto& [fault, reason] : cases) {
+        auto action = MakeAction("A1", level::Patient);
+        action.SetModifiedAttributes(Edit(action, {{tag::PatientName, "Hansen^Änne"}}));
+        archive.Order("fault " + std::string(fault));
+        const test::ScriptedMessageBoxes box{platform::IDOK};
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_EQ(action.GetFailedTransactionCount(), 1);
+        EXPECT_EQ(action.GetTransactionId(), "");
+        EXPECT_THAT(box.Texts(), ElementsAre(HasSubstr(reason)));
+        archive.Order("clear");
+    }
+    EXPECT_THAT(AskArchive("PATIENT", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anna"));
+}
+
+TEST_F(DMQCActionEditTest, ImagesThatHaveGoneMeanwhileEndTheActionButNotOneThatRuns) {
+    auto running = MakeAction("A1", level::Study);
+    running.SetModifiedAttributes(Edit(running, {{tag::StudyDescription, "Changed"}}));
+    auto late = MakeAction("A1", level::Study);
+    const auto values = Edit(late, {{tag::StudyDescription, "Late"}});
+    workList.RemoveAllChildren();
+    EXPECT_EQ(CarryOut(running), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::StudyDescription}), testing::Contains("Changed"));
+    EXPECT_THROW(late.SetModifiedAttributes(values), DMException);
+}

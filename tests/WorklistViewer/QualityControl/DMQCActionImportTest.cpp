@@ -1,0 +1,94 @@
+#include "WorklistViewer/QualityControl/DMQCActionImport.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "Platform/StringTable.h"
+#include "WorklistViewer/QualityControl/QualityControlTest.h"
+#include "WorklistViewer/QualityControl/WaitForArchive.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+namespace {
+
+// The images come from the archive of the other tests, as from a disc, and go to a second one.
+class DMQCActionImportTest : public QualityControlTest {
+protected:
+    DMQCActionImportTest()
+        : master("Master", "127.0.0.1", "ARCHIVE", receiver.Port(), ArchiveLocationType::Archive, "", true, 0) {
+        const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false,
+                                    true, false);
+        const auto elements = workList.GetImages();
+        WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.LoadImages(elements, profile); });
+    }
+
+    std::vector<std::string> GetImported() const { return Ask(receiver, "IMAGE", {tag::PatientID, tag::PatientName}); }
+
+    test::PracticeArchive receiver;
+    DMArchiveLocation master;
+    const Changes toPatient{{tag::PatientID, "NEW"}, {tag::PatientName, "Hansen^Änne"}};
+};
+
+} // namespace
+
+TEST_F(DMQCActionImportTest, ADiscsStudyComesUnderANewPatientID) {
+    const auto images = GetImages("A1");
+    DMQCActionImport action("", master, images);
+    EXPECT_TRUE(action.IsAllowed(false));
+    EXPECT_THAT(action.GetEditableAttributes(), SizeIs(5));
+    action.SetModifiedAttributes(Edit(action, toPatient));
+    EXPECT_TRUE(action.IsValid()) << action.GetHint();
+    EXPECT_EQ(action.GetHint(), platform::LoadString(20057));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(GetImported(), SizeIs(images.size()));
+    EXPECT_THAT(GetImported(), testing::Each("NEW Hansen^Änne"));
+    std::string shown;
+    images.front()->GetDataset()->GetValueString(tag::PatientID, shown);
+    EXPECT_EQ(shown, "A1"); // and nothing of this is left for the next import
+}
+
+TEST_F(DMQCActionImportTest, ImagesComeAsTheyAreUnlessTheArchiveHasThem) {
+    const auto images = GetImages("A1");
+    DMQCActionImport first("", master, {images[1]});
+    first.SetModifiedAttributes(Edit(first, {}));
+    EXPECT_TRUE(first.IsValid());
+    EXPECT_EQ(CarryOut(first), 0);
+
+    DMQCActionImport all("", master, images);
+    all.SetModifiedAttributes(Edit(all, {}));
+    EXPECT_EQ(all.GetHint(), platform::LoadString(20056)); // the study is there by now
+    EXPECT_EQ(CarryOut(all), 0);
+    EXPECT_EQ(all.GetFailedTransactionCount(), 1);
+    EXPECT_THAT(GetImported(), SizeIs(images.size()));
+
+    DMQCActionImport another("", master, images);
+    another.SetModifiedAttributes(Edit(another, toPatient));
+    EXPECT_FALSE(another.IsValid()); // the study would belong to two patients
+}
+
+TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
+    const std::map<std::string, int> failedTransactions{
+        {"find status 0xA700 after 2",
+         3}, // an answer without images is asked for twice {"store status 0xA700", 4}, // one is there from before
+    };
+    for (const auto& [fault, count] : failedTransactions) {
+        DMQCActionImport action("", master, GetImages("A1"));
+        action.SetModifiedAttributes(Edit(action, toPatient));
+        ASSERT_TRUE(action.IsValid()) << action.GetHint();
+        receiver.Order("fault " + fault);
+        const test::ScriptedMessageBoxes box{platform::IDOK};
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_THAT(box.Texts(), ElementsAre(HasSubstr("The QC action will be canceled.")));
+        EXPECT_EQ(action.GetFailedTransactionCount(), count);
+        receiver.Order("clear");
+        EXPECT_THAT(GetImported(), SizeIs(1));
+    }
+}
+
+TEST_F(DMQCActionImportTest, ImagesOfSeveralPatientsWouldBecomeOnes) {
+    auto images = GetImages("A1");
+    images.push_back(GetImages("B1").front());
+    EXPECT_FALSE(DMQCActionImport("", master, images).IsAllowed(true));
+}

@@ -1,0 +1,101 @@
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "Platform/StringTable.h"
+#include "WorklistViewer/QualityControl/QualityControlTest.h"
+
+using testing::ElementsAre;
+using testing::SizeIs;
+
+namespace {
+
+class DMQCActionMoveTest : public QualityControlTest {
+protected:
+    // Anna's CT has two series, of which the second has the slices.
+    DMImage& GetSlice() { return *GetImages("A1").back(); }
+    std::string GetAccessionNumber(const std::string& patientId) {
+        return GetStoredValue(*GetImages(patientId).front(), tag::AccessionNumber);
+    }
+    std::string GetStudy(const std::string& patientId) {
+        return GetStoredValue(*GetImages(patientId).front(), tag::StudyInstanceUID);
+    }
+    std::vector<std::string> GetHomesOfCtSeries() const {
+        auto series = AskArchive("SERIES", {tag::Modality, tag::PatientID, tag::PatientName});
+        std::erase_if(series, [](const auto& line) { return !line.starts_with("CT"); });
+        return series;
+    }
+
+    const Changes toBo{{tag::PatientID, "B1"},
+                       {tag::PatientName, "Berg^Bo"},
+                       {tag::PatientSex, "M"},
+                       {tag::PatientBirthDate, "19710402"}};
+};
+
+} // namespace
+
+TEST_F(DMQCActionMoveTest, ImagesOfSeveralStudiesAreMovedByNobody) {
+    auto images = GetImages("A1");
+    const auto spreadOf = [&](const Images& sources) {
+        const DMQCActionMove action("", location, sources, true);
+        EXPECT_EQ(action.IsAllowed(false), action.GetSourceSpreadLevel() < level::Patient);
+        return action.GetSourceSpreadLevel();
+    };
+    EXPECT_EQ(spreadOf({images[1], images[2]}), level::Series);
+    EXPECT_EQ(spreadOf(images), level::Study);
+    images.push_back(GetImages("A1", 1).front());
+    EXPECT_EQ(spreadOf(images), level::Patient);
+    EXPECT_EQ(DMQCActionMove("", location, GetSlice(), level::Series, false).GetSourceSpreadLevel(), level::Study);
+    EXPECT_FALSE(DMQCActionMove("", location, GetSlice(), level::Series, false).IsAllowed(false));
+}
+
+TEST_F(DMQCActionMoveTest, ASeriesGoesToAnotherPatientInANewStudy) {
+    DMQCActionMove action("", location, GetSlice(), level::Series, false);
+    action.SetModifiedAttributes(Edit(action, toBo));
+    EXPECT_TRUE(action.IsValid()) << action.GetHint();
+    EXPECT_EQ(action.GetHint(), platform::LoadString(20065));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(GetHomesOfCtSeries(), ElementsAre("CT A1 Hansen^Anna", "CT B1 Berg^Bo"));
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), SizeIs(4));
+}
+
+TEST_F(DMQCActionMoveTest, ASeriesGoesIntoTheStudyThatTheUserSees) {
+    auto intoStudy = toBo;
+    intoStudy.emplace_back(tag::AccessionNumber, GetAccessionNumber("B1"));
+    intoStudy.emplace_back(tag::StudyInstanceUID, GetStudy("B1"));
+    DMQCActionMove action("", location, GetSlice(), level::Series, false);
+    action.SetModifiedAttributes(Edit(action, intoStudy));
+    EXPECT_EQ(action.GetHint(), platform::LoadString(20067));
+
+    // The user types the old patient again: the study that he had chosen is another patient's now.
+    DMQCActionMove retyped("", location, GetSlice(), level::Series, false);
+    retyped.SetModifiedAttributes(
+        Edit(retyped, {{tag::StudyInstanceUID, GetStudy("B1")}, {tag::StudyDescription, "Changed"}}));
+    EXPECT_EQ(retyped.GetModifiedAttributes().GetAttributeDisplayValue(tag::StudyInstanceUID), GetStudy("A1"));
+
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::StudyInstanceUID}), SizeIs(3));
+    EXPECT_THAT(GetHomesOfCtSeries(), ElementsAre("CT A1 Hansen^Anna", "CT B1 Berg^Bo"));
+}
+
+TEST_F(DMQCActionMoveTest, ManyImagesGoInSeveralTransactionsIntoOneNewStudy) {
+    Store(samples::CtThorax({.patient = {.id = "C1", .name = "Many^Mona"}, .matrix = 16, .images = 1001}));
+    QueryWorkList();
+    const Changes toNewPatient{{tag::PatientID, "C2"}};
+    {
+        DMQCActionMove action("", location, *GetImages("C1").front(), level::Study, false);
+        EXPECT_EQ(action.GetTransactionCount(), 2); // of the localizer and 999 slices, and of 2 slices
+        action.SetModifiedAttributes(Edit(action, toNewPatient));
+        EXPECT_EQ(action.GetHint(), platform::LoadString(20068));
+        EXPECT_EQ(CarryOut(action), 0);
+    }
+    const auto homes = [&] { return AskArchive("STUDY", {tag::PatientID, tag::NumberOfStudyRelatedInstances}); };
+    EXPECT_THAT(homes(), testing::Contains("C2 1002"));
+    EXPECT_THAT(homes(), SizeIs(4));
+
+    QueryWorkList();
+    archive.Order("fault modify status 514 after 1");
+    DMQCActionMove action("", location, *GetImages("C2").front(), level::Study, false);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "C3"}}));
+    EXPECT_EQ(CarryOut(action), 514);
+    EXPECT_THAT(homes(), testing::IsSupersetOf({"C2 1000", "C3 2"}));
+}

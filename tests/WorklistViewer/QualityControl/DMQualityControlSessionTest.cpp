@@ -1,0 +1,87 @@
+#include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+
+#include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
+#include "Platform/StringTable.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/Waiting.h"
+#include "WorklistViewer/QualityControl/QualityControlTest.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+using platform::IDCANCEL;
+using platform::IDNO;
+using platform::IDOK;
+using platform::IDYES;
+using testing::ElementsAre;
+
+namespace {
+
+class DMQualityControlSessionTest : public QualityControlTest {
+protected:
+    DMQualityControlSessionTest() { archive.Order("account anna secret Expert=Y"); }
+
+    static test::ScriptedDialogs::Step Enter(const char* user, const char* password) {
+        return [=](platform::Dialog& dialog) {
+            auto& button = *dialog.Control<QPushButton>(IDOK);
+            EXPECT_FALSE(button.isEnabled());
+            dialog.Control<QLineEdit>(20615)->setText(user);
+            EXPECT_FALSE(button.isEnabled());
+            dialog.Control<QLineEdit>(20599)->setText(password);
+            EXPECT_TRUE(button.isEnabled());
+            button.click();
+        };
+    }
+    static void Cancel(platform::Dialog& dialog) { dialog.Control<QPushButton>(IDCANCEL)->click(); }
+
+    DMQualityControlSession& session = GetQualityControlSession();
+};
+
+} // namespace
+
+TEST_F(DMQualityControlSessionTest, ALoginHoldsForItsArchiveOnly) {
+    const test::ScriptedDialogs dialogs({Enter("anna", "wrong"), Enter("anna", "secret")});
+    const test::ScriptedMessageBoxes retry{IDYES};
+    EXPECT_TRUE(session.Login(location));
+    EXPECT_TRUE(session.IsExpert());
+    EXPECT_EQ(session.GetUserName(), "anna");
+    EXPECT_TRUE(session.IsLoggedIn(location));
+    for (const auto& change : std::vector<std::function<void(DMArchiveLocation&)>>{
+             [](auto& other) { other.SetName("practice"); },
+             [](auto& other) { other.SetPort(other.GetPort() + 1); },
+             [](auto& other) { other.SetHostAddress("127.0.0.2"); },
+             [](auto& other) { other.SetAETitle("OTHER"); },
+         }) {
+        DMArchiveLocation other(location);
+        change(other);
+        EXPECT_FALSE(session.IsLoggedIn(other));
+    }
+}
+
+TEST_F(DMQualityControlSessionTest, WhoIsRefusedOrGivesUpIsNotLoggedIn) {
+    const test::ScriptedDialogs dialogs({Enter("anna", "wrong"), Cancel});
+    const test::ScriptedMessageBoxes retry{IDNO};
+    EXPECT_FALSE(session.Login(location));
+    EXPECT_FALSE(session.Login(location));
+    EXPECT_FALSE(session.IsLoggedIn());
+    EXPECT_FALSE(session.IsExpert());
+}
+
+TEST_F(DMQualityControlSessionTest, EndsWhenTheUserWantsItOrDoesNothing) {
+    const test::ScriptedDialogs dialogs({Enter("anna", "secret"), Enter("anna", "secret")});
+    ASSERT_TRUE(session.Login(location));
+    {
+        const test::ScriptedMessageBoxes boxes{IDNO, IDYES};
+        session.Logout(false);
+        EXPECT_TRUE(session.IsLoggedIn());
+        session.Logout(false);
+        EXPECT_FALSE(session.IsLoggedIn());
+        EXPECT_EQ(session.GetLocationName(), "");
+    }
+    GetQualityControlConfiguration().inactivityDuration = 1;
+    const test::ScriptedMessageBoxes box{IDOK};
+    ASSERT_TRUE(session.Login(location));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !box.Texts().empty(); }));
+    EXPECT_FALSE(session.IsLoggedIn());
+    EXPECT_THAT(box.Texts(), ElementsAre("User anna is logged out"));
+}

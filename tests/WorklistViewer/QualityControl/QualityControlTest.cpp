@@ -1,0 +1,122 @@
+#include "WorklistViewer/QualityControl/QualityControlTest.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/DMDicomTasking.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
+#include "LumedraDataModel/Settings/DMQualityControlSetting.h"
+#include "Support/Sandbox.h"
+#include "WorklistViewer/QualityControl/DMQCAction.h"
+#include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+namespace {
+
+const samples::Patient anna{.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315", .sex = "F"};
+const samples::Patient bo{.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"};
+
+const std::filesystem::path& StudyFolder() {
+    static const auto folder = samples::Save(
+        {
+            samples::CtThorax({.patient = anna, .matrix = 16, .images = 3}),
+            samples::CrThorax({.patient = anna, .number = 2, .date = "20120311", .matrix = 16}),
+            samples::CrThorax({.patient = bo, .matrix = 16}),
+        },
+        test::SandboxFolder() / "studies");
+    return folder;
+}
+
+} // namespace
+
+QualityControlTest::QualityControlTest()
+    : archive({.objects = {StudyFolder()}}),
+      location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", false, 0) {
+    InitDicomNetwork(0, "WS");
+    DMQualityControlSetting(GetQualityControlConfiguration()).SetDefaults();
+    QueryWorkList();
+}
+
+QualityControlTest::~QualityControlTest() {
+    DeleteQualityControlSession();
+    DMDicomTasking::DestroyInstance();
+}
+
+void QualityControlTest::Store(const samples::Images& images) const {
+    const auto folder = samples::Save({images}, test::SandboxFolder() / "new");
+    test::ServerProcess sender(
+        {"storescu", "+sd", "-aec", "ARCHIVE", "127.0.0.1", std::to_string(archive.Port()), folder});
+    EXPECT_EQ(sender.WaitForEnd(), 0);
+}
+
+void QualityControlTest::QueryWorkList() {
+    const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false, true,
+                                false);
+    const auto observer = std::make_shared<DMLumedraDocObserver>();
+    DMLumedraWorkflow(observer).QueryElement(workList, profile);
+    observer->WaitWhileRunning();
+    archive.Order("forget");
+}
+
+QualityControlTest::Attributes QualityControlTest::Edit(const DMQCActionEdit& action, const Changes& changes) {
+    Attributes attributes;
+    for (const auto* definition : action.GetEditableAttributes())
+        attributes.SetAttributeValue(definition->tag, GetStoredValue(action.GetFirstSource(), definition->tag));
+    for (const auto& [tag, value] : changes)
+        attributes.SetAttributeValue(tag, value);
+    return attributes;
+}
+
+QualityControlTest::Images QualityControlTest::GetImages(const std::string& patientId, int number) {
+    for (auto* study : workList.GetStudies())
+        if (GetStoredValue(*study, tag::PatientID) == patientId && number-- == 0) {
+            Images images;
+            for (auto* image : study->GetDescendants(level::Image))
+                images.push_back(dynamic_cast<DMImage*>(image));
+            return images;
+        }
+    throw std::out_of_range("no such study");
+}
+
+std::vector<std::string> QualityControlTest::Ask(const test::PracticeArchive& archive, const std::string& queryLevel,
+                                                 const std::vector<std::uint32_t>& keys) {
+    const auto folder = test::SandboxFolder() / "answers";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+    std::vector<std::string> command{
+        "findscu", "-S", "-X", "-od", folder, "-aec", "ARCHIVE", "-k", "QueryRetrieveLevel=" + queryLevel};
+    for (const auto key : keys) {
+        char text[16];
+        std::snprintf(text, sizeof text, "%04x,%04x", key >> 16, key & 0xFFFF);
+        command.insert(command.end(), {"-k", text});
+    }
+    command.insert(command.end(), {"127.0.0.1", std::to_string(archive.Port())});
+    EXPECT_EQ(test::ServerProcess(command).WaitForEnd(), 0);
+    std::vector<std::string> answers;
+    for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        const DMDataset answer(file.path().string());
+        std::string line, value;
+        for (const auto key : keys) {
+            answer.GetValueString(key, value);
+            line += (line.empty() ? "" : " ") + value;
+        }
+        answers.push_back(line);
+    }
+    std::ranges::sort(answers);
+    return answers;
+}
+
+int QualityControlTest::CarryOut(DMQCAction& action) {
+    int status = 0;
+    while (status == 0 && action.GetTransactionCount() > 0) {
+        action.Execute();
+        status = action.GetRequestStatus();
+        while (status == pending) {
+            std::unique_ptr<DMDataset> answer;
+            status = DMLumedraWorkflow::CallSynchronous(action.GetTransactionId(), action.GetArchiveLocation(), answer);
+        }
+    }
+    return status;
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "Support/PracticeArchive.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "WorklistViewer/QualityControl/DMQCActionEdit.h"
+#include "samples/SampleStudies.h"
+
+#include <gmock/gmock.h>
+
+// The practice archive with two studies of Anna Hansen (A1) and one of Bo Berg (B1), and the work list of all.
+class QualityControlTest : public testing::Test {
+protected:
+    using Attributes = DMDicomAttributesContainer;
+    using Images = std::vector<DMImage*>;
+    using Changes = std::vector<std::pair<std::uint32_t, std::string>>;
+
+    QualityControlTest();
+    ~QualityControlTest() override;
+
+    // What the edit dialog gives when the user changes these: all that it offers, with the original values.
+    static Attributes Edit(const DMQCActionEdit& action, const Changes& changes);
+
+    void Store(const samples::Images& images) const; // into the archive, as a scanner does
+    void QueryWorkList();                            // again
+    Images GetImages(const std::string& patientId, int study = 0);
+    // What the archive holds now, asked by another maker's program: the values of each answer in a line, sorted.
+    std::vector<std::string> AskArchive(const std::string& queryLevel, const std::vector<std::uint32_t>& keys) const {
+        return Ask(archive, queryLevel, keys);
+    }
+    static std::vector<std::string> Ask(const test::PracticeArchive& archive, const std::string& queryLevel,
+                                        const std::vector<std::uint32_t>& keys);
+
+    // As the progress dialog does it. Answers the archive's last status.
+    static int CarryOut(DMQCAction& action);
+
+    static constexpr int pending = 525;
+
+    test::PracticeArchive archive;
+    DMArchiveLocation location;
+    DMWorkList workList;
+    const test::ScriptedMessageBoxes noBoxes; // unless a test answers them
+};
