@@ -16,6 +16,7 @@
 #include "Platform/MessageBox.h"
 #include "Platform/Resources.h"
 #include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 #include "Support/Desktop.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
@@ -206,6 +207,35 @@ TEST_F(DMLumedraFrameWndTest, SearchFiltersAreMadeAndChangedFromTheirList) {
     EXPECT_THAT(filters.GetNames(), ElementsAre("Today", "All Archive", "CHEST"));
     EXPECT_THAT(filters.FindSearchFilter("CHEST")->GetAttributes(),
                 ElementsAre(DMDicomAttribute(tag::StudyDescription, "CHEST*")));
+}
+
+TEST_F(DMLumedraFrameWndTest, EditedHangingProtocolsReplaceThoseOfTheDocument) {
+    Load();
+    DMHangingProtocolManager& protocols = document.GetHangingProtocolManager();
+    protocols.SelectHangingProtocol(2);
+    const auto rename = [](const char* name) {
+        return [name](platform::Dialog& editor) {
+            editor.Control<QLineEdit>(5657)->setText(name);
+            editor.Control<QAbstractButton>(platform::IDOK)->click();
+        };
+    };
+    {
+        const test::ScriptedDialogs user({rename("Current"), rename("Third from the bar")});
+        frame.GetActions().Execute(command::EditCurrentHangingProtocol);
+        EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "Current");
+        platform::SendMessage(frame.GetHandle(), message::EditHangingProtocol, 3);
+        EXPECT_EQ(protocols.GetHangingProtocol(3)->GetName(), "Third from the bar");
+    }
+    const test::ScriptedDialogs user({[](platform::Dialog& list) {
+        EXPECT_EQ(list.Control<QListWidget>(5698)->currentItem()->text(), "Current");
+        for (int deleted = 0; deleted < 3; ++deleted)
+            list.Control<QAbstractButton>(5632)->click();
+        list.Control<QAbstractButton>(platform::IDOK)->click();
+    }});
+    const std::size_t count = protocols.GetCount();
+    frame.GetActions().Execute(command::EditHangingProtocols);
+    EXPECT_EQ(protocols.GetCount(), count - 3);
+    EXPECT_EQ(document.GetSelectedHangingProtocol(), protocols.GetHangingProtocol(0));
 }
 
 TEST_F(DMLumedraFrameWndTest, FullScreenGivesBackWhatItHides) {

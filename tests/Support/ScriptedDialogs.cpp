@@ -43,7 +43,8 @@ bool ScriptedDialogs::eventFilter(QObject* object, QEvent* event) {
 }
 
 void ScriptedDialogs::Answer(platform::Dialog& dialog) {
-    EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    // The toolkit's own function takes the activity of its parent for that of the dialog.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.isActiveWindow(); }));
     if (next < steps.size())
         steps[next](dialog);
     else

@@ -65,7 +65,9 @@ QWidget* AttributeChoiceDialog::NewValuePlace() {
     text->setWordWrap(true);
     text->setAlignment(Qt::AlignTop);
     text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Expanding);
-    (new QGridLayout(place))->addWidget(text, 0, 0);
+    auto* const grid = new QGridLayout(place);
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->addWidget(text, 0, 0);
     hint = text;
     return Group(valueGroup, "", place);
 }
@@ -139,6 +141,7 @@ void AttributeChoiceDialog::RemoveAttribute() {
         return;
     Append(*available, entry->text(), GetTag(*entry));
     delete forms.extract(GetTag(*entry)).mapped();
+    OnRemoved(GetTag(*entry));
     ShowSelected();
 }
 

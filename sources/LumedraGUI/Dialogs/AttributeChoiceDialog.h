@@ -37,6 +37,7 @@ protected:
 
     virtual DMSearchFilterSubDialog* NewForm(std::uint32_t tag, QWidget& place) = 0;
     virtual void OnSelected() {} // another attribute, or none any more
+    virtual void OnRemoved(std::uint32_t /*tag*/) {}
 
 private:
     void AddAttribute();

@@ -82,7 +82,7 @@ void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     menus = &AddCommandGroup(std::make_unique<FrameMenus>(*this));
     fullScreen = &AddCommandGroup(std::make_unique<FullScreenMode>(*this, *bars));
     AddCommandGroup(std::make_unique<FrameNavigation>(*this));
-    AddCommandGroup(std::make_unique<FrameConfiguration>(*this));
+    configuration = &AddCommandGroup(std::make_unique<FrameConfiguration>(*this));
     operationReports = std::make_unique<OperationReports>(newDocument);
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
     progressBar = new DMProgressBar(*statusBar(), progressBarShare);
@@ -207,6 +207,8 @@ void DMLumedraFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter) {
 std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
     if (message.id == message::AskCustomQuery)
         OnAskCustomQuery(reinterpret_cast<DMPACSProfile*>(message.wParam));
+    else if (message.id == message::EditHangingProtocol)
+        configuration->EditHangingProtocol(message.wParam);
     if (message.id < UWM_DOC_RESULT || message.id > UWM_DOC_OPERATION_ENDED)
         return 0;
     platform::RunApplicationCommand(command::ProgressStep);

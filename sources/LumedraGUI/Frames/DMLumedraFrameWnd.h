@@ -15,6 +15,7 @@ class DMProgressBar;
 class DMQueryToolbar;
 class DMThinFrameSplitterWnd;
 class FrameBars;
+class FrameConfiguration;
 class FrameMenus;
 class FullScreenMode;
 class OperationReports;
@@ -109,6 +110,7 @@ private:
     // Made when the window is loaded.
     FrameBars* bars = nullptr;
     FrameMenus* menus = nullptr;
+    FrameConfiguration* configuration = nullptr;
     FullScreenMode* fullScreen = nullptr;
     DMProgressBar* progressBar = nullptr;
     std::unique_ptr<OperationReports> operationReports;

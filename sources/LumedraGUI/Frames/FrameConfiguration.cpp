@@ -1,18 +1,25 @@
 #include "LumedraGUI/Frames/FrameConfiguration.h"
 
 #include "LumedraDataModel/DMSearchFilterList.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Dialogs/DMHPManagerEditDialog.h"
 #include "LumedraGUI/Dialogs/DMSearchFilterEditDialog.h"
 #include "LumedraGUI/Dialogs/EditList.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
+#include "Platform/WaitCursor.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
 
 const platform::CommandMap& FrameConfiguration::GetCommandMap() const {
     using Configuration = FrameConfiguration;
-    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
-                                          {
-                                              {command::EditSearchFilters, &Configuration::OnSearchFilters},
-                                          });
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::EditHangingProtocols, &Configuration::OnHangingProtocols},
+            {command::EditSearchFilters, &Configuration::OnSearchFilters},
+            {command::EditCurrentHangingProtocol, &Configuration::OnCurrentHangingProtocol},
+        });
     return map;
 }
 
@@ -32,4 +39,39 @@ void FrameConfiguration::OnSearchFilters() {
               .create = [&] { edit(DMSearchFilter()); },
               .edit = [&](const std::string& name) { edit(*filters.FindSearchFilter(name)); }},
              &frame);
+}
+
+void FrameConfiguration::OnHangingProtocols() {
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    DMHPManagerEditDialog dialog(document, &frame);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    const platform::WaitCursor wait;
+    DMHangingProtocolManager& protocols = document.GetHangingProtocolManager();
+    const std::string selected = document.GetSelectedHangingProtocol()->GetName();
+    protocols = dialog.GetHangingProtocolManager();
+    protocols.SelectHangingProtocol(0);
+    document.SaveHangingProtocols();
+
+    const auto& matching = document.FindMatchingHangingProtocols(true);
+    const auto same = std::ranges::find_if(matching, [&](const auto& protocol) { return protocol.HasName(selected); });
+    if (same != matching.end())
+        document.SelectHangingProtocol(*same);
+    else
+        document.SelectMatchingHangingProtocol();
+    document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
+}
+
+void FrameConfiguration::OnCurrentHangingProtocol() {
+    const DMHangingProtocolManager& protocols = frame.GetLumedraDocument().GetHangingProtocolManager();
+    EditHangingProtocol(static_cast<std::size_t>(protocols.mSelectedHangingProtocolIndex));
+}
+
+void FrameConfiguration::EditHangingProtocol(std::size_t index) {
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    if (!::EditHangingProtocol(document, document.GetHangingProtocolManager(), index, &frame))
+        return;
+    const platform::WaitCursor wait;
+    document.SaveHangingProtocols();
+    document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
 }

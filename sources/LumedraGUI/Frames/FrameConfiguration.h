@@ -9,9 +9,13 @@ class FrameConfiguration : public platform::CommandTarget {
 public:
     explicit FrameConfiguration(DMLumedraFrameWnd& frame) : frame(frame) {}
 
+    void EditHangingProtocol(std::size_t index); // in the document's list
+
 private:
     const platform::CommandMap& GetCommandMap() const override;
     void OnSearchFilters();
+    void OnHangingProtocols();
+    void OnCurrentHangingProtocol();
 
     DMLumedraFrameWnd& frame;
 };

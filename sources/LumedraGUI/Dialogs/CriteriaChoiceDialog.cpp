@@ -1,0 +1,111 @@
+#include "LumedraGUI/Dialogs/CriteriaChoiceDialog.h"
+
+#include "DicomDataModel/DMDicomTag.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraGUI/Dialogs/DMSearchFilterListSubDialog.h"
+#include "LumedraGUI/Dialogs/DMSubDialogPredefinedList.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextCase.h"
+#include "Platform/TextIds.h"
+#include "StudyDataModel/DMHangingProtocolMetaModel.h"
+
+#include <QComboBox>
+
+namespace {
+
+constexpr int operatorChoice = 5616;
+
+} // namespace
+
+std::string DescribeCriterium(const DMCriterium& criterium) {
+    std::string values;
+    for (const std::string& value : criterium.GetValues())
+        values += (values.empty() ? "" : "\\") + value;
+    return DMHangingProtocolMetaModel::GetInstance().GetTagName(criterium.mTag).value_or("") + " [" +
+           GetOperatorName(criterium.mOperator) + "] : " + values;
+}
+
+CriteriaChoiceDialog::CriteriaChoiceDialog(const std::string& caption, DMCriteriumCollection criteria,
+                                           std::vector<const DMDicomTag*> candidates, QWidget* parent)
+    : AttributeChoiceDialog(caption, parent), criteria(std::move(criteria)), candidates(std::move(candidates)) {}
+
+QWidget* CriteriaChoiceDialog::NewOperatorChoice() {
+    QWidget* const group = Group("Operator :", operators = New<QComboBox>(operatorChoice));
+    std::vector<std::pair<std::string, int>> entries; // codes count from 1
+    for (const std::string& name : GetOperatorNames())
+        entries.emplace_back(name, static_cast<int>(entries.size()) + 1);
+    FillCombo(operatorChoice, entries, 0);
+    connect(operators, &QComboBox::activated, this, platform::Guarded([this] {
+                if (DMCriterium* const criterium = GetSelectedCriterium())
+                    criterium->mOperator = static_cast<CriteriumOperator>(GetChosen(operatorChoice).value());
+            }));
+    return group;
+}
+
+bool CriteriaChoiceDialog::OnInitDialog() {
+    ListAttributes(candidates, [this](std::uint32_t tag) {
+        const DMCriterium* const criterium = criteria.GetCriterium(tag);
+        return criterium ? std::optional(criterium->GetValues()) : std::nullopt;
+    });
+    return !StartTyping();
+}
+
+DMCriterium* CriteriaChoiceDialog::GetSelectedCriterium() {
+    return GetSelectedTag() == 0 ? nullptr : &criteria.GetCriteriumByTag(GetSelectedTag());
+}
+
+void CriteriaChoiceDialog::OnSelected() {
+    const std::uint32_t tag = GetSelectedTag();
+    if (tag != 0 && !criteria.HasCriterium(tag))
+        criteria.AddCriterium({tag, GetFirstOperator(tag), {}});
+    const int chosen = tag == 0 ? 0 : static_cast<int>(GetSelectedCriterium()->mOperator);
+    operators->setCurrentIndex(operators->findData(chosen));
+}
+
+void CriteriaChoiceDialog::OnOK() {
+    if (!CheckValues())
+        return;
+    ReadValues();
+    OfferToRemoveReports();
+    EndDialog(platform::IDOK);
+}
+
+// A criterium without values would mean nothing.
+void CriteriaChoiceDialog::ReadValues() {
+    for (const std::uint32_t tag : GetChosenTags()) {
+        if (const Values values = GetValues(tag); !values.empty())
+            criteria.GetCriteriumByTag(tag).SetValues(values);
+        else
+            criteria.RemoveCriterium(tag);
+    }
+}
+
+void CriteriaChoiceDialog::OfferToRemoveReports() {
+    if (!criteria.HasCriterium(tag::Modality))
+        return;
+    DMCriterium& modality = criteria.GetCriteriumByTag(tag::Modality);
+    Values images = modality.GetValues();
+    const auto isReport = [](const std::string& value) { return platform::ToUpper(value) == "SR"; };
+    if (std::erase_if(images, isReport) == 0 ||
+        platform::ShowMessageBox({.text = platform::LoadString(text::ReportsNeedNoCriterion),
+                                  .buttons = platform::MessageBoxButtons::YesNo}) != platform::IDYES)
+        return;
+    if (images.empty())
+        criteria.RemoveCriterium(tag::Modality);
+    else
+        modality.SetValues(images);
+}
+
+DMSearchFilterSubDialog* CriteriaChoiceDialog::NewForm(std::uint32_t tag, QWidget& place) {
+    using List = DMSubDialogPredefinedList;
+    switch (tag) {
+    case tag::StudyDate:
+    case tag::SeriesDate:
+        return new List(place, GetRecencyNames(), List::Choice::One);
+    case tag::ImagePlane:
+        return new List(place, GetPlaneNames(), List::Choice::Several);
+    default:
+        return new DMSearchFilterListSubDialog(place);
+    }
+}
