@@ -19,7 +19,7 @@ public:
     // valid. Whatever goes wrong afterwards the user is told, and nothing more is sent: the transactions that are left,
     // this one included, count as failed.
     void Execute() final;
-    void Unexecute() override {}
+    void Unexecute() final {}
 
     virtual bool IsAllowed(bool expertUser) const { return expertUser || !needsExpert; }
     virtual bool IsValid() const { return valid; }

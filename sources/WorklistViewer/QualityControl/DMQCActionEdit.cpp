@@ -88,14 +88,11 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
         throw DMException(DMBasicErrorCode::OBJECT_NOT_INITIALISED, "No patient ID in source found.\n");
     logText.clear();
     modified.RemoveAllAttributes();
-    originals.RemoveAllAttributes();
+    newAges.clear();
     for (const auto& [tag, attribute] : values.GetAttributes()) {
         const bool namesHome = tag == tag::StudyInstanceUID || tag == tag::SeriesInstanceUID;
-        if (namesHome && !MovesImages())
-            continue;
-        modified.SetAttributeValue(tag, Trim(attribute.GetValue()));
-        if (const auto original = GetSourceValue(tag); !original.empty())
-            originals.SetAttributeValue(tag, original);
+        if (!namesHome || MovesImages())
+            modified.SetAttributeValue(tag, Trim(attribute.GetValue()));
     }
     for (const auto& [tag, attribute] : modified.GetAttributes())
         if (HasWildcard(attribute))
@@ -193,8 +190,8 @@ std::vector<Attributes> DMQCActionEdit::FindStudies(std::uint32_t tag, const std
     DMDicomTreeElement found(level::WorkList);
     const DMSearchFilter filter("TargetCheck", {DMDicomAttribute(tag, value)}, false);
     FlatQueryAndWait(found,
-                     {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex, tag::AccessionNumber,
-                      tag::StudyInstanceUID},
+                     {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex, tag::PatientAge,
+                      tag::AccessionNumber, tag::StudyDate, tag::StudyInstanceUID},
                      GetArchiveLocation(), filter);
     std::vector<Attributes> studies;
     for (const auto& study : found.GetChildren())
@@ -263,6 +260,8 @@ void DMQCActionEdit::CheckDates() {
         if (definition->valueRepresentation == DMValueRepresentation::DA && !DMDate(attribute).IsValid())
             return Refuse(platform::FormatString(text::InvalidDicomDate, {definition->name}));
     }
+    if (GetLevel() == level::Patient)
+        return CheckStudiesOfPatient();
     if (!IsModified(tag::StudyDate) && !IsModified(tag::PatientBirthDate) && !IsModified(tag::PatientAge))
         return;
     const DMDate studyDate(DMDicomAttribute(tag::StudyDate, GetNewValue(tag::StudyDate)));
@@ -275,6 +274,30 @@ void DMQCActionEdit::CheckDates() {
     if (age.GetValue() != GetSourceValue(tag::PatientAge))
         modified.SetAttribute(age);
     if (IsModified(tag::PatientAge))
+        logText += platform::LoadString(text::ChangeAgeRequest);
+}
+
+// Each study tells how old the patient was.
+void DMQCActionEdit::CheckStudiesOfPatient() {
+    if (!IsModified(tag::PatientBirthDate))
+        return;
+    const DMDate birthDate(*modified.FindAttribute(tag::PatientBirthDate));
+    try {
+        for (const auto& study : FindStudies(tag::PatientID, GetSourceValue(tag::PatientID))) {
+            const DMDate date(DMDicomAttribute(tag::StudyDate, GetValue(study, tag::StudyDate)));
+            if (!date.IsValid())
+                continue;
+            if (date.IsEarlierThan(birthDate))
+                return Refuse(platform::LoadString(text::StudyBeforeBirth));
+            const auto known = GetValue(study, tag::PatientAge);
+            const auto age = ComputeAge(GetValue(study, tag::StudyDate)).GetValue();
+            if (!known.empty() && age != known)
+                newAges[GetValue(study, tag::StudyInstanceUID)] = age;
+        }
+    } catch (const DMException& exception) {
+        RefuseUnknown(exception);
+    }
+    if (!newAges.empty())
         logText += platform::LoadString(text::ChangeAgeRequest);
 }
 
@@ -313,25 +336,32 @@ void DMQCActionEdit::LogPatient() {
 }
 
 void DMQCActionEdit::RunTransaction() {
-    switch (GetLevel()) {
-    case level::Patient:
-    case level::Study:
-        return ModifyStudy();
-    default:
-        ModifyImages();
+    if (GetLevel() < level::Study)
+        return ModifyImages();
+    if (!imageLists.empty()) {
+        ModifyStudy(GetSourceValue(tag::StudyInstanceUID), MakeRequest());
+        return imageLists.clear();
     }
+    const auto [study, age] = *newAges.begin();
+    Attributes request;
+    request.SetAttributeValue(tag::PatientAge, age);
+    ModifyStudy(study, request);
+    newAges.erase(study);
 }
 
-void DMQCActionEdit::ModifyStudy() {
-    const auto study = GetSourceValue(tag::StudyInstanceUID);
-    auto request = MakeRequest();
+void DMQCActionEdit::DropTransactions() {
+    imageLists.clear();
+    newAges.clear();
+}
+
+void DMQCActionEdit::ModifyStudy(const std::string& study, const Attributes& attributes) {
+    auto request = attributes;
     request.SetAttributeValue(tag::StudyInstanceUID, study);
     AddToLog(text::ModifyStudyRequest, {study, GetArchiveLocation().GetName()});
     LogPatient();
     std::string response;
     const int status = DMLumedraWorkflow::ModifyStudy(request, GetArchiveLocation(), response);
     SetResult(status, response);
-    imageLists.clear();
 }
 
 void DMQCActionEdit::ModifyImages() {
@@ -344,14 +374,6 @@ void DMQCActionEdit::ModifyImages() {
     const int status = DMLumedraWorkflow::ModifyImages(request, GetArchiveLocation(), response);
     SetResult(status, response);
     imageLists.pop_back();
-}
-
-void DMQCActionEdit::Unexecute() {
-    const auto newValues = modified;
-    SetModifiedAttributes(Attributes(originals));
-    originals = newValues;
-    ListImages();
-    Execute();
 }
 
 void DMQCActionEdit::QueryElementAndWait(DMDicomTreeElement& element, const DMPACSProfile& profile) {

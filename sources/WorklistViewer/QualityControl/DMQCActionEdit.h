@@ -17,9 +17,8 @@ public:
     DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, DMImage& image, int level);
     DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, const Images& images);
 
-    void Unexecute() override;
     bool IsValid() const override;
-    int GetTransactionCount() const override { return static_cast<int>(imageLists.size()); }
+    int GetTransactionCount() const override { return static_cast<int>(imageLists.size() + newAges.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
 
     // What the user may edit, in the order of the dialog.
@@ -31,7 +30,6 @@ public:
     virtual void SetModifiedAttributes(const Attributes& values);
     const Attributes& GetModifiedAttributes() const { return modified; }
     bool IsModified(std::uint32_t tag) const { return modified.HasAttribute(tag); }
-    const Attributes& GetOriginalValues() const { return originals; } // of what is modified
 
     // The patient, study or series that the user has chosen to take values from, with all that it belongs to. Empty
     // when there is none.
@@ -56,7 +54,7 @@ protected:
     virtual bool AreSourcesArchived() const { return true; }
 
     void RunTransaction() override;
-    void DropTransactions() override { imageLists.clear(); }
+    void DropTransactions() override;
 
     std::string GetSourceValue(std::uint32_t tag) const; // of the first source
     std::string GetNewValue(std::uint32_t tag) const;    // the modified one, else that of the first source
@@ -80,12 +78,13 @@ private:
     // The patient ID of somebody else whose study has the accession number.
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber) const;
     void CheckDates();
-    void ModifyStudy();
+    void CheckStudiesOfPatient();
+    void ModifyStudy(const std::string& study, const Attributes& attributes);
     void ModifyImages();
 
     Definitions editableAttributes;
-    Attributes originals;
     Attributes target;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
-    bool targetPatientExists = false; // in the archive
+    bool targetPatientExists = false;           // in the archive
+    std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
 };

@@ -8,7 +8,6 @@ class DMQCActionImport : public DMQCActionMove {
 public:
     DMQCActionImport(const std::string& description, const DMArchiveLocation& location, const Images& images);
 
-    void Unexecute() override {}
     bool IsAllowed(bool expertUser) const override; // everybody, unless the images belong to several patients
     bool IsValid() const override { return valid && !sources.empty(); }
     int GetTransactionCount() const override { return static_cast<int>(imagesLeft.size()); }

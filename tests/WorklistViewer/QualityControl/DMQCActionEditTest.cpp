@@ -1,4 +1,5 @@
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "Platform/StringTable.h"
 #include "Support/Failures.h"
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
@@ -139,6 +140,26 @@ TEST_F(DMQCActionEditTest, TheAgeFollowsTheDatesInTheStudyThatIsEditedOnly) {
     EXPECT_TRUE(std::ranges::none_of(requests, [](const auto& request) { return request["service"] == "set"; }));
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::StudyDate, tag::PatientAge}),
                 ElementsAre("A1 20120311 ", "A1 20200314 059Y", "B1 20240311 "));
+}
+
+TEST_F(DMQCActionEditTest, ACorrectedBirthDateCorrectsTheAgeInEachStudy) {
+    for (const auto& [study, age] : {std::pair(0, "063Y"), std::pair(1, "051Y")}) {
+        Attributes values;
+        values.SetAttributeValue(tag::PatientAge, age);
+        values.SetAttributeValue(tag::StudyInstanceUID,
+                                 GetStoredValue(*GetImages("A1", study).front(), tag::StudyInstanceUID));
+        std::string transaction;
+        ASSERT_EQ(DMLumedraWorkflow::ModifyStudy(values, location, transaction), pending);
+        ASSERT_EQ(WaitForTransaction(transaction, location), 0);
+    }
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientBirthDate, "20130101"}}));
+    EXPECT_EQ(action.GetHint(), platform::LoadString(20040)); // the other study is older than that
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientBirthDate, "19600310"}}));
+    EXPECT_EQ(action.GetTransactionCount(), 3);
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientBirthDate, tag::PatientAge}),
+                ElementsAre("A1 19600310 052Y", "A1 19600310 064Y", "B1 19710402 "));
 }
 
 TEST_F(DMQCActionEditTest, WhatTheArchiveHasNotDoneCountsAsFailed) {

@@ -113,10 +113,16 @@ int QualityControlTest::CarryOut(DMQCAction& action) {
     while (status == 0 && action.GetTransactionCount() > 0) {
         action.Execute();
         status = action.GetRequestStatus();
-        while (status == pending) {
-            std::unique_ptr<DMDataset> answer;
-            status = DMLumedraWorkflow::CallSynchronous(action.GetTransactionId(), action.GetArchiveLocation(), answer);
-        }
+        if (status == pending)
+            status = WaitForTransaction(action.GetTransactionId(), action.GetArchiveLocation());
     }
     return status;
+}
+
+int QualityControlTest::WaitForTransaction(const std::string& id, const DMArchiveLocation& location) {
+    for (;;) {
+        std::unique_ptr<DMDataset> progress;
+        if (const int status = DMLumedraWorkflow::CallSynchronous(id, location, progress); status != pending)
+            return status;
+    }
 }

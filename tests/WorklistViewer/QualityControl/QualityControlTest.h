@@ -35,6 +35,7 @@ protected:
 
     // As the progress dialog does it. Answers the archive's last status.
     static int CarryOut(DMQCAction& action);
+    static int WaitForTransaction(const std::string& id, const DMArchiveLocation& location);
 
     static constexpr int pending = 525;
 
