@@ -1,9 +1,11 @@
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "Platform/StringTable.h"
+#include "Support/ForeignArchive.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
@@ -91,4 +93,18 @@ TEST_F(DMQCActionImportTest, ImagesOfSeveralPatientsWouldBecomeOnes) {
     auto images = GetImages("A1");
     images.push_back(GetImages("B1").front());
     EXPECT_FALSE(DMQCActionImport("", master, images).IsAllowed(true));
+}
+
+TEST_F(DMQCActionImportTest, AnArchiveOfAnotherMakerTakesImagesAndTellsWhichItHas) {
+    const test::ForeignArchive peer(test::ForeignArchive::Maker::Orthanc, {{"WS", test::FreePort()}});
+    const DMArchiveLocation foreign("Peer", "127.0.0.1", peer.AeTitle(), peer.Port(), ArchiveLocationType::Archive, "",
+                                    true, 0);
+    for (const int failed : {0, 4}) {
+        DMQCActionImport action("", foreign, GetImages("A1"));
+        action.SetModifiedAttributes(Edit(action, toPatient));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_EQ(action.GetFailedTransactionCount(), failed);
+    }
+    DMDicomTasking::DestroyInstance(); // it waits for the end of connections
 }
