@@ -2,6 +2,19 @@
 
 #include "Platform/UserWait.h"
 
+namespace {
+
+bool IsQueryInTree(const DMLumedraDocObserver& operation, const DMDicomTreeElement& root) {
+    return operation.GetOperationType() == OperationType::Query &&
+           std::ranges::any_of(operation.GetElements(),
+                               [&](const platform::WeakPointer<DMDicomTreeElement>& reference) {
+                                   const auto* const element = reference.Get();
+                                   return element && (element == &root || element->IsDescendantOf(root));
+                               });
+}
+
+} // namespace
+
 ArchiveOperations::Observer ArchiveOperations::CreateObserver() {
     constexpr std::size_t mostObservers = 100;
     auto observer = std::make_shared<DMLumedraDocObserver>();
@@ -31,22 +44,14 @@ std::vector<ArchiveOperations::Observer> ArchiveOperations::GetRunning() const {
 }
 
 std::vector<ArchiveOperations::Observer> ArchiveOperations::GetQueries(const DMDicomTreeElement& root) const {
-    const auto belongsToTree = [&](const platform::WeakPointer<DMDicomTreeElement>& reference) {
-        const auto* const element = reference.Get();
-        return element && (element == &root || element->IsDescendantOf(root));
-    };
     auto queries = GetRunning();
-    std::erase_if(queries, [&](const auto& observer) {
-        return observer->GetOperationType() != OperationType::Query ||
-               std::ranges::none_of(observer->GetElements(), belongsToTree);
-    });
+    std::erase_if(queries, [&](const auto& observer) { return !IsQueryInTree(*observer, root); });
     return queries;
 }
 
-ArchiveOperations::Observer ArchiveOperations::FindLastQuery(const DMDicomTreeElement& element) const {
-    const auto found = std::ranges::find_if(observers, [&](const auto& observer) {
-        return observer->GetOperationType() == OperationType::Query && observer->IsAbout(element);
-    });
+ArchiveOperations::Observer ArchiveOperations::FindLastQuery(const DMDicomTreeElement& root) const {
+    const auto found =
+        std::ranges::find_if(observers, [&](const auto& observer) { return IsQueryInTree(*observer, root); });
     return found == observers.end() ? nullptr : *found;
 }
 

@@ -17,7 +17,7 @@ public:
     std::vector<Observer> GetRunning() const; // the newest first
     // Queries that run for the root of a tree or for an element in it.
     std::vector<Observer> GetQueries(const DMDicomTreeElement& root) const;
-    Observer FindLastQuery(const DMDicomTreeElement& element) const; // for this very element; null when there was none
+    Observer FindLastQuery(const DMDicomTreeElement& root) const; // for any of these; null when there was none
 
     void CancelAll(); // but those that change archives; what the others have reported is not wanted any more
     AttributeWriter& GetAttributeWriter() { return attributeWriter; }

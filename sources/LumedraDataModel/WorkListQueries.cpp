@@ -133,8 +133,13 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
     for (auto* element : toCollapse)
         ExpandTreeElement(element, false);
     bool isAnyQueried = false;
-    for (auto* element : toExpand)
-        isAnyQueried |= ExpandTreeElement(element, true);
+    for (auto* element : toExpand) {
+        if (!ExpandTreeElement(element, true))
+            continue;
+        isAnyQueried = true;
+        if (element->GetLevel() < level::Patient) // the patient does not change meanwhile, nor when nobody answers
+            element->GetParent()->SetSelected(true, true, false);
+    }
     if (isAnyQueried) { // those of the former selection can't be chosen meanwhile
         document.ForgetMatchingHangingProtocols();
         document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);

@@ -181,12 +181,17 @@ bool CReportCtrl::LoadLayout(const std::string& section, const std::string& entr
     return layout.has_value();
 }
 
-int CReportCtrl::InsertItemInfo(const structITEMINFO& info) {
+int CReportCtrl::InsertItemInfo(const structITEMINFO& info, std::span<const ReportCell> cells) {
     if (info.item < 0 || info.item > rows.GetCount())
         return noItem;
     structITEM item;
-    for (int definition = 0; definition < columns.GetCount(); ++definition)
-        item.text += ReportCell().Format(options.separator);
+    for (std::size_t definition = 0; definition < static_cast<std::size_t>(columns.GetCount()); ++definition) {
+        ReportCell cell = definition < cells.size() ? cells[definition] : ReportCell();
+        for (auto* const text : {&cell.text, &cell.sortText})
+            if (*text)
+                *text = platform::CutText(**text, maximalCellText);
+        cell.AppendTo(item.text, options.separator);
+    }
     rows.Insert(info.item, std::move(item));
     for (int& selected : selection)
         selected += selected >= info.item;

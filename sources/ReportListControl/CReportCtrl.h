@@ -52,7 +52,9 @@ public:
     bool SaveLayout(const std::string& section, const std::string& entry) const;
     bool LoadLayout(const std::string& section, const std::string& entry); // false: nothing usable is stored
 
-    int InsertItemInfo(const structITEMINFO& info); // the index of the new item; -2 when it cannot be there
+    // The index of the new item; -2 when it cannot be there. Long lists are filled fastest with all cells of a row at
+    // once, in the order of the definitions.
+    int InsertItemInfo(const structITEMINFO& info, std::span<const ReportCell> cells = {});
     bool SetItemInfo(const structITEMINFO& info);
     bool SetCellText(int item, int definition, std::optional<std::string_view> text); // none: removes it
     std::optional<structITEMINFO> GetItemInfo(int item, int definition) const;
@@ -112,7 +114,7 @@ protected:
         int image = -1;
         auto operator<=>(const SortKey&) const = default;
     };
-    virtual SortKey GetSortKey(int item, int definition) const;
+    SortKey GetSortKey(int item, int definition) const;
     virtual ReportLayout GetLayout() const;
     virtual void ApplyLayout(const ReportLayout& layout);
     virtual void OnKeyDown(QKeyEvent& event);

@@ -47,10 +47,6 @@ void DMAutoColumnResizeReportCtrl::OnColumnDroppedOff(int definition) {
     FitLastColumn();
 }
 
-CReportCtrl::SortKey DMAutoColumnResizeReportCtrl::GetSortKey(int item, int definition) const {
-    return {GetDisplayText(item, definition)};
-}
-
 ReportLayout DMAutoColumnResizeReportCtrl::GetLayout() const {
     ReportLayout layout = CReportCtrl::GetLayout();
     layout.sort = {GetColumns().GetPosition(GetSortColumn()), GetColumns().IsSortAscending()};

@@ -2,8 +2,7 @@
 
 #include "ReportListControl/CReportCtrl.h"
 
-// A report list whose columns together are as wide as the window around it. It sorts by what its cells show, and keeps
-// the sort column with the layout.
+// A report list whose columns together are as wide as the window around it. It keeps the sort column with the layout.
 class DMAutoColumnResizeReportCtrl : public CReportCtrl {
     Q_OBJECT
 
@@ -16,7 +15,6 @@ public:
     int ActivateColumn(int definition, int position) override;
 
 protected:
-    SortKey GetSortKey(int item, int definition) const override;
     ReportLayout GetLayout() const override;
     void ApplyLayout(const ReportLayout& layout) override;
     void OnColumnDroppedOff(int definition) override;

@@ -48,18 +48,31 @@ std::optional<ReportCell> TakeCell(std::string_view& rest) {
 } // namespace
 
 std::string ReportCell::Format(char separator) const {
-    const auto length = [](const auto& content) { return content ? static_cast<int>(content->size()) : -1; };
     std::string piece;
-    char mark = '(';
-    for (const int number : {image, overlayImage, check, textColour, length(text), length(sortText)}) {
-        piece += mark;
-        piece += std::to_string(number);
-        mark = ',';
+    AppendTo(piece, separator);
+    return piece;
+}
+
+void ReportCell::AppendTo(std::string& row, char separator) const {
+    const auto append = [&row](char mark, int number) {
+        std::array<char, 12> digits;
+        row += mark;
+        row.append(digits.data(), std::to_chars(digits.data(), digits.data() + digits.size(), number).ptr);
+    };
+    const auto length = [](const auto& content) { return content ? static_cast<int>(content->size()) : -1; };
+    if (image == -1 && overlayImage == -1 && check == -1 && textColour == -1) {
+        row += onlyText;
+    } else {
+        append('(', image);
+        for (const int number : {overlayImage, check, textColour})
+            append(',', number);
     }
-    piece += ')';
-    piece += text.value_or(std::string_view());
-    piece += sortText.value_or(std::string_view());
-    return piece + separator;
+    append(',', length(text));
+    append(',', length(sortText));
+    row += ')';
+    row += text.value_or(std::string_view());
+    row += sortText.value_or(std::string_view());
+    row += separator;
 }
 
 std::optional<ReportPiece> FindPiece(std::string_view row, int index) {

@@ -19,6 +19,7 @@ struct ReportCell {
     std::optional<std::string_view> sortText;
 
     std::string Format(char separator) const;
+    void AppendTo(std::string& row, char separator) const;
 
     std::string_view GetSortText() const { return sortText.value_or(text.value_or(std::string_view())); }
     bool HasText() const { return text || sortText; }

@@ -28,6 +28,8 @@ std::string ValueOf(const DMDicomTreeElement& element, std::uint32_t tag, Relati
 DMWorkList::DMWorkList(Children patients) : DMDicomTreeElement(level::WorkList, nullptr, std::move(patients), true) {}
 
 void DMWorkList::BeforeRemoval(const DMDicomTreeElement& ancestor) {
+    if (&ancestor == this)
+        patientOrder.clear();
     if (removalHandler)
         removalHandler(ancestor);
 }
@@ -147,6 +149,8 @@ void DMWorkList::SetPatientSortKey(std::uint32_t tag, bool ascending) {
 }
 
 Elements DMWorkList::GetSortedPatients() const {
+    if (!patientOrder.empty() && patientOrder.size() == GetChildren().size())
+        return patientOrder;
     return DMSortedDicomTreeElementVector::Sort(patientSortTag, GetPatients(), patientSortAscending);
 }
 

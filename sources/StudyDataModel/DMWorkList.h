@@ -46,6 +46,8 @@ public:
     void CheckSelectedImagesBelongToSelectedPatient() const; // throws
 
     void SetPatientSortKey(std::uint32_t tag, bool ascending);
+    // As a list shows them. It counts as long as these are the patients that there are, then the sort key.
+    void SetPatientOrder(std::vector<DMDicomTreeElement*> patients) { patientOrder = std::move(patients); }
     std::vector<DMDicomTreeElement*> GetSortedPatients() const;
     int GetSelectedPatientIndex(const std::vector<DMDicomTreeElement*>& sortedPatients) const;
     bool CanNavigatePatients(PatientDirection direction) const;
@@ -68,5 +70,6 @@ private:
     std::vector<std::string> queriedStudyUids;
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;
+    std::vector<DMDicomTreeElement*> patientOrder;
     std::string selectedPatientId;
 };

@@ -15,7 +15,6 @@
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
-#include "ReportListControl/CReportCtrl.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMWorkList.h"
@@ -25,6 +24,7 @@
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/ServerProcess.h"
+#include "WorklistViewer/Lists/DMDicomAttributesListView.h"
 #include "samples/SampleStudies.h"
 
 #include <QDockWidget>
@@ -95,6 +95,29 @@ void Click(QAbstractScrollArea& list, const QPoint& point) {
 void ClickProfile(const DMLumedraFrameWnd& window, int index) {
     auto* const profiles = window.findChild<QDockWidget*>("59397")->findChild<QListWidget*>();
     Click(*profiles, profiles->visualItemRect(profiles->item(index)).center());
+}
+
+// The patients, unless it is to be another one
+CReportCtrl& GetList(const DMLumedraFrameWnd& window, int level = level::Patient) {
+    const auto views = window.centralWidget()->findChildren<DMDicomAttributesListView*>();
+    return (*std::ranges::find(views, level, &DMDicomAttributesListView::GetLevel))->GetReportCtrl();
+}
+
+std::vector<std::string> GetFirstColumn(const CReportCtrl& list) {
+    std::vector<std::string> texts;
+    for (int row = 0; row < list.GetRowCount(); ++row)
+        texts.push_back(list.GetCellText(list.GetItemAtRow(row), list.GetColumnAtPosition(0)).value_or(""));
+    return texts;
+}
+
+// The row that begins with the text, which must be seen
+void ClickRow(CReportCtrl& list, const std::string& text) {
+    const auto rows = GetFirstColumn(list);
+    const auto row = std::ranges::find(rows, text) - rows.begin();
+    QPoint point(20, 0);
+    while (point.y() < list.height() && list.HitTest(point).row != row)
+        ++point.ry();
+    Click(list, point + QPoint(0, 4));
 }
 
 void UseArchive(DMLumedraApp& app, const test::PracticeArchive& archive) {
@@ -178,14 +201,13 @@ TEST_F(DMLumedraAppTest, ListsTheStudiesOfAProfile) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        auto& list = *window.findChild<CReportCtrl*>();
+        auto& list = GetList(window);
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
-        EXPECT_EQ(list.GetCellText(0, 0), "Doe, John");
-        EXPECT_EQ(list.GetCellText(1, 0), "Roe, Jane");
-        EXPECT_THAT(window.windowTitle().toStdString(), HasSubstr("Doe, John"));
+        EXPECT_THAT(GetFirstColumn(list), ElementsAre("Doe, John", "Roe, Jane"));
+        ClickRow(list, "Doe, John");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
         test::SavePicture(window, "work-list");
 
-        list.SetFocusCell(0, 0);
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_Down);
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Roe, Jane"); }));
@@ -200,27 +222,30 @@ TEST_F(DMLumedraAppTest, StudiesOfOnePatientAreSelectedTogether) {
     samples::Examination examination{.patient = {.id = "DOE", .name = "Doe^John"}, .matrix = 16, .images = 1};
     samples::Save(*samples::CtThorax(examination).front()(), folder / "new");
     examination.number = 2;
+    examination.date = "20200102";
     samples::Save(*samples::CtThorax(examination).front()(), folder / "prior");
     const test::PracticeArchive archive({.objects = {folder, StudyFolder() / "Roe^Jane"}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        auto& list = *window.findChild<CReportCtrl*>();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 3; }));
-        const auto selects = [&](Qt::Key key, Qt::KeyboardModifiers modifiers, const std::vector<int>& rows) {
-            QTest::keyClick(&list, key, modifiers);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        ClickRow(GetList(window), "Doe, John");
+        auto& studies = GetList(window, level::Study);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return studies.GetRowCount() == 2; }));
+        ClickRow(studies, "02-01-2020");
+        const auto areSelected = [&](std::size_t count) {
             return QTest::qWaitFor([&] {
-                return list.CollectSelected().size() == rows.size() &&
-                       app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == rows.size() &&
-                       std::ranges::all_of(rows, [&](int row) { return list.GetRowState(row) & ReportSelected; });
+                return studies.CollectSelected().size() == count &&
+                       app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == count;
             });
         };
-        list.SetFocusCell(1, 0);
-        list.setFocus();
-        EXPECT_TRUE(selects(Qt::Key_Up, {}, {0}));
-        EXPECT_TRUE(selects(Qt::Key_Down, Qt::ShiftModifier, {0, 1}));
-        EXPECT_TRUE(selects(Qt::Key_Down, Qt::ShiftModifier, {2})) << "another patient";
+        EXPECT_TRUE(areSelected(1));
+        studies.setFocus();
+        QTest::keyClick(&studies, Qt::Key_Down, Qt::ShiftModifier);
+        EXPECT_TRUE(areSelected(2));
+        ClickRow(GetList(window), "Roe, Jane");
+        EXPECT_TRUE(areSelected(1)) << "another patient";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -231,7 +256,7 @@ TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
     const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDOK};
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
-        auto& list = *window.findChild<CReportCtrl*>();
+        auto& list = GetList(window);
         const auto tells = [&](const std::string& text) {
             return QTest::qWaitFor(
                 [&] { return list.GetRowCount() == 0 && list.GetReportOptions().emptyText == text; });
@@ -251,12 +276,12 @@ TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
         ClickProfile(window, 1);
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
         archive.Order("fault find status 0xA700");
-        Click(list, {20, 30});
-        EXPECT_THAT(list.CollectSelected(), ElementsAre(1));
+        ClickRow(list, window.windowTitle().contains("Doe") ? "Roe, Jane" : "Doe, John");
+        EXPECT_THAT(list.CollectSelected(), SizeIs(1)) << "the archive is still asked for this one";
         EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
-        EXPECT_TRUE(QTest::qWaitFor([&] {
-            return list.CollectSelected().size() == app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size();
-        }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.CollectSelected().empty(); }));
+        EXPECT_FALSE(app.GetDocument().GetCurrentWorkList().HasSelectedPatient());
+        EXPECT_EQ(GetList(window, level::Study).GetReportOptions().emptyText, "The archive did not answer.");
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -267,7 +292,9 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChild<CReportCtrl*>()->GetRowCount() == 2; }));
+        auto& list = GetList(window);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        ClickRow(list, "Doe, John");
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
         DMImageViewerFrameWnd* const viewer = app.GetViewerManager().GetFirstVisibleImageViewer();
@@ -275,8 +302,6 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
         EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
         test::SavePicture(*viewer, "image-viewer");
 
-        auto& list = *window.findChild<CReportCtrl*>();
-        list.SetFocusCell(0, 0);
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_Down);
         EXPECT_TRUE(QTest::qWaitFor([&] { return viewer->windowTitle().contains("Roe, Jane"); }));
@@ -291,10 +316,11 @@ TEST_F(DMLumedraAppTest, ImagesThatAreWantedBeforeTheArchiveKnowsThemComeWithIts
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        auto& list = *window.findChild<CReportCtrl*>();
+        auto& list = GetList(window);
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        ClickRow(list, "Doe, John");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
         archive.Order("fault find delay 200");
-        list.SetFocusCell(0, 0);
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_Down);
         window.GetActions().Execute(command::ViewImages);
@@ -319,14 +345,10 @@ TEST_F(DMLumedraAppTest, TheNextPatientIsStillTheNextWhenTheArchiveHasFailed) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        auto& list = *window.findChild<CReportCtrl*>();
+        auto& list = GetList(window);
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 4; }));
-        list.SetFocusCell(0, 0);
-        list.setFocus();
-        for (int row = 0; row < 3 && !window.windowTitle().contains("Best, Bert"); ++row) {
-            QTest::keyClick(&list, Qt::Key_Down);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().IsIdle(); }));
-        }
+        ClickRow(list, "Best, Bert");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Best, Bert"); }));
         archive.Order("fault find status 0xA700");
         window.GetActions().Execute(command::NextPatient);
         EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; }));
@@ -346,7 +368,7 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOnASingleMonitor) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChild<CReportCtrl*>()->GetRowCount() == 2; }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
         for (const char* protocol : {"1 X 1", "ScoutLines 1x2 (CT) (S)"}) {
             app.GetDocument().GetHangingProtocolManager().SelectHangingProtocol(protocol);
             window.GetActions().Execute(command::ViewImages);
@@ -371,9 +393,10 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
         DMLumedraDoc& document = app.GetDocument();
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        auto& list = *window.findChild<CReportCtrl*>();
+        auto& list = GetList(window);
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
-        EXPECT_TRUE(window.windowTitle().contains("Able, Anna"));
+        ClickRow(list, "Able, Anna");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Able, Anna"); }));
 
         archive.Order("fault image delay 200");
         archive.Order("fault image status 0xA700 times 2");
@@ -381,10 +404,6 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
         DMLumedraWorkflow(document.CreateObserver())
             .CopyTo(document.GetWorkList().GetSelectedImageElements(),
                     *document.GetPACSProfileManager().GetSelectedProfile(), "OTHER");
-        list.setFocus();
-        QTest::keyClick(&list, list.GetCellText(0, 0) == "Able, Anna" ? Qt::Key_Down : Qt::Key_Home);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Best, Bert"); }));
-        EXPECT_TRUE(document.GetWorkList().HasSelectedImages());
         EXPECT_TRUE(QTest::qWaitFor([&] { return document.GetRunningOperations().empty(); }));
         EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
         app.OnCmdMsg(command::ExitWithoutQuestion);

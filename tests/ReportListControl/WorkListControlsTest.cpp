@@ -66,13 +66,6 @@ TEST_F(WorkListControlsTest, TheLayoutComesBackWithItsSorting) {
     EXPECT_FALSE(other.GetColumns().IsSortAscending());
 }
 
-TEST_F(WorkListControlsTest, SortsByWhatIsShown) {
-    Fill({"2", "1"});
-    list.SetItemInfo({.item = 0, .subitem = 0, .sortText = "0"});
-    list.SortByColumn(0, true);
-    EXPECT_THAT(GetColumnTexts(), ElementsAre("1", "2"));
-}
-
 TEST_F(WorkListControlsTest, TypingFindsARow) {
     Fill({"Adams", "Sanders", "Smith", "Ødegård", "Smythe"});
     EXPECT_EQ(Type("sm"), 2);

@@ -92,7 +92,6 @@ std::string FrameBars::GetButtonsSection() const {
     return placesSection + "-" + buttonsKey;
 }
 
-// False when the bar keeps the buttons that it has.
 bool FrameBars::LoadButtons(DMFixedToolBar& bar) {
     std::string text;
     if (!DMEasyPersist::ReadString(GetButtonsSection(), GetToolBarKey(bar), text, true))

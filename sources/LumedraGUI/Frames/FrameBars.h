@@ -26,6 +26,7 @@ public:
     const std::map<unsigned, DMFixedToolBar*>& GetToolBars() const { return toolBars; } // by their pictures
     DMSizableControlBar& GetPacsProfilesBar() const { return *pacsProfilesBar; }
 
+    bool LoadButtons(DMFixedToolBar& bar); // false when the bar keeps those that it has
     void LoadPlaces();
     void SavePlaces() const;
     void SaveButtons() const;
@@ -60,7 +61,6 @@ private:
     void OnUpdateStatusBar(platform::CommandState& state);
 
     std::string GetButtonsSection() const;
-    bool LoadButtons(DMFixedToolBar& bar);
 
     DMLumedraFrameWnd& frame;
     const std::string placesSection;

@@ -1,0 +1,133 @@
+#include "WorklistViewer/Lists/DMCommentsListView.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/CriteriaMatching.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "Platform/Drawing.h"
+#include "Platform/Fonts.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "WorklistViewer/Lists/ReadDocumentContent.h"
+
+#include <QPainter>
+
+#include <algorithm>
+
+namespace {
+
+constexpr unsigned commentsTitle = 7013;
+
+} // namespace
+
+DMCommentsListView::DMCommentsListView(const platform::CreateContext& context, QWidget* parent)
+    : DMDicomAttributesListView(context, parent, level::Image, commentsTitle, 5100, {}) {
+    HideCaption();
+    ReportOptions options = GetReportCtrl().GetReportOptions();
+    options.previews = true;
+    GetReportCtrl().SetReportOptions(options);
+    GetReportCtrl().ModifyReportStyle(ReportVerticalGrid, ReportSingleSelection);
+}
+
+std::vector<std::uint32_t> DMCommentsListView::GetDefaultColumns() const {
+    return {tag::CodeMeaning, tag::ContentDate, tag::PatientName, tag::PersonName, tag::TextValue};
+}
+
+DMDicomAttributesListView::Elements DMCommentsListView::CollectRows() const {
+    Elements comments;
+    for (const auto* const study : GetLumedraDocument().GetCurrentWorkList().GetSelectedStudies())
+        for (const auto& series : study->GetChildren())
+            if (HasModality(*series, {"KO"}))
+                std::ranges::transform(series->GetChildren(), std::back_inserter(comments),
+                                       &std::unique_ptr<DMDicomTreeElement>::get);
+    return comments;
+}
+
+void DMCommentsListView::FillRow(ElementColumns::Row& row, int item) {
+    const auto* const image = dynamic_cast<const DMImage*>(GetRows()[item]);
+    comments.resize(static_cast<std::size_t>(item) + 1);
+    comments[item] = image && image->GetDataset() ? ReadDocumentContent(*image->GetDataset())
+                                                  : std::map<std::uint32_t, std::string>();
+    for (const auto& [tag, value] : comments[item])
+        if (const int column = GetColumns().Find(tag); column >= 0 && !row[column].text)
+            row[column].text = value;
+}
+
+void DMCommentsListView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
+    DMDicomAttributesListView::OnUpdate(sender, hint, payload);
+    if (hint == hint::KeyObjectLoaded)
+        RefreshRows();
+    else if (hint == hint::ElementsLoaded || hint == hint::SelectionChanged)
+        LoadComments();
+}
+
+void DMCommentsListView::showEvent(QShowEvent* event) {
+    DMDicomAttributesListView::showEvent(event);
+    LoadComments();
+}
+
+// What could not be loaded is not asked for again.
+void DMCommentsListView::LoadComments() {
+    Elements missing;
+    std::ranges::copy_if(GetRows(), std::back_inserter(missing), [](const DMDicomTreeElement* element) {
+        const auto* const image = dynamic_cast<const DMImage*>(element);
+        return image && !image->GetDataset() && image->GetInvalidReason().empty();
+    });
+    DMLumedraDoc& document = GetLumedraDocument();
+    for (const auto& operation : document.GetRunningOperations())
+        std::erase_if(missing, [&](const auto* element) { return operation->IsAbout(*element); });
+    if (!missing.empty() && isVisible())
+        DMLumedraWorkflow(document.CreateObserver())
+            .LoadImages(missing, *document.GetPACSProfileManager().GetSelectedProfile());
+}
+
+// A comment in the row
+
+std::string DMCommentsListView::Describe(int item, const std::string& heading) const {
+    const auto get = [&](std::uint32_t tag) {
+        const auto found = comments[item].find(tag);
+        return found == comments[item].end() ? std::string() : found->second;
+    };
+    return "Author    : " + get(tag::PersonName) + "\n" + heading + get(tag::TextValue);
+}
+
+// As much of it as is seen without scrolling
+QRect DMCommentsListView::GetPreviewPart(const QRect& preview) {
+    constexpr int indentation = 40, margin = 2;
+    const int width = std::min(preview.width(), GetReportCtrl().viewport()->width());
+    return {preview.left() + indentation, preview.top() + margin, width - 2 * indentation,
+            preview.height() - 2 * margin};
+}
+
+bool DMCommentsListView::OnLButtonDown(const structREPORTNOTIFY& click) {
+    if (click.item < 0)
+        return false;
+    CReportCtrl& list = GetReportCtrl();
+    int height = 0;
+    if (list.GetRowRecord(click.item).previewHeight == 0) {
+        const QRect row(0, 0, list.GetColumns().GetTotalWidth(), 0);
+        const QRect part = GetPreviewPart(row);
+        height = platform::MeasureText(list.font(), Describe(click.item, "Comment: "), part.width()).cy - part.height();
+    }
+    list.SetItemInfo({.item = click.item, .previewHeight = height});
+    return false;
+}
+
+void DMCommentsListView::OnDrawPreview(const structDRAWNOTIFY& preview) {
+    const bool isSelected = preview.info.state.value_or(0) & ReportSelected;
+    preview.painter.setPen(palette().color(isSelected ? QPalette::HighlightedText : QPalette::Text));
+    platform::DrawText(preview.painter, Describe(preview.info.item, "Comment: "),
+                       platform::ToRect(GetPreviewPart(preview.rect)), {.ellipsis = true, .wordBreak = true});
+}
+
+bool DMCommentsListView::OnLButtonDblClk(const structREPORTNOTIFY& click) {
+    if (click.item >= 0)
+        platform::ShowMessageBox({.text = Describe(click.item, "Comments: \n\n"),
+                                  .icon = platform::MessageBoxIcon::Information,
+                                  .caption = platform::LoadString(commentsTitle)});
+    return true;
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "Platform/Dialog.h"
+
+class CReportCtrl;
+
+// A small window with the columns that a list could show besides those that it does.
+class DMFieldChooserDlg : public platform::Dialog {
+public:
+    DMFieldChooserDlg(CReportCtrl& list, QWidget* parent);
+};

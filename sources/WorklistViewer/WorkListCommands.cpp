@@ -1,0 +1,80 @@
+#include "WorklistViewer/WorkListCommands.h"
+
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraGUI/DockingBars/MainWindowMessages.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/MessageBox.h"
+#include "Platform/Messages.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMWorkList.h"
+
+const platform::CommandMap& WorkListCommands::GetCommandMap() const {
+    using Commands = WorkListCommands;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::ViewImages, nullptr, &Commands::OnUpdateViewImages},
+            {command::ViewWorkList, nullptr, &Commands::OnUpdateViewWorkList},
+            {command::Refresh, &Commands::OnRefresh},
+            {command::DeleteFromArchive, &Commands::OnDeleteFromArchive, &Commands::OnUpdateDeleteFromArchive},
+            {command::ShowMonitorInformation, &Commands::OnShowMonitorInformation},
+        });
+    return map;
+}
+
+// Also while the archive is asked for what has been selected: the images come with its answer.
+void WorkListCommands::OnUpdateViewImages(platform::CommandState& state) {
+    const DMWorkList& workList = document.GetCurrentWorkList();
+    const bool isAskedFor = !document.IsIdle() && !workList.GetChildren().empty();
+    state.enabled = !IsDeleting() && (isAskedFor || workList.HasSelectedImages());
+}
+
+void WorkListCommands::OnUpdateViewWorkList(platform::CommandState& state) {
+    state.enabled = false; // it is here
+}
+
+void WorkListCommands::OnRefresh() {
+    DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    if (!profile.IsAdHocQuery())
+        return QueryPACSProfile(document, profile);
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
+                          reinterpret_cast<std::uintptr_t>(&profile));
+}
+
+void WorkListCommands::OnShowMonitorInformation() {
+    DMMonitorManager::ShowMonitorInformation();
+}
+
+// Deletion
+
+bool WorkListCommands::IsDeleting() const {
+    return deletion && deletion->IsRunning();
+}
+
+void WorkListCommands::OnDeleteFromArchive() {
+    constexpr unsigned question = 7009;
+    if (!document.GetArchiveLocations().IsSelectedArchiveLocal())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Cannot delete from a non-local archive.\n");
+    if (IsDeleting())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Still deleting images.\n");
+    const bool isSure = document.GetCurrentWorkList().HasSelectedImages() &&
+                        platform::ShowMessageBox({.text = platform::LoadString(question),
+                                                  .buttons = platform::MessageBoxButtons::YesNo,
+                                                  .icon = platform::MessageBoxIcon::Question,
+                                                  .defaultIsNo = true}) == platform::IDYES;
+    if (!isSure)
+        return;
+    deletion = document.CreateObserver();
+    DMLumedraWorkflow(deletion).DeleteImages(document.GetCurrentWorkList().GetSelectedImageElements(),
+                                             *document.GetPACSProfileManager().GetSelectedProfile(), true);
+}
+
+void WorkListCommands::OnUpdateDeleteFromArchive(platform::CommandState& state) {
+    state.enabled = document.GetArchiveLocations().IsSelectedArchiveLocal() && !IsDeleting();
+}

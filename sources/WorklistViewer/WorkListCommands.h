@@ -1,0 +1,28 @@
+#pragma once
+
+#include "Platform/CommandTarget.h"
+
+#include <memory>
+
+class DMLumedraDoc;
+class DMLumedraDocObserver;
+
+// What menus and buttons of the work list's window do with the selected studies, and with the work list as a whole.
+class WorkListCommands : public platform::CommandTarget {
+public:
+    explicit WorkListCommands(DMLumedraDoc& document) : document(document) {}
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+    void OnUpdateViewImages(platform::CommandState& state);
+    void OnUpdateViewWorkList(platform::CommandState& state);
+    void OnRefresh();
+    void OnDeleteFromArchive();
+    void OnUpdateDeleteFromArchive(platform::CommandState& state);
+    void OnShowMonitorInformation();
+
+    bool IsDeleting() const;
+
+    DMLumedraDoc& document;
+    std::shared_ptr<DMLumedraDocObserver> deletion; // the last one
+};
