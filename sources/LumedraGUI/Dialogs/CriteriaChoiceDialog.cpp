@@ -16,14 +16,26 @@ namespace {
 
 constexpr int operatorChoice = 5616;
 
+std::string Join(const std::vector<std::string>& texts, const char* separator) {
+    std::string joined;
+    for (const std::string& text : texts)
+        joined += (joined.empty() ? "" : separator) + text;
+    return joined;
+}
+
+std::string Describe(const DMCriterium& criterium) {
+    const std::string conditions = DescribeCriteria(criterium.GetSubCriteria());
+    return DMHangingProtocolMetaModel::GetInstance().GetTagName(criterium.mTag).value_or("") + " [" +
+           GetOperatorName(criterium.mOperator) + "] : " + Join(criterium.GetValues(), "\\") +
+           (conditions.empty() ? "" : " if " + conditions);
+}
+
 } // namespace
 
-std::string DescribeCriterium(const DMCriterium& criterium) {
-    std::string values;
-    for (const std::string& value : criterium.GetValues())
-        values += (values.empty() ? "" : "\\") + value;
-    return DMHangingProtocolMetaModel::GetInstance().GetTagName(criterium.mTag).value_or("") + " [" +
-           GetOperatorName(criterium.mOperator) + "] : " + values;
+std::string DescribeCriteria(const std::vector<DMCriterium>& criteria) {
+    std::vector<std::string> texts;
+    std::ranges::transform(criteria, std::back_inserter(texts), Describe);
+    return Join(texts, " and ");
 }
 
 CriteriaChoiceDialog::CriteriaChoiceDialog(const std::string& caption, DMCriteriumCollection criteria,

@@ -5,7 +5,8 @@
 
 class QComboBox;
 
-std::string DescribeCriterium(const DMCriterium& criterium); // "Modality [Contains] : CT\MR"
+// "StudyDate [IsEqual] : MostRecent and Modality [Contains] : CT\MR"; empty without any.
+std::string DescribeCriteria(const std::vector<DMCriterium>& criteria);
 
 // Base of the dialogs for the criteria of hanging protocols: besides its values each attribute has an operator that
 // compares them. Criteria for attributes that can't be chosen stay as they are.

@@ -43,7 +43,7 @@ void DMHPDisplayCriteriaEditDialog::RefreshConditions() {
     conditions->clear();
     if (criterium)
         for (const DMCriterium& condition : criterium->GetSubCriteria())
-            conditions->addItem(QString::fromStdString(DescribeCriterium(condition)));
+            conditions->addItem(QString::fromStdString(DescribeCriteria({condition})));
     Enable({setButton}, criterium != nullptr);
     Enable({removeButton}, conditions->count() > 0);
 }

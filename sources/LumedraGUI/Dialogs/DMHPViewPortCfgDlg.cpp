@@ -80,9 +80,15 @@ DMHPViewPortCfgDlg::DMHPViewPortCfgDlg(DMLumedraDoc& document, DMHangingProtocol
     QLayout* const left = Column({NewDisplayGroup(), NewWindowLevelGroup(), NewTransformationGroup()});
     QLayout* const middle = Column({NewProcessingGroup(), NewSortingGroup(), NewTilingGroup()});
     SetContent(Row({left, middle, NewOverlayGroup()}));
-    for (const int id : {oneToOneButton, fitButton, factorButton, imageWindowButton, presetButton, ownWindowButton,
-                         asStoredButton, transformedButton, rotateBox})
+    for (const int id : {oneToOneButton, fitButton, imageWindowButton, asStoredButton, transformedButton})
         OnClick(id, [this] { EnableChoices(); });
+    // With a field of their own.
+    for (const auto& [id, field] : {std::pair(factorButton, factorEdit), std::pair(presetButton, presetList),
+                                    std::pair(ownWindowButton, centreEdit), std::pair(rotateBox, angleList)})
+        OnClick(id, [this, field = field] {
+            EnableChoices();
+            Control(field)->setFocus();
+        });
 }
 
 bool DMHPViewPortCfgDlg::OnInitDialog() {

@@ -40,6 +40,13 @@ int GetMonitorNumber(const DMVirtualMonitor& monitor) {
     return monitor.absentMonitorNumber.value_or(monitor.physicalMonitorNumber);
 }
 
+QLabel* NewText() {
+    auto* const text = new QLabel;
+    text->setWordWrap(true);
+    text->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    return text;
+}
+
 } // namespace
 
 DMHangingProtocolEditDialog::DMHangingProtocolEditDialog(DMLumedraDoc& document, const DMHangingProtocol& edited,
@@ -55,9 +62,7 @@ DMHangingProtocolEditDialog::DMHangingProtocolEditDialog(DMLumedraDoc& document,
 }
 
 QLayout* DMHangingProtocolEditDialog::NewStudyGroup() {
-    matching = new QLabel;
-    matching->setWordWrap(true);
-    matching->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    matching = NewText();
     QLayout* const grid = Grid({
         {"Hanging Protocol &Name:", New<QLineEdit>(nameEdit)},
         {"Matching Criteria:", Row({matching, New<QPushButton>(matchingButton, "Define &Matching Criteria...")})},
@@ -73,6 +78,9 @@ QWidget* DMHangingProtocolEditDialog::NewMonitorList() {
     const auto& virtualMonitors = document.GetMonitorManager().GetVirtualMonitors();
     while (protocol.GetNumberOfMonitors() < virtualMonitors.size())
         protocol.AddMonitor(DMHangingProtocolMonitor(false, 1, 1, true));
+    for (DMHangingProtocolMonitor& monitor : protocol.GetMonitors())
+        if (monitor.GetNumberOfViewPorts() == 0) // settings can hold such
+            monitor.SetMatrix(1, 1);
     for (std::size_t index = 0; index < virtualMonitors.size(); ++index) {
         auto* const entry = new QListWidgetItem(QString::fromStdString(virtualMonitors[index].name), monitors);
         entry->setCheckState(protocol.GetMonitor(index).mbEnabled ? Qt::Checked : Qt::Unchecked);
@@ -89,7 +97,10 @@ QWidget* DMHangingProtocolEditDialog::NewMonitorList() {
 
 QWidget* DMHangingProtocolEditDialog::NewMonitorGroup() {
     matrix = New<ViewPortMatrix>(viewPortMatrix);
+    matrix->onSelected = [this] { ShowDisplayCriteria(); };
     matrix->onOpen = [this] { ConfigureViewPort(); };
+    displayed = NewText();
+    displayed->setMinimumHeight(2 * fontMetrics().lineSpacing());
     QLayout* const buttons = Row({New<QPushButton>(matrixButton, "Define Ma&trix..."),
                                   New<QPushButton>(criteriaButton, "Define &Display Criteria..."),
                                   New<QPushButton>(viewPortButton, "&Configure View Port...")});
@@ -97,7 +108,7 @@ QWidget* DMHangingProtocolEditDialog::NewMonitorGroup() {
     OnClick(criteriaButton, [this] { DefineDisplayCriteria(); });
     OnClick(viewPortButton, [this] { ConfigureViewPort(); });
     QWidget* const group =
-        Group(monitorGroup, "", Column({matrix, buttons, New<QCheckBox>(toolBarsBox, "Display Tool&bars")}));
+        Group(monitorGroup, "", Column({matrix, displayed, buttons, New<QCheckBox>(toolBarsBox, "Display Tool&bars")}));
     OnClick(toolBarsBox,
             [this] { GetSelectedMonitor().mbDisplayToolbars = Control<QCheckBox>(toolBarsBox)->isChecked(); });
     return group;
@@ -146,6 +157,7 @@ void DMHangingProtocolEditDialog::ShowSelectedMonitor() {
     platform::SetControlText(*Control(monitorGroup), platform::GetControlText(*monitors));
     Control<QCheckBox>(toolBarsBox)->setChecked(monitor.mbDisplayToolbars);
     matrix->Show(monitor);
+    ShowDisplayCriteria();
     Enable({toolBarsBox, viewPortMatrix, matrixButton, criteriaButton, viewPortButton}, monitor.mbEnabled);
 }
 
@@ -191,10 +203,13 @@ bool DMHangingProtocolEditDialog::MakeRoomForMonitor(int row) {
 // What other dialogs edit
 
 void DMHangingProtocolEditDialog::ShowMatchingCriteria() {
-    std::string criteria;
-    for (const DMCriterium& criterium : protocol.mMatchingCriteria.GetCriteria())
-        criteria += (criteria.empty() ? "" : "\n") + DescribeCriterium(criterium);
+    const std::string criteria = DescribeCriteria(protocol.mMatchingCriteria.GetCriteria());
     platform::SetControlText(*matching, criteria.empty() ? "none, the protocol is for all studies" : criteria);
+}
+
+void DMHangingProtocolEditDialog::ShowDisplayCriteria() {
+    const std::string criteria = DescribeCriteria(GetSelectedViewPort().mDisplayCriteria.GetCriteria());
+    platform::SetControlText(*displayed, criteria.empty() ? "No images: there are no display criteria" : criteria);
 }
 
 void DMHangingProtocolEditDialog::DefineMatchingCriteria() {
@@ -211,7 +226,7 @@ void DMHangingProtocolEditDialog::DefineMatrix() {
     if (dialog.DoModal() != platform::IDOK)
         return;
     ChangeMatrix(monitor, dialog.GetMatrix());
-    matrix->Show(monitor);
+    ShowSelectedMonitor();
 }
 
 void DMHangingProtocolEditDialog::DefineDisplayCriteria() {
@@ -220,7 +235,7 @@ void DMHangingProtocolEditDialog::DefineDisplayCriteria() {
     if (dialog.DoModal() != platform::IDOK)
         return;
     viewPort.mDisplayCriteria = dialog.GetCriteria();
-    matrix->Show(GetSelectedMonitor());
+    ShowSelectedMonitor();
 }
 
 void DMHangingProtocolEditDialog::ConfigureViewPort() {

@@ -35,6 +35,7 @@ private:
     bool MakeRoomForMonitor(int row); // false: the user knows why there is none
 
     void ShowMatchingCriteria();
+    void ShowDisplayCriteria(); // of the selected viewport
     void DefineMatchingCriteria();
     void DefineMatrix();
     void DefineDisplayCriteria();
@@ -48,4 +49,5 @@ private:
     QLabel* matching;
     QListWidget* monitors;
     ViewPortMatrix* matrix;
+    QLabel* displayed;
 };

@@ -3,10 +3,34 @@
 #include "Platform/HandlerGuard.h"
 #include "Platform/Picture.h"
 
-#include <QAbstractItemDelegate>
+#include <QCoreApplication>
 #include <QListWidget>
 #include <QMouseEvent>
+#include <QStyledItemDelegate>
 #include <QToolButton>
+
+namespace {
+
+// The Tab key ends the typing and goes on, as in any other field.
+class EntryDelegate : public QStyledItemDelegate {
+public:
+    explicit EntryDelegate(QListWidget& list) : QStyledItemDelegate(&list), list(list) {}
+
+private:
+    bool eventFilter(QObject* editor, QEvent* event) override {
+        const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        if (!key || (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab))
+            return QStyledItemDelegate::eventFilter(editor, event);
+        emit commitData(static_cast<QWidget*>(editor));
+        emit closeEditor(static_cast<QWidget*>(editor));
+        QCoreApplication::postEvent(&list, key->clone());
+        return true;
+    }
+
+    QListWidget& list;
+};
+
+} // namespace
 
 DMSearchFilterListSubDialog::DMSearchFilterListSubDialog(QWidget& place, const std::vector<std::string>& values)
     : DMSearchFilterSubDialog(place), list(New<QListWidget>(5719)) {
@@ -26,6 +50,7 @@ DMSearchFilterListSubDialog::DMSearchFilterListSubDialog(QWidget& place, const s
     SetContent(Column({buttons, list}));
 
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list->setItemDelegate(new EntryDelegate(*list));
     list->viewport()->installEventFilter(this);
     connect(list->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, platform::Guarded([this] { TidyUp(); }),
             Qt::QueuedConnection);

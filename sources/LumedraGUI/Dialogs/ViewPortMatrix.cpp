@@ -13,7 +13,7 @@ QString ListValues(const DMCriteriumCollection& criteria) {
     for (const DMCriterium& criterium : criteria.GetCriteria())
         for (const std::string& value : criterium.GetValues())
             values += QString::fromStdString(value);
-    return values.join(", ");
+    return values.isEmpty() ? "No images" : values.join(", ");
 }
 
 } // namespace
@@ -49,8 +49,10 @@ void ViewPortMatrix::paintEvent(QPaintEvent*) {
         painter.drawRect(cell.adjusted(0, 0, -1, -1));
         painter.setPen(palette().color(isSelected ? QPalette::HighlightedText : QPalette::Text));
         const QString values = ListValues(monitor->GetViewPortAt(index).mDisplayCriteria);
-        painter.drawText(cell.adjusted(margin, margin, -margin, -margin), Qt::AlignCenter | Qt::TextWrapAnywhere,
-                         values.isEmpty() ? "No images" : values);
+        const QRect room = cell.adjusted(margin, margin, -margin, -margin);
+        constexpr int flags = Qt::AlignCenter | Qt::TextWrapAnywhere;
+        if (room.contains(painter.boundingRect(room, flags, values)))
+            painter.drawText(room, flags, values);
     }
 }
 
@@ -59,6 +61,7 @@ void ViewPortMatrix::Select(int row, int column) {
         return;
     selected = static_cast<std::size_t>(row * monitor->mColumns + column);
     update();
+    onSelected();
 }
 
 void ViewPortMatrix::mousePressEvent(QMouseEvent* event) {

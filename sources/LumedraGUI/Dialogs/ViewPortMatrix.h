@@ -16,6 +16,7 @@ public:
     void Show(const DMHangingProtocolMonitor& shown);
     std::size_t GetSelected() const { return selected; } // as the monitor counts its viewports
 
+    std::function<void()> onSelected;
     std::function<void()> onOpen; // a double click, or the blank
 
 private:

@@ -88,6 +88,14 @@ TEST(DMSearchFilterListSubDialog, NewEntriesAreTypedAndEmptyOnesGoAgain) {
     test::SavePicture(const_cast<ModalitiesDialog&>(dialog), "value-list");
 }
 
+TEST(DMSearchFilterListSubDialog, TheTabKeyLeavesTheTyping) {
+    const ModalitiesDialog dialog({});
+    dialog.Click(newButton);
+    dialog.Type("CT", Qt::Key_Tab);
+    EXPECT_THAT(dialog.form->GetValues(), ElementsAre("CT"));
+    EXPECT_FALSE(dialog.List().isAncestorOf(QApplication::focusWidget()) || dialog.List().hasFocus());
+}
+
 TEST(DMSearchFilterListSubDialog, EntriesAreChangedAndDeleted) {
     const ModalitiesDialog dialog({"CT", "MR", "US", "XA"});
     dialog.List().setCurrentRow(0);
