@@ -1,10 +1,13 @@
+#include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "Reporting/DMKODataset.h"
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/CreateTreeElement.h"
+#include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMImage.h"
 #include "Support/Failures.h"
-#include "Support/ServerProcess.h"
+#include "Support/ForeignArchive.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -50,6 +53,33 @@ TEST(ImageDocuments, OtherProgramsReadAComment) {
                              "Δες <εδώ>\\nagain", "(CT image,)"})
         EXPECT_THAT(dump, HasSubstr(part));
     EXPECT_THAT(dump, Not(HasSubstr("\nE: ")));
+}
+
+TEST(ImageDocuments, OtherArchivesKeepAComment) {
+    const auto image = MakeImage();
+    DMKODataset comment(*image);
+    comment.SetDocumentContent("Look here", "Doe^Jane", 0);
+    comment.Create();
+    for (const auto maker : {test::ForeignArchive::Maker::Dcmqrscp, test::ForeignArchive::Maker::Orthanc}) {
+        const int port = test::FreePort();
+        const test::ForeignArchive archive(maker, {{"TOOL", port}});
+        const DMArchiveLocation location("Other", "127.0.0.1", test::ForeignArchive::AeTitle(), archive.Port(),
+                                         ArchiveLocationType::Archive, "", false, 0);
+        DMLumedraWorkflow::StoreDataset(comment, location, GetValue(comment, tag::SOPClassUID), true);
+
+        const auto folder = test::SandboxFolder() / std::to_string(port);
+        std::filesystem::create_directory(folder);
+        test::ServerProcess move({"movescu", "-S", "-aet", "TOOL", "-aem", "TOOL", "+P", std::to_string(port), "-aec",
+                                  test::ForeignArchive::AeTitle(), "-k", "QueryRetrieveLevel=STUDY", "-k",
+                                  "StudyInstanceUID=" + GetValue(comment, tag::StudyInstanceUID), "127.0.0.1",
+                                  std::to_string(archive.Port())},
+                                 folder);
+        ASSERT_EQ(move.WaitForEnd(), 0) << move.Output();
+        const std::filesystem::directory_iterator received(folder);
+        ASSERT_NE(received, std::filesystem::directory_iterator());
+        EXPECT_THAT(Examine("dsrdump", DMDataset(received->path())), HasSubstr("\"Look here\""));
+    }
+    DMDicomTasking::DestroyInstance();
 }
 
 TEST(ImageDocuments, ACommentIsForSomethingThatIsOffered) {
