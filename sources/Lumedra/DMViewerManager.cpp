@@ -1,8 +1,12 @@
 #include "Lumedra/DMViewerManager.h"
 
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
+#include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMFrameSelection.h"
+#include "StudyDataModel/DMHangingProtocol.h"
 #include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
 #include <utility>
@@ -10,6 +14,7 @@
 namespace {
 
 constexpr const char* mainWorklistKey = "Main worklist viewer";
+constexpr const char* reportKey = "Structured Report Viewer Window";
 
 // The stored place, unless its monitor has gone; else the whole primary monitor.
 platform::WindowPlacement LoadMainWorklistPlacement() {
@@ -21,6 +26,22 @@ platform::WindowPlacement LoadMainWorklistPlacement() {
         return placement;
     }
     return {.normalPosition = DMMonitorManager::GetPrimaryWorkArea()};
+}
+
+// The stored place, on this monitor.
+platform::WindowPlacement LoadReportPlacement(const platform::Monitor& monitor) {
+    platform::WindowPlacement placement{.normalPosition = {50, 50, 850, 950}};
+    std::ignore = DMLumedraFrameWndSetting(reportKey, placement).Load(); // the first time there is none
+    if (placement.showCommand != platform::SW_SHOWMAXIMIZED)
+        placement.showCommand = platform::SW_SHOWNORMAL;
+    RECT& place = placement.normalPosition;
+    const auto former = platform::MonitorFromRect(place, platform::MonitorDefault::Primary);
+    if (former && former->name != monitor.name) {
+        const LONG left = monitor.workArea.left + place.left - former->rect.left;
+        const LONG top = monitor.workArea.top + place.top - former->rect.top;
+        place = {left, top, left + place.Width(), top + place.Height()};
+    }
+    return placement;
 }
 
 void BringToFront(QWidget& window) {
@@ -123,6 +144,7 @@ void DMViewerManager::HideImageViewerOnMonitor(std::size_t monitor) {
 }
 
 void DMViewerManager::CloseImageViewers() {
+    CloseReportWindow();
     while (!imageViewers.empty()) {
         DMImageViewerFrameWnd* const viewer = imageViewers.back();
         imageViewers.pop_back();
@@ -132,6 +154,7 @@ void DMViewerManager::CloseImageViewers() {
 }
 
 void DMViewerManager::ResetViewers() {
+    CloseReportWindow();
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->ShowEmptyView();
     document->SetHasStructuredReport(false);
@@ -165,6 +188,35 @@ void DMViewerManager::ToggleFullScreenAll() {
 void DMViewerManager::ShowSelectedFrameCount() {
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->SetSelectedFrameCount(document->GetFrameSelection().GetCount());
+}
+
+// Reports
+
+void DMViewerManager::ShowReportWindow(bool isWanted) {
+    const DMHangingProtocol& protocol = *document->GetSelectedHangingProtocol();
+    if (!isWanted && !protocol.mbShowReportViewer)
+        return;
+    if (reportWindow)
+        return reportWindow->raise();
+    const DMVirtualMonitor& place =
+        document->GetMonitorManager().GetVirtualMonitor(static_cast<std::size_t>(protocol.mReportViewerMonitorNumber));
+    if (place.physicalMonitorNumber < 0)
+        return (void)platform::ShowMessageBox(platform::FormatString(text::ReportMonitorMissing, {place.name}));
+    const auto monitor = static_cast<std::size_t>(place.physicalMonitorNumber);
+    reportWindow = new DMStructuredReportWindow(*document);
+    platform::SetWindowPlacement(*reportWindow, LoadReportPlacement(monitors.GetMonitor(monitor)));
+    reportWindow->InitialUpdate(false);
+}
+
+void DMViewerManager::CloseReportWindow() {
+    if (!reportWindow)
+        return;
+    DMStructuredReportWindow* const window = reportWindow;
+    reportWindow.clear(); // closing it leads here again
+    platform::WindowPlacement placement = platform::GetWindowPlacement(*window);
+    std::ignore = DMLumedraFrameWndSetting(reportKey, placement).Save(); // a failure is logged
+    window->close();
+    window->deleteLater(); // a command of this window may be on its way here
 }
 
 // All windows

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Reports/DMStructuredReportWindow.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 
 #include <QPointer>
@@ -41,6 +42,11 @@ public:
     void ToggleFullScreenAll();
     void ShowSelectedFrameCount();
 
+    // The structured reports of the opened studies. They are shown when the hanging protocol or the user wants them.
+    void ShowReportWindow(bool isWanted);
+    void CloseReportWindow();
+    bool IsReportWindowVisible() const { return reportWindow && reportWindow->isVisible(); }
+
     // In locked mode the user cannot leave the images: the work list is hidden.
     void SetLockedMode(bool lock);
     bool IsLocked() const { return document->IsLocked(); }
@@ -60,5 +66,6 @@ private:
     const DMMonitorManager monitors;
     std::vector<int> virtualMonitors; // one for each monitor
     QPointer<DMLumedraFrameWnd> mainWorklistViewer;
+    QPointer<DMStructuredReportWindow> reportWindow;
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
 };

@@ -26,6 +26,9 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
                                               {command::MinimiseImageViewers, &Commands::OnMinimiseImageViewers},
                                               {command::ToggleFullScreenOfImageViewers, &Commands::OnToggleFullScreen},
                                               {command::AreImageViewersVisible, &Commands::AreImageViewersVisible},
+                                              {command::ShowReportWindow, &Commands::OnShowReportWindow},
+                                              {command::CloseReportWindow, &Commands::OnCloseReportWindow},
+                                              {command::IsReportWindowVisible, &Commands::IsReportWindowVisible},
                                               {command::HideWorkList, &Commands::OnHideWorkList},
                                               {command::MinimiseWorkList, &Commands::OnMinimiseWorkList},
                                           });
@@ -37,6 +40,7 @@ void ImageCommands::OnViewImages() {
         return document.SetShowsImagesAfterQuery(true);
     document.SetImagesShown(false);
     document.CancelAllOperations();
+    viewerManager.CloseReportWindow();
     if (!ShowImagesOnMonitors())
         return;
 
@@ -173,6 +177,19 @@ void ImageCommands::OnToggleFullScreen() {
 
 bool ImageCommands::AreImageViewersVisible() {
     return viewerManager.HasVisibleImageViewer();
+}
+
+// The code tells that the user wants it.
+void ImageCommands::OnShowReportWindow(const platform::Command& command) {
+    viewerManager.ShowReportWindow(command.code != 0);
+}
+
+void ImageCommands::OnCloseReportWindow() {
+    viewerManager.CloseReportWindow();
+}
+
+bool ImageCommands::IsReportWindowVisible() {
+    return viewerManager.IsReportWindowVisible();
 }
 
 void ImageCommands::OnHideWorkList() {

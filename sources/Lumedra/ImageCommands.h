@@ -38,6 +38,9 @@ private:
     void OnMinimiseImageViewers();
     void OnToggleFullScreen();
     bool AreImageViewersVisible();
+    void OnShowReportWindow(const platform::Command& command);
+    void OnCloseReportWindow();
+    bool IsReportWindowVisible();
     void OnHideWorkList();
     void OnMinimiseWorkList();
 

@@ -51,9 +51,9 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
 
     if (image.IsMammoTechnicianReport())
         platform::RunApplicationCommand(command::ShowTechniciansReport, image);
-    else if (image.IsStructuredReport())
-        hasStructuredReport = true;
-    if (hasStructuredReport && !platform::RunApplicationCommand(command::IsReportWindowVisible))
+    // Once for all reports: the user may have closed them.
+    else if (image.IsStructuredReport() && !std::exchange(hasStructuredReport, true) &&
+             !platform::RunApplicationCommand(command::IsReportWindowVisible))
         platform::RunApplicationCommand(command::ShowReportWindow);
 
     if (changed.empty())

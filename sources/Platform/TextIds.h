@@ -183,6 +183,7 @@ inline constexpr unsigned ImagesMissing = 6225;
 inline constexpr unsigned Edit = 8001;
 inline constexpr unsigned LoadingImages = 9004;
 inline constexpr unsigned ExitQuestion = 9005;
+inline constexpr unsigned ReportMonitorMissing = 9006;
 inline constexpr unsigned InternalError = 9016;
 inline constexpr unsigned Redo = 9020;
 inline constexpr unsigned Undo = 9021;

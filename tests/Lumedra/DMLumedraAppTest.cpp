@@ -15,6 +15,8 @@
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
+#include "Reporting/DMSRDataset.h"
+#include "StudyDataModel/CreateTreeElement.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMWorkList.h"
@@ -306,6 +308,41 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
         QTest::keyClick(&list, Qt::Key_Down);
         EXPECT_TRUE(QTest::qWaitFor([&] { return viewer->windowTitle().contains("Roe, Jane"); }));
         EXPECT_THAT(GetShownImages(app), IsEmpty()) << "below the name of another patient";
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
+    const auto folder = test::SandboxFolder() / "reported-study";
+    std::filesystem::create_directory(folder);
+    const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
+    image->GetDataset()->SaveToFile(folder / "image");
+    DMSRDataset report(*image);
+    report.SetDocumentContent("No findings.");
+    report.Create("Report");
+    report.SaveToFile(folder / "report");
+
+    const test::PracticeArchive archive({.objects = {folder}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 1; }));
+        const auto isReportShown = [&] { return app.OnCmdMsg(command::IsReportWindowVisible); };
+        EXPECT_FALSE(isReportShown());
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor(isReportShown));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        app.OnCmdMsg(command::CloseReportWindow);
+        EXPECT_FALSE(isReportShown());
+
+        app.GetDocument().GetSelectedHangingProtocol()->mbShowReportViewer = false;
+        app.OnCmdMsg(command::ShowReportWindow);
+        EXPECT_FALSE(isReportShown());
+        app.OnCmdMsg(command::ShowReportWindow, 1);
+        EXPECT_TRUE(isReportShown()) << "the user wants it";
+        app.OnCmdMsg(command::ClearImageDisplay);
+        EXPECT_FALSE(isReportShown());
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

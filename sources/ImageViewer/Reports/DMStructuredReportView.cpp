@@ -1,0 +1,135 @@
+#include "ImageViewer/Reports/DMStructuredReportView.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Reporting/DMDicomStructuredReport.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMSortByTime.h"
+
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QTextBrowser>
+#include <QTextCursor>
+#include <QTextFrame>
+#include <QVBoxLayout>
+
+namespace {
+
+// What cannot be read is told in its place: the user has to know that there is a report.
+QString Render(const DMImage& image) {
+    try {
+        return QString::fromStdString(DMDicomStructuredReport(*image.GetDataset()).RenderHtml());
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+        return "<p>This report cannot be shown.</p><p>" +
+               QString::fromStdString(exception.GetDescription()).toHtmlEscaped() + "</p>";
+    }
+}
+
+} // namespace
+
+DMStructuredReportView::DMStructuredReportView(const platform::CreateContext& context, QWidget* parent)
+    : View(context, parent), page(new QTextBrowser(this)) {
+    const DMDicomTag contentDate(tag::ContentDate, 0, DMValueRepresentation::DA, 0, 0, 0, 0);
+    reports.SetSortMethod(std::make_shared<DMSortByTime>(contentDate, false));
+    page->setOpenLinks(false); // those to other objects lead nowhere
+    connect(page, &QTextBrowser::anchorClicked, page, [this](const QUrl& link) {
+        if (link.host().isEmpty())
+            page->scrollToAnchor(link.fragment());
+    });
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(page);
+}
+
+const platform::CommandMap& DMStructuredReportView::GetCommandMap() const {
+    using Reports = DMStructuredReportView;
+    static const platform::CommandMap map(
+        View::GetCommandMap(), {
+                                   {command::FirstReport, &Reports::OnFirst, &Reports::OnUpdateBackwards},
+                                   {command::LastReport, &Reports::OnLast, &Reports::OnUpdateForwards},
+                                   {command::NextReport, &Reports::OnNext, &Reports::OnUpdateForwards},
+                                   {command::PreviousReport, &Reports::OnPrevious, &Reports::OnUpdateBackwards},
+                                   {command::PrintReport, &Reports::OnPrint, &Reports::OnUpdatePrint},
+                               });
+    return map;
+}
+
+void DMStructuredReportView::OnUpdate(View*, int hint, platform::Payload* payload) {
+    switch (hint) {
+    case 0:
+    case hint::DisplaySetsChanged:
+        return TakeReports();
+    case hint::LayoutChanged:
+        reports.Clear();
+        hasNavigated = false;
+        return ShowReport();
+    case hint::ElementsRemoved:
+        reports.ReleaseElementsBelow(GetPayload<DMRemovalHint>(payload).ancestor);
+        return ShowReport();
+    }
+}
+
+void DMStructuredReportView::TakeReports() {
+    const std::size_t former = reports.GetFrameCount();
+    for (const DMDisplaySet* const displaySet :
+         static_cast<DMLumedraDoc*>(GetDocument())->GetDisplaySets().GetReportDisplaySets())
+        for (const auto& frame : displaySet->GetFrameList())
+            if (frame->GetImage()->IsStructuredReport() && !frame->GetImage()->IsMammoTechnicianReport())
+                reports.AddFrame(std::make_unique<DMFrame>(*frame));
+    if (reports.GetFrameCount() == former)
+        return;
+    if (!hasNavigated)
+        reports.GoToFirst();
+    ShowReport();
+}
+
+void DMStructuredReportView::ShowReport() {
+    const DMImage* const report = reports.HasFrames() ? reports.GetCurrentFrame()->GetImage() : nullptr;
+    if (report != std::exchange(shownReport, report)) // else the user goes on reading where he is
+        page->setHtml(report ? Render(*report) : QString());
+}
+
+void DMStructuredReportView::GoTo(bool (DMNavigatableFrameList::*step)()) {
+    hasNavigated = true;
+    if ((reports.*step)())
+        ShowReport();
+}
+
+void DMStructuredReportView::OnUpdateBackwards(platform::CommandState& state) {
+    state.enabled = reports.HasFrames() && !reports.IsAtFirst();
+}
+
+void DMStructuredReportView::OnUpdateForwards(platform::CommandState& state) {
+    state.enabled = reports.HasFrames() && !reports.IsAtLast();
+}
+
+// Printing
+
+void DMStructuredReportView::OnPrint() {
+    QPrinter printer;
+    if (QPrintDialog(&printer, this).exec() == QDialog::Accepted)
+        Print(printer);
+}
+
+void DMStructuredReportView::OnUpdatePrint(platform::CommandState& state) {
+    state.enabled = reports.HasFrames();
+}
+
+void DMStructuredReportView::Print(QPrinter& printer) const {
+    const std::unique_ptr<QTextDocument> paper(page->document()->clone());
+    QTextCharFormat ink;
+    ink.setForeground(Qt::black);
+    ink.setBackground(Qt::white);
+    QTextCursor all(paper.get());
+    all.select(QTextCursor::Document);
+    all.mergeCharFormat(ink);
+    QTextFrameFormat frame = paper->rootFrame()->frameFormat();
+    frame.clearBackground();
+    paper->rootFrame()->setFrameFormat(frame);
+    paper->print(&printer);
+}

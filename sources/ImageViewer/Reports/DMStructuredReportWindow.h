@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Platform/FrameWindow.h"
+
+class DMLumedraDoc;
+
+// Shows the structured reports of the opened studies, in front of the program's other windows. The viewer manager opens
+// and closes it.
+class DMStructuredReportWindow : public platform::FrameWindow {
+    Q_OBJECT
+
+public:
+    explicit DMStructuredReportWindow(DMLumedraDoc& document);
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+    void closeEvent(QCloseEvent* event) override;
+    bool event(QEvent* event) override;
+    void OnClose() { close(); }
+    void UpdateLayer(Qt::ApplicationState state);
+};

@@ -1,0 +1,60 @@
+#include "ImageViewer/Reports/DMStructuredReportWindow.h"
+
+#include "ImageViewer/ViewingStation.h"
+#include "Platform/CommandActions.h"
+#include "Reporting/DMSRDataset.h"
+
+#include <QAction>
+#include <QTextBrowser>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+samples::Images MakeReport(const std::string& text, const std::string& date,
+                           const std::string& description = "Report") {
+    return {[=] {
+        const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
+        DMSRDataset report(*image);
+        report.SetDocumentContent(text);
+        report.Create(description);
+        report.SetValue(tag::ContentDate, date);
+        return std::make_unique<DcmDataset>(*report.GetDcmDataset());
+    }};
+}
+
+} // namespace
+
+TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome) {
+    ViewingStation station;
+    const auto images = station.AddImages(
+        Join(Join(MakeReport("Middle", "20240102"), MakeReport("Old", "20230101")),
+             Join(MakeReport("New", "20240103"), MakeReport("Technician", "20250101", "Mammo technician's report"))));
+    station.Hang();
+    station.Receive(*images[0]);
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    const auto& page = *window.findChild<QTextBrowser*>();
+    const auto shows = [&](const char* text) { return page.toPlainText().contains(text); };
+    const auto canGoTo = [&](unsigned command) {
+        window.GetActions().Update();
+        return window.GetActions().Get(command)->isEnabled();
+    };
+    EXPECT_TRUE(shows("Middle"));
+    EXPECT_FALSE(canGoTo(command::FirstReport) || canGoTo(command::NextReport));
+    station.ReceiveAll();
+    EXPECT_TRUE(shows("New"));
+    EXPECT_FALSE(canGoTo(command::PreviousReport));
+
+    window.GetActions().Execute(command::LastReport);
+    EXPECT_TRUE(shows("Old"));
+    EXPECT_FALSE(canGoTo(command::NextReport));
+    window.GetActions().Execute(command::PreviousReport);
+    EXPECT_TRUE(shows("Middle"));
+
+    images[0]->GetParent()->RemoveAllChildren();
+    EXPECT_TRUE(shows("New"));
+    station.document.GetWorkList().RemoveAllChildren();
+    EXPECT_EQ(page.toPlainText(), "");
+    EXPECT_FALSE(canGoTo(command::PrintReport));
+}
