@@ -3,6 +3,7 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
+#include "Platform/StayInFront.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 #include "StudyDataModel/DMFrameSelection.h"
@@ -144,6 +145,7 @@ void DMViewerManager::HideImageViewerOnMonitor(std::size_t monitor) {
 }
 
 void DMViewerManager::CloseImageViewers() {
+    CloseTechnicianReport();
     CloseReportWindow();
     while (!imageViewers.empty()) {
         DMImageViewerFrameWnd* const viewer = imageViewers.back();
@@ -154,6 +156,7 @@ void DMViewerManager::CloseImageViewers() {
 }
 
 void DMViewerManager::ResetViewers() {
+    CloseTechnicianReport();
     CloseReportWindow();
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->ShowEmptyView();
@@ -217,6 +220,26 @@ void DMViewerManager::CloseReportWindow() {
     std::ignore = DMLumedraFrameWndSetting(reportKey, placement).Save(); // a failure is logged
     window->close();
     window->deleteLater(); // a command of this window may be on its way here
+}
+
+void DMViewerManager::ShowTechnicianReport(const DMImage& document) {
+    const auto report = MammoTechReport::Parse(document.GetAttributeValue(tag::TextValue).value_or(""));
+    if (!report)
+        return;
+    const std::string patient = document.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("");
+    technicianReport = std::make_unique<DMMammoTechReportDialog>(*report, patient);
+    platform::StayInFront(*technicianReport);
+    technicianReport->setAttribute(Qt::WA_ShowWithoutActivating); // the user goes on with the images
+    technicianReport->show();
+}
+
+void DMViewerManager::HideTechnicianReport() {
+    if (technicianReport)
+        technicianReport->hide();
+}
+
+void DMViewerManager::CloseTechnicianReport() {
+    technicianReport.reset();
 }
 
 // All windows

@@ -3,6 +3,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Reports/DMStructuredReportWindow.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
 
 #include <QPointer>
 
@@ -47,6 +48,13 @@ public:
     void CloseReportWindow();
     bool IsReportWindowVisible() const { return reportWindow && reportWindow->isVisible(); }
 
+    // What the technician of the shown mammography has written
+    void ShowTechnicianReport(const DMImage& document);
+    void HideTechnicianReport();
+    void CloseTechnicianReport();
+    bool HasTechnicianReport() const { return technicianReport != nullptr; }
+    bool IsTechnicianReportVisible() const { return technicianReport && technicianReport->isVisible(); }
+
     // In locked mode the user cannot leave the images: the work list is hidden.
     void SetLockedMode(bool lock);
     bool IsLocked() const { return document->IsLocked(); }
@@ -67,5 +75,6 @@ private:
     std::vector<int> virtualMonitors; // one for each monitor
     QPointer<DMLumedraFrameWnd> mainWorklistViewer;
     QPointer<DMStructuredReportWindow> reportWindow;
+    std::unique_ptr<DMMammoTechReportDialog> technicianReport;
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
 };

@@ -15,23 +15,28 @@
 
 const platform::CommandMap& ImageCommands::GetCommandMap() const {
     using Commands = ImageCommands;
-    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
-                                          {
-                                              {command::ViewImages, &Commands::OnViewImages},
-                                              {command::ImagesShown, &Commands::OnImagesShown},
-                                              {command::ClearImageDisplay, &Commands::OnClearImageDisplay},
-                                              {command::CloseImageViewers, &Commands::OnCloseImageViewers},
-                                              {command::CloseImages, &Commands::OnCloseImages},
-                                              {command::RestoreImageViewers, &Commands::OnRestoreImageViewers},
-                                              {command::MinimiseImageViewers, &Commands::OnMinimiseImageViewers},
-                                              {command::ToggleFullScreenOfImageViewers, &Commands::OnToggleFullScreen},
-                                              {command::AreImageViewersVisible, &Commands::AreImageViewersVisible},
-                                              {command::ShowReportWindow, &Commands::OnShowReportWindow},
-                                              {command::CloseReportWindow, &Commands::OnCloseReportWindow},
-                                              {command::IsReportWindowVisible, &Commands::IsReportWindowVisible},
-                                              {command::HideWorkList, &Commands::OnHideWorkList},
-                                              {command::MinimiseWorkList, &Commands::OnMinimiseWorkList},
-                                          });
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::ViewImages, &Commands::OnViewImages},
+            {command::ImagesShown, &Commands::OnImagesShown},
+            {command::ClearImageDisplay, &Commands::OnClearImageDisplay},
+            {command::CloseImageViewers, &Commands::OnCloseImageViewers},
+            {command::CloseImages, &Commands::OnCloseImages},
+            {command::RestoreImageViewers, &Commands::OnRestoreImageViewers},
+            {command::MinimiseImageViewers, &Commands::OnMinimiseImageViewers},
+            {command::ToggleFullScreenOfImageViewers, &Commands::OnToggleFullScreen},
+            {command::AreImageViewersVisible, &Commands::AreImageViewersVisible},
+            {command::ShowReportWindow, &Commands::OnShowReportWindow},
+            {command::CloseReportWindow, &Commands::OnCloseReportWindow},
+            {command::IsReportWindowVisible, &Commands::IsReportWindowVisible},
+            {command::ShowTechniciansReport, &Commands::OnShowTechniciansReport},
+            {command::HideTechniciansReport, &Commands::OnHideTechniciansReport},
+            {command::IsTechniciansReportVisible, &Commands::IsTechniciansReportVisible},
+            {command::HasTechniciansReport, &Commands::HasTechniciansReport},
+            {command::HideWorkList, &Commands::OnHideWorkList},
+            {command::MinimiseWorkList, &Commands::OnMinimiseWorkList},
+        });
     return map;
 }
 
@@ -40,6 +45,7 @@ void ImageCommands::OnViewImages() {
         return document.SetShowsImagesAfterQuery(true);
     document.SetImagesShown(false);
     document.CancelAllOperations();
+    viewerManager.CloseTechnicianReport();
     viewerManager.CloseReportWindow();
     if (!ShowImagesOnMonitors())
         return;
@@ -190,6 +196,22 @@ void ImageCommands::OnCloseReportWindow() {
 
 bool ImageCommands::IsReportWindowVisible() {
     return viewerManager.IsReportWindowVisible();
+}
+
+void ImageCommands::OnShowTechniciansReport(DMImage& report) {
+    viewerManager.ShowTechnicianReport(report);
+}
+
+void ImageCommands::OnHideTechniciansReport() {
+    viewerManager.HideTechnicianReport();
+}
+
+bool ImageCommands::IsTechniciansReportVisible() {
+    return viewerManager.IsTechnicianReportVisible();
+}
+
+bool ImageCommands::HasTechniciansReport() {
+    return viewerManager.HasTechnicianReport();
 }
 
 void ImageCommands::OnHideWorkList() {

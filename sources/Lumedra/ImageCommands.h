@@ -41,6 +41,10 @@ private:
     void OnShowReportWindow(const platform::Command& command);
     void OnCloseReportWindow();
     bool IsReportWindowVisible();
+    void OnShowTechniciansReport(DMImage& report);
+    void OnHideTechniciansReport();
+    bool IsTechniciansReportVisible();
+    bool HasTechniciansReport();
     void OnHideWorkList();
     void OnMinimiseWorkList();
 

@@ -115,7 +115,7 @@ std::string DMDicomStructuredReport::RenderTable() const {
     const std::string creation = MakeReadable(author, tag::ObservationDateTime, DSRTypes::dicomToReadableDateTime);
     add(18038, creation.empty() ? GetDateTime(tag::ContentDate, tag::ContentTime) : creation);
     add(18037, MakeReadable(author, tag::VerifyingObserverName, DSRTypes::dicomToReadablePersonName));
-    return "<table>\n" + rows + "</table>\n";
+    return "<table cellspacing=\"4\">\n" + rows + "</table>\n";
 }
 
 // The toolkit goes on past what it does not understand.

@@ -20,9 +20,9 @@ void DMSRDataset::Create(const std::string& seriesDescription) {
 
 void DMSRDataset::AddContent() {
     ContentItem container("CONTAINS", "CONTAINER");
-    if (!reportText.empty()) {
-        SetValue(tag::TextValue, reportText); // where workstations look for it; other programs read the item
-        AddTextItem(container, "Report", reportText);
+    for (const std::string& text : texts) {
+        SetValue(tag::TextValue, text); // where workstations look for it; other programs read the item
+        AddTextItem(container, "Report", text);
     }
     AddSequenceItem(tag::ContentSequence, container);
 }

@@ -318,9 +318,13 @@ TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
     const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
     image->GetDataset()->SaveToFile(folder / "image");
     DMSRDataset report(*image);
-    report.SetDocumentContent("No findings.");
+    report.SetDocumentContent({"No findings."});
     report.Create("Report");
     report.SaveToFile(folder / "report");
+    DMSRDataset technicianReport(*image);
+    technicianReport.SetDocumentContent({"NIPPLE\nSecretion RIGHT\n"});
+    technicianReport.Create("Mammo technician's report");
+    technicianReport.SaveToFile(folder / "technician-report");
 
     const test::PracticeArchive archive({.objects = {folder}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
@@ -333,6 +337,9 @@ TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(QTest::qWaitFor(isReportShown));
         EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(app.OnCmdMsg(command::IsTechniciansReportVisible));
+        app.OnCmdMsg(command::HideTechniciansReport);
+        EXPECT_FALSE(app.OnCmdMsg(command::IsTechniciansReportVisible));
         app.OnCmdMsg(command::CloseReportWindow);
         EXPECT_FALSE(isReportShown());
 
@@ -343,6 +350,7 @@ TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
         EXPECT_TRUE(isReportShown()) << "the user wants it";
         app.OnCmdMsg(command::ClearImageDisplay);
         EXPECT_FALSE(isReportShown());
+        EXPECT_FALSE(app.OnCmdMsg(command::HasTechniciansReport)) << "it might be taken for the next patient's";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -19,7 +19,7 @@ namespace {
 std::unique_ptr<DMSRDataset> MakeReport(const std::string& text) {
     const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
     auto report = std::make_unique<DMSRDataset>(*image);
-    report->SetDocumentContent(text);
+    report->SetDocumentContent({text});
     report->Create("Report");
     return report;
 }

@@ -2,7 +2,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "Reporting/DMKODataset.h"
-#include "Reporting/DMSRDataset.h"
+#include "Reporting/FindingsReports.h"
 #include "StudyDataModel/CreateTreeElement.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMImage.h"
@@ -124,8 +124,41 @@ TEST(ImageDocuments, BelongToTheStudyOfTheImage) {
 TEST(ImageDocuments, TheTextOfAReportIsReadByOtherProgramsAndWorkstations) {
     const auto image = MakeImage();
     DMSRDataset report(*image);
-    report.SetDocumentContent("RIGHT BREAST\nbiopsis");
+    report.SetDocumentContent({"RIGHT BREAST\nbiopsis"});
     report.Create("Report");
     EXPECT_THAT(Examine("dsrdump", report), HasSubstr("\"RIGHT BREAST\\nbiopsis\""));
     EXPECT_EQ(GetValue(report, tag::TextValue), "RIGHT BREAST\nbiopsis");
+}
+
+TEST(ImageDocuments, FindingsStandUnderTheirHeadings) {
+    const auto image = MakeImage();
+    DMOrthoSRDataset hips(*image);
+    DMCupWearSRDataset cup(*image, true);
+    DMMammoSRDataset breasts(*image);
+    const std::tuple<DMSRDataset*, std::vector<std::string>, std::string> cases[] = {
+        {&hips, {"1", "2", "3", "4"}, "Left Leg=1|Right Leg=2|Leg Length Difference=3|Comments=4|"},
+        {&cup,
+         {"1", "2", "3", "4", ""},
+         "Center of the cup=1|Center of the femoral head=2|Wear of the cup length=3|Wear of the cup angle=4|"},
+        {&breasts,
+         {"1", "2", "3", "", "5"},
+         "CLASSIFICATION RIGHT BREAST=1|CLASSIFICATION LEFT BREAST=2|COMMENTS=3|PROPOSED NEXT ROUND=5|"},
+    };
+    for (const auto& [report, texts, expected] : cases) {
+        report->SetDocumentContent(texts);
+        report->Create("Report");
+        EXPECT_THAT(Examine("dciodvfy", *report), Not(HasSubstr("Error")));
+        EXPECT_THAT(Examine("dsrdump", *report), Not(HasSubstr("\nE: ")));
+
+        std::string found;
+        DMDataset container, item;
+        ASSERT_EQ(report->GetSequenceItem(tag::ContentSequence, 0, container), DMBasicErrorCode::SUCCESS);
+        for (std::size_t i = 0; container.GetSequenceItem(tag::ContentSequence, i, item) == DMBasicErrorCode::SUCCESS;
+             ++i) {
+            std::string heading;
+            item.GetSequenceItemString(tag::ConceptNameCodeSequence, tag::CodeMeaning, heading);
+            found += heading + "=" + GetValue(item, tag::TextValue) + "|";
+        }
+        EXPECT_EQ(found, expected);
+    }
 }

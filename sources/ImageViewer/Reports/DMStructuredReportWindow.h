@@ -15,7 +15,5 @@ public:
 private:
     const platform::CommandMap& GetCommandMap() const override;
     void closeEvent(QCloseEvent* event) override;
-    bool event(QEvent* event) override;
     void OnClose() { close(); }
-    void UpdateLayer(Qt::ApplicationState state);
 };

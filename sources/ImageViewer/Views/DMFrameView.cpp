@@ -8,6 +8,7 @@
 #include "ImageViewer/Commands/NavigationCommands.h"
 #include "ImageViewer/Commands/NavigatorBar.h"
 #include "ImageViewer/Commands/OverlayCommands.h"
+#include "ImageViewer/Commands/ReportCommands.h"
 #include "ImageViewer/Commands/SelectionCommands.h"
 #include "ImageViewer/Commands/ViewingToolCommands.h"
 #include "ImageViewer/Commands/WindowCommands.h"
@@ -32,6 +33,7 @@ DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent
     commandGroups.push_back(std::make_unique<OverlayCommands>(*this));
     commandGroups.push_back(std::make_unique<AnnotationCommands>(*this));
     commandGroups.push_back(std::make_unique<SelectionCommands>(*this));
+    commandGroups.push_back(std::make_unique<ReportCommands>(*this));
     commandGroups.push_back(std::make_unique<ImageCorrections>(*this));
     commandGroups.push_back(std::make_unique<ViewingToolCommands>(*this));
     UpdateCursor();

@@ -1,12 +1,9 @@
 #include "LumedraGUI/Dialogs/DMLumedraAddCommentaryDialog.h"
 
-#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/ViewHints.h"
-#include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/ControlText.h"
+#include "Reporting/AddToStudy.h"
 #include "Reporting/DMKODataset.h"
-#include "StudyDataModel/CreateTreeElement.h"
 #include "StudyDataModel/DMImage.h"
 
 #include <QComboBox>
@@ -51,24 +48,7 @@ void DMLumedraAddCommentaryDialog::OnOK() {
         comment->Create();
     }
     document.StoreDatasetToArchive(*comment);
-    AddToWorkList();
+    if (DMDicomTreeElement* const commented = study.Get())
+        AddToStudy(*commented, std::move(comment), document);
     EndDialog(platform::IDOK);
-}
-
-void DMLumedraAddCommentaryDialog::AddToWorkList() {
-    DMDicomTreeElement* const parent = study.Get();
-    if (!parent)
-        return;
-    auto series = CreateTreeElement(*comment, level::Series);
-    std::string seriesUid;
-    comment->FindString(tag::SeriesInstanceUID, seriesUid);
-    series->SetAttributeValue(tag::SeriesInstanceUID, seriesUid);
-    auto image = CreateTreeElement(std::move(comment));
-    DMImage& added = *image;
-    series->AddChild(std::move(image));
-    parent->AddChild(std::move(series));
-    parent->GetChildren().back()->SetSelected(parent->IsSelected(), false, true);
-    added.ValidateDataset();
-    DMDicomHint hint(level::Study);
-    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }

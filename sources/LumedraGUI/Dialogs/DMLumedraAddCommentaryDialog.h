@@ -21,7 +21,6 @@ public:
 
 private:
     void OnOK() override;
-    void AddToWorkList();
 
     DMLumedraDoc& document;
     const platform::WeakPointer<DMDicomTreeElement> study;

@@ -16,7 +16,7 @@ samples::Images MakeReport(const std::string& text, const std::string& date,
     return {[=] {
         const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
         DMSRDataset report(*image);
-        report.SetDocumentContent(text);
+        report.SetDocumentContent({text});
         report.Create(description);
         report.SetValue(tag::ContentDate, date);
         return std::make_unique<DcmDataset>(*report.GetDcmDataset());

@@ -1,0 +1,35 @@
+#include "ImageViewer/Commands/ReportCommands.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraGUI/Dialogs/DMMammoReportTemplateDialog.h"
+#include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
+
+const platform::CommandMap& ReportCommands::GetCommandMap() const {
+    using Commands = ReportCommands;
+    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
+                                          {
+                                              {command::MammographyRadiologistsReport, &Commands::OnMammographyReport,
+                                               &Commands::OnUpdateMammographyReport},
+                                              {command::MammographyTechniciansReport, &Commands::OnMammographyReport,
+                                               &Commands::OnUpdateMammographyReport},
+                                          });
+    return map;
+}
+
+// The other reports would cover the dialog.
+void ReportCommands::OnMammographyReport(unsigned id) {
+    platform::RunApplicationCommand(command::CloseReportWindow);
+    platform::RunApplicationCommand(command::HideTechniciansReport);
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    const DMImage& image = *view.GetCurrentImage();
+    if (id == command::MammographyRadiologistsReport)
+        DMMammoReportTemplateDialog(document, image, &view).DoModal();
+    else
+        DMMammoTechReportDialog(document, image, &view).DoModal();
+}
+
+void ReportCommands::OnUpdateMammographyReport(platform::CommandState& state) {
+    const DMImage* const image = view.GetCurrentImage();
+    state.enabled = image && view.GetLumedraDocument().AreImagesShown() && image->IsBreast();
+}

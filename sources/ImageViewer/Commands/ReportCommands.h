@@ -1,0 +1,15 @@
+#pragma once
+
+#include "ImageViewer/Commands/ViewportCommands.h"
+
+// Writes reports on the shown image.
+class ReportCommands : public ViewportCommands {
+public:
+    using ViewportCommands::ViewportCommands;
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+
+    void OnMammographyReport(unsigned id);
+    void OnUpdateMammographyReport(platform::CommandState& state);
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "LumedraGUI/Dialogs/ReportDialog.h"
+#include "Reporting/MammoTechReport.h"
+
+class QPrinter;
+
+// What the technician of a mammography has seen on the breasts: findings, markers on a drawing, comments.
+class DMMammoTechReportDialog : public ReportDialog {
+public:
+    DMMammoTechReportDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent);
+    DMMammoTechReportDialog(MammoTechReport report, const std::string& patientName); // to be read
+
+    void Print(QPrinter& printer);
+
+private:
+    QLayout* NewContent();
+    void MakeReadOnly();
+    void OnPrint();
+    void OnOK() override;
+    bool IsComplete() override;
+    std::vector<std::string> GetContent() const override { return {report.Compose()}; }
+
+    MammoTechReport report;
+};

@@ -1,0 +1,84 @@
+#include "LumedraGUI/Dialogs/ReportDialog.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraInfrastructure/DMRegistryRect.h"
+#include "Platform/ControlText.h"
+#include "Platform/Drawing.h"
+#include "Platform/Monitors.h"
+#include "Platform/StringTable.h"
+#include "Reporting/AddToStudy.h"
+#include "Reporting/DMSRDataset.h"
+#include "StudyDataModel/DMImage.h"
+
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+ReportDialog::ReportDialog(Kind kind, QWidget* parent) : Dialog(kind.caption, parent), kind(std::move(kind)) {}
+
+ReportDialog::ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& image, std::unique_ptr<DMSRDataset> report,
+                           QWidget* parent)
+    : Dialog(kind.caption, parent),
+      kind(std::move(kind)),
+      document(&document),
+      study(image.GetAncestor(level::Study)),
+      report(std::move(report)) {}
+
+ReportDialog::~ReportDialog() = default;
+
+QWidget* ReportDialog::NewValue(int id, const std::string& text) {
+    auto* const edit = New<QLineEdit>(id);
+    edit->setText(QString::fromStdString(text));
+    edit->setReadOnly(true);
+    edit->setFocusPolicy(Qt::ClickFocus);
+    edit->setAlignment(Qt::AlignCenter);
+    return edit;
+}
+
+QWidget* ReportDialog::NewComments(int id) {
+    auto* const edit = New<QPlainTextEdit>(id);
+    edit->setTabChangesFocus(true);
+    return edit;
+}
+
+std::string ReportDialog::GetComments(int id) const {
+    const std::string comments = platform::GetControlText(*Control(id));
+    return comments.empty() ? "" : comments + "\n";
+}
+
+bool ReportDialog::OnInitDialog() {
+    DMRectSetting place(kind.placeName);
+    if (DMRegistryRect(kind.settingsKey, place, true).Read() &&
+        platform::MonitorFromRect(place.GetValue(), platform::MonitorDefault::None))
+        setGeometry(platform::ToQRect(place.GetValue()));
+    return Dialog::OnInitDialog();
+}
+
+void ReportDialog::SavePlace() const {
+    DMRectSetting place(kind.placeName, platform::ToRect(geometry()));
+    std::ignore = DMRegistryRect(kind.settingsKey, place, true).Write(); // a failure is logged
+}
+
+void ReportDialog::OnOK() {
+    if (!ReadControls() || !IsComplete())
+        return;
+    SavePlace();
+    Store();
+    EndDialog(platform::IDOK);
+}
+
+// What goes wrong is told, and the dialog stays open. The archive may have the report all the same: what is stored once
+// more without a change is the same document.
+void ReportDialog::Store() {
+    if (const auto entered = GetContent(); std::exchange(content, entered) != entered) {
+        report->SetDocumentContent(entered);
+        report->Create(platform::LoadString(kind.seriesDescription));
+    }
+    document->StoreDatasetToArchive(*report);
+    if (DMDicomTreeElement* const reported = study.Get())
+        AddToStudy(*reported, std::move(report), *document);
+}
+
+void ReportDialog::OnCancel() {
+    SavePlace();
+    Dialog::OnCancel();
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Platform/Dialog.h"
+#include "Platform/WeakPointer.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class DMDicomTreeElement;
+class DMImage;
+class DMLumedraDoc;
+class DMSRDataset;
+
+// A report on an image that the user fills in. Ends with OK when the archive has it; then it is in the work list, too.
+// Until then nothing that was entered is lost. The image may go while the user writes. The dialog opens where it was
+// last.
+class ReportDialog : public platform::Dialog {
+public:
+    ~ReportDialog() override;
+
+protected:
+    struct Kind {
+        std::string caption;
+        unsigned seriesDescription; // the number of the text by which workstations know such reports
+        std::string settingsKey;    // of the dialog's place
+        std::string placeName;
+    };
+
+    ReportDialog(Kind kind, QWidget* parent); // to be read only
+    ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& image, std::unique_ptr<DMSRDataset> report,
+                 QWidget* parent);
+
+    QWidget* NewValue(int id, const std::string& text); // that the user cannot change
+    QWidget* NewComments(int id);
+    std::string GetComments(int id) const; // as reports have them
+
+    bool OnInitDialog() override;
+    void OnOK() override;
+    void OnCancel() override;
+
+    // Tells the user what is missing. All controls have been read.
+    virtual bool IsComplete() { return true; }
+    virtual std::vector<std::string> GetContent() const = 0; // the texts of the report
+
+private:
+    void Store();
+    void SavePlace() const;
+
+    const Kind kind;
+    DMLumedraDoc* const document = nullptr;
+    const platform::WeakPointer<DMDicomTreeElement> study;
+    std::unique_ptr<DMSRDataset> report;
+    std::vector<std::string> content; // of the report as it was last sent
+};

@@ -1,0 +1,10 @@
+#pragma once
+
+class QWidget;
+
+namespace platform {
+
+// Keeps a window in front of the program's others, though not of its dialogs and of other programs.
+void StayInFront(QWidget& window);
+
+} // namespace platform

@@ -1,0 +1,107 @@
+#include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "Platform/ControlText.h"
+#include "Reporting/DMDicomStructuredReport.h"
+#include "Reporting/MammoTechReport.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+#include "Support/PracticeArchive.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
+
+#include <QAbstractButton>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using platform::Dialog;
+using testing::HasSubstr;
+
+namespace {
+
+void Click(const Dialog& dialog, int id) {
+    dialog.Control<QAbstractButton>(id)->click();
+}
+
+// A mammography on the screen, and the archive that is to keep its reports
+class ReportCommandsTest : public testing::Test {
+protected:
+    explicit ReportCommandsTest(std::vector<std::string> orders = {}) : archive({.orders = std::move(orders)}) {
+        image = station.Show(samples::Mammography({.matrix = 64})).front();
+        station.document.SetImagesShown(true);
+        station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
+    }
+    ~ReportCommandsTest() override {
+        station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
+    }
+
+    const DMImage& GetReport() const {
+        const DMDicomTreeElement& study = *image->GetAncestor(level::Study);
+        return dynamic_cast<DMImage&>(*study.GetChildren().back()->GetChildren().front());
+    }
+
+    const test::PracticeArchive archive;
+    DMArchiveLocation location{
+        "Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0};
+    ViewingStation station;
+    const DMImage* image;
+};
+
+class RefusedReportTest : public ReportCommandsTest {
+protected:
+    RefusedReportTest() : ReportCommandsTest({"fault store status 0xA700 times 1"}) {}
+};
+
+} // namespace
+
+TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        Click(dialog, 5593);
+        Click(dialog, platform::IDOK);
+        EXPECT_EQ(test::GetFieldNote(dialog), "Choose a classification for the right breast");
+        Click(dialog, 5600);
+        Click(dialog, 5502);
+        Click(dialog, 5747);
+        platform::SetControlText(*dialog.Control(5748), "<b>Both</b>");
+        Click(dialog, platform::IDOK);
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+    const std::string page = DMDicomStructuredReport(*GetReport().GetDataset()).RenderHtml();
+    for (const char* part : {"MAMMOGRAPHY REPORT", "Highly suggestive of malignancy", "Probably benign",
+                             "Suspicions, forward to biopsis", "&lt;b&gt;Both&lt;/b&gt;"})
+        EXPECT_THAT(page, HasSubstr(part));
+}
+
+TEST_F(RefusedReportTest, ATechniciansReportIsNotLost) {
+    const auto choose = [](int type) {
+        return [=](Dialog& dialog) {
+            Click(dialog, platform::IDOK);
+            EXPECT_TRUE(dialog.isVisible()) << "nothing is chosen";
+            Click(dialog, type);
+            Click(dialog, platform::IDOK);
+        };
+    };
+    const test::ScriptedDialogs user({[&](Dialog& dialog) {
+        Click(dialog, platform::IDOK);
+        EXPECT_EQ(test::GetFieldNote(dialog), "Please enter report data, or press cancel.");
+        Click(dialog, 5582);
+
+        QWidget& drawing = *dialog.Control(5895);
+        const auto click = [&](Qt::MouseButton button, int x, int y) {
+            QTest::mouseClick(&drawing, button, {}, {drawing.width() * x / 100 + 1, drawing.height() * y / 100 + 1});
+        };
+        const test::ScriptedDialogs types({choose(5842), choose(5736)});
+        click(Qt::LeftButton, 30, 70);
+        click(Qt::LeftButton, 60, 20);
+        click(Qt::RightButton, 60, 20);
+        const test::ScriptedMessageBoxes refusal({platform::IDOK});
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("could not be stored")));
+        Click(dialog, platform::IDOK);
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyTechniciansReport, 0, {}));
+    EXPECT_TRUE(GetReport().IsMammoTechnicianReport());
+    const auto report = MammoTechReport::Parse(GetReport().GetAttributeValue(tag::TextValue).value_or(""));
+    ASSERT_TRUE(report);
+    EXPECT_TRUE(report->findings[0].isRight);
+    EXPECT_EQ(report->markers, (std::vector<DMMammoMarker>{{30, 70, 'S'}}));
+}
