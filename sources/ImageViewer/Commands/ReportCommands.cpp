@@ -4,16 +4,41 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraGUI/Dialogs/DMMammoReportTemplateDialog.h"
 #include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
+#include "LumedraGUI/Dialogs/DMOrthoReportTemplate.h"
+#include "LumedraGUI/Dialogs/DMWearOfTheCupReportTemplate.h"
+#include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
+
+namespace {
+
+// Null: the frame that is shown has none.
+template <class Measurement>
+const Measurement* FindLast(const DMPresentationStateManager& state) {
+    const DMOverlay* const overlay = state.GetOverlay(OverlayType::Annotations);
+    const Measurement* last = nullptr;
+    if (overlay)
+        for (const auto& annotation : overlay->GetAnnotationList())
+            if (const auto* const measurement = dynamic_cast<const Measurement*>(annotation.get());
+                measurement && measurement->IsOnFrame(state.GetFrame().GetFrameNumber()))
+                last = measurement;
+    return last;
+}
+
+} // namespace
 
 const platform::CommandMap& ReportCommands::GetCommandMap() const {
     using Commands = ReportCommands;
-    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
-                                          {
-                                              {command::MammographyRadiologistsReport, &Commands::OnMammographyReport,
-                                               &Commands::OnUpdateMammographyReport},
-                                              {command::MammographyTechniciansReport, &Commands::OnMammographyReport,
-                                               &Commands::OnUpdateMammographyReport},
-                                          });
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::MammographyRadiologistsReport, &Commands::OnMammographyReport,
+             &Commands::OnUpdateMammographyReport},
+            {command::MammographyTechniciansReport, &Commands::OnMammographyReport,
+             &Commands::OnUpdateMammographyReport},
+            {command::HipReport, &Commands::OnHipReport, &Commands::OnUpdateHipReport},
+            {command::CupWearReport, &Commands::OnCupWearReport, &Commands::OnUpdateCupWearReport},
+        });
     return map;
 }
 
@@ -32,4 +57,24 @@ void ReportCommands::OnMammographyReport(unsigned id) {
 void ReportCommands::OnUpdateMammographyReport(platform::CommandState& state) {
     const DMImage* const image = view.GetCurrentImage();
     state.enabled = image && view.GetLumedraDocument().AreImagesShown() && image->IsBreast();
+}
+
+void ReportCommands::OnHipReport() {
+    DMOrthoReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(),
+                          *FindLast<DMTotalHipMeasurementAnnotation>(view.GetState()), &view)
+        .DoModal();
+}
+
+void ReportCommands::OnUpdateHipReport(platform::CommandState& state) {
+    state.enabled = FindLast<DMTotalHipMeasurementAnnotation>(view.GetState()) != nullptr;
+}
+
+void ReportCommands::OnCupWearReport() {
+    DMWearOfTheCupReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(),
+                                 *FindLast<DMCupWearMeasurementAnnotation>(view.GetState()), &view)
+        .DoModal();
+}
+
+void ReportCommands::OnUpdateCupWearReport(platform::CommandState& state) {
+    state.enabled = FindLast<DMCupWearMeasurementAnnotation>(view.GetState()) != nullptr;
 }

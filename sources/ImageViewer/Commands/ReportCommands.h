@@ -12,4 +12,8 @@ private:
 
     void OnMammographyReport(unsigned id);
     void OnUpdateMammographyReport(platform::CommandState& state);
+    void OnHipReport();
+    void OnUpdateHipReport(platform::CommandState& state);
+    void OnCupWearReport();
+    void OnUpdateCupWearReport(platform::CommandState& state);
 };

@@ -3,6 +3,8 @@
 #include "Platform/ControlText.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "Reporting/MammoTechReport.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
@@ -68,6 +70,24 @@ TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
     const std::string page = DMDicomStructuredReport(*GetReport().GetDataset()).RenderHtml();
     for (const char* part : {"MAMMOGRAPHY REPORT", "Highly suggestive of malignancy", "Probably benign",
                              "Suspicions, forward to biopsis", "&lt;b&gt;Both&lt;/b&gt;"})
+        EXPECT_THAT(page, HasSubstr(part));
+}
+
+TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
+    DMFrameView& view = station.GetView();
+    EXPECT_FALSE(platform::GetCommandState(view, command::HipReport).enabled) << "nothing is measured";
+    const TotalHipLandmarks landmarks{{0, 10}, {60, 10}, {10, 20}, {50, 20}, {10, 50}, {50, 50}};
+    dynamic_cast<DMAnnotationsOverlay&>(*view.GetState().GetOverlay(OverlayType::Annotations))
+        .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));
+
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        platform::SetControlText(*dialog.Control(5623), "Short neck");
+        Click(dialog, platform::IDOK);
+    }});
+    EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
+    const std::string page = DMDicomStructuredReport(*GetReport().GetDataset()).RenderHtml();
+    for (const char* part : {"Preoperative Total Hip measurements", "Leg Length - Acetabular Component:", "10 mm",
+                             "Total Leg Length Difference:", "0 mm", "Short neck"})
         EXPECT_THAT(page, HasSubstr(part));
 }
 

@@ -1,0 +1,55 @@
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/EmptySettings.h"
+#include "LumedraGUI/Dialogs/DMOrthoReportTemplate.h"
+#include "LumedraGUI/Dialogs/DMWearOfTheCupReportTemplate.h"
+#include "Platform/ControlText.h"
+#include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
+#include "StudyDataModel/DMImage.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+std::vector<std::string> GetTexts(const platform::Dialog& dialog, const std::vector<int>& edits) {
+    std::vector<std::string> texts;
+    for (const int edit : edits)
+        texts.push_back(platform::GetControlText(*dialog.Control(edit)));
+    return texts;
+}
+
+class HipReportsTest : public testing::Test {
+protected:
+    const EmptySettings settings;
+    DMLumedraDoc document;
+    const DMImage image;
+};
+
+} // namespace
+
+TEST_F(HipReportsTest, TheLongerLegIsNamed) {
+    const TotalHipLandmarks landmarks{.horizontalStart = {0, 100},
+                                      .horizontalEnd = {400, 100},
+                                      .rightCentre = {100, 150},
+                                      .leftCentre = {300, 160},
+                                      .rightFemur = {100, 300},
+                                      .leftFemur = {300, 300}};
+    const auto getTexts = [&](const DMCalibrationInfo& calibration) {
+        const DMTotalHipMeasurementAnnotation hips(landmarks, calibration);
+        return GetTexts(DMOrthoReportTemplate(document, image, hips, nullptr), {5723, 5724, 5725});
+    };
+    EXPECT_THAT(getTexts({0.5, 0.5}), ElementsAre("30 mm", "25 mm", "L +5 mm"));
+    EXPECT_THAT(getTexts({0.5, 0.5, true}), ElementsAre("30.0", "25.0", "L +5.0"));
+    EXPECT_THAT(getTexts({}), ElementsAre("60 pix", "50 pix", "L +10 pix"));
+}
+
+TEST_F(HipReportsTest, TheWearOfACupIsToldFromItsCentre) {
+    DMCupWearMeasurementAnnotation cup(std::array<POINT, 3>{{{110, 80}, {130, 100}, {110, 120}}},
+                                             std::array<POINT, 3>{{{100, 60}, {140, 100}, {100, 140}}},
+                                             DMCalibrationInfo(0.5, 0.5));
+    cup.SetCupOpeningLine({60, 100}, {140, 100});
+    EXPECT_THAT(GetTexts(DMWearOfTheCupReportTemplate(document, image, cup, nullptr), {5990, 5986, 5982, 5988}),
+                ElementsAre("(0.0 mm, 0.0 mm)", "(5.0 mm, 0.0 mm)", "5.0 mm", "0.0 deg"));
+}
