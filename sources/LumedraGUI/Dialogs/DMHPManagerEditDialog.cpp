@@ -42,7 +42,7 @@ DMHPManagerEditDialog::DMHPManagerEditDialog(DMLumedraDoc& document, QWidget* pa
     list->setWordWrap(true);
     connect(list, &QListWidget::currentRowChanged, this, platform::Guarded([this] { EnableButtons(); }));
     connect(list, &QListWidget::itemDoubleClicked, this, platform::Guarded([this] { EditProtocol(); }));
-    OnClick(newButton, [this] { Add(DMHangingProtocol()); });
+    OnClick(newButton, [this] { Add(DMHangingProtocol({DMHangingProtocolMonitor(true, 1, 1, true)}, {})); });
     OnClick(editButton, [this] { EditProtocol(); });
     OnClick(copyButton, [this] { CopyProtocol(); });
     OnClick(deleteButton, [this] { DeleteProtocol(); });

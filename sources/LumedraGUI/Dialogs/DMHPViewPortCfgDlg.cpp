@@ -182,7 +182,8 @@ QWidget* DMHPViewPortCfgDlg::NewSortingGroup() {
     Entries attributes;
     for (const DMDicomTag* const attribute : DMImageSortingMetaModel::GetInstance().GetTagDefinitions(level::WorkList))
         attributes.emplace_back(attribute->name, static_cast<int>(attribute->tag));
-    FillCombo(sortAttributeList, attributes, static_cast<int>(sorting.mSortAttribute));
+    const bool isKnown = DMImageSortingMetaModel::GetInstance().FindTagDefinition(sorting.mSortAttribute);
+    FillCombo(sortAttributeList, attributes, static_cast<int>(isKnown ? sorting.mSortAttribute : tag::InstanceNumber));
     return group;
 }
 

@@ -132,6 +132,8 @@ void DMHangingProtocolEditDialog::OnOK() {
         return (void)Refuse(nameEdit, "Please enter a name.");
     if (std::ranges::find(otherNames, name) != otherNames.end())
         return (void)Refuse(nameEdit, platform::LoadString(text::NameInUse));
+    if (protocol.GetNumberOfEnabledMonitors() == 0)
+        return (void)Refuse(monitorList, "Please give a check mark to a monitor that shows the images.");
     if (protocol.HasViewPortWithoutDisplayCriteria() &&
         platform::ShowMessageBox({.text = platform::LoadString(text::ViewPortsWithoutCriteria),
                                   .buttons = platform::MessageBoxButtons::YesNo}) == platform::IDYES)

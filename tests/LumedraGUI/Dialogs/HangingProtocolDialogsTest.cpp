@@ -274,6 +274,12 @@ TEST_F(HangingProtocolDialogsTest, OnlyOneMonitorOfAProtocolUsesTheSameScreen) {
         list.item(1)->setCheckState(Qt::Checked);
         EXPECT_EQ(list.item(0)->checkState(), Qt::Unchecked);
         EXPECT_THAT(boxes.Texts(), Each(HasSubstr("points to the same system monitor ('DISPLAY1')")));
+
+        list.item(1)->setCheckState(Qt::Unchecked);
+        Click(shown, platform::IDOK);
+        EXPECT_EQ(test::GetFieldNote(shown), "Please give a check mark to a monitor that shows the images.");
+        test::SavePicture(shown, "hanging-protocol-no-monitor");
+        list.item(1)->setCheckState(Qt::Checked);
         Click(shown, platform::IDOK);
     }});
     EXPECT_EQ(dialog.DoModal(), platform::IDOK);
