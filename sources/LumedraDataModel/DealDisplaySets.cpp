@@ -54,6 +54,24 @@ std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySet
     return images;
 }
 
+bool IsEmpty(const Deal& deal) {
+    return std::ranges::all_of(
+        deal, [](const auto& monitor) { return std::ranges::none_of(monitor, &DealtImages::displaySet); });
+}
+
+// In the order of the series, whatever the viewports ask for.
+void DealNewestStudy(Deal& deal, const DMDisplaySetManager& manager) {
+    const auto displaySets = manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    auto next = displaySets.begin();
+    const auto isLeft = [&] {
+        return next != displaySets.end() &&
+               (*next)->GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
+    };
+    for (auto& monitor : deal)
+        for (DealtImages& images : monitor)
+            images.displaySet = isLeft() ? *next++ : nullptr;
+}
+
 } // namespace
 
 Deal DealDisplaySets(const DMHangingProtocol& protocol, const DMDisplaySetManager& displaySets, ImagesToCome images) {
@@ -70,5 +88,7 @@ Deal DealDisplaySets(const DMHangingProtocol& protocol, const DMDisplaySetManage
         if (monitor.mbEnabled)
             std::ranges::transform(monitor.GetViewPorts(), std::back_inserter(dealt), dealNext);
     }
+    if (images == ImagesToCome::None && IsEmpty(deal))
+        DealNewestStudy(deal, displaySets);
     return deal;
 }

@@ -35,7 +35,7 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
             (!protocol->UsesPriorStudy() || HasPriorStudy(*protocol, series)))
             matching.push_back(*protocol);
     if (matching.empty())
-        matching.push_back(ProvidePlainGrid(protocols, monitors.GetVirtualMonitors().size()));
+        matching.push_back(AddPlainGrid(protocols, monitors.GetVirtualMonitors().size()));
     return matching;
 }
 

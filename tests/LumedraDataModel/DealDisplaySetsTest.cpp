@@ -129,7 +129,7 @@ TEST_F(DealDisplaySetsTest, ViewPortsLeaveASeriesWhenAllOfItHasComeInVain) {
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre(""));
     LoadSeries(0);
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("b"));
-    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre(""));
+    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("a")) << "the only images there are";
     LoadSeries(1);
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("b"));
 }

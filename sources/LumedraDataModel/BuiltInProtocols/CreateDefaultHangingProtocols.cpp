@@ -13,6 +13,8 @@ namespace {
 
 using OverlayConfigurations = DMVectorManager<DMDicomOverlayConfiguration>;
 
+const std::string plainGrid = "1 X 1";
+
 // Makes protocols from their drawings.
 class ProtocolBuilder {
 public:
@@ -111,14 +113,16 @@ void CreateDefaultHangingProtocols(DMHangingProtocolManager& manager,
     const ProtocolBuilder builder(overlayConfigurations, presets);
     for (const auto& protocol : builtInProtocols)
         manager.AddHangingProtocol(builder.Build(protocol));
-    ProvidePlainGrid(manager, usableMonitors);
+    CreateGridHangingProtocol(manager, 1, 1, usableMonitors, plainGrid);
     CreateGridHangingProtocol(manager, 2, 2, usableMonitors, "2 X 2");
     CreateGridHangingProtocol(manager, 1, 2, usableMonitors, "1 X 2");
     CreateGridHangingProtocol(manager, 2, 1, usableMonitors, "2 X 1");
 }
 
-const DMHangingProtocol& ProvidePlainGrid(DMHangingProtocolManager& manager, std::size_t monitors) {
-    const std::string name = "1 X 1";
+const DMHangingProtocol& AddPlainGrid(DMHangingProtocolManager& manager, std::size_t monitors) {
+    std::string name = plainGrid;
+    for (int number = 2; !manager.IsNameAvailable(name); ++number)
+        name = plainGrid + " (" + std::to_string(number) + ")";
     CreateGridHangingProtocol(manager, 1, 1, monitors, name);
     return *manager.GetHangingProtocolByName(name);
 }

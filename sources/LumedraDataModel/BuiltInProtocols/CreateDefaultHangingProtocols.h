@@ -13,5 +13,5 @@ void CreateDefaultHangingProtocols(DMHangingProtocolManager& manager,
                                    const DMVectorManager<DMDicomOverlayConfiguration>& overlayConfigurations,
                                    const DMWindowLevelManager& presets, std::size_t usableMonitors);
 
-// One viewport on each monitor, for whatever no other protocol is meant. Made anew when the user has removed it.
-const DMHangingProtocol& ProvidePlainGrid(DMHangingProtocolManager& manager, std::size_t monitors);
+// One viewport on each monitor, for studies that no protocol is meant for any more. It gets a name that is not taken.
+const DMHangingProtocol& AddPlainGrid(DMHangingProtocolManager& manager, std::size_t monitors);

@@ -59,6 +59,12 @@ public:
             names.push_back(protocol.GetName());
         return names;
     }
+    Names GetAllProtocols() {
+        Names names;
+        for (const auto& protocol : document.GetHangingProtocolManager().GetHangingProtocols())
+            names.push_back(protocol->GetName());
+        return names;
+    }
     const std::string& ChooseProtocol() {
         document.FindMatchingHangingProtocols(true);
         document.SelectMatchingHangingProtocol();
@@ -183,6 +189,14 @@ TEST(BuiltInProtocolsForStudies, ShowTheImagesThatTheirNamesPromise) {
     };
     for (const auto& [studies, protocol, viewPorts] : cases)
         EXPECT_EQ(OpenedStudies(studies).Show(protocol), viewPorts) << protocol;
+}
+
+TEST(BuiltInProtocolsForStudies, NeverShowNothing) {
+    OpenedStudies opened({{samples::CtThorax, 2024}, {samples::CtThorax, 2023}});
+    for (const auto& protocol : opened.GetAllProtocols())
+        EXPECT_THAT(opened.Show(protocol), testing::Contains(testing::StartsWith("2024"))) << protocol;
+    EXPECT_EQ(opened.Show("MAMMO OLD-NEW LEFT CC (MG) (S)"),
+              (Names{"2024 Localizer", "2024 Thorax venous, soft tissue"}));
 }
 
 // Other studies of the patient do not take the place of the ones to be compared.

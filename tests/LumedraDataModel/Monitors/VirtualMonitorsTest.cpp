@@ -141,6 +141,9 @@ TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
     std::erase_if(document->GetHangingProtocolManager().GetHangingProtocols(),
                   [](const auto& protocol) { return protocol->mMatchingCriteria.GetCriteria().empty(); });
     EXPECT_THAT(getCandidates(), ElementsAre("1 X 1")) << "one comes back when it is needed";
+    document->GetHangingProtocolManager().GetHangingProtocolByName("1 X 1")->mMatchingCriteria =
+        DMCriteriumCollection({}, {DMCriterium(tag::Modality, CriteriumOperator::Contains, {"MR"})});
+    EXPECT_THAT(getCandidates(), ElementsAre("1 X 1 (2)")) << "the user's own of this name is for others";
     EXPECT_THAT(getCandidates("CR"), testing::Not(testing::Contains("CR"))) << "half of the images would be missing";
 }
 
