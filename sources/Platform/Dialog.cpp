@@ -8,6 +8,7 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QStyle>
 #include <QVBoxLayout>
 
@@ -43,6 +44,15 @@ bool IsPassedOver(const QWidget& widget) {
 
 bool CanHaveFocus(const QWidget& widget) {
     return (widget.focusPolicy() & Qt::TabFocus) && widget.isEnabled() && !widget.isHidden() && !IsPassedOver(widget);
+}
+
+// As large as the content asks for, where the screen has room; the toolkit would stop at two thirds of it. What has
+// changed deep inside since the layout was made counts, too.
+void AdjustSize(QWidget& dialog) {
+    for (QWidget* const control : dialog.findChildren<QWidget*>())
+        control->updateGeometry();
+    if (!dialog.testAttribute(Qt::WA_Resized))
+        dialog.resize(dialog.sizeHint().boundedTo(dialog.screen()->availableSize()));
 }
 
 } // namespace
@@ -111,7 +121,11 @@ void Dialog::setVisible(bool visible) {
 }
 
 void Dialog::Initialize() {
-    if (std::exchange(initialized, true) || !OnInitDialog())
+    if (std::exchange(initialized, true))
+        return;
+    const bool hasFocus = !OnInitDialog();
+    AdjustSize(*this);
+    if (hasFocus)
         return;
     for (QWidget* next = nextInFocusChain(); next != this; next = next->nextInFocusChain()) {
         if (CanHaveFocus(*next)) {

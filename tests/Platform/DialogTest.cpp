@@ -96,6 +96,24 @@ std::vector<int> GetTabOrder(Dialog& dialog, const std::vector<int>& ids) {
 
 } // namespace
 
+TEST(Dialog, HasItsWholeHeightWhenItIsPlaced) {
+    class ListDialog : public Dialog {
+    public:
+        ListDialog() : Dialog("Long") { SetContent(Group("List", New<QListWidget>(5705))); }
+
+    private:
+        bool OnInitDialog() override {
+            Control(5705)->setMinimumHeight(400);
+            return true;
+        }
+    };
+    ListDialog dialog;
+    dialog.show();
+    const int height = dialog.height();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialog.height(), height);
+}
+
 TEST(Dialog, ShowsTheMembersAndTakesThemOverWithOk) {
     ServerDialog dialog;
     test::ScriptedDialogs user{{[](Dialog& shown) {

@@ -35,7 +35,8 @@ DMHPManagerEditDialog::DMHPManagerEditDialog(DMLumedraDoc& document, QWidget* pa
                                      platform::Stretch()});
     Control<QPushButton>(upButton)->setIcon(platform::Picture(5003).GetIcon());
     Control<QPushButton>(downButton)->setIcon(platform::Picture(5002).GetIcon());
-    SetContent(Group("Listed objects:", Row({list, buttons})));
+    const char* const order = "A study is opened with the first one that is meant for it.";
+    SetContent(Group("Listed objects:", Column({Row({list, buttons}), order})));
 
     constexpr int shownProtocols = 25;
     list->setMinimumHeight(shownProtocols * list->fontMetrics().lineSpacing());

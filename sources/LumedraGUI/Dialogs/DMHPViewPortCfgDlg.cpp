@@ -87,7 +87,7 @@ DMHPViewPortCfgDlg::DMHPViewPortCfgDlg(DMLumedraDoc& document, DMHangingProtocol
                                     std::pair(ownWindowButton, centreEdit), std::pair(rotateBox, angleList)})
         OnClick(id, [this, field = field] {
             EnableChoices();
-            Control(field)->setFocus();
+            Control(field)->setFocus(Qt::TabFocusReason);
         });
 }
 

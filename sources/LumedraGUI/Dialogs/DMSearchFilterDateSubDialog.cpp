@@ -134,7 +134,7 @@ void DMSearchFilterDateSubDialog::EnableFields() {
 void DMSearchFilterDateSubDialog::StartTyping() {
     for (const auto& [button, fields] : choices)
         if (button == GetChoice())
-            return Control(fields.empty() ? button : fields.front())->setFocus();
+            return Control(fields.empty() ? button : fields.front())->setFocus(Qt::TabFocusReason);
     Control(todayButton)->setFocus();
 }
 

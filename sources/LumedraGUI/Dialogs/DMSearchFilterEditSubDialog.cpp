@@ -18,5 +18,5 @@ std::vector<std::string> DMSearchFilterEditSubDialog::GetValues() const {
 }
 
 void DMSearchFilterEditSubDialog::StartTyping() {
-    text->setFocus();
+    text->setFocus(Qt::TabFocusReason);
 }

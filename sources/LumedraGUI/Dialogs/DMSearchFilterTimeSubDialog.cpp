@@ -53,7 +53,7 @@ std::vector<std::string> DMSearchFilterTimeSubDialog::GetValues() const {
 }
 
 void DMSearchFilterTimeSubDialog::StartTyping() {
-    begin->setFocus();
+    begin->setFocus(Qt::TabFocusReason);
 }
 
 bool DMSearchFilterTimeSubDialog::CheckValues() {

@@ -131,6 +131,14 @@ TEST(DMDicomAttributesEditDialog, AttributesAreAddedAndRemoved) {
                                     DMDicomAttribute(tag::StudyDate), DMDicomAttribute(tag::StudyTime, "00:00:00")));
 }
 
+TEST(DMDicomAttributesEditDialog, ANumberIsTypedOverTheOneBefore) {
+    const Attributes typed = Edit({DMDicomAttribute(tag::StudyDate, "DAYS30")}, [](Dialog& dialog) {
+        Type("7");
+        QTest::mouseClick(dialog.Control(platform::IDOK), Qt::LeftButton);
+    });
+    EXPECT_THAT(typed, ElementsAre(DMDicomAttribute(tag::StudyDate, "DAYS7")));
+}
+
 TEST(DMDicomAttributesEditDialog, ARangeThatEndsBeforeItBeginsIsExplained) {
     Edit({DMDicomAttribute(tag::StudyDate, "20260131-20250101"), DMDicomAttribute(tag::StudyTime, "08:00:00")},
          [](Dialog& dialog) {
