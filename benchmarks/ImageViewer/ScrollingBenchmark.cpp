@@ -59,9 +59,11 @@ void TurnWheel(QWidget& view, int notches) {
 // Forth and back
 class Hand {
 public:
-    int GetNotch() { return ++count / (sliceCount / 2) % 2 == 0 ? 1 : -1; }
+    explicit Hand(int notches = sliceCount / 2) : notches(notches) {}
+    int GetNotch() { return count++ / notches % 2 == 0 ? 1 : -1; }
 
 private:
+    const int notches; // in one direction
     int count = 0;
 };
 
@@ -100,7 +102,7 @@ void WheelStepInFourLinkedViewports(benchmark::State& state) {
 void WheelStepInTiles(benchmark::State& state) {
     ViewingStation& station = ShowSlices(1, static_cast<int>(state.range(0)));
     QWidget& viewport = *station.window->centralWidget();
-    Hand hand;
+    Hand hand(20);
     for ([[maybe_unused]] auto iteration : state) {
         TurnWheel(station.GetView(), hand.GetNotch());
         viewport.repaint();

@@ -42,8 +42,10 @@ DMHologicLUTSetting DMHologicLUTSetting::Read() {
     return values;
 }
 
-bool DMHologicLUTSetting::Write() const {
+LONG DMHologicLUTSetting::Write() const {
     DMHologicLUTSetting values = *this;
     platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
-    return ExchangeAll(&DMRegistry::Write, values) && transaction.Commit() == platform::ERROR_SUCCESS;
+    if (transaction.GetRefusal() == platform::ERROR_SUCCESS && !ExchangeAll(&DMRegistry::Write, values))
+        return platform::ERROR_WRITE_FAULT;
+    return transaction.Commit();
 }

@@ -38,7 +38,7 @@ TEST_F(DMHologicLUT, SettingIsKeptForTheMachine) {
     DMHologicLUTSetting setting;
     setting.level = 23.1;
     setting.levelRangeMax = 40;
-    ASSERT_TRUE(setting.Write());
+    ASSERT_EQ(setting.Write(), 0);
     EXPECT_EQ(DMHologicLUTSetting::Read().level, 23.1f);
     EXPECT_EQ(DMHologicLUTSetting::Read().levelRangeMax, 40);
 
@@ -67,7 +67,7 @@ TEST_F(DMHologicLUT, MakesRawMammogramsReadable) {
 
     DMHologicLUTSetting setting;
     setting.contrast = 5000;
-    ASSERT_TRUE(setting.Write());
+    ASSERT_EQ(setting.Write(), 0);
     EXPECT_GT(DMPixelPipeline(frame.GetFrame()).GetModalityValue(0, 200), 3000);
 }
 

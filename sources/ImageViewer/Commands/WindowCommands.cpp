@@ -2,9 +2,12 @@
 
 #include "ImageViewer/Commands/LookCommand.h"
 #include "ImageViewer/Commands/WindowChange.h"
+#include "ImageViewer/Dialogs/DMConfigureHologicLUTDialog.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "Platform/RegistryStore.h"
 #include "StudyDataModel/DMWindowLevelManager.h"
 
 namespace {
@@ -29,6 +32,7 @@ const platform::CommandMap& WindowCommands::GetCommandMap() const {
             {{command::FirstWindowLevelPreset, command::LastWindowLevelPreset},
              &Commands::OnPreset,
              &Commands::OnUpdateWindow},
+            {command::HologicLut, &Commands::OnHologicLut, &Commands::OnUpdateHologicLut},
         });
     return map;
 }
@@ -56,6 +60,25 @@ void WindowCommands::ChangeWindow(unsigned id, const DMWindowLevel& window) {
     auto change = std::make_unique<WindowChange>(view, id);
     view.ChangeWindowLevel(window.GetCenter(), window.GetWidth());
     WindowChange::Record(std::move(change));
+}
+
+// It is the same for all such images, wherever they are shown.
+void WindowCommands::OnHologicLut() {
+    const auto apply = [this](const DMHologicLUTSetting& setting) {
+        if (const LONG result = setting.Write(); result != platform::ERROR_SUCCESS)
+            return TellRefusedWrite(result, "Failed writing the Hologic LUT to registry.\n");
+        for (platform::View* const each : view.GetDocument()->GetViews())
+            if (auto* const other = dynamic_cast<DMFrameViewBase*>(each);
+                other && other->GetState().GetMediator().IsHologicProcessingImage()) {
+                other->GetState().RenewMediator();
+                other->Redraw();
+            }
+    };
+    DMConfigureHologicLUTDialog(DMHologicLUTSetting::Read(), apply, &view).DoModal();
+}
+
+void WindowCommands::OnUpdateHologicLut(platform::CommandState& state) {
+    state.enabled = view.GetCurrentFrame() && view.GetState().GetMediator().IsHologicProcessingImage();
 }
 
 // Colours have no window.

@@ -4,7 +4,7 @@
 
 class DMWindowLevel;
 
-// Window and inversion of the picture.
+// Window, inversion and display curve of the picture.
 class WindowCommands : public ViewportCommands {
 public:
     using ViewportCommands::ViewportCommands;
@@ -17,5 +17,7 @@ private:
     void OnDefaultWindow();
     void OnPreset(unsigned id);
     void OnUpdateWindow(platform::CommandState& state);
+    void OnHologicLut();
+    void OnUpdateHologicLut(platform::CommandState& state);
     void ChangeWindow(unsigned id, const DMWindowLevel& window);
 };

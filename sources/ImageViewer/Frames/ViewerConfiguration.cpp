@@ -1,16 +1,21 @@
 #include "ImageViewer/Frames/ViewerConfiguration.h"
 
+#include "ImageViewer/Dialogs/DMDicomOverlayDialog.h"
 #include "ImageViewer/Dialogs/DMImageReductionDialog.h"
 #include "ImageViewer/Dialogs/DMModalityListDialog.h"
 #include "ImageViewer/Dialogs/DMWindowLevelDialog.h"
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/DMPixelManager.h"
+#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Settings/DMImageReductionSetting.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Dialogs/EditDisplaySettings.h"
 #include "LumedraGUI/Dialogs/EditList.h"
 #include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMNavigationConfiguration.h"
 #include "StudyDataModel/DMPictorialIndexConfiguration.h"
@@ -49,6 +54,7 @@ const platform::CommandMap& ViewerConfiguration::GetCommandMap() const {
                                           {
                                               {command::DisplaySettings, &Configuration::OnDisplaySettings},
                                               {command::EditWindowLevelPresets, &Configuration::OnWindowLevelPresets},
+                                              {command::EditDicomOverlays, &Configuration::OnDicomOverlays},
                                               {command::ImageReduction, &Configuration::OnImageReduction},
                                               {command::ConfigurePictorialIndex, &Configuration::OnPictorialIndex},
                                               {command::ConfigureNavigation, &Configuration::OnNavigation},
@@ -107,6 +113,47 @@ void ViewerConfiguration::OnWindowLevelPresets() {
                      },
              },
              &frame);
+}
+
+// The user sees each change in the open viewports at once.
+void ViewerConfiguration::OnDicomOverlays() {
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    DMDicomOverlayConfigurationList& configurations = document.GetDicomOverlayConfigurations();
+    EditList({
+                 .caption = platform::LoadString(text::DicomOverlayConfiguration),
+                 .getNames = [&] { return configurations.GetNames(); },
+                 .getDescriptions = [&] { return configurations.DescribeDicomOverlayConfigurations(); },
+                 .remove =
+                     [&](const std::string& name) {
+                         configurations.DeleteDicomOverlayConfiguration(name);
+                         configurations.SaveDicomOverlayConfigurations();
+                         TellDicomOverlay(*configurations.GetSelectedDicomOverlayConfiguration());
+                     },
+                 .create = [&] { EditDicomOverlayConfiguration(DMDicomOverlayConfiguration({})); },
+                 .edit =
+                     [&](const std::string& name) {
+                         if (const auto* const edited = configurations.FindDicomOverlayConfiguration(name))
+                             EditDicomOverlayConfiguration(*edited);
+                     },
+             },
+             &frame);
+}
+
+void ViewerConfiguration::EditDicomOverlayConfiguration(const DMDicomOverlayConfiguration& edited) {
+    DMDicomOverlayConfigurationList& configurations = frame.GetLumedraDocument().GetDicomOverlayConfigurations();
+    auto otherNames = configurations.GetNames();
+    if (configurations.FindDicomOverlayConfiguration(edited.GetName()) == &edited)
+        std::erase(otherNames, edited.GetName());
+    DMDicomOverlayDialog dialog(edited, std::move(otherNames), &frame);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    configurations.UpdateDicomOverlayConfiguration(edited, dialog.GetConfiguration());
+    TellDicomOverlay(*configurations.FindDicomOverlayConfiguration(dialog.GetConfiguration().GetName()));
+}
+
+void ViewerConfiguration::TellDicomOverlay(const DMDicomOverlayConfiguration& configuration) {
+    DMDicomOverlayHint hint(configuration);
+    frame.GetLumedraDocument().UpdateAllViews(nullptr, hint::DicomOverlayChanged, &hint);
 }
 
 void ViewerConfiguration::OnImageReduction() {

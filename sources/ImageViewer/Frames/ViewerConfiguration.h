@@ -2,6 +2,7 @@
 
 #include "Platform/CommandTarget.h"
 
+class DMDicomOverlayConfiguration;
 class DMImageViewerFrameWnd;
 
 // What the user configures about viewing, from the menu of an image viewer.
@@ -13,9 +14,13 @@ private:
     const platform::CommandMap& GetCommandMap() const override;
     void OnDisplaySettings();
     void OnWindowLevelPresets();
+    void OnDicomOverlays();
     void OnImageReduction();
     void OnPictorialIndex();
     void OnNavigation();
+
+    void EditDicomOverlayConfiguration(const DMDicomOverlayConfiguration& edited); // or a new one
+    void TellDicomOverlay(const DMDicomOverlayConfiguration& configuration);
 
     DMImageViewerFrameWnd& frame;
 };

@@ -138,11 +138,17 @@ void DMFrameView::mousePressEvent(QMouseEvent* event) {
     const POINT point = ToViewport(event->position());
     tool = ChooseTool(event->button(), point, event->modifiers());
     pressed = point;
+    placeAtPress = pos();
     tool->Press(point, event->modifiers());
 }
 
+// A tile may move away under the mouse when the tool steps through the frames.
+POINT DMFrameView::FindPlaceOfTool(const QMouseEvent& event) const {
+    return ToViewport(event.position() + (tool ? pos() - placeAtPress : QPoint()));
+}
+
 void DMFrameView::mouseMoveEvent(QMouseEvent* event) {
-    const POINT point = ToViewport(event->position());
+    const POINT point = FindPlaceOfTool(*event);
     for (const auto& group : commandGroups)
         group->OnPointer(point);
     if (tool)
@@ -154,10 +160,10 @@ void DMFrameView::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void DMFrameView::mouseReleaseEvent(QMouseEvent* event) {
+    const POINT point = FindPlaceOfTool(*event);
     const auto used = std::exchange(tool, nullptr);
     if (!used)
         return;
-    const POINT point = ToViewport(event->position());
     used->Release(point);
     constexpr int clickTolerance = 4;
     const bool isClick =

@@ -33,10 +33,12 @@ protected:
 
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
     void OnLeavingFrame() override;
+    void PaintOnPicture(QPainter& painter) const override;
 
 private:
     std::unique_ptr<MouseTool> ChooseTool(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers);
     ViewportCommands* FindGroupUnderWay() const;
+    POINT FindPlaceOfTool(const QMouseEvent& event) const;
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -46,10 +48,10 @@ private:
     void leaveEvent(QEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void OnFrameChanged() override;
-    void PaintOnPicture(QPainter& painter) const override;
 
     std::vector<std::unique_ptr<ViewportCommands>> commandGroups;
     std::unique_ptr<MouseTool> tool; // while a button is down
     POINT pressed;                   // where it went down
+    QPoint placeAtPress;             // of the view
     int wheelRemainder = 0;          // less than a notch
 };

@@ -587,7 +587,7 @@ void DMFrameViewBase::Redraw() {
 void DMFrameViewBase::paintEvent(QPaintEvent*) {
     platform::PixelPainter painter(*this);
     pixels.Present(painter);
-    if (state.GetFrame().IsValid() && !state.IsOverlayShown(OverlayType::Dicom))
+    if (state.GetFrame().IsValid() && texts && !state.IsOverlayShown(OverlayType::Dicom))
         for (const auto* const warning : texts->GetWarnings())
             pixels.DrawAnnotation(painter, *warning);
     PaintOnPicture(painter);

@@ -62,6 +62,7 @@ public:
     DMPresentationStateManager& GetState() { return state; }
     const DMPresentationStateManager& GetState() const { return state; }
     DMPixelManager& GetPixelManager() { return pixels; }
+    const DMPixelManager& GetPixelManager() const { return pixels; }
     POINT ToViewport(const QPointF& position) const; // of a mouse event, in pixels of the viewport
     DMFrame* GetCurrentFrame() const { return images.GetList().GetCurrentFrame(); }
     DMImage* GetCurrentImage() const; // null when there is none

@@ -1,15 +1,21 @@
 #include "ImageViewer/Views/DMViewportCompositeView.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/ViewportTexts.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "PixelPipeline/Painters/OutlinedText.h"
+#include "Platform/Fonts.h"
 #include "Platform/FrameWindow.h"
 #include "Platform/HandlerGuard.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScopedValueRollback>
+
+#include <cmath>
 
 // Shows one frame, for the view around it.
 class DMViewportCompositeView::Tile : public DMFrameView {
@@ -45,10 +51,41 @@ public:
         GetState().ReleaseFrame();
     }
 
+    bool ReapplyZoom() override {
+        const bool isShown = DMFrameView::ReapplyZoom();
+        UpdateTexts();
+        return isShown;
+    }
+
+    // A small picture has room for its number only.
+    void UpdateTexts() override {
+        if (HasRoomForTexts())
+            DMFrameView::UpdateTexts();
+        else
+            GetState().DeleteOverlay(OverlayType::Dicom);
+    }
+
     using DMFrameView::ReapplyState;
-    using DMFrameView::UpdateTexts;
 
 private:
+    bool HasRoomForTexts() const {
+        constexpr int side = 300;
+        return std::min(width(), height()) >= side;
+    }
+
+    void PaintOnPicture(QPainter& painter) const override {
+        DMFrameView::PaintOnPicture(painter);
+        if (HasRoomForTexts() || !GetState().IsOverlayShown(OverlayType::Dicom))
+            return;
+        QFont number = font();
+        number.setPixelSize(qRound(fontInfo().pixelSize() * devicePixelRatioF()));
+        const std::string text = std::to_string(around.GetFrameList().IndexOf(GetState().GetFrame()) + 1);
+        const RECT viewport = GetPixelManager().GetViewportRect();
+        const SIZE size = platform::MeasureText(number, text);
+        DrawOutlinedText(painter, text, {number, RGB(0xc0, 0xc0, 0xc0), RGB(0, 0, 0)},
+                         {viewport.left, viewport.bottom - size.cy, viewport.left + size.cx, viewport.bottom});
+    }
+
     void OnLeavingFrame() override {
         DMFrameView::OnLeavingFrame();
         around.KeepLook(GetState());
@@ -88,6 +125,7 @@ void DMViewportCompositeView::SetViewPort(std::size_t monitor, std::size_t posit
 
 bool DMViewportCompositeView::ShowFrame() {
     arrivalTimer.stop();
+    MoveTilesWithFrames();
     DMNavigatableFrameList& frames = GetFrameList();
     const std::size_t first = frames.GetCurrentFrame() ? frames.GetCurrentIndex() : 0;
     for (std::size_t index = 0; index < tiles.size(); ++index)
@@ -95,6 +133,25 @@ bool DMViewportCompositeView::ShowFrame() {
     ActivateTile();
     update();
     return frames.GetCurrentFrame();
+}
+
+// A frame that stays in view keeps its tile, which moves with it: drawing hundreds of pictures anew takes too long for
+// the wheel. The user goes on at the place where he was.
+void DMViewportCompositeView::MoveTilesWithFrames() {
+    const DMFrame* const first = GetCurrentFrame();
+    if (!first)
+        return;
+    const auto active = std::ranges::find(tiles, GetParentFrame()->GetActiveView());
+    const auto place = active - tiles.begin();
+    const int before = GetFrameList().IndexOf(tiles.front()->GetState().GetFrame()),
+              steps = before - static_cast<int>(GetFrameList().GetCurrentIndex());
+    const int count = static_cast<int>(tiles.size());
+    if (before < 0 || steps == 0 || std::abs(steps) >= count)
+        return;
+    std::ranges::rotate(tiles, tiles.begin() + (steps < 0 ? -steps : count - steps));
+    PlaceTiles();
+    if (active != tiles.end())
+        Activate(*tiles[static_cast<std::size_t>(place)]);
 }
 
 // Each image that arrives may move all others to the next tile.
@@ -174,6 +231,7 @@ void DMViewportCompositeView::ShareLook(Tile& tile) {
     const QScopedValueRollback sharing(isSharingLook, true);
     GetState().DMViewPortPresentationState::operator=(tile.GetState());
     GetState().DetachOverlays();
+    update();
     for (Tile* const other : tiles) {
         if (other == &tile || !other->ShowsStack())
             continue;
@@ -197,6 +255,7 @@ DMViewPortPresentationState* DMViewportCompositeView::FindState(const DMDisplayS
 }
 
 void DMViewportCompositeView::UpdateTexts() {
+    update();
     for (Tile* const tile : tiles)
         tile->UpdateTexts();
 }
@@ -212,10 +271,15 @@ void DMViewportCompositeView::ActivateTile() {
     const View* const active = frame.GetActiveView();
     if (TakesCommands() || (active != this && !(isAncestorOf(active) && active->isHidden())))
         return;
-    const bool hadFocus = hasFocus() || (active && active->hasFocus());
-    frame.SetActiveView(tiles.front());
+    Activate(*tiles.front());
+}
+
+void DMViewportCompositeView::Activate(Tile& tile) {
+    const View* const former = GetParentFrame()->GetActiveView();
+    const bool hadFocus = former && former->hasFocus();
+    GetParentFrame()->SetActiveView(&tile);
     if (hadFocus)
-        tiles.front()->setFocus();
+        tile.setFocus();
 }
 
 void DMViewportCompositeView::OnActivateView(bool activate, View* activated, View* deactivated) {
@@ -226,13 +290,17 @@ void DMViewportCompositeView::OnActivateView(bool activate, View* activated, Vie
 
 bool DMViewportCompositeView::ReapplyZoom() {
     const QScopedValueRollback resizing(isSharingLook, true); // each tile fits its picture by itself
+    PlaceTiles();
+    return true;
+}
+
+void DMViewportCompositeView::PlaceTiles() {
     const int columns = matrix.GetColumns();
-    const QSize size(width() / columns, height() / matrix.GetRows());
+    const QSize size(width() / columns, (height() - GetCaptionHeight()) / matrix.GetRows());
     for (int index = 0; Tile* const tile : tiles) {
         tile->setGeometry({{index % columns * size.width(), index / columns * size.height()}, size});
         ++index;
     }
-    return true;
 }
 
 // These keys are commands for single images in other viewports.
@@ -257,5 +325,37 @@ void DMViewportCompositeView::keyPressEvent(QKeyEvent* event) {
 void DMViewportCompositeView::paintEvent(QPaintEvent* event) {
     if (TakesCommands())
         return DMFrameViewBase::paintEvent(event);
-    QPainter(this).fillRect(rect(), Qt::black);
+    QPainter painter(this);
+    painter.fillRect(rect(), Qt::black);
+    painter.setPen(Qt::lightGray);
+    const QRect place(0, height() - GetCaptionHeight(), width(), GetCaptionHeight());
+    painter.drawText(place, Qt::AlignCenter, fontMetrics().elidedText(GetCaption(), Qt::ElideRight, width()));
+}
+
+int DMViewportCompositeView::GetCaptionHeight() const {
+    return fontMetrics().height();
+}
+
+// What is the same for all tiles stands below them, where it can be read however small they are. The most important
+// comes first.
+QString DMViewportCompositeView::GetCaption() const {
+    constexpr std::uint32_t identity[] = {tag::PatientName, tag::PatientID, tag::StudyDate};
+    const DMPresentationStateManager& state = tiles.front()->GetState();
+    if (!state.GetFrame().IsValid())
+        return {};
+    QStringList warnings, names, others;
+    const ViewportTexts overlay(*tiles.front(), GetSeriesStatus());
+    for (const auto& annotation : overlay.GetAnnotationList()) {
+        const auto& text = dynamic_cast<const DMFixedTextAnnotation&>(*annotation);
+        const QString shown = QString::fromStdString(text.GetText()).simplified();
+        if (std::ranges::find(overlay.GetWarnings(), &text) != overlay.GetWarnings().end())
+            warnings += shown;
+        else if (std::ranges::find(identity, text.GetTag()) != std::end(identity))
+            names += shown;
+        else if (text.GetTag() == 0)
+            others += shown;
+    }
+    if (const DMWindowLevel& window = state.GetWindowLevel(); !state.GetFrame().IsColor())
+        names += QString("WW: %1  WC: %2").arg(std::lround(window.GetWidth())).arg(std::lround(window.GetCenter()));
+    return (warnings + names + others).join("   ");
 }

@@ -25,10 +25,15 @@ public:
 private:
     class Tile;
 
+    void MoveTilesWithFrames();
+    void PlaceTiles();
     void ShareLook(Tile& tile);
     void KeepLook(const DMPresentationStateManager& state); // of a radiograph
     void StepByPages(int count);
+    void Activate(Tile& tile);
     void ActivateTile(); // in place of the view itself, or of a tile that has become empty
+    QString GetCaption() const;
+    int GetCaptionHeight() const;
 
     void OnDisplaySetsMerged() override;
     void OnImagesPlaced() override;

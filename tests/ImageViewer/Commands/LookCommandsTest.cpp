@@ -1,7 +1,11 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
+#include "PixelPipeline/DMHologicLUTSetting.h"
 #include "StudyDataModel/DMWindowLevelManager.h"
+#include "Support/ScriptedDialogs.h"
 
+#include <QPushButton>
+#include <QSlider>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -86,4 +90,27 @@ TEST_F(LookCommandsTest, IsUndoneWhereItWasDoneAlsoWhenSomethingElseIsShown) {
     EXPECT_EQ(Grab(), other);
     view.ShowDisplaySet(turned);
     EXPECT_EQ(Grab(), original);
+}
+
+// Raw mammograms of one maker have a display curve, which the user changes while looking at them.
+TEST(WindowCommands, DisplayCurveOfRawMammogramsChangesAtOnce) {
+    ViewingStation station;
+    const auto makeRaw = [] {
+        auto dataset = samples::Mammography({.matrix = 512}).front()();
+        dataset->putAndInsertString(DCM_Manufacturer, "LORAD");
+        dataset->putAndInsertString(DCM_BodyPartExamined, "BREAST");
+        dataset->putAndInsertString(DCM_PresentationIntentType, "FOR PROCESSING");
+        return dataset;
+    };
+    station.Show({makeRaw});
+    const QImage former = station.GetView().grab().toImage();
+    const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
+        dialog.Control<QSlider>(6332)->setValue(5000);
+        dialog.Control<QPushButton>(6334)->click(); // Apply
+        EXPECT_NE(station.GetView().grab().toImage(), former);
+        dialog.EndDialog(platform::IDCANCEL);
+    }});
+    EXPECT_TRUE(platform::GetCommandState(station.GetView(), command::HologicLut).enabled);
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::HologicLut, 0, {}));
+    EXPECT_EQ(DMHologicLUTSetting::Read().contrast, 50);
 }

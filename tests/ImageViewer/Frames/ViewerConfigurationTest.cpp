@@ -1,12 +1,17 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/DMNavigationConfiguration.h"
 #include "StudyDataModel/DMWindowLevelManager.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/ScriptedStyles.h"
 
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QSpinBox>
+#include <QTest>
 
 #include <gmock/gmock.h>
 
@@ -56,4 +61,49 @@ TEST(ViewerConfiguration, ModalitiesAreKeptInCapitals) {
     }});
     EXPECT_TRUE(station.window->OnCmdMsg(command::ConfigureNavigation));
     EXPECT_THAT(station.document.GetNavigationConfiguration().GetModalityList(), Contains("CT"));
+}
+
+// Who the patient is stands over the open images as soon as the editor is closed.
+TEST(ViewerConfiguration, TextsOverImagesCanBeEdited) {
+    ViewingStation station;
+    station.Show(samples::CrThorax({.matrix = 64}));
+    auto& configurations = station.document.GetDicomOverlayConfigurations();
+    const std::string edited = configurations.GetSelectedDicomOverlayConfiguration()->GetName(),
+                      other = configurations.GetNames().back();
+    ASSERT_NE(edited, other);
+    const LOGFONT font{.lfHeight = -20};
+    const test::ScriptedStyles styles(RGB(1, 2, 3), font);
+    const test::ScriptedDialogs user({
+        [](platform::Dialog& list) { list.EndDialog(101); }, // Edit
+        [&](platform::Dialog& editor) {
+            auto& texts = *editor.findChild<QListWidget*>();
+            texts.setCurrentRow(0);
+            texts.item(1)->setSelected(true);
+            Press(editor, 6306); // both move together from now on
+            texts.setCurrentRow(1);
+            editor.Control<QDoubleSpinBox>(6314)->setValue(50);
+            QTest::keyClicks(editor.Control<QLineEdit>(6310), "!");
+            Press(editor, 6316);
+            Press(editor, 6317);
+            editor.Control<QLineEdit>(6201)->setText(QString::fromStdString(other));
+            Press(editor, platform::IDOK);
+            EXPECT_TRUE(editor.isVisible()) << "the name is taken";
+            editor.Control<QLineEdit>(6201)->setText("Mine");
+            Press(editor, platform::IDOK);
+        },
+        [](platform::Dialog& list) { Press(list, platform::IDOK); },
+    });
+    const auto former = configurations.GetSelectedDicomOverlayConfiguration()->GetItems();
+    EXPECT_TRUE(station.window->OnCmdMsg(command::EditDicomOverlays));
+
+    const auto* const changed = configurations.FindDicomOverlayConfiguration("Mine");
+    ASSERT_TRUE(changed);
+    const DMDicomOverlayData &first = changed->GetItems()[0], &second = changed->GetItems()[1];
+    EXPECT_FLOAT_EQ(second.y, 0.5F);
+    EXPECT_FLOAT_EQ(second.y - first.y, former[1].y - former[0].y);
+    EXPECT_EQ(second.prefix, former[1].prefix + "!");
+    EXPECT_EQ(second.font, font);
+    EXPECT_EQ(second.color, RGB(1, 2, 3));
+    const auto& shown = station.GetView().GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList();
+    EXPECT_TRUE(std::ranges::any_of(shown, [](const auto& text) { return text->GetColor() == RGB(1, 2, 3); }));
 }

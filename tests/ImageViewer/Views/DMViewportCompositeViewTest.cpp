@@ -25,11 +25,17 @@ protected:
         station.ReceiveAll();
     }
     DMViewportCompositeView& GetViewport() { return *station.window->findChild<DMViewportCompositeView*>(); }
-    DMFrameView& GetTile(int index) { return *GetViewport().findChildren<DMFrameView*>().at(index); }
+    std::vector<DMFrameView*> GetTiles() {
+        const auto found = GetViewport().findChildren<DMFrameView*>();
+        std::vector<DMFrameView*> tiles(found.begin(), found.end());
+        std::ranges::sort(tiles, {}, [](auto* tile) { return std::pair(tile->y(), tile->x()); });
+        return tiles;
+    }
+    DMFrameView& GetTile(int index) { return *GetTiles().at(static_cast<std::size_t>(index)); }
     // The numbers of the images in the tiles that show any
     std::vector<int> GetShown() {
         std::vector<int> shown;
-        for (auto* const tile : GetViewport().findChildren<DMFrameView*>())
+        for (auto* const tile : GetTiles())
             if (tile->isVisible())
                 shown.push_back(GetViewport().GetFrameList().IndexOf(tile->GetState().GetFrame()) + 1);
         return shown;
