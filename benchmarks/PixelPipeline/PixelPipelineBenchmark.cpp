@@ -74,6 +74,12 @@ void MammogramIsPanned(benchmark::State& state) {
     }
 }
 
+void SideOfTheBreastIsFound(benchmark::State& state) {
+    const DMFrame& frame = Mammogram().GetFrame().GetFrame();
+    for ([[maybe_unused]] auto iteration : state)
+        benchmark::DoNotOptimize(DMPipelineMediator(frame).FindBreastSide());
+}
+
 void PlainLookUp(benchmark::State& state) {
     const auto samples = Mammogram().GetFrame().GetFrame().GetImage()->GetPixelData();
     const std::vector<std::uint8_t> table(65536, 100);
@@ -117,6 +123,7 @@ void SetUp(benchmark::internal::Benchmark* benchmark) {
 
 BENCHMARK(MammogramIsWindowed)->Apply(SetUp);
 BENCHMARK(SliceIsWindowed)->Apply(SetUp);
+BENCHMARK(SideOfTheBreastIsFound)->Apply(SetUp);
 BENCHMARK(PlainLookUp)->Apply(SetUp);
 BENCHMARK(MammogramIsPanned)->Apply(SetUp);
 BENCHMARK(PlainScaledCopy)->Apply(SetUp);

@@ -123,6 +123,8 @@ DMImageViewerFrameWnd& DMViewerManager::CreateFrame(std::size_t monitor, bool is
     viewer->SetVirtualMonitor(virtualMonitors.at(monitor));
     viewer->LoadFrame(*document);
     platform::SetWindowPlacement(*viewer, {isHidden ? platform::SW_HIDE : platform::SW_SHOWNORMAL, workArea});
+    if (imageViewers.size() == 1) // the others do as the first one does
+        viewer->RestoreFullScreen();
     viewer->InitialUpdate(false);
     return *viewer;
 }

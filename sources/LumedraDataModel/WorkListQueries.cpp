@@ -178,8 +178,16 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
         return; // the user has changed his mind meanwhile
     if (!GetCurrentWorkList().HasSelectedImages())
         platform::ShowMessageBox(platform::LoadString(text::NothingFound));
+    else if (showsImagesAfterQuery && IsPatientUncertain())
+        platform::RunApplicationCommand(command::RaiseWorkList);
     else if (showsImagesAfterQuery && !document.FindMatchingHangingProtocols(false).empty())
         platform::RunApplicationCommand(command::ViewImages);
+}
+
+// The beginning of a number may be that of others, too.
+bool WorkListQueries::IsPatientUncertain() const {
+    auto& profiles = settings.profileManager;
+    return profiles.GetSelectedProfile() == profiles.GetDefaultProfile() && workList.GetPatients().size() > 1;
 }
 
 // The views show again what is selected, and what has come before the failure.

@@ -91,8 +91,11 @@ BreastSide DMPipelineMediator::FindBreastSide() {
     if (!state)
         throw DMException(DMBasicErrorCode::POINTER_INVALID,
                           "Frame's parent image's presentation state not present.\n");
+    // Of a mammogram, each fourth row and column says it, too, and in a few milliseconds.
+    constexpr int largeSide = 1000;
+    const SIZE size = frame.GetImageSize();
     DMGdiplusBitmap bitmap;
-    if (!Render(*state, bitmap))
+    if (!Render(*state, bitmap, std::min(size.cx, size.cy) < largeSide ? 0 : 2))
         return BreastSide::Unknown;
 
     const bool isBackgroundBright = frame.IsInverse();

@@ -51,7 +51,8 @@ private:
     void DestroyViewTree() override { DiscardCentralWidget(); }
     void CreateToolBars() override {
         CreateWorkflowToolBar(7005);
-        CreateQueryToolBar(7004, 39028, 5248);
+        CreateQueryToolBar(7004, command::WorkListQueryPatientId, 5248);
+        CreateQueryToolBar(7001, command::WorkListQueryAccessionNumber, 5112);
     }
     unsigned GetMenuResourceId() const override { return 7002; }
     std::string GetBarStateName() const override { return "BarState_Test"; }
@@ -168,6 +169,39 @@ TEST_F(DMLumedraFrameWndTest, ACustomQueryAsksForWhatTheUserTypes) {
         EXPECT_EQ(request["00100010"], "Doe*");
         EXPECT_EQ(request["00080030"], "080000-123000");
         EXPECT_EQ(profile->GetQueryFilter().GetAttributes().at(1).GetValue(), "") << "The next query asks again.";
+    }
+}
+
+TEST_F(DMLumedraFrameWndTest, StudiesAreOpenedByTheirNumber) {
+    test::PracticeArchive archive;
+    document.GetArchiveLocations().UpdateArchiveLocation(
+        *document.GetArchiveLocations()[0],
+        {"Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+    Load();
+    const struct {
+        unsigned command;
+        const char *bar, *key, *request;
+    } cases[] = {{command::TypePatientId, "59395", "00100020", "12*"},
+                 {command::TypeAccessionNumber, "59396", "00080050", "12"}};
+    for (const auto& [id, name, key, request] : cases) {
+        archive.Order("forget");
+        const auto& bar = *frame.findChild<QToolBar*>(name);
+        const auto type = [&, id = id](Qt::Key last) {
+            frame.GetActions().Execute(id);
+            EXPECT_TRUE(bar.isVisible() && bar.isFloating());
+            auto* const edit = bar.findChild<QLineEdit*>();
+            QTest::keyClicks(edit, "12");
+            QTest::keyClick(edit, last);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return bar.isHidden(); }));
+            EXPECT_FALSE(bar.isFloating()) << "It is back in its place.";
+        };
+        type(Qt::Key_Escape);
+        EXPECT_THAT(archive.Seen("request"), IsEmpty());
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        type(Qt::Key_Return);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); })) << "Nothing is found.";
+        EXPECT_EQ(archive.Seen("request").front()[key], request);
+        EXPECT_THAT(application.commands, Contains(command::ClearImageDisplay));
     }
 }
 

@@ -16,7 +16,7 @@ struct SelectionFilterTest : testing::Test {
     DMDicomTreeElement& ann = Add(workList, {{tag::PatientName, "ANN"}, {tag::PatientID, "A"}});
     DMDicomTreeElement& late = Add(ann, {{tag::StudyDate, "20040630"}, {tag::AccessionNumber, "A1"}});
     DMDicomTreeElement& early = Add(ann, {{tag::StudyDate, "20031231"}, {tag::AccessionNumber, "A2"}});
-    DMDicomTreeElement& alsoLate = Add(ann, {{tag::StudyDate, "20040630"}, {tag::AccessionNumber, "A3"}});
+    DMDicomTreeElement& alsoLate = Add(ann, {{tag::StudyDate, "20040630"}, {tag::AccessionNumber, "A12"}});
     DMDicomTreeElement& series = Add(late, {{tag::Modality, "CT"}});
 
     void Select(DMDicomTreeElement& element, SelectionType type, std::vector<DMDicomAttribute> keys = {}) {
@@ -54,7 +54,9 @@ TEST_F(SelectionFilterTest, AnyKeySuffices) {
     const DMDicomAttribute first(tag::AccessionNumber, "A1"), second(tag::AccessionNumber, "A2");
     const DMDicomAttribute unknown(tag::AccessionNumber, "X");
     Select(workList, SelectionType::MatchingStudies, {first, second});
-    EXPECT_EQ(workList.GetSelectedStudies(), (Elements{&late, &early}));
+    EXPECT_EQ(workList.GetSelectedStudies(), (Elements{&late, &early})) << "A1 is not A12";
+    Select(ann, SelectionType::MatchingStudies, {DMDicomAttribute(tag::AccessionNumber, "a1*")});
+    EXPECT_EQ(workList.GetSelectedStudies(), (Elements{&late, &alsoLate}));
 
     Select(ann, SelectionType::MatchingStudies, {unknown});
     EXPECT_FALSE(workList.HasSelectedPatient());

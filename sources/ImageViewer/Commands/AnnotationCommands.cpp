@@ -191,10 +191,13 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
 // What the user knows of the image gives all measurements their unit.
 void AnnotationCommands::Calibrate(const DMAnnotation& known) {
     const ShownFrame drawnOn(view);
+    beingMeasured = &known;
+    view.update();
     DMTrueLengthDialog dialog(&view);
     const bool isKnown = dialog.DoModal() == platform::IDOK;
     if (!drawnOn.IsStillShown())
         return;
+    beingMeasured = nullptr;
     if (!isKnown)
         return view.update();
     const auto* const line = dynamic_cast<const DMCalibrateMeasurementAnnotation*>(&known);
@@ -214,6 +217,8 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
 }
 
 void AnnotationCommands::Paint(QPainter& painter) const {
+    if (beingMeasured)
+        view.GetPixelManager().DrawAnnotation(painter, *beingMeasured);
     if (clickedViewport != this || clicks.empty())
         return;
     constexpr unsigned pointPicture = 6200;
@@ -341,6 +346,7 @@ void AnnotationCommands::OnLeavingFrame() {
 
 void AnnotationCommands::OnFrameChanged() {
     hot = selected = nullptr;
+    beingMeasured = nullptr;
     ForgetClicks();
 }
 

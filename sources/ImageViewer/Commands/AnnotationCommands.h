@@ -56,5 +56,6 @@ private:
     POINT pointer;                    // in the coordinates of annotations
     DMAnnotation* selected = nullptr; // of the frame that is shown, as are the next two
     DMAnnotation* hot = nullptr;
+    const DMAnnotation* beingMeasured = nullptr; // while the user tells its true length
     bool isChanged = false;
 };

@@ -99,8 +99,7 @@ void GeometryCommands::OnUpdateShown(platform::CommandState& state) {
 }
 
 void GeometryCommands::OnFit() {
-    view.GetState().Fit();
-    view.Redraw();
+    view.Fit();
 }
 
 void GeometryCommands::OnZoom(unsigned id) {

@@ -22,12 +22,12 @@ void SaveDelay() {
 } // namespace
 
 DWORD GetMovieFrameDelay() {
-    return chosenDelay.value_or(DMFrameViewSetting::GetCurrent().movieFrameDelay);
+    return std::clamp(chosenDelay.value_or(DMFrameViewSetting::GetCurrent().movieFrameDelay), shortestMovieFrameDelay,
+                      longestMovieFrameDelay);
 }
 
 void SetMovieFrameDelay(DWORD milliseconds) {
-    constexpr DWORD shortest = 20, longest = 2000;
-    chosenDelay = std::clamp(milliseconds, shortest, longest);
+    chosenDelay = milliseconds;
 }
 
 MovieCommands::MovieCommands(DMFrameView& view) : ViewportCommands(view), timer(std::make_unique<QTimer>()) {

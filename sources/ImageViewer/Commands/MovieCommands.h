@@ -5,7 +5,8 @@
 
 #include <QTimer>
 
-// For how long each frame of a movie is shown, in all viewports: 20 to 2000 milliseconds. Kept for the next time.
+// For how long each frame of a movie is shown, in all viewports, in milliseconds. Kept for the next time.
+inline constexpr DWORD shortestMovieFrameDelay = 20, longestMovieFrameDelay = 2000;
 DWORD GetMovieFrameDelay();
 void SetMovieFrameDelay(DWORD milliseconds);
 

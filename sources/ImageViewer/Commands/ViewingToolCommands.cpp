@@ -124,7 +124,6 @@ void ViewingToolCommands::OnTogglePixelValue() {
 }
 
 void ViewingToolCommands::OnPointer(std::optional<POINT> point) {
-    pointer = point;
     pointed = {&view, point};
     if (GetViewingToolSettings().shownAid == command::ViewingShutter) {
         view.update();
@@ -142,7 +141,8 @@ void ViewingToolCommands::ShowPixelValue() const {
 // Colours have no value.
 QString ViewingToolCommands::DescribePixel() const {
     DMPresentationStateManager& state = view.GetState();
-    const auto pixel = pointer && state.GetFrame().IsValid() ? state.FindPixel(*pointer) : std::nullopt;
+    const bool isHere = pointed.view == &view && pointed.point && state.GetFrame().IsValid();
+    const auto pixel = isHere ? state.FindPixel(*pointed.point) : std::nullopt;
     if (!pixel)
         return {};
     const QString place = QString("(%1, %2)").arg(pixel->x).arg(pixel->y);

@@ -29,6 +29,4 @@ private:
     QString DescribePixel() const; // under the mouse; empty beside the image
 
     void PaintShutter(QPainter& painter, POINT point) const;
-
-    std::optional<POINT> pointer; // none while the mouse is elsewhere
 };

@@ -105,12 +105,19 @@ void DMImageViewerFrameWnd::CreateViewTree(const platform::CreateContext& contex
                                    &createView(position, &splitter));
     }
     PlaceCentralWidget(splitter);
-    SetActiveView(dynamic_cast<platform::View*>(splitter.GetPane(0, 0)));
+    BeginWith(dynamic_cast<platform::View&>(*splitter.GetPane(0, 0)));
 }
 
 void DMImageViewerFrameWnd::ShowSingleView(platform::View& view) {
     PlaceCentralWidget(view);
+    BeginWith(view);
+}
+
+// The keys are for the images, not for the first edit box in a tool bar.
+void DMImageViewerFrameWnd::BeginWith(platform::View& view) {
     SetActiveView(&view);
+    view.show(); // else the focus stays where it is
+    view.setFocus();
 }
 
 // What can be undone names the views.

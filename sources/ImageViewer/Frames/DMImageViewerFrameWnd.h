@@ -31,6 +31,7 @@ protected:
 private:
     const DMHangingProtocolMonitor* FindProtocolMonitor() const; // null when it shows nothing here
     void ShowSingleView(platform::View& view);
+    void BeginWith(platform::View& view);
     void FillPresetsMenu(QMenu& menu);
     void OnEnlargeViewport();
     void OnUpdateEnlargeViewport(platform::CommandState& state);

@@ -1,6 +1,7 @@
 #include "ImageViewer/Frames/ViewerBars.h"
 
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Frames/MovieRateSlider.h"
 #include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
@@ -39,10 +40,18 @@ ViewerBars::ViewerBars(DMImageViewerFrameWnd& frame, FrameBars& bars)
     constexpr unsigned workflow = 6042;
     bars.CreateWorkflowToolBar(workflow);
     for (const auto& [command, bitmap, isShownAtFirst] : toolBars) {
+        const bool isMovieBar = command == command::ToggleMovieFrameRateToolBar;
+        if (isMovieBar) // those that the user adds have a row of their own
+            frame.addToolBarBreak();
         DMFixedToolBar& bar = bars.CreateToolBar(bitmap);
         bar.setVisible(isShownAtFirst);
         bars.hideableToolBars.Add(bar, isShownAtFirst);
+        if (isMovieBar)
+            bar.insertWidget(bar.QWidget::actions().front(), new MovieRateSlider(&bar));
     }
+    constexpr unsigned patientIdLabel = 5248, accessionNumberLabel = 5112;
+    bars.CreateQueryToolBar(6034, command::ViewerQueryPatientId, patientIdLabel);
+    bars.CreateQueryToolBar(6024, command::ViewerQueryAccessionNumber, accessionNumberLabel);
 }
 
 const platform::CommandMap& ViewerBars::GetCommandMap() const {

@@ -127,7 +127,7 @@ void ViewerConfiguration::OnDicomOverlays() {
                      [&](const std::string& name) {
                          configurations.DeleteDicomOverlayConfiguration(name);
                          configurations.SaveDicomOverlayConfigurations();
-                         TellDicomOverlay(*configurations.GetSelectedDicomOverlayConfiguration());
+                         document.UpdateAllViews(nullptr, hint::PresentationOutdated);
                      },
                  .create = [&] { EditDicomOverlayConfiguration(DMDicomOverlayConfiguration({})); },
                  .edit =

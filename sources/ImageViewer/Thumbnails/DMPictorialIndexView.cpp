@@ -3,14 +3,18 @@
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
+#include "ImageViewer/Views/DMFrameViewBase.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/SortDisplaySets.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/FindAround.h"
+#include "Platform/FrameWindow.h"
 #include "Platform/HandlerGuard.h"
 #include "StudyDataModel/DMPictorialIndexConfiguration.h"
 
+#include <QApplication>
 #include <QHelpEvent>
 #include <QMouseEvent>
 #include <QPainter>
@@ -185,13 +189,34 @@ void DMPictorialIndexView::wheelEvent(QWheelEvent* event) {
 }
 
 void DMPictorialIndexView::mousePressEvent(QMouseEvent* event) {
-    const int cell = GetCellAt(event->pos());
-    if (cell < 0 || event->button() != Qt::LeftButton)
+    if (const int cell = GetCellAt(event->pos()); cell >= 0 && event->button() == Qt::LeftButton)
+        pressed = cells[static_cast<std::size_t>(cell)];
+}
+
+void DMPictorialIndexView::mouseMoveEvent(QMouseEvent* event) {
+    if (pressed)
+        setCursor(rect().contains(event->pos()) ? Qt::ArrowCursor : Qt::DragCopyCursor);
+}
+
+void DMPictorialIndexView::mouseReleaseEvent(QMouseEvent* event) {
+    const auto cell = std::exchange(pressed, {});
+    unsetCursor();
+    if (!cell)
         return;
-    const auto displaySet = cells[static_cast<std::size_t>(cell)].displaySet.lock();
+    if (rect().contains(event->pos()))
+        return Show(*cell, *this);
+    QWidget* const target = QApplication::widgetAt(event->globalPosition().toPoint());
+    if (auto* const viewport = platform::FindAround<DMFrameViewBase>(target)) {
+        viewport->GetParentFrame()->SetActiveView(viewport);
+        Show(*cell, *viewport);
+    }
+}
+
+void DMPictorialIndexView::Show(const Cell& cell, View& sender) {
+    const auto displaySet = cell.displaySet.lock();
     if (!displaySet)
         return;
-    DMDisplaySetHint hint(displaySet.get(), cells[static_cast<std::size_t>(cell)].frameIndex, this);
+    DMDisplaySetHint hint(displaySet.get(), cell.frameIndex, &sender);
     GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailClicked, &hint);
     GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailsWanted);
 }

@@ -5,6 +5,7 @@
 #include <QTimer>
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class DMDisplaySet;
@@ -12,7 +13,8 @@ class DMFrame;
 class DMLumedraDoc;
 class QScrollBar;
 
-// The loaded series as a row of small pictures. A click brings one of them into the active viewport.
+// The loaded series as a row of small pictures. A click brings one of them into the active viewport, dragging it into
+// any other.
 class DMPictorialIndexView : public platform::View {
     Q_OBJECT
 
@@ -36,6 +38,8 @@ private:
     void resizeEvent(QResizeEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
 
     DMLumedraDoc& GetLumedraDocument() const;
@@ -43,9 +47,11 @@ private:
     int GetCellAt(const QPoint& position) const; // -1: none
     QRect GetPlace(std::size_t cell) const;
     void UpdateScrollBar();
-    void RenderNext(); // one picture, those that are seen first
+    void RenderNext();                                   // one picture, those that are seen first
+    void Show(const Cell& cell, platform::View& sender); // in the active viewport of the sender's window
 
     std::vector<Cell> cells;
+    std::optional<Cell> pressed;                 // while the button is down
     std::weak_ptr<DMDisplaySet> shownDisplaySet; // by the active viewport
     QScrollBar* scrollBar;
     QTimer renderTimer;

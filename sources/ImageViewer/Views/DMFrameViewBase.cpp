@@ -263,6 +263,11 @@ DMDisplaySet* DMFrameViewBase::FindSeries(int distance) const {
     return index < displaySets.size() ? displaySets[index] : nullptr;
 }
 
+void DMFrameViewBase::Fit() {
+    const auto fit = [](DMFrameViewBase& view) { view.state.Fit(); };
+    DoWithOthers(FindFollowers(FindPairedView(*this)), fit, fit);
+}
+
 void DMFrameViewBase::PanBy(POINT distance) {
     const auto paired = FindPairedView(*this);
     const auto pan = [=](DMFrameViewBase& view) {

@@ -81,6 +81,7 @@ public:
     bool HasOtherSeries() const override;
     void StepBySeries(int count) override;
     void StayHere() { hasNavigated = true; } // he works on this frame: images that arrive don't take its place
+    void Fit();
     void PanBy(POINT distance);
     void ZoomAbout(float factor, POINT point);
     void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing

@@ -168,6 +168,7 @@ void DMPixelManager::Present(QPainter& painter) {
         ShowPicture(painter);
     if (const std::string message = FindMessage(); !message.empty()) {
         DrawWindowText(painter, GetClientRect(), message, drawsInGray);
+        DrawBorder(painter, GetClientRect(), isActive ? activeBorder : black, borderWidth);
         bitmap = {};
         source = {};
     }

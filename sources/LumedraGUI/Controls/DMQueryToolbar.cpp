@@ -8,6 +8,8 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include <utility>
+
 namespace {
 
 constexpr int editWidth = 150;
@@ -53,11 +55,39 @@ std::string DMQueryToolbar::GetQueryText() const {
     return cancelled || !edit ? "" : edit->text().toStdString();
 }
 
+void DMQueryToolbar::ComeForTyping(const QPoint& centre) {
+    if (!former)
+        former = Place{isHidden(), isFloating()};
+    SetFloating(true);
+    adjustSize();
+    move(centre - rect().center());
+    show();
+    activateWindow();
+    setFocus();
+}
+
+void DMQueryToolbar::GoBack() {
+    edit->clearFocus(); // the keys are commands again
+    if (!former)
+        return;
+    const Place place = *std::exchange(former, {});
+    SetFloating(place.isFloating);
+    setHidden(place.isHidden);
+}
+
+// As QToolBar itself does when the user drags it; the window then has a free place for it.
+void DMQueryToolbar::SetFloating(bool floating) {
+    if (isFloating() != floating)
+        setWindowFlags((floating ? Qt::Tool : Qt::Widget) | Qt::FramelessWindowHint);
+}
+
 bool DMQueryToolbar::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::KeyPress) {
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape) {
-            RunQuery(key == Qt::Key_Escape);
+            event->accept(); // Escape would leave the full screen
+            if (event->type() == QEvent::KeyPress)
+                RunQuery(key == Qt::Key_Escape);
             return true;
         }
     }

@@ -2,6 +2,7 @@
 
 #include <QToolBar>
 
+#include <optional>
 #include <string>
 
 class QLineEdit;
@@ -17,12 +18,21 @@ public:
     bool HasFocus() const;
     std::string GetQueryText() const; // empty when the user has left the box with Esc
 
+    void ComeForTyping(const QPoint& centre); // on the screen, wherever the bar is; GoBack then puts it there again
+    void GoBack();                            // when he has typed
+
 private:
     bool eventFilter(QObject* object, QEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void RunQuery(bool cancel);
+    void SetFloating(bool floating);
 
     QLineEdit* edit = nullptr;
     unsigned queryCommand = 0;
     bool cancelled = false;
+
+    struct Place {
+        bool isHidden, isFloating;
+    };
+    std::optional<Place> former; // while it is there for typing
 };

@@ -14,6 +14,7 @@
 #include "LumedraGUI/Frames/FrameKeys.h"
 #include "LumedraGUI/Frames/FrameMenus.h"
 #include "LumedraGUI/Frames/FrameNavigation.h"
+#include "LumedraGUI/Frames/FrameQueries.h"
 #include "LumedraGUI/Frames/FullScreenMode.h"
 #include "LumedraGUI/Startup/DMAboutDlg.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -35,6 +36,7 @@
 namespace {
 
 constexpr int progressBarShare = 40; // percent of the status bar
+constexpr const char *fullScreenKey = "FrameView Settings", *fullScreenValue = "s-FullScreen";
 
 // Without a maximise box, so that a double click on the caption does not move the window off its place.
 constexpr Qt::WindowFlags frameFlags = Qt::Window | Qt::CustomizeWindowHint | Qt::WindowTitleHint |
@@ -82,6 +84,7 @@ void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     menus = &AddCommandGroup(std::make_unique<FrameMenus>(*this));
     fullScreen = &AddCommandGroup(std::make_unique<FullScreenMode>(*this, *bars));
     AddCommandGroup(std::make_unique<FrameNavigation>(*this));
+    AddCommandGroup(std::make_unique<FrameQueries>(*this, *bars));
     configuration = &AddCommandGroup(std::make_unique<FrameConfiguration>(*this));
     operationReports = std::make_unique<OperationReports>(newDocument);
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
@@ -109,7 +112,7 @@ void DMLumedraFrameWnd::RebuildLayout() {
 
 void DMLumedraFrameWnd::CloseFrame() {
     layoutReady = false;
-    DMEasyPersist::WriteDWORD("FrameView Settings", GetBarStateName() + "s-FullScreen", IsFullScreen(), true);
+    DMEasyPersist::WriteDWORD(fullScreenKey, GetBarStateName() + fullScreenValue, IsFullScreen(), true);
     if (IsFullScreen())
         ToggleFullScreen();
     if (!toolBarsShown || isHidden())
@@ -264,6 +267,13 @@ bool DMLumedraFrameWnd::IsFullScreen() const {
 
 void DMLumedraFrameWnd::ToggleFullScreen() {
     fullScreen->Toggle();
+}
+
+void DMLumedraFrameWnd::RestoreFullScreen() {
+    DWORD wasFullScreen = 0;
+    DMEasyPersist::ReadDWORD(fullScreenKey, GetBarStateName() + fullScreenValue, wasFullScreen, true);
+    if (wasFullScreen != 0 && !IsFullScreen())
+        ToggleFullScreen();
 }
 
 DMFixedToolBar& DMLumedraFrameWnd::CreateToolBar(unsigned bitmap) {

@@ -57,6 +57,7 @@ public:
     // Full-screen mode shows nothing but the views.
     bool IsFullScreen() const;
     void ToggleFullScreen();
+    void RestoreFullScreen(); // as such a window was closed last
 
     // Hanging protocols may do without the tool bars.
     void RememberToolBars();

@@ -68,6 +68,7 @@ DMQueryToolbar& FrameBars::CreateQueryToolBar(unsigned bitmap, unsigned queryCom
     frame.addToolBar(bar);
     bar->hide();
     hideableToolBars.Add(*bar, false);
+    queryToolBars.emplace(queryCommand, bar);
     return *bar;
 }
 

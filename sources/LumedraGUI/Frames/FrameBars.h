@@ -23,7 +23,8 @@ public:
     DMFixedToolBar& CreateWorkflowToolBar(unsigned bitmap);
     DMQueryToolbar& CreateQueryToolBar(unsigned bitmap, unsigned queryCommand, unsigned label);
     void CreateControlBars(unsigned pacsProfilesBarId, unsigned hangingProtocolsBarId);
-    const std::map<unsigned, DMFixedToolBar*>& GetToolBars() const { return toolBars; } // by their pictures
+    const std::map<unsigned, DMFixedToolBar*>& GetToolBars() const { return toolBars; }           // by their pictures
+    const std::map<unsigned, DMQueryToolbar*>& GetQueryToolBars() const { return queryToolBars; } // by their commands
     DMSizableControlBar& GetPacsProfilesBar() const { return *pacsProfilesBar; }
 
     bool LoadButtons(DMFixedToolBar& bar); // false when the bar keeps those that it has
@@ -65,6 +66,7 @@ private:
     DMLumedraFrameWnd& frame;
     const std::string placesSection;
     std::map<unsigned, DMFixedToolBar*> toolBars;
+    std::map<unsigned, DMQueryToolbar*> queryToolBars;
     DMFixedToolBar* workflowToolBar = nullptr;
     DMSizableControlBar* pacsProfilesBar = nullptr;
     DMSizableControlBar* hangingProtocolsBar = nullptr;

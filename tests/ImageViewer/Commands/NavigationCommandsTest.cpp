@@ -121,6 +121,8 @@ TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
     EXPECT_FLOAT_EQ(second.GetState().GetZoomFactor(), 2 * zoom);
     first.PanBy({-20, 0});
     EXPECT_GT(getMiddle().x, middle.x);
+    Command(command::FitToWindow);
+    EXPECT_TRUE(second.GetState().IsFitToWindow());
     first.ChangeWindowLevel(-500, 1500);
     EXPECT_EQ(second.GetState().GetWindowLevel().GetWidth(), 1500);
     EXPECT_EQ(mr.GetState().GetWindowLevel(), mrWindow);

@@ -32,6 +32,24 @@ TEST(DMPictorialIndexView, AClickBringsTheSeriesIntoTheActiveViewport) {
     EXPECT_EQ(shown, std::set<DMDisplaySet*>(sets.begin(), sets.end()));
 }
 
+TEST(DMPictorialIndexView, ASeriesIsDraggedToAnyViewport) {
+    ViewingStation station;
+    station.Show(samples::CtThorax({.matrix = 64, .images = 4}), 1, 3); // the third viewport is empty
+    station.window->show();
+    EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
+    auto& index = *station.window->findChild<DMPictorialIndexView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible() && index.Refresh(); }));
+    DMFrameView &first = station.GetView(0), &third = station.GetView(2);
+    station.window->SetActiveView(&first);
+    auto* const before = first.GetDisplaySet();
+
+    QTest::mousePress(&index, Qt::LeftButton, {}, {20, 20});
+    QTest::mouseRelease(&index, Qt::LeftButton, {}, index.mapFromGlobal(third.mapToGlobal(third.rect().center())));
+    EXPECT_TRUE(third.GetDisplaySet());
+    EXPECT_EQ(first.GetDisplaySet(), before);
+    EXPECT_EQ(station.window->GetActiveView(), &third);
+}
+
 TEST(DMPictorialIndexView, TellsAPriorFromTheNewStudy) {
     ViewingStation station;
     station.Show(Join(CtSlices(2, 1, "20240311"), CtSlices(2, 2, "20230105")));

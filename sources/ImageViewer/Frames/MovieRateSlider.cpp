@@ -1,0 +1,60 @@
+#include "ImageViewer/Frames/MovieRateSlider.h"
+
+#include "ImageViewer/Commands/MovieCommands.h"
+#include "Platform/HandlerGuard.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QSignalBlocker>
+#include <QSlider>
+#include <QVBoxLayout>
+
+#include <cmath>
+
+namespace {
+
+// Equal ways on the slider make a movie faster by equal factors.
+constexpr int lastPosition = 100;
+
+DWORD ToDelay(int position) {
+    return static_cast<DWORD>(std::lround(
+        longestMovieFrameDelay * std::pow(static_cast<double>(shortestMovieFrameDelay) / longestMovieFrameDelay,
+                                          static_cast<double>(position) / lastPosition)));
+}
+
+int ToPosition(DWORD delay) {
+    return static_cast<int>(
+        std::lround(lastPosition * std::log(static_cast<double>(delay) / longestMovieFrameDelay) /
+                    std::log(static_cast<double>(shortestMovieFrameDelay) / longestMovieFrameDelay)));
+}
+
+} // namespace
+
+MovieRateSlider::MovieRateSlider(QWidget* parent)
+    : QWidget(parent), slider(new QSlider(Qt::Horizontal, this)), text(new QLabel(this)) {
+    constexpr int width = 140;
+    slider->setRange(0, lastPosition);
+    slider->setFixedWidth(width);
+    slider->setFocusPolicy(Qt::NoFocus); // the keys stay with the images
+    text->setAlignment(Qt::AlignCenter);
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(4, 0, 4, 0);
+    column->addWidget(slider);
+    column->addWidget(text);
+    connect(slider, &QSlider::valueChanged, this, platform::Guarded([this](int position) { OnMoved(position); }));
+    ShowRate();
+}
+
+void MovieRateSlider::OnMoved(int position) {
+    SetMovieFrameDelay(ToDelay(position));
+    for (const QWidget* const window : QApplication::topLevelWidgets())
+        for (auto* const each : window->findChildren<MovieRateSlider*>())
+            each->ShowRate();
+}
+
+void MovieRateSlider::ShowRate() {
+    const QSignalBlocker silence(slider);
+    const DWORD delay = GetMovieFrameDelay();
+    slider->setValue(ToPosition(delay));
+    text->setText(QString("%1 images per second").arg(1000. / delay, 0, 'g', 2));
+}
