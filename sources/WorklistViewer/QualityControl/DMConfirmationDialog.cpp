@@ -57,6 +57,8 @@ std::string DescribeExtent(const DMQCActionEdit& action) {
 DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent)
     : DMItemDialog("Check the modifications and write them to the database.", action, parent) {
     AddConsequences();
+    // What changes is seen first, also where there is no room for all.
+    std::ranges::stable_partition(items, [&](const Item& item) { return action.IsModified(item.tag); });
     auto* const grid = new QGridLayout;
     grid->addWidget(new QLabel("Original Values:"), 0, 1);
     grid->addWidget(new QLabel("New Values:"), 0, 2);

@@ -8,14 +8,22 @@
 
 namespace {
 
-// As large as its content, as long as the screen has room for that.
+// As large as its content, as long as the screen has room for that. It scrolls up and down only.
 class RowArea : public QScrollArea {
 public:
     using QScrollArea::QScrollArea;
 
 private:
-    QSize sizeHint() const override {
-        return widget()->sizeHint() + QSize(verticalScrollBar()->sizeHint().width(), 2 * frameWidth());
+    QSize sizeHint() const override { return widget()->sizeHint() + GetMargin(); }
+    QSize minimumSizeHint() const override {
+        return {(widget()->minimumSizeHint() + GetMargin()).width(), QScrollArea::minimumSizeHint().height()};
+    }
+    QSize GetMargin() const { return {verticalScrollBar()->sizeHint().width(), 0}; }
+
+    void showEvent(QShowEvent* event) override {
+        QScrollArea::showEvent(event);
+        if (QWidget* const control = window()->focusWidget(); control && isAncestorOf(control))
+            ensureWidgetVisible(control);
     }
 };
 

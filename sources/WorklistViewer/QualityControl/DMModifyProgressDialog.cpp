@@ -124,7 +124,8 @@ void DMModifyProgressDialog::Advance() {
             return End();
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
-        Fail(exception.GetDescription(), MessageBoxIcon::Error);
+        failure = exception.GetDescription();
+        isGivenUp = true;
     }
     ShowTransactions();
     timer.start(isPending ? 1s : 0s);
@@ -141,10 +142,18 @@ void DMModifyProgressDialog::StartTransaction() {
     Evaluate(action.GetRequestStatus());
 }
 
+// The archive goes on with the change, also when it has no time for questions.
 void DMModifyProgressDialog::AskForProgress() {
+    constexpr int mostUnanswered = 5;
     std::unique_ptr<DMDataset> progress;
-    const int status =
-        DMLumedraWorkflow::CallSynchronous(action.GetTransactionId(), action.GetArchiveLocation(), progress);
+    int status = pendingStatus;
+    try {
+        status = DMLumedraWorkflow::CallSynchronous(action.GetTransactionId(), action.GetArchiveLocation(), progress);
+        unanswered = 0;
+    } catch (const DMException&) {
+        if (isGivenUp || ++unanswered == mostUnanswered)
+            throw;
+    }
     if (progress)
         ShowSteps(*progress);
     isPending = status == pendingStatus;
@@ -204,10 +213,13 @@ void DMModifyProgressDialog::TellOutcome() const {
     std::string outcome = failure.empty() ? "" : failure + '\n';
     if (left > 0)
         outcome += platform::LoadString(text::LeftOverTransactions);
-    if (isGivenUp)
-        outcome += "What has become of the transaction that went on, only the archive knows.\n";
+    if (isPending)
+        outcome += "What has become of the one that was going on, only the archive knows.\n";
     else if (failed > 0)
         outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
-    outcome += "The archive has confirmed " + std::to_string(confirmed) + " of " + totalText + " transactions.";
+    outcome += "The archive has confirmed " + std::to_string(confirmed) + " of " + totalText +
+               (HasSteps(action) ? " transactions." : " images.");
+    if (failed > 0 && dynamic_cast<const DMQCActionImport*>(&action))
+        outcome += "\nImages that it held already are not stored again.";
     platform::ShowMessageBox(outcome, failureIcon);
 }

@@ -31,6 +31,7 @@ private:
     const int total;        // transactions
     int confirmed = 0;      // by the archive
     bool isPending = false; // the archive is at work
+    int unanswered = 0;     // questions about that
     bool isStopped = false; // when that is over
     bool isGivenUp = false; // at once
     std::string failure;

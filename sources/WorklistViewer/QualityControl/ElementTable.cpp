@@ -69,7 +69,8 @@ void ElementTable::SetElements(const std::vector<DMDicomTreeElement*>& newElemen
     addTopLevelItems(rows);
     for (int column = 0; column < columnCount(); ++column) {
         const bool isEmpty = std::ranges::all_of(rows, [&](const auto* row) { return row->text(column).isEmpty(); });
-        setColumnHidden(column, isEmpty && !rows.empty());
+        const bool isOfImages = column == 0;
+        setColumnHidden(column, rows.empty() ? isOfImages : isEmpty);
         resizeColumnToContents(column);
     }
 }

@@ -78,11 +78,15 @@ std::unique_ptr<DMQCAction> MakeAction(const ChangeCommand& command, const DMArc
 
 // Some files of a medium cannot be read any more.
 bool WantsOthers(std::size_t readable, std::size_t selected) {
-    const std::string question = std::to_string(selected - readable) + " of the " + std::to_string(selected) +
-                                 " selected images cannot be read. Import the others?";
-    return readable > 0 && platform::ShowMessageBox({.text = question,
-                                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                                     .defaultIsNo = true}) == platform::IDYES;
+    const std::string report = std::to_string(selected - readable) + " of the " + std::to_string(selected) +
+                               " selected images cannot be read.";
+    if (readable == 0) {
+        platform::ShowMessageBox(report, platform::MessageBoxIcon::Error);
+        return false;
+    }
+    return platform::ShowMessageBox({.text = report + " Import the others?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .defaultIsNo = true}) == platform::IDYES;
 }
 
 } // namespace
@@ -188,7 +192,12 @@ void QualityControlCommands::OnImport() {
     observer->EnablePosting(false);
     Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(
         {selected.begin(), selected.end()}, *document.GetPACSProfileManager().GetSelectedProfile());
-    std::erase_if(images, [](const DMImage* image) { return !image->IsLoaded(); });
+    if (observer->IsCancelled())
+        return;
+    std::erase_if(images, [](DMImage* image) {
+        image->ValidateDataset();
+        return !image->GetDataset();
+    });
     if (images.size() < selected.size() && !WantsOthers(images.size(), selected.size()))
         return;
     DMQCActionImport action(platform::LoadString(20086), *master, images);

@@ -10,8 +10,8 @@ public:
     void SetValue(const std::string& value);
 
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return {sizeHint().width() / 2, sizeHint().height()}; }
 
 private:
-    QSize minimumSizeHint() const override { return sizeHint(); }
     void paintEvent(QPaintEvent* event) override;
 };

@@ -1,0 +1,155 @@
+#include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/ControlText.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/Waiting.h"
+#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
+#include "WorklistViewer/QualityControl/ElementTable.h"
+#include "WorklistViewer/QualityControl/LogIn.h"
+#include "WorklistViewer/QualityControl/QualityControlTest.h"
+
+#include <QTest>
+
+using platform::Dialog;
+using platform::GetControlText;
+using platform::SetControlText;
+using test::ScriptedDialogs;
+using test::ScriptedMessageBoxes;
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+// Controls of the dialogs; those of attributes are in the order of the configuration.
+enum Controls {
+    matches = 20501,
+    backButton = 20502,
+    patientIdToFind = 20513,
+    newPatientId = 20563,
+    newPatientName,
+    newStudyDescription = newPatientId + 6,
+    nextButton = 20583,
+    firstOriginal = 20585,
+    commandText = 20600,
+    writeButton = 20619
+};
+
+using Step = ScriptedDialogs::Step;
+
+Step Click(int button) {
+    return [=](Dialog& dialog) { dialog.Control<QAbstractButton>(button)->click(); };
+}
+
+Step Enter(int control, const std::string& text, int button) {
+    return [=](Dialog& dialog) {
+        SetControlText(*dialog.Control(control), text);
+        Click(button)(dialog);
+    };
+}
+
+// The progress dialog closes by itself.
+void WaitForEnd(Dialog& dialog) {
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !dialog.isVisible(); }));
+}
+
+// An expert is logged in.
+class DMQualityControlWizardTest : public QualityControlTest {
+protected:
+    DMQualityControlWizardTest() {
+        document.OnNewDocument();
+        LogIn(archive, location, "Expert=Y");
+    }
+
+    void Run(DMQCAction& action, std::vector<Step> steps) {
+        const ScriptedDialogs user(std::move(steps));
+        DMQualityControlWizard(action, document).Execute();
+        EXPECT_FALSE(document.IsWorkListInUse());
+    }
+
+    const EmptySettings settings;
+    DMLumedraDoc document;
+};
+
+} // namespace
+
+TEST_F(DMQualityControlWizardTest, AMisspeltNameIsSeenOldAndNewBeforeItIsCorrected) {
+    DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
+    const auto check = [&](Dialog& dialog) {
+        EXPECT_EQ(GetControlText(*dialog.Control(firstOriginal)), "Hansen^Anna"); // what changes comes first
+        EXPECT_EQ(GetControlText(*dialog.Control(newPatientId)), "Hansen^Anne");
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("6 images in 4 series of 2 studies"));
+        EXPECT_TRUE(document.IsWorkListInUse());
+        EXPECT_THROW(DMQualityControlWizard(edit, document).Execute(), DMException);
+        Click(writeButton)(dialog);
+    };
+    Run(edit, {Enter(newPatientName, "Hansen^Anne", nextButton), check, WaitForEnd});
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anne", "Hansen^Anne"));
+}
+
+TEST_F(DMQualityControlWizardTest, WhatWasTypedIsThereAgainAfterARefusalAndOnTheWayBack) {
+    DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
+    const auto expectName = [](const std::string& name, const Step& next) {
+        return [=](Dialog& dialog) {
+            EXPECT_EQ(GetControlText(*dialog.Control(newPatientName)), name);
+            next(dialog);
+        };
+    };
+    const ScriptedMessageBoxes refusal{platform::IDOK};
+    Run(edit, {Enter(newPatientName, "Hansen^*", nextButton),
+               expectName("Hansen^*", Enter(newPatientName, "Hansen^Anne", nextButton)), Click(backButton),
+               expectName("Hansen^Anne", Click(platform::IDCANCEL))});
+    EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("wildcard")));
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anna", "Hansen^Anna"));
+}
+
+TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
+    DMQCActionMove move("", location, *GetImages("A1", 1)[0], level::Series, false);
+    const auto findBo = [](Dialog& dialog) {
+        SetControlText(*dialog.Control(patientIdToFind), "B1");
+        QTest::keyClick(dialog.Control(patientIdToFind), Qt::Key_Return); // asks, and does not end the dialog
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+        EXPECT_TRUE(dialog.Control<ElementTable>(matches)->GetCurrent());
+        Click(platform::IDOK)(dialog);
+    };
+    Run(move, {findBo, Click(nextButton), Click(writeButton), WaitForEnd});
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
+}
+
+TEST_F(DMQualityControlWizardTest, WhenTheArchiveFailsHalfWayTheUserHearsWhatIsDone) {
+    archive.Order("fault delete status 0x0110 after 1");
+    DMQCActionDelete deletion("", location, GetImages("A1"));
+    const ScriptedMessageBoxes report{platform::IDOK};
+    const auto confirm = [&](Dialog& dialog) {
+        EXPECT_EQ(dialog.Control<ElementTable>(20500)->topLevelItemCount(), 4);
+        Click(platform::IDOK)(dialog);
+    };
+    Run(deletion, {confirm, WaitForEnd});
+    EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("3 out of 4"), HasSubstr("confirmed 1 of 4"))));
+}
+
+TEST_F(DMQualityControlWizardTest, AChangeGoesOnWhenTheArchiveHasNoTimeForQuestions) {
+    archive.Order("fault progress wrong-message times 2");
+    DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
+    Run(edit, {Enter(newStudyDescription, "Thorax", nextButton), Click(writeButton), WaitForEnd});
+    EXPECT_THAT(AskArchive("STUDY", {tag::StudyDescription}), Contains("Thorax"));
+}
+
+TEST_F(DMQualityControlWizardTest, AnyNumberOfAttributesCanBeEdited) {
+    GetQualityControlConfiguration().tags = DMPACSMetaModel::GetInstance().GetTags(level::Study);
+    DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
+    const auto& attributes = edit.GetEditableAttributes();
+    ASSERT_GT(attributes.size(), 14u);
+    const auto last = std::ranges::find(attributes, tag::StudyDescription, &DMDicomTag::tag) - attributes.begin();
+    const int control = newPatientId + last % 14 + last / 14 * 1000;
+    Run(edit, {Enter(control, "Thorax", nextButton), Click(writeButton), WaitForEnd});
+    EXPECT_THAT(AskArchive("STUDY", {tag::StudyDescription}), Contains("Thorax"));
+}

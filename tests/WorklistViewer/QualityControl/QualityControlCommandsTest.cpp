@@ -1,0 +1,70 @@
+#include "WorklistViewer/QualityControl/QualityControlCommands.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "WorklistViewer/QualityControl/LogIn.h"
+#include "WorklistViewer/QualityControl/QualityControlTest.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+// The work list shows all patients; the selected profile asks the archive.
+class QualityControlCommandsTest : public QualityControlTest {
+protected:
+    QualityControlCommandsTest() {
+        document.OnNewDocument();
+        auto& locations = document.GetArchiveLocations();
+        locations.UpdateArchiveLocation(*locations[0], location);
+        document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(locations[0]);
+        DMQCActionEdit::QueryElementAndWait(
+            document.GetWorkList(), {"", locations[0], nullptr, nullptr, DMSelectionFilter(), false, true, false});
+        document.GetWorkList().SetSelected(false, false, true);
+    }
+
+    void Select(const std::string& patientId, std::size_t studies) {
+        for (auto* const study : document.GetWorkList().GetStudies())
+            if (studies > 0 && GetStoredValue(*study, tag::PatientID) == patientId) {
+                study->SetSelected(true, true, true);
+                --studies;
+            }
+    }
+
+    std::vector<unsigned> GetEnabled() {
+        std::vector<unsigned> enabled;
+        for (unsigned id = command::QualityControlLogin; id <= command::MoveSelectedImages; ++id)
+            if (GetCommandState(commands, id).enabled)
+                enabled.push_back(id);
+        return enabled;
+    }
+
+    const EmptySettings settings;
+    DMLumedraDoc document;
+    QualityControlCommands commands{document};
+};
+
+} // namespace
+
+TEST_F(QualityControlCommandsTest, AreThereForThoseWhoMayUseThem) {
+    Select("A1", 1);
+    EXPECT_THAT(GetEnabled(), ElementsAre(command::QualityControlLogin));
+    EXPECT_EQ(GetCommandState(commands, command::QualityControlLogin).text, "&Login to Practice...");
+
+    LogIn(archive, location, "Expert=N");
+    EXPECT_THAT(GetEnabled(), ElementsAre(command::QualityControlLogout, command::ChangeStudyValues,
+                                          command::ChangeValuesOfSelectedImages, command::EditPatient));
+    document.SetWorkListInUse(true);
+    EXPECT_THAT(GetEnabled(), ElementsAre(command::QualityControlLogout));
+}
+
+TEST_F(QualityControlCommandsTest, AreAboutOnePatientStudyOrSeries) {
+    LogIn(archive, location, "Expert=Y");
+    Select("A1", 2);
+    EXPECT_THAT(GetEnabled(),
+                ElementsAre(command::QualityControlLogout, command::DeletePatient, command::DeleteSelectedImages,
+                            command::EditPatient, command::EditSelectedImages, command::MovePatient));
+}
