@@ -22,6 +22,9 @@ constexpr ActionType actionTypes[] = {
 void CheckStatus(const DicomMessage& answer) {
     if (answer.status == 0)
         return;
+    if (answer.status == STATUS_N_Refused_NotAuthorized)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "The archive does not allow you to do this. Your login may have expired.");
     if (answer.command == DIMSE_N_SET_RSP)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "Could not Persist Presentation State. Error Dimse Status " + std::to_string(answer.status));

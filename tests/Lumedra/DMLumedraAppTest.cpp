@@ -1,7 +1,7 @@
 #include "Lumedra/DMLumedraApp.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
-#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/DMPrinterList.h"
@@ -26,7 +26,6 @@
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/ServerProcess.h"
-#include "WorklistViewer/Lists/DMDicomAttributesListView.h"
 #include "samples/SampleStudies.h"
 
 #include <QDockWidget>
@@ -43,10 +42,6 @@
 using namespace testing;
 
 namespace {
-
-test::ScriptedDialogs::Step Press(int button) {
-    return [button](platform::Dialog& dialog) { dialog.Control<QPushButton>(button)->click(); };
-}
 
 // Those that Qt keeps for drawing do not count.
 int CountThreads() {
@@ -90,45 +85,6 @@ const std::filesystem::path& LargerStudyFolder() {
     return folder;
 }
 
-void Click(QAbstractScrollArea& list, const QPoint& point) {
-    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, point);
-}
-
-void ClickProfile(const DMLumedraFrameWnd& window, int index) {
-    auto* const profiles = window.findChild<QDockWidget*>("59397")->findChild<QListWidget*>();
-    Click(*profiles, profiles->visualItemRect(profiles->item(index)).center());
-}
-
-// The patients, unless it is to be another one
-CReportCtrl& GetList(const DMLumedraFrameWnd& window, int level = level::Patient) {
-    const auto views = window.centralWidget()->findChildren<DMDicomAttributesListView*>();
-    return (*std::ranges::find(views, level, &DMDicomAttributesListView::GetLevel))->GetReportCtrl();
-}
-
-std::vector<std::string> GetFirstColumn(const CReportCtrl& list) {
-    std::vector<std::string> texts;
-    for (int row = 0; row < list.GetRowCount(); ++row)
-        texts.push_back(list.GetCellText(list.GetItemAtRow(row), list.GetColumnAtPosition(0)).value_or(""));
-    return texts;
-}
-
-// The row that begins with the text, which must be seen
-void ClickRow(CReportCtrl& list, const std::string& text) {
-    const auto rows = GetFirstColumn(list);
-    const auto row = std::ranges::find(rows, text) - rows.begin();
-    QPoint point(20, 0);
-    while (point.y() < list.height() && list.HitTest(point).row != row)
-        ++point.ry();
-    Click(list, point + QPoint(0, 4));
-}
-
-void UseArchive(DMLumedraApp& app, const test::PracticeArchive& archive) {
-    DMArchiveLocation& location = *app.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-    location.SetHostAddress("127.0.0.1");
-    location.SetAETitle(archive.AeTitle());
-    location.SetPort(archive.Port());
-}
-
 // What each viewport shows, null where it is empty.
 std::vector<const DMImage*> GetShownImages(DMLumedraApp& app) {
     std::vector<const DMImage*> images;
@@ -144,26 +100,7 @@ QRect GetStoredPlace() {
     return platform::ToQRect(placement.normalPosition);
 }
 
-class DMLumedraAppTest : public Test {
-protected:
-    ~DMLumedraAppTest() override { platform::SetExceptionReporter(reporter); }
-
-    // Starts the program and lets the user act in its main window, which the steps have to close in the end.
-    int Run(const std::function<void(DMLumedraApp&, DMLumedraFrameWnd&)>& steps) {
-        DMLumedraApp app(*static_cast<platform::Application*>(qApp));
-        reporterOfProgram = platform::SetExceptionReporter(reporter);
-        if (!app.InitInstance())
-            return -1;
-        QTimer::singleShot(0, qApp, [&] { steps(app, *app.GetViewerManager().GetMainWorklistViewer()); });
-        return app.Run();
-    }
-
-    platform::ExceptionReporter reporterOfProgram;
-    const platform::ExceptionReporter reporter = [](const std::exception& exception) {
-        ADD_FAILURE() << "An exception left an event handler: " << exception.what();
-        return std::string();
-    };
-};
+using DMLumedraAppTest = ProgramTest;
 
 } // namespace
 

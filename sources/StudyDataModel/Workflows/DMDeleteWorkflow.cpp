@@ -21,6 +21,6 @@ void DMDeleteWorkflow::DoWork(DMDicomMessenger&) {
         if (IsCancelled())
             throw;
         LogException(LogLevel::Error, exception);
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Delete Image");
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Delete Image\n" + exception.GetDescription());
     }
 }

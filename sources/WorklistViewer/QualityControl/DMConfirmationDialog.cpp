@@ -45,6 +45,16 @@ std::string DescribePatient(const DMQCActionEdit& action) {
     return "This changes " + DescribeImages(found.GetImages()) + ": all that the archive has of the patient.";
 }
 
+// The answers of an archive do not have all values, the images do.
+std::string DescribeValue(const DMImage& image, std::uint32_t tag) {
+    const auto value = GetStoredValue(image, tag);
+    if (!value.empty())
+        return value;
+    const auto* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(tag);
+    const bool isTold = definition && definition->queryUsage == 0;
+    return isTold || image.IsLoaded() ? "(none)" : "(not known)";
+}
+
 std::string DescribeExtent(const DMQCActionEdit& action) {
     if (action.GetLevel() == level::Patient)
         return DescribePatient(action);
@@ -105,13 +115,15 @@ void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
     }
 }
 
-// The images need not have the same value.
+// Single images need not have the same value.
 std::string DMConfirmationDialog::DescribeOriginal(std::uint32_t tag) const {
+    if (action.GetLevel() > level::Image)
+        return DescribeValue(action.GetFirstSource(), tag);
     std::set<std::string> values;
     for (const DMImage* const image : action.GetSources())
-        values.insert(GetStoredValue(*image, tag));
+        values.insert(DescribeValue(*image, tag));
     std::string text;
     for (const std::string& value : values)
-        text += (text.empty() ? "" : ", ") + (value.empty() ? "(none)" : value);
+        text += (text.empty() ? "" : ", ") + value;
     return text;
 }

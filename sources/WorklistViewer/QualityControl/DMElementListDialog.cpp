@@ -201,8 +201,7 @@ void DMElementListDialog::ShowResults() {
 std::string DMElementListDialog::DescribeTask() const {
     if (IsMove(action))
         return "Find the patient or study that the images are to go to, and select it. Cancel lets you type the data "
-               "of "
-               "a new patient.";
+               "of a new patient.";
     return "Find the " + platform::ToLower(DMDicomTreeElement::GetLevelName(action.GetLevel())) +
            " whose data are right, and select it.";
 }

@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/DMModifyProgressDialog.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Log.h"
@@ -49,6 +50,7 @@ struct Failure {
     MessageBoxIcon icon = MessageBoxIcon::Error;
 };
 constexpr Failure failures[] = {
+    {0x0124, text::NotLoggedIn}, // the one of DICOM itself for a user who may not do this
     {512, 20108, MessageBoxIcon::Warning},
     {513, 20107},
     {514, 20096},
@@ -125,7 +127,10 @@ void DMModifyProgressDialog::Advance() {
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
         failure = exception.GetDescription();
-        isGivenUp = true;
+        if (exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED)
+            failureIcon = MessageBoxIcon::Error;
+        isStopped = isGivenUp = true;
+        return timer.start(0s);
     }
     ShowTransactions();
     timer.start(isPending ? 1s : 0s);
@@ -196,7 +201,7 @@ void DMModifyProgressDialog::ShowTransactions() {
     const int begun = total - action.GetTransactionCount();
     platform::SetControlText(*Control(transactionsLabel),
                              "Transactions: " + std::to_string(begun) + "/" + std::to_string(total));
-    Control<QProgressBar>(transactionsBar)->setValue(isPending ? begun - 1 : begun);
+    Control<QProgressBar>(transactionsBar)->setValue(confirmed);
 }
 
 // The bars are seen full before they go.
@@ -210,16 +215,17 @@ void DMModifyProgressDialog::TellOutcome() const {
     const int left = action.GetTransactionCount();
     const int failed = total - left - confirmed;
     const std::string totalText = std::to_string(total);
-    std::string outcome = failure.empty() ? "" : failure + '\n';
+    const std::string& reason = failure.empty() ? action.GetRefusal() : failure;
+    std::string outcome = reason.empty() ? "" : reason + '\n';
     if (left > 0)
         outcome += platform::LoadString(text::LeftOverTransactions);
     if (isPending)
-        outcome += "What has become of the one that was going on, only the archive knows.\n";
-    else if (failed > 0)
+        outcome += "What has become of the transaction that was going on, only the archive knows.\n";
+    else if (failed > 0 && failure.empty()) // else the reason has said it, and what became of the last one is open
         outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
     outcome += "The archive has confirmed " + std::to_string(confirmed) + " of " + totalText +
                (HasSteps(action) ? " transactions." : " images.");
-    if (failed > 0 && dynamic_cast<const DMQCActionImport*>(&action))
+    if (failed > 0 && failure.empty() && dynamic_cast<const DMQCActionImport*>(&action))
         outcome += "\nImages that it held already are not stored again.";
     platform::ShowMessageBox(outcome, failureIcon);
 }

@@ -1,11 +1,16 @@
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/Log.h"
-#include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+#include "WorklistViewer/QualityControl/WaitForArchive.h"
+
+#include <set>
 
 namespace {
 
@@ -31,12 +36,12 @@ DMQCAction::Images FindImages(DMImage& image, int actionLevel) {
     return images;
 }
 
-// For the middle of a sentence.
 std::string Describe(const DMException& exception) {
-    const bool isCancelled = exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED;
-    auto reason = (isCancelled ? platform::LoadString(text::ArchiveNotAwaited) : "") + exception.GetDescription();
-    reason.erase(reason.find_last_not_of(". \n") + 1);
-    return reason;
+    std::string reason = exception.GetDescription();
+    if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+        return platform::LoadString(text::ArchiveNotAwaited) + reason;
+    reason.erase(reason.find_last_not_of(". \n") + 1); // it stands in the middle of a sentence
+    return platform::FormatString(text::QualityControlFailed, {reason});
 }
 
 } // namespace
@@ -65,13 +70,11 @@ void DMQCAction::Execute() {
     try {
         RunTransaction();
     } catch (const DMException& exception) {
-        LogException(LogLevel::Error, exception);
-        const auto message = platform::FormatString(text::QualityControlFailed, {Describe(exception)});
-        logText += message + '\n';
+        const auto message = Describe(exception);
         failedTransactionCount += GetTransactionCount();
         DropTransactions();
-        SetResult(0, "");
-        platform::ShowMessageBox(message, platform::MessageBoxIcon::Error);
+        LogOutcome(message + '\n');
+        throw DMException(exception.GetErrorCode(), message);
     }
     WriteAuditRecord();
 }
@@ -97,6 +100,40 @@ DMImage& DMQCAction::GetFirstSource() const {
     if (auto* image = sources.front().Get())
         return *image;
     throw DMException(DMBasicErrorCode::POINTER_INVALID, "The source image is invalid.\n");
+}
+
+DMQCAction::Images DMQCAction::PrepareImageList() {
+    if (actionLevel > level::Image)
+        AddImagesOfArchive();
+    return GetSources();
+}
+
+void DMQCAction::AddImagesOfArchive() {
+    const DMImage& image = GetFirstSource();
+    const auto study = GetStoredValue(image, tag::StudyInstanceUID);
+    if (study.empty())
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Image has no study instance UID.\n");
+    DMArchiveLocation archive(location);
+    DMSearchFilter filter("TempSearchFilter", {DMDicomAttribute(tag::StudyInstanceUID, study)}, false);
+    const bool isAboutStudy = actionLevel < level::Patient; // else whoever has it is asked for all that he has
+    const DMPACSProfile profile("tempPacsProfile", &archive, &filter, nullptr,
+                                DMSelectionFilter(SelectionType::Element), false, true, isAboutStudy);
+    WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.QueryElement(archivedImages, profile); });
+    const auto found = archivedImages.GetImages();
+    if (found.empty())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No images found.\n");
+
+    std::set<std::string> known;
+    for (const DMImage* const source : GetSources())
+        known.insert(GetStoredValue(*source, tag::SOPInstanceUID));
+    const auto key = DMPACSMetaModel::GetUniqueKeyTag(actionLevel);
+    for (auto* const element : found) {
+        if (GetStoredValue(*element, tag::PatientID) != GetStoredValue(image, tag::PatientID))
+            throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The study belongs to another patient by now.\n");
+        if (GetStoredValue(*element, key) == GetStoredValue(image, key) &&
+            known.insert(GetStoredValue(*element, tag::SOPInstanceUID)).second)
+            sources.emplace_back(&ToImage(element));
+    }
 }
 
 void DMQCAction::LogOutcome(const std::string& text) {

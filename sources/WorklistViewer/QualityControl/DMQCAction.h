@@ -3,6 +3,7 @@
 #include "LumedraInfrastructure/DMReversableCommand.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMWorkList.h"
 
 #include <initializer_list>
 
@@ -15,9 +16,9 @@ class DMQCAction : public DMReversableCommand {
 public:
     using Images = std::vector<DMImage*>;
 
-    // Carries out the next transaction and writes to the audit log what was asked for. Throws when the action is not
-    // valid. Whatever goes wrong afterwards the user is told, and nothing more is sent: the transactions that are left,
-    // this one included, count as failed.
+    // Carries out the next transaction and writes to the audit log what was asked for. When the archive does not do it,
+    // or does not tell, this throws a text for the user, and nothing more is sent: the transactions that are left, this
+    // one included, count as failed. An action that is not valid throws without that.
     void Execute() final;
     void Unexecute() final {}
 
@@ -26,6 +27,9 @@ public:
     void EnsureValid() const;                    // throws the hint
     virtual int GetTransactionCount() const = 0; // that are left
     int GetFailedTransactionCount() const { return failedTransactionCount; }
+    const std::string& GetRefusal() const {
+        return refusal;
+    } // what the archive has said to the last of these, if it has
 
     // What the last transaction has led to: the archive's status, and the transaction of the archive that goes on, or
     // one of the responses that DMLumedraWorkflow knows. Empty when there is nothing to ask the archive about.
@@ -41,6 +45,9 @@ public:
     const DMArchiveLocation& GetArchiveLocation() const { return location; }
     Images GetSources() const;
     DMImage& GetFirstSource() const;
+    // All images that the action is about, to be asked for once, before the user decides. The archive may have more of
+    // a patient, study or series than the work list knows. Throws when it does not tell.
+    virtual Images PrepareImageList();
 
     // Goes to the audit log at once, as what became of a transaction after it was sent.
     void LogOutcome(const std::string& text);
@@ -65,12 +72,15 @@ protected:
     bool valid = false;
     bool needsExpert = false;
     int failedTransactionCount = 0;
+    std::string refusal;
 
 private:
+    void AddImagesOfArchive();
     void WriteAuditRecord();
 
     const DMArchiveLocation location;
     const int actionLevel;
+    DMWorkList archivedImages;
     std::string hint = "(no hint available)";
     std::string transactionId;
     int requestStatus = 0;

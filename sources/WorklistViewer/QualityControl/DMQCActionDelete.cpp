@@ -2,10 +2,8 @@
 
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/TextIds.h"
-#include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
@@ -38,30 +36,6 @@ void DMQCActionDelete::SetHint(int /*targetLevel*/, bool /*newPatient*/) {
     }
 }
 
-DMQCAction::Images DMQCActionDelete::PrepareImageList() {
-    if (GetLevel() != level::Patient)
-        return GetSources();
-    const auto patientId = GetStoredValue(GetFirstSource(), tag::PatientID);
-    const auto study = GetStoredValue(GetFirstSource(), tag::StudyInstanceUID);
-    if (study.empty())
-        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Image has no study instance UID.\n");
-    DMSearchFilter filter("TempSearchFilter", {DMDicomAttribute(tag::StudyInstanceUID, study)}, false);
-    DMArchiveLocation location(GetArchiveLocation());
-    // Whoever has the study is asked for all that he has.
-    const DMPACSProfile profile("tempPacsProfile", &location, &filter, nullptr,
-                                DMSelectionFilter(SelectionType::Element), false, true, false);
-    DMQCActionEdit::QueryElementAndWait(patientImages, profile);
-    for (const auto* patient : patientImages.GetPatients())
-        if (GetStoredValue(*patient, tag::PatientID) != patientId)
-            throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The study belongs to another patient by now.\n");
-    sources.clear();
-    for (auto* image : patientImages.GetImages())
-        sources.emplace_back(dynamic_cast<DMImage*>(image));
-    if (sources.empty())
-        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No images found.\n");
-    return GetSources();
-}
-
 void DMQCActionDelete::RunTransaction() {
     auto* image = sources.back().Get();
     if (!image)
@@ -71,9 +45,10 @@ void DMQCActionDelete::RunTransaction() {
     const auto patientId = GetStoredValue(*image, tag::PatientID);
     const auto& location = GetArchiveLocation();
     AddToLog(text::DeleteImageRequest, {uid, location.GetName()});
-    DeleteImage(*image);
+    const std::string reason = DeleteImage(*image);
     if (IsImageInArchive(uid, location)) {
         ++failedTransactionCount;
+        refusal = reason;
         logText.clear();
         AddToLog(text::ImageNotDeleted, {uid, location.GetName()});
     }
@@ -83,13 +58,15 @@ void DMQCActionDelete::RunTransaction() {
 }
 
 // Whether it has gone, a search tells better than the archive's answer.
-void DMQCActionDelete::DeleteImage(DMImage& image) {
+std::string DMQCActionDelete::DeleteImage(DMImage& image) {
     std::string response;
     try {
         WaitForArchive(
             [&](DMLumedraWorkflow& workflow) { workflow.QCDeleteImage(image, GetArchiveLocation(), response); });
+        return "";
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             throw;
+        return exception.GetDescription();
     }
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "StudyDataModel/DMWorkList.h"
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
 // Deletes images from the archive, one after the other, and looks whether they have gone.
@@ -13,13 +12,8 @@ public:
     int GetTransactionCount() const override { return static_cast<int>(sources.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
 
-    // All images that will be deleted. Those of a patient are asked for in the archive, which throws when it fails.
-    Images PrepareImageList();
-
 private:
     void RunTransaction() override;
     void DropTransactions() override { sources.clear(); }
-    void DeleteImage(DMImage& image);
-
-    DMWorkList patientImages;
+    std::string DeleteImage(DMImage& image); // answers why the archive refuses it
 };

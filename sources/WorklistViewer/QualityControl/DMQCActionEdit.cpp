@@ -1,7 +1,9 @@
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "LumedraInfrastructure/Log.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
@@ -56,6 +58,34 @@ void DMQCActionEdit::ListImages() {
         if (count++ % mostImages == 0)
             imageLists.emplace_back();
         imageLists.back() += GetStoredValue(*image, tag::SOPInstanceUID) + '\\';
+    }
+}
+
+// Patients are edited as a whole.
+DMQCAction::Images DMQCActionEdit::PrepareImageList() {
+    if (GetLevel() == level::Patient)
+        return GetSources();
+    auto images = DMQCAction::PrepareImageList();
+    ListImages();
+    LoadUnknownValues();
+    return images;
+}
+
+// The answers of an archive do not have all that can be edited. The user is to see what there is.
+void DMQCActionEdit::LoadUnknownValues() {
+    DMImage& image = GetFirstSource();
+    const auto isTold = [](const DMDicomTag* definition) { return definition->queryUsage == 0; };
+    if (image.IsLoaded() || std::ranges::all_of(editableAttributes, isTold))
+        return;
+    DMArchiveLocation archive(GetArchiveLocation());
+    const DMPACSProfile profile("", &archive, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false, true,
+                                false);
+    try {
+        WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.LoadImages({&image}, profile); });
+    } catch (const DMException& exception) {
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            throw;
+        LogException(LogLevel::Warn, exception); // they can be corrected all the same
     }
 }
 
@@ -264,6 +294,8 @@ void DMQCActionEdit::CheckDates() {
         return CheckStudiesOfPatient();
     if (!IsModified(tag::StudyDate) && !IsModified(tag::PatientBirthDate) && !IsModified(tag::PatientAge))
         return;
+    if (GetValue(source, tag::PatientBirthDate).empty() && !IsModified(tag::PatientBirthDate))
+        return; // the age tells all that is known
     const DMDate studyDate(DMDicomAttribute(tag::StudyDate, GetNewValue(tag::StudyDate)));
     const DMDate birthDate(DMDicomAttribute(tag::PatientBirthDate, GetNewValue(tag::PatientBirthDate)));
     if (!studyDate.IsValid() || !birthDate.IsValid())
@@ -291,7 +323,7 @@ void DMQCActionEdit::CheckStudiesOfPatient() {
                 return Refuse(platform::LoadString(text::StudyBeforeBirth));
             const auto known = GetValue(study, tag::PatientAge);
             const auto age = ComputeAge(GetValue(study, tag::StudyDate)).GetValue();
-            if (!known.empty() && age != known)
+            if (!known.empty() && !age.empty() && age != known)
                 newAges[GetValue(study, tag::StudyInstanceUID)] = age;
         }
     } catch (const DMException& exception) {

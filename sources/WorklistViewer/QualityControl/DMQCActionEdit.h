@@ -17,6 +17,8 @@ public:
     DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, DMImage& image, int level);
     DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, const Images& images);
 
+    Images PrepareImageList() override;
+
     bool IsValid() const override;
     int GetTransactionCount() const override { return static_cast<int>(imageLists.size() + newAges.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
@@ -70,6 +72,7 @@ protected:
 
 private:
     void ListImages();
+    void LoadUnknownValues();
     void ReadSource();
     bool HasWildcard(const DMDicomAttribute& value) const;
     bool IsSamePatient(const Attributes& study, const Attributes& values) const;

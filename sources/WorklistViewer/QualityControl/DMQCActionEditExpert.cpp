@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
@@ -25,7 +26,9 @@ void DMQCActionEditExpert::OfferConfiguredAttributes() {
         const auto tagLevel = model.FindLevelOfTag(tag);
         if (!tagLevel)
             throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Dicom tag was not found in the PACS meta-model.\n");
-        if (*tagLevel >= GetLevel())
+        // How old the patient was, each study tells for itself.
+        const bool differsByStudy = tag == tag::PatientAge && GetLevel() == level::Patient;
+        if (*tagLevel >= GetLevel() && !differsByStudy)
             definitions.push_back(model.FindTagDefinition(tag));
     }
     SetEditableAttributes(definitions);

@@ -4,8 +4,11 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "Platform/CommandTarget.h"
 #include "Platform/FrameWindow.h"
+#include "Platform/Messages.h"
 #include "Platform/UserInterfaceThread.h"
 #include "StudyDataModel/DMWorkList.h"
 #include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
@@ -41,6 +44,21 @@ private:
     DMLumedraDoc& document;
 };
 
+// Nothing old stays in the list, also when the user then does not say what to look for.
+void Refresh(DMLumedraDoc& document) {
+    DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    if (!profile.IsAdHocQuery())
+        return QueryPACSProfile(document, profile);
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    platform::RunApplicationCommand(command::ClearImageDisplay);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
+    document.GetWorkList().RemoveAllChildren();
+    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
+    document.UpdateTitle();
+    platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
+                          reinterpret_cast<std::uintptr_t>(&profile));
+}
+
 } // namespace
 
 void DMQualityControlWizard::Execute() {
@@ -62,6 +80,7 @@ bool DMQualityControlWizard::Prepare() {
 }
 
 bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
+    edit.PrepareImageList();
     QWidget* const window = platform::GetWindowInUse();
     DMEditDialog dialog(edit, document.GetDicomNetwork().GetMwlServerLocation(), window);
     for (;;) {
@@ -88,6 +107,6 @@ void DMQualityControlWizard::CarryOut() {
         DMWorkList& workList = document.GetWorkList();
         if (workList.HasSelectedPatient())
             workList.SetSelectedPatientId(*workList.GetSelectedPatient());
-        QueryPACSProfile(document, *document.GetPACSProfileManager().GetSelectedProfile());
+        Refresh(document);
     });
 }

@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 
-#include "DicomDataModel/DMDicomTreeElement.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+#include "WorklistViewer/QualityControl/DMQCAction.h"
 
 #include <set>
 
@@ -10,10 +11,11 @@ std::string Count(std::size_t number, const std::string& one, const std::string&
     return std::to_string(number) + " " + (number == 1 ? one : several);
 }
 
+// Images of one series may come from different trees.
 std::size_t CountAncestors(const std::vector<DMDicomTreeElement*>& images, int level) {
-    std::set<const DMDicomTreeElement*> ancestors;
+    std::set<std::string> ancestors;
     for (const auto* const image : images)
-        ancestors.insert(image->GetAncestor(level));
+        ancestors.insert(GetStoredValue(*image, DMPACSMetaModel::GetUniqueKeyTag(level)));
     return ancestors.size();
 }
 

@@ -37,7 +37,7 @@ TEST_F(DMDeleteWorkflowTest, AFailureIsReportedOnceAndAlone) {
         DMDicomTreeElement& element;
         std::string error;
     } cases[] = {
-        {*GetImages().at(0), "Failed To Delete Image"},
+        {*GetImages().at(0), "Failed To Delete Image\nError Dimse Status 272"},
         {nameless, "Wrong Tag ( 00080018 ) for Query Criteria"},
         {*workList.GetStudies().at(0), "Illegal operation,Data to set is an patient,study or series.\n"},
     };

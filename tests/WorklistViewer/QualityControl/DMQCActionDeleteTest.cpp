@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "Platform/StringTable.h"
+#include "Support/Failures.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
 using testing::ElementsAre;
@@ -56,9 +57,7 @@ TEST_F(DMQCActionDeleteTest, AnImageThatIsStillThereCountsAsFailed) {
 TEST_F(DMQCActionDeleteTest, WhatNobodyHasVerifiedIsNotCalledDeleted) {
     DMQCActionDelete action("", location, GetImages("A1"));
     archive.Order("fault find status 0xA700 after 2"); // an answer without images is asked for twice
-    const test::ScriptedMessageBoxes box{platform::IDOK};
-    CarryOut(action);
+    EXPECT_THAT(test::FailureOf([&] { CarryOut(action); }), HasSubstr("The QC action will be canceled."));
     EXPECT_EQ(action.GetFailedTransactionCount(), 3);
     EXPECT_EQ(action.GetTransactionCount(), 0);
-    EXPECT_THAT(box.Texts(), ElementsAre(HasSubstr("The QC action will be canceled.")));
 }

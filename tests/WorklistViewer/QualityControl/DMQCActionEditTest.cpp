@@ -1,5 +1,6 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
 #include "Platform/StringTable.h"
 #include "Support/Failures.h"
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
@@ -17,6 +18,16 @@ class DMQCActionEditTest : public QualityControlTest {
 protected:
     DMQCActionEditExpert MakeAction(const std::string& patientId, int level) {
         return {"Edit", location, *GetImages(patientId).front(), level};
+    }
+
+    void StoreAge(const std::string& patientId, int study, const std::string& age) {
+        Attributes values;
+        values.SetAttributeValue(tag::PatientAge, age);
+        values.SetAttributeValue(tag::StudyInstanceUID,
+                                 GetStoredValue(*GetImages(patientId, study).front(), tag::StudyInstanceUID));
+        std::string transaction;
+        ASSERT_EQ(DMLumedraWorkflow::ModifyStudy(values, location, transaction), pending);
+        ASSERT_EQ(WaitForTransaction(transaction, location), 0);
     }
 };
 
@@ -143,15 +154,8 @@ TEST_F(DMQCActionEditTest, TheAgeFollowsTheDatesInTheStudyThatIsEditedOnly) {
 }
 
 TEST_F(DMQCActionEditTest, ACorrectedBirthDateCorrectsTheAgeInEachStudy) {
-    for (const auto& [study, age] : {std::pair(0, "063Y"), std::pair(1, "051Y")}) {
-        Attributes values;
-        values.SetAttributeValue(tag::PatientAge, age);
-        values.SetAttributeValue(tag::StudyInstanceUID,
-                                 GetStoredValue(*GetImages("A1", study).front(), tag::StudyInstanceUID));
-        std::string transaction;
-        ASSERT_EQ(DMLumedraWorkflow::ModifyStudy(values, location, transaction), pending);
-        ASSERT_EQ(WaitForTransaction(transaction, location), 0);
-    }
+    StoreAge("A1", 0, "063Y");
+    StoreAge("A1", 1, "051Y");
     auto action = MakeAction("A1", level::Patient);
     action.SetModifiedAttributes(Edit(action, {{tag::PatientBirthDate, "20130101"}}));
     EXPECT_EQ(action.GetHint(), platform::LoadString(20040)); // the other study is older than that
@@ -162,20 +166,31 @@ TEST_F(DMQCActionEditTest, ACorrectedBirthDateCorrectsTheAgeInEachStudy) {
                 ElementsAre("A1 19600310 052Y", "A1 19600310 064Y", "B1 19710402 "));
 }
 
+TEST_F(DMQCActionEditTest, AnAgeStaysWhereNobodyKnowsTheBirthDate) {
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Unknown", .birthDate = ""}, .matrix = 16}));
+    QueryWorkList();
+    StoreAge("C1", 0, "040Y");
+    QueryWorkList();
+    GetQualityControlConfiguration().tags.push_back(tag::PatientAge);
+    auto study = MakeAction("C1", level::Study);
+    study.SetModifiedAttributes(Edit(study, {{tag::StudyDate, "20200314"}}));
+    EXPECT_TRUE(study.IsValid()) << study.GetHint();
+    EXPECT_FALSE(study.IsModified(tag::PatientAge));
+    EXPECT_THAT(MakeAction("C1", level::Patient).GetEditableAttributes(), SizeIs(4)); // it is another in each study
+}
+
 TEST_F(DMQCActionEditTest, WhatTheArchiveHasNotDoneCountsAsFailed) {
     const struct {
         const char* fault;
         const char* reason;
-    } cases[] = {{"set status 0x0124", "Error Dimse Status 292"}, {"set drop 0", "It may have done"}};
+    } cases[] = {{"set status 0x0124", "Your login may have expired"}, {"set drop 0", "It may have done"}};
     for (const auto& [fault, reason] : cases) {
         auto action = MakeAction("A1", level::Patient);
         action.SetModifiedAttributes(Edit(action, {{tag::PatientName, "Hansen^Änne"}}));
         archive.Order("fault " + std::string(fault));
-        const test::ScriptedMessageBoxes box{platform::IDOK};
-        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_THAT(test::FailureOf([&] { CarryOut(action); }), HasSubstr(reason));
         EXPECT_EQ(action.GetFailedTransactionCount(), 1);
         EXPECT_EQ(action.GetTransactionId(), "");
-        EXPECT_THAT(box.Texts(), ElementsAre(HasSubstr(reason)));
         archive.Order("clear");
     }
     EXPECT_THAT(AskArchive("PATIENT", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anna"));

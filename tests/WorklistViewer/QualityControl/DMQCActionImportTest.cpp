@@ -5,6 +5,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "Platform/StringTable.h"
+#include "Support/Failures.h"
 #include "Support/ForeignArchive.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
@@ -26,7 +27,9 @@ protected:
         WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.LoadImages(elements, profile); });
     }
 
-    std::vector<std::string> GetImported() const { return Ask(receiver, "IMAGE", {tag::PatientID, tag::PatientName}); }
+    std::vector<std::string> GetImported() const {
+        return ::AskArchive(receiver, "IMAGE", {tag::PatientID, tag::PatientName});
+    }
 
     test::PracticeArchive receiver;
     DMArchiveLocation master;
@@ -72,17 +75,15 @@ TEST_F(DMQCActionImportTest, ImagesComeAsTheyAreUnlessTheArchiveHasThem) {
 
 TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
     const std::map<std::string, int> failedTransactions{
-        {"find status 0xA700 after 2",
-         3}, // an answer without images is asked for twice {"store status 0xA700", 4}, // one is there from before
+        {"find status 0xA700 after 2", 3}, // an answer without images is asked for twice
+        {"store status 0xA700", 4},        // one is there from before
     };
     for (const auto& [fault, count] : failedTransactions) {
         DMQCActionImport action("", master, GetImages("A1"));
         action.SetModifiedAttributes(Edit(action, toPatient));
         ASSERT_TRUE(action.IsValid()) << action.GetHint();
         receiver.Order("fault " + fault);
-        const test::ScriptedMessageBoxes box{platform::IDOK};
-        EXPECT_EQ(CarryOut(action), 0);
-        EXPECT_THAT(box.Texts(), ElementsAre(HasSubstr("The QC action will be canceled.")));
+        EXPECT_THAT(test::FailureOf([&] { CarryOut(action); }), HasSubstr("The QC action will be canceled."));
         EXPECT_EQ(action.GetFailedTransactionCount(), count);
         receiver.Order("clear");
         EXPECT_THAT(GetImported(), SizeIs(1));

@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
@@ -56,6 +57,21 @@ TEST_F(DMQCActionMoveTest, ASeriesGoesToAnotherPatientInANewStudy) {
     EXPECT_EQ(CarryOut(action), 0);
     EXPECT_THAT(GetHomesOfCtSeries(), ElementsAre("CT A1 Hansen^Anna", "CT B1 Berg^Bo"));
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), SizeIs(4));
+}
+
+TEST_F(DMQCActionMoveTest, NoImageStaysBehindThatTheWorkListDoesNotKnow) {
+    DMQCActionMove action("", location, GetSlice(), level::Study, false);
+    EXPECT_THAT(action.GetSources(), SizeIs(4));
+    Store(samples::CtThorax({.patient = {.id = "A1", .name = "Hansen^Anna"}, .matrix = 16, .images = 5}));
+    EXPECT_THAT(action.PrepareImageList(), SizeIs(6));
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "A2"}}));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::NumberOfStudyRelatedInstances}),
+                testing::IsSupersetOf({"A1 2", "A2 6"}));
+
+    archive.Order("fault find status 0xA700");
+    EXPECT_THROW(DMQCActionMove("", location, *GetImages("B1").front(), level::Study, false).PrepareImageList(),
+                 DMException);
 }
 
 TEST_F(DMQCActionMoveTest, ASeriesGoesIntoTheStudyThatTheUserSees) {

@@ -5,18 +5,17 @@
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
 #include "LumedraInfrastructure/DMException.h"
-#include "Platform/ControlText.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
-#include "Support/ScriptedDialogs.h"
-#include "Support/Waiting.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
+#include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
 #include <QTest>
 
+using namespace quality_control;
 using platform::Dialog;
 using platform::GetControlText;
 using platform::SetControlText;
@@ -28,38 +27,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-
-// Controls of the dialogs; those of attributes are in the order of the configuration.
-enum Controls {
-    matches = 20501,
-    backButton = 20502,
-    patientIdToFind = 20513,
-    newPatientId = 20563,
-    newPatientName,
-    newStudyDescription = newPatientId + 6,
-    nextButton = 20583,
-    firstOriginal = 20585,
-    commandText = 20600,
-    writeButton = 20619
-};
-
-using Step = ScriptedDialogs::Step;
-
-Step Click(int button) {
-    return [=](Dialog& dialog) { dialog.Control<QAbstractButton>(button)->click(); };
-}
-
-Step Enter(int control, const std::string& text, int button) {
-    return [=](Dialog& dialog) {
-        SetControlText(*dialog.Control(control), text);
-        Click(button)(dialog);
-    };
-}
-
-// The progress dialog closes by itself.
-void WaitForEnd(Dialog& dialog) {
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !dialog.isVisible(); }));
-}
 
 // An expert is logged in.
 class DMQualityControlWizardTest : public QualityControlTest {
@@ -141,6 +108,25 @@ TEST_F(DMQualityControlWizardTest, AChangeGoesOnWhenTheArchiveHasNoTimeForQuesti
     DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
     Run(edit, {Enter(newStudyDescription, "Thorax", nextButton), Click(writeButton), WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::StudyDescription}), Contains("Thorax"));
+}
+
+TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitHearsThatTheArchiveMayHaveDoneIt) {
+    archive.Order("fault modify silence");
+    DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
+    const ScriptedMessageBoxes report{platform::IDOK};
+    QTimer user; // no step gets its turn before the archive has answered
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        const auto requests = archive.Seen("request");
+        if (std::ranges::none_of(requests, [](const auto& request) { return request["service"] == "modify"; }))
+            return;
+        user.stop();
+        for (int click = 0; click < 2; ++click)
+            Click(platform::IDCANCEL)(dynamic_cast<Dialog&>(*QApplication::activeModalWidget()));
+    });
+    user.start(20);
+    Run(edit, {Enter(newStudyDescription, "Thorax", nextButton), Click(writeButton), WaitForEnd});
+    EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("You have not waited"), HasSubstr("It may have done"),
+                                                  HasSubstr("confirmed 0 of 1"))));
 }
 
 TEST_F(DMQualityControlWizardTest, AnyNumberOfAttributesCanBeEdited) {

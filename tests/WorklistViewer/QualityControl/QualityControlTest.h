@@ -5,6 +5,7 @@
 #include "StudyDataModel/DMWorkList.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "WorklistViewer/QualityControl/AskArchive.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "samples/SampleStudies.h"
 
@@ -26,12 +27,9 @@ protected:
     void Store(const samples::Images& images) const; // into the archive, as a scanner does
     void QueryWorkList();                            // again
     Images GetImages(const std::string& patientId, int study = 0);
-    // What the archive holds now, asked by another maker's program: the values of each answer in a line, sorted.
     std::vector<std::string> AskArchive(const std::string& queryLevel, const std::vector<std::uint32_t>& keys) const {
-        return Ask(archive, queryLevel, keys);
+        return ::AskArchive(archive, queryLevel, keys);
     }
-    static std::vector<std::string> Ask(const test::PracticeArchive& archive, const std::string& queryLevel,
-                                        const std::vector<std::uint32_t>& keys);
 
     // As the progress dialog does it. Answers the archive's last status.
     static int CarryOut(DMQCAction& action);

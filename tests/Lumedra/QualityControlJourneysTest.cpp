@@ -1,0 +1,216 @@
+#include "DicomDataModel/DicomTags.h"
+#include "Lumedra/ProgramTest.h"
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
+#include "Platform/CommandActions.h"
+#include "Platform/CommandIds.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "WorklistViewer/QualityControl/AskArchive.h"
+#include "WorklistViewer/QualityControl/DialogSteps.h"
+#include "WorklistViewer/QualityControl/LogIn.h"
+#include "samples/SampleStudies.h"
+
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace quality_control;
+using namespace testing;
+using platform::IDOK;
+using test::ScriptedDialogs;
+using test::ScriptedMessageBoxes;
+
+namespace {
+
+const samples::Patient anna{.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315", .sex = "F"};
+const samples::Patient bo{.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"};
+
+const std::filesystem::path& StudyFolder() {
+    static const auto folder = samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 3}),
+                                              samples::CrThorax({.patient = bo, .matrix = 16})},
+                                             test::SandboxFolder() / "quality-control");
+    return folder;
+}
+
+// From the work list through all dialogs to what the archive holds afterwards: while the archive fails on the way,
+// after the login has expired, and without trouble.
+class QualityControlJourneys : public ProgramTest {
+protected:
+    // An expert sees all patients.
+    void Work(const std::function<void()>& steps) {
+        const ScriptedDialogs user({Press(IDOK)});
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd& mainWindow) {
+            window = &mainWindow;
+            document = &app.GetDocument();
+            UseArchive(app, archive);
+            ClickProfile(*window, 1);
+            Execute(command::PatientStudySeriesImageLayout);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(*window).GetRowCount() == 2; }));
+            LogInAgain();
+            steps();
+            app.OnCmdMsg(command::ExitWithoutQuestion);
+        });
+    }
+
+    void LogInAgain() { LogIn(archive, *document->GetArchiveLocations().GetMasterArchiveLocation(), "Expert=Y"); }
+
+    void Choose(const std::string& patient) {
+        const auto isListed = [&] { return Matches(Contains(patient))(GetFirstColumn(GetList(*window))); };
+        EXPECT_TRUE(QTest::qWaitFor([&] { return document->IsIdle() && isListed(); })) << patient;
+        ClickRow(GetList(*window), patient);
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] { return document->IsIdle() && window->windowTitle().contains(QString::fromStdString(patient)); }));
+    }
+
+    // All are chosen with the patient: then only these.
+    void ChooseRows(int level, std::size_t count, const std::vector<int>& rows) {
+        auto& list = GetList(*window, level);
+        const auto waitFor = [&](std::size_t selected) {
+            EXPECT_TRUE(QTest::qWaitFor(
+                [&] { return document->GetWorkList().GetSelectedElementsOfLevel(level).size() == selected; }));
+        };
+        waitFor(count);
+        for (const int row : rows)
+            ClickRow(list, row, row == rows.front() ? Qt::NoModifier : Qt::ControlModifier);
+        waitFor(rows.size());
+    }
+
+    void Execute(unsigned command) { window->GetActions().Execute(command); }
+
+    // Answers what the user is told.
+    std::vector<std::string> Order(unsigned command, const std::vector<Step>& steps,
+                                   std::initializer_list<int> answers = {}) {
+        EXPECT_TRUE(GetCommandState(*window, command).enabled);
+        const ScriptedDialogs user(steps);
+        const ScriptedMessageBoxes boxes(answers);
+        Execute(command);
+        QApplication::processEvents(); // the archive is asked anew
+        return boxes.Texts();
+    }
+
+    // Nobody has corrected anything for a while.
+    void LetLoginExpire() {
+        const ScriptedMessageBoxes notice{IDOK};
+        DWORD& duration = GetQualityControlConfiguration().inactivityDuration;
+        const DWORD usual = std::exchange(duration, 1);
+        GetQualityControlSession().RestartInactivityTimer();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !notice.Texts().empty(); }));
+        EXPECT_THAT(notice.Texts(), ElementsAre("User anna is logged out"));
+        duration = usual;
+    }
+
+    std::vector<std::string> Ask(const std::string& queryLevel, const std::vector<std::uint32_t>& keys) const {
+        return AskArchive(archive, queryLevel, keys);
+    }
+
+    test::PracticeArchive archive{{.objects = {StudyFolder()}}};
+    DMLumedraFrameWnd* window = nullptr;
+    DMLumedraDoc* document = nullptr;
+};
+
+} // namespace
+
+TEST_F(QualityControlJourneys, AMisspeltNameIsCorrected) {
+    const std::vector<Step> correct{Enter(newPatientName, "Hansen^Anne", nextButton), Click(writeButton), WaitForEnd};
+    Work([&] {
+        Choose("Hansen, Anna");
+        archive.Order("fault set status 0x0110");
+        EXPECT_THAT(Order(command::EditPatient, correct, {IDOK}), ElementsAre(HasSubstr("confirmed 0 of 1")));
+        archive.Order("clear");
+        Choose("Hansen, Anna");
+        LetLoginExpire();
+        EXPECT_FALSE(GetCommandState(*window, command::EditPatient).enabled);
+        LogInAgain();
+        Order(command::EditPatient, correct);
+        Choose("Hansen, Anne");
+    });
+    EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName}), ElementsAre("A1 Hansen^Anne", "B1 Berg^Bo"));
+}
+
+TEST_F(QualityControlJourneys, OneSeriesIsMovedToAnotherPatient) {
+    const Step findBo = [](platform::Dialog& dialog) {
+        platform::SetControlText(*dialog.Control(patientIdToFind), "B1");
+        QTest::keyClick(dialog.Control(patientIdToFind), Qt::Key_Return);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(IDOK)->isEnabled(); }));
+        Click(IDOK)(dialog);
+    };
+    const std::vector<Step> move{findBo, Click(nextButton), Click(writeButton), WaitForEnd};
+    const auto chooseSlices = [&] {
+        Choose("Hansen, Anna");
+        ChooseRows(level::Series, 2, {1});
+    };
+    const auto homes = [&] { return Ask("SERIES", {tag::Modality, tag::PatientID, tag::PatientName}); };
+    Work([&] {
+        chooseSlices();
+        archive.Order("fault modify status 519");
+        EXPECT_THAT(Order(command::MoveSeries, move, {IDOK}), ElementsAre(HasSubstr("confirmed 0 of 1")));
+        archive.Order("clear");
+        chooseSlices();
+        LetLoginExpire();
+        EXPECT_FALSE(GetCommandState(*window, command::MoveSeries).enabled);
+        LogInAgain();
+        Order(command::MoveSeries, move);
+    });
+    EXPECT_THAT(homes(), IsSupersetOf({"CT A1 Hansen^Anna", "CT B1 Berg^Bo"}));
+}
+
+TEST_F(QualityControlJourneys, TwoImagesOfAStudyAreDeleted) {
+    const auto chooseImages = [&](std::size_t count, const std::vector<int>& rows) {
+        Choose("Hansen, Anna");
+        ChooseRows(level::Image, count, rows);
+    };
+    const std::vector<Step> confirm{Click(IDOK), WaitForEnd};
+    Work([&] {
+        const auto countImages = [&] {
+            return Ask("STUDY", {tag::PatientID, tag::NumberOfStudyRelatedInstances}).at(0);
+        };
+        chooseImages(4, {0, 1});
+        archive.Order("fault delete status 0x0124 after 1");
+        EXPECT_THAT(Order(command::DeleteSelectedImages, confirm, {IDOK}),
+                    ElementsAre(AllOf(HasSubstr("login may have expired"), HasSubstr("confirmed 1 of 2"))));
+        archive.Order("clear");
+        EXPECT_EQ(countImages(), "A1 3");
+        chooseImages(3, {0});
+        LetLoginExpire();
+        EXPECT_FALSE(GetCommandState(*window, command::DeleteSelectedImages).enabled);
+        LogInAgain();
+        Order(command::DeleteSelectedImages, confirm);
+        EXPECT_EQ(countImages(), "A1 2");
+    });
+}
+
+TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
+    const auto disc = samples::Save({samples::CtThorax({.patient = {.id = "OTHER", .name = "Hansen^A."}, .images = 3})},
+                                    test::SandboxFolder() / "disc");
+    EXPECT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1", "2", "3", "4"}, disc).WaitForEnd(), 0);
+    DMArchiveLocation location("Disc", disc, false);
+    const auto chooseDisc = [&] {
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+    };
+    const std::vector<Step> import{Enter(newPatientId, "A2", nextButton), Click(writeButton), WaitForEnd};
+    const auto imported = [&] {
+        auto images = Ask("IMAGE", {tag::PatientID, tag::PatientName});
+        std::erase_if(images, [](const std::string& image) { return !image.starts_with("A2"); });
+        return images;
+    };
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&location);
+        profile.SetSearchFilter(nullptr);
+        chooseDisc();
+        archive.Order("fault store status 0xA700 after 1");
+        EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}), ElementsAre(HasSubstr("confirmed 1 of 4")));
+        archive.Order("clear");
+        EXPECT_THAT(imported(), SizeIs(1));
+        chooseDisc();
+        LetLoginExpire();
+        EXPECT_FALSE(GetCommandState(*window, command::ImportSelectedImages).enabled);
+        LogInAgain();
+        EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}), ElementsAre(HasSubstr("confirmed 3 of 4")));
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
+    EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));
+}
