@@ -63,6 +63,8 @@ void DMLumedraApp::OnMakeWorkListMainWindow() {
 void DMLumedraApp::OnViewWorkList() {
     ShowMainWindow();
     document->UpdateAllViews(nullptr, hint::WorkListShown);
+    if (DMWorklistViewerFrameWnd* const workList = viewerManager.GetMainWorklistViewer())
+        workList->ActivateFirstListView();
 }
 
 // Undo and redo

@@ -8,7 +8,6 @@
 #include "Platform/TextIds.h"
 #include "StudyDataModel/DMFrameSelection.h"
 #include "StudyDataModel/DMHangingProtocol.h"
-#include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
 #include <utility>
 

@@ -4,6 +4,7 @@
 #include "ImageViewer/Reports/DMStructuredReportWindow.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
+#include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
 #include <QPointer>
 
@@ -21,8 +22,8 @@ public:
 
     // The work list
     DMLumedraFrameWnd& CreateMainWorklistViewer(); // where it was when the program ended
-    DMLumedraFrameWnd* GetMainWorklistViewer() const { return mainWorklistViewer; } // null when there is none
-    void ActivateWorklistViewer();                                                  // unless locked
+    DMWorklistViewerFrameWnd* GetMainWorklistViewer() const { return mainWorklistViewer; } // null when there is none
+    void ActivateWorklistViewer();                                                         // unless locked
     void HideWorklistViewers(bool hide); // else they are minimised, and the images come to the front
 
     // The image viewers: one for each monitor that a hanging protocol has used so far, by the monitor's number. They
@@ -73,7 +74,7 @@ private:
     DMLumedraDoc* document = nullptr;
     const DMMonitorManager monitors;
     std::vector<int> virtualMonitors; // one for each monitor
-    QPointer<DMLumedraFrameWnd> mainWorklistViewer;
+    QPointer<DMWorklistViewerFrameWnd> mainWorklistViewer;
     QPointer<DMStructuredReportWindow> reportWindow;
     std::unique_ptr<DMMammoTechReportDialog> technicianReport;
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here

@@ -12,6 +12,7 @@
 #include "Platform/WindowPlacement.h"
 #include "StudyDataModel/DMFrameSelection.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMWorkList.h"
 
 const platform::CommandMap& ImageCommands::GetCommandMap() const {
     using Commands = ImageCommands;
@@ -41,7 +42,8 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
 }
 
 void ImageCommands::OnViewImages() {
-    if (!document.IsIdle()) // they come when the archive has told what there is
+    // They come when it is known what there is. The archive's answer may be on its way from another thread.
+    if (!document.IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
         return document.SetShowsImagesAfterQuery(true);
     document.SetImagesShown(false);
     document.CancelAllOperations();

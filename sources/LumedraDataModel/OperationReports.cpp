@@ -2,6 +2,8 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/CommandTarget.h"
@@ -113,6 +115,8 @@ void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {
     else if (operation.GetOperationType() == OperationType::Query && operation.GetErrorCount() > 0)
         document.OnQueryFailed(operation);
     Report(operation);
+    if (operation.GetOperationType() == OperationType::Delete) // the work list still has what has gone
+        QueryPACSProfile(document, *document.GetPACSProfileManager().GetSelectedProfile());
 }
 
 // The last one of several operations does it.

@@ -235,6 +235,7 @@ private:
     int focusRow = fixedItem;
     int focusColumn = -1;        // definition; -1: the whole row
     int anchorRow = 0;           // where a selection with Shift begins
+    bool isArrowHeld = false;    // the owner is told of the selection when it is released
     int wheelRest = 0;           // of a notch that has not moved a row yet
     int rowHeight = 10;          // without previews
     std::optional<QPoint> mouse; // in the viewport; none while it is elsewhere

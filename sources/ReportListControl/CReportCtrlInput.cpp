@@ -221,6 +221,8 @@ void CReportCtrl::focusInEvent(QFocusEvent*) {
 
 void CReportCtrl::focusOutEvent(QFocusEvent*) {
     tip->Hide();
+    if (std::exchange(isArrowHeld, false)) // it will be released elsewhere
+        NotifySelectionDone();
     update(); // the frame
     viewport()->update();
 }
@@ -265,10 +267,12 @@ void CReportCtrl::OnKeyDown(QKeyEvent& event) {
             MoveToEnd(lastRow, event.modifiers());
         break;
     case Qt::Key_Up:
+        isArrowHeld = true;
         if (focusRow > (HasStyle(ReportFixedRow) ? fixedItem : 0))
             MoveFocus(focusRow - 1, event.modifiers());
         break;
     case Qt::Key_Down:
+        isArrowHeld = true;
         if (lastRow >= 0 && focusRow < lastRow)
             MoveFocus(std::max(focusRow, fixedItem) + 1, event.modifiers());
         break;
@@ -284,8 +288,10 @@ void CReportCtrl::OnKeyDown(QKeyEvent& event) {
 }
 
 void CReportCtrl::keyReleaseEvent(QKeyEvent* event) {
-    if (!event->isAutoRepeat() && (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down))
-        NotifySelectionDone();
+    if (event->isAutoRepeat() || (event->key() != Qt::Key_Up && event->key() != Qt::Key_Down))
+        return;
+    isArrowHeld = false;
+    NotifySelectionDone();
 }
 
 void CReportCtrl::MoveFocus(int row, Qt::KeyboardModifiers modifiers) {

@@ -1,19 +1,16 @@
 #include "ReportListControl/DMMultiLetterAdvanceReportCtrl.h"
 
 #include "Platform/HandlerGuard.h"
+#include "Platform/KeyCodes.h"
 
 #include <QKeyEvent>
 
 #include <chrono>
+#include <utility>
 
 namespace {
 
 constexpr std::chrono::milliseconds typingPause{750}; // after which the text is complete
-
-bool IsTyped(const QKeyEvent& event) {
-    const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    return !isCommand && !event.text().isEmpty() && event.text().front().isLetterOrNumber();
-}
 
 } // namespace
 
@@ -21,20 +18,40 @@ DMMultiLetterAdvanceReportCtrl::DMMultiLetterAdvanceReportCtrl(QWidget* parent, 
     : DMAutoColumnResizeReportCtrl(parent, reportStyle) {
     timer.setSingleShot(true);
     timer.setInterval(typingPause);
-    connect(&timer, &QTimer::timeout, this, platform::Guarded([this] {
-        Search();
-        typedText.clear();
-    }));
+    connect(&timer, &QTimer::timeout, this, platform::Guarded([this] { Search(); }));
+}
+
+// Names may have blanks and commas, but do not begin with them.
+bool DMMultiLetterAdvanceReportCtrl::IsTyped(const QKeyEvent& event) const {
+    const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    const QChar character = event.text().isEmpty() ? QChar() : event.text().front();
+    return !isCommand && (character.isLetterOrNumber() || (!typedText.isEmpty() && character.isPrint()));
 }
 
 void DMMultiLetterAdvanceReportCtrl::OnKeyDown(QKeyEvent& event) {
     if (!IsTyped(event)) {
+        if (platform::IsListKey(event)) // it goes on from the row that was typed
+            Search();
         DMAutoColumnResizeReportCtrl::OnKeyDown(event);
         return;
     }
     typedText += event.text();
     timer.start();
     event.accept();
+}
+
+// What was typed before is not wanted any more.
+void DMMultiLetterAdvanceReportCtrl::mousePressEvent(QMouseEvent* event) {
+    typedText.clear();
+    DMAutoColumnResizeReportCtrl::mousePressEvent(event);
+}
+
+void DMMultiLetterAdvanceReportCtrl::focusOutEvent(QFocusEvent* event) {
+    const bool isForMenu = event->reason() == Qt::MenuBarFocusReason || event->reason() == Qt::PopupFocusReason;
+    if (isForMenu) // whose commands are about the row that was typed
+        Search();
+    typedText.clear();
+    DMAutoColumnResizeReportCtrl::focusOutEvent(event);
 }
 
 int DMMultiLetterAdvanceReportCtrl::FindRow(const QString& beginning, int firstRow) const {
@@ -49,15 +66,19 @@ int DMMultiLetterAdvanceReportCtrl::FindRow(const QString& beginning, int firstR
 }
 
 void DMMultiLetterAdvanceReportCtrl::Search() {
+    timer.stop();
+    const QString typed = std::exchange(typedText, {});
+    if (typed.isEmpty())
+        return;
     int row = noItem;
-    if (typedText.compare(lastLetter, Qt::CaseInsensitive) == 0)
-        row = FindRow(typedText, std::max(GetRowOfItem(GetFirstSelected()), fixedItem) + 1);
-    for (QString beginning = typedText; row == noItem && !beginning.isEmpty(); beginning.chop(1))
+    if (typed.compare(lastLetter, Qt::CaseInsensitive) == 0)
+        row = FindRow(typed, std::max(GetRowOfItem(GetFirstSelected()), fixedItem) + 1);
+    for (QString beginning = typed; row == noItem && !beginning.isEmpty(); beginning.chop(1))
         row = FindRow(beginning, 0);
     lastLetter.clear();
     if (row == noItem)
         return;
-    lastLetter = typedText.front();
+    lastLetter = typed.front();
     SelectRows(row, row, {});
     EnsureItemVisible(GetItemAtRow(row), true);
     NotifySelectionDone();

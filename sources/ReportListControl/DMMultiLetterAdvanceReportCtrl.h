@@ -14,8 +14,11 @@ public:
 
 protected:
     void OnKeyDown(QKeyEvent& event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
 
 private:
+    bool IsTyped(const QKeyEvent& event) const;
     void Search();
     int FindRow(const QString& beginning, int firstRow) const; // -2: there is none
 

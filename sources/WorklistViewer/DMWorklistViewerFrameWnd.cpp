@@ -74,6 +74,7 @@ void DMWorklistViewerFrameWnd::CreateToolBars() {
 
 // Until the user chooses others it has the buttons that one needs all day.
 void DMWorklistViewerFrameWnd::CreateWorkflowBar() {
+    constexpr unsigned separator = 0;
     constexpr unsigned daily[] = {command::ViewImages,
                                   command::Refresh,
                                   command::PreviousPatient,
@@ -88,7 +89,8 @@ void DMWorklistViewerFrameWnd::CreateWorkflowBar() {
         return;
     auto buttons = bar.GetButtons();
     for (auto& button : buttons)
-        button.hidden = button.command != 0 && std::ranges::find(daily, button.command) == std::end(daily);
+        button.hidden = button.command != separator && std::ranges::find(daily, button.command) == std::end(daily);
+    std::ranges::find(buttons, separator, &DMCmdCombiEx::command)->hidden = true;
     bar.ApplyButtons(buttons);
 }
 
@@ -197,6 +199,7 @@ void DMWorklistViewerFrameWnd::ActivateFirstListView() {
 void DMWorklistViewerFrameWnd::OnListLayout(unsigned id) {
     requestedLayout = GetLayout(id);
     RebuildLayout();
+    GetLumedraDocument().UpdateAllViews(nullptr, hint::WorkListConfigured);
 }
 
 void DMWorklistViewerFrameWnd::OnUpdateListLayout(platform::CommandState& state) {

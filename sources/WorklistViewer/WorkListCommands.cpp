@@ -6,11 +6,14 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraGUI/Dialogs/DMLumedraAddCommentaryDialog.h"
 #include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "Platform/FrameWindow.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Messages.h"
 #include "Platform/StringTable.h"
+#include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMWorkList.h"
 
 const platform::CommandMap& WorkListCommands::GetCommandMap() const {
@@ -21,6 +24,7 @@ const platform::CommandMap& WorkListCommands::GetCommandMap() const {
             {command::ViewImages, nullptr, &Commands::OnUpdateViewImages},
             {command::ViewWorkList, nullptr, &Commands::OnUpdateViewWorkList},
             {command::Refresh, &Commands::OnRefresh},
+            {command::AddComment, &Commands::OnAddComment, &Commands::OnUpdateAddComment},
             {command::DeleteFromArchive, &Commands::OnDeleteFromArchive, &Commands::OnUpdateDeleteFromArchive},
             {command::ShowMonitorInformation, &Commands::OnShowMonitorInformation},
         });
@@ -45,6 +49,21 @@ void WorkListCommands::OnRefresh() {
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
                           reinterpret_cast<std::uintptr_t>(&profile));
+}
+
+DMImage* WorkListCommands::GetSelectedImage() const {
+    const auto images = document.GetCurrentWorkList().GetSelectedImageElements();
+    return images.size() == 1 ? dynamic_cast<DMImage*>(images.front()) : nullptr;
+}
+
+void WorkListCommands::OnAddComment() {
+    if (const DMImage* const image = GetSelectedImage())
+        DMLumedraAddCommentaryDialog(document, *image, platform::GetWindowInUse()).DoModal();
+}
+
+void WorkListCommands::OnUpdateAddComment(platform::CommandState& state) {
+    const DMImage* const image = GetSelectedImage();
+    state.enabled = image && !image->IsKeyObject() && !image->IsStructuredReport();
 }
 
 void WorkListCommands::OnShowMonitorInformation() {

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+class DMImage;
 class DMLumedraDoc;
 class DMLumedraDocObserver;
 
@@ -17,10 +18,13 @@ private:
     void OnUpdateViewImages(platform::CommandState& state);
     void OnUpdateViewWorkList(platform::CommandState& state);
     void OnRefresh();
+    void OnAddComment();
+    void OnUpdateAddComment(platform::CommandState& state);
     void OnDeleteFromArchive();
     void OnUpdateDeleteFromArchive(platform::CommandState& state);
     void OnShowMonitorInformation();
 
+    DMImage* GetSelectedImage() const; // null unless it is the only one
     bool IsDeleting() const;
 
     DMLumedraDoc& document;

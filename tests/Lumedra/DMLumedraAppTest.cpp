@@ -204,7 +204,7 @@ TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
         archive.Order("fault find silence");
         ClickProfile(window, 1);
         EXPECT_TRUE(tells("Searching..."));
-        app.OnCmdMsg(command::CancelAllOperations);
+        window.GetActions().Execute(command::CancelLoading);
         EXPECT_TRUE(tells("The search was cancelled."));
         archive.Order("clear");
         archive.Order("fault find status 0xA700");

@@ -92,8 +92,8 @@ TEST(DMThinFrameSplitterWnd, LastPanesTakeTheRoomThatIsLeft) {
     EXPECT_EQ(splitter.GetColumnWidth(0), 150);
 
     splitter.resize(120, 300);
-    EXPECT_EQ(splitter.GetColumnWidth(0), 120);
-    EXPECT_EQ(splitter.GetColumnWidth(1), 0);
+    EXPECT_EQ(splitter.GetColumnWidth(0), 92);
+    EXPECT_EQ(splitter.GetColumnWidth(1), 24);
 }
 
 TEST(DMThinFrameSplitterWnd, FixedBarsStayWhereTheyAre) {

@@ -69,12 +69,19 @@ TEST(DMFixedToolBar, RestoresWhatTheUserHasChosen) {
     }
 }
 
-TEST(DMFixedToolBar, KeepsItsSeparatorsUntilItIsChanged) {
+TEST(DMFixedToolBar, KeepsItsSeparators) {
     platform::FrameWindow window;
-    const auto bar = MakeToolBar(window, workflowBitmap);
-    const std::string before = bar->FormatButtons();
-    EXPECT_EQ(bar->RestoreButtons(before), DMFixedToolBar::Restored::Yes);
-    EXPECT_EQ(bar->FormatButtons(), before);
+    auto buttons = MakeToolBar(window, workflowBitmap)->GetButtons();
+    for (const bool isHidden : {false, true}) {
+        buttons.front().hidden = isHidden;
+        const auto bar = MakeToolBar(window, workflowBitmap);
+        bar->ApplyButtons(buttons);
+        const std::string text = bar->FormatButtons();
+        EXPECT_EQ(std::ranges::count(bar->GetButtons(), 0u, &DMCmdCombiEx::command), 3) << text;
+        const auto restored = MakeToolBar(window, workflowBitmap);
+        EXPECT_EQ(restored->RestoreButtons(text), DMFixedToolBar::Restored::Yes);
+        EXPECT_EQ(restored->FormatButtons(), text);
+    }
 }
 
 TEST(DMResourceWrap, KnowsTheWindowsCommands) {

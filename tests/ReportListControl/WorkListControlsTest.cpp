@@ -74,6 +74,27 @@ TEST_F(WorkListControlsTest, TypingFindsARow) {
     EXPECT_EQ(Type("adz"), 0) << "the longest beginning that there is";
 }
 
+TEST_F(WorkListControlsTest, TypingFindsWholeNames) {
+    Fill({"Smith, Ann", "Smith, Joe", "Van Dyke, Eve", "Vance, Ida"});
+    EXPECT_EQ(Type("smith, j"), 1);
+    EXPECT_EQ(Type("van d"), 2);
+}
+
+TEST_F(WorkListControlsTest, WhatFollowsTheTypingHoldsAgainstIt) {
+    Fill({"Adams", "Baker", "Smith", "Young"});
+    QTest::keyClicks(&list, "s");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(list.GetFirstSelected(), 3) << "below the one that was typed";
+    QTest::keyClicks(&list, "b");
+    QFocusEvent menuOpens(QEvent::FocusOut, Qt::PopupFocusReason);
+    QApplication::sendEvent(&list, &menuOpens);
+    EXPECT_EQ(list.GetFirstSelected(), 1) << "which the menu is about";
+    QTest::keyClicks(&list, "s");
+    Click(1);
+    QTest::qWait(1000); // longer than a typist pauses
+    EXPECT_EQ(list.GetFirstSelected(), 1);
+}
+
 TEST(CReportView, TheListFillsItAndTakesItsFocus) {
     CReportView view({}, nullptr, std::make_unique<DMMultiLetterAdvanceReportCtrl>());
     view.resize(400, 200);

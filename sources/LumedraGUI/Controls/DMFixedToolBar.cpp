@@ -51,11 +51,12 @@ void DMFixedToolBar::ApplyButtons(const Buttons& wanted) {
         return std::ranges::find(list, command, &DMCmdCombiEx::command) != list.end();
     };
     for (const DMCmdCombiEx& button : wanted)
-        if (isIn(buttons, button.command) && !isIn(result, button.command))
+        if (button.command == 0 || (isIn(buttons, button.command) && !isIn(result, button.command)))
             result.push_back(button);
     const Buttons first = result;
-    std::ranges::copy_if(buttons, std::back_inserter(result),
-                         [&](const DMCmdCombiEx& button) { return !isIn(first, button.command); });
+    std::ranges::copy_if(buttons, std::back_inserter(result), [&](const DMCmdCombiEx& button) {
+        return button.command != 0 && !isIn(first, button.command);
+    });
     buttons = std::move(result);
     ShowButtons();
 }

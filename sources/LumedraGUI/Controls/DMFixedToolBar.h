@@ -21,8 +21,8 @@ public:
     const Buttons& GetButtons() const { return buttons; } // the hidden ones, too
     const DMCmdCombiEx* FindButton(unsigned command) const;
 
-    // Puts these first, in their order; commands that are not on the bar, and repeated ones, are left out. The bar's
-    // other buttons stay behind them.
+    // Puts these first, in their order and with these separators; commands that are not on the bar, and repeated ones,
+    // are left out. The bar's other buttons stay behind them.
     void ApplyButtons(const Buttons& wanted);
 
     // The buttons as settings hold them.

@@ -77,12 +77,15 @@ bool DMThinFrameSplitterWnd::ReplaceView(int row, int column, const platform::Vi
     return true;
 }
 
+// In a small window, too, a strip of each pane is left, by which the user can widen it.
 void DMThinFrameSplitterWnd::Arrange(Tracks& tracks, int available) const {
+    constexpr int strip = 24;
     int start = 0;
     for (Track& track : tracks) {
         const int left = std::max(available - start, 0);
+        const auto following = static_cast<int>(&tracks.back() - &track);
         track.start = start;
-        track.size = &track == &tracks.back() ? left : std::min(track.ideal, left);
+        track.size = following == 0 ? left : std::clamp(left - following * (barWidth + strip), 0, track.ideal);
         start += track.size + barWidth;
     }
 }

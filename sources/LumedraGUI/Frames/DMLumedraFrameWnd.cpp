@@ -231,11 +231,12 @@ void DMLumedraFrameWnd::UpdateProgress() {
 
 // Also a copy or deletion whose progress the user sees: those go on when other commands cancel what is under way.
 void DMLumedraFrameWnd::OnCancelLoading() {
+    for (const unsigned id : {command::CancelAllOperations, command::ClearImageDisplay})
+        platform::RunApplicationCommand(id);
     for (const auto& operation : GetLumedraDocument().GetRunningOperations())
         if (operation->ShowsProgress())
             operation->Cancel();
-    for (const unsigned id : {command::CancelAllOperations, command::ClearImageDisplay})
-        platform::RunApplicationCommand(id);
+    platform::RunApplicationCommand(command::ProgressEnd);
 }
 
 // The profile may have gone since it was clicked.

@@ -52,9 +52,11 @@ void DMCommentsListView::FillRow(ElementColumns::Row& row, int item) {
     comments.resize(static_cast<std::size_t>(item) + 1);
     comments[item] = image && image->GetDataset() ? ReadDocumentContent(*image->GetDataset())
                                                   : std::map<std::uint32_t, std::string>();
-    for (const auto& [tag, value] : comments[item])
-        if (const int column = GetColumns().Find(tag); column >= 0 && !row[column].text)
+    for (auto& [tag, value] : comments[item]) {
+        value = DMDicomAttribute(tag, value).GetDisplayValue();
+        if (const int column = GetColumns().Find(tag); column >= 0 && row[column].text.value_or("").empty())
             row[column].text = value;
+    }
 }
 
 void DMCommentsListView::OnUpdate(View* sender, int hint, platform::Payload* payload) {

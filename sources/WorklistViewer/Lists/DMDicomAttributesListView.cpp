@@ -76,6 +76,13 @@ const platform::CommandMap& DMDicomAttributesListView::GetCommandMap() const {
     return map;
 }
 
+// What the user orders is about the rows that he sees marked, also while he still holds down an arrow key.
+bool DMDicomAttributesListView::OnCmdMsg(unsigned id, int code, const std::any& extra) {
+    if (code != platform::UpdateCommandState && areOthersCleared)
+        OnSelectionDone();
+    return DMListViewEx::OnCmdMsg(id, code, extra);
+}
+
 // Settings
 
 void DMDicomAttributesListView::InitializePane(int listedLevel, int layoutMode, int row, int column, int nestedIndex) {
@@ -195,6 +202,8 @@ void DMDicomAttributesListView::OnUpdate(View*, int hint, platform::Payload* pay
     case hint::SelectionChanged:
         if (AcceptsChangeHint(GetPayload<DMDicomHint>(payload).level))
             RefreshRows();
+        else if (hint == hint::ElementsLoaded)
+            RefreshChosenRows();
         SyncSelection();
         break;
     case hint::WorkListShown:
@@ -215,6 +224,7 @@ void DMDicomAttributesListView::OnUpdate(View*, int hint, platform::Payload* pay
 
 void DMDicomAttributesListView::ClearList(const std::string& emptyText) {
     rows.clear();
+    areOthersCleared = false;
     GetReportCtrl().SetEmptyText(emptyText);
     if (GetReportCtrl().GetRowCount() > 0)
         GetReportCtrl().DeleteAllRows();
@@ -244,6 +254,10 @@ DMDicomAttributesListView::Elements DMDicomAttributesListView::CollectRows() con
     return workList.IsSelected() ? workList.GetSelectedDescendants(level) : Elements();
 }
 
+bool DMDicomAttributesListView::IsBesideSelection(const DMDicomTreeElement& element) const {
+    return level < level::Patient && !element.GetParent()->IsSelected();
+}
+
 void DMDicomAttributesListView::RefreshRows() {
     CReportCtrl& list = GetReportCtrl();
     ClearList(GetLumedraDocument().DescribeEmptyWorkList());
@@ -256,12 +270,27 @@ void DMDicomAttributesListView::RefreshRows() {
         std::ranges::transform(row, cells.begin(), [](const TextStoringRvItem& cell) {
             return ReportCell{.image = cell.image, .text = cell.text, .sortText = cell.sortText};
         });
-        list.InsertItemInfo(
-            {.item = item, .key = element.GetAttributeValue(DMPACSMetaModel::GetUniqueKeyTag(element.GetLevel()))},
-            cells);
+        list.InsertItemInfo({.item = item,
+                             .state = IsBesideSelection(element) ? ReportItalic : 0U,
+                             .key = element.GetAttributeValue(DMPACSMetaModel::GetUniqueKeyTag(element.GetLevel()))},
+                            cells);
     }
     list.Resort();
     SortWorkList();
+}
+
+// They also show what is known of the elements below theirs.
+void DMDicomAttributesListView::RefreshChosenRows() {
+    for (const int item : GetChosenItems()) {
+        const auto row = columns.MakeRow(*rows[item]);
+        for (int column = 0; column < static_cast<int>(row.size()); ++column)
+            if (row[column].text)
+                GetReportCtrl().SetItemInfo({.item = item,
+                                             .subitem = column,
+                                             .text = row[column].text,
+                                             .sortText = row[column].sortText,
+                                             .image = row[column].image});
+    }
 }
 
 // Selection
@@ -288,6 +317,8 @@ std::vector<int> DMDicomAttributesListView::GetMarkedItems() {
 }
 
 void DMDicomAttributesListView::SyncSelection() {
+    if (areOthersCleared) // the user is still choosing
+        return;
     const auto chosen = GetChosenItems();
     if (level == level::Patient && chosen.size() > 1)
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE,

@@ -41,7 +41,9 @@ protected:
     virtual std::vector<std::uint32_t> GetDefaultColumns() const;
     // The level of what changes when the user marks another row here.
     virtual int GetSelectionLevel() const { return level; }
-    virtual void SelectMarked(const std::vector<int>& marked);          // and nothing else
+    virtual void SelectMarked(const std::vector<int>& marked); // and nothing else
+    // What it belongs to is not selected: its row is in italics.
+    virtual bool IsBesideSelection(const DMDicomTreeElement& element) const;
     virtual void FillRow(ElementColumns::Row& /*row*/, int /*item*/) {} // with what the elements do not tell
 
     void RefreshRows();
@@ -49,6 +51,7 @@ protected:
     std::vector<int> GetChosenItems() const;
     void ApplySelection(const Elements& toSelect, const Elements& toDeselect);
 
+    bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
     const platform::CommandMap& GetCommandMap() const override;
     void OnLeave() override;
     void OnItemChanged(const structREPORTNOTIFY& change) override;
@@ -67,6 +70,7 @@ private:
     void SaveSettings();
     void SortWorkList();
 
+    void RefreshChosenRows();
     void ClearList(const std::string& emptyText);
     void ForgetElementsBelow(const DMDicomTreeElement& ancestor);
     std::vector<int> GetMarkedItems();

@@ -7,7 +7,7 @@
 
 DMFieldChooserDlg::DMFieldChooserDlg(CReportCtrl& list, QWidget* parent) : Dialog("Field Chooser", parent) {
     constexpr QSize firstSize(260, 320);
-    setWindowFlag(Qt::Tool);
+    setWindowFlags(Qt::Tool | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint);
     auto* const columns = New<CReportSubItemListCtrl>(5602);
     SetLayout(Column({columns}));
     list.AttachColumnChooser(columns);

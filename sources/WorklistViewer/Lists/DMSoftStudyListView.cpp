@@ -1,11 +1,12 @@
 #include "WorklistViewer/Lists/DMSoftStudyListView.h"
 
 #include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/FrameWindow.h"
 #include "Platform/HandlerGuard.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
 #include "StudyDataModel/DMWorkList.h"
 
 #include <algorithm>
@@ -26,16 +27,18 @@ DMDicomAttributesListView::Elements DMSoftStudyListView::CollectRows() const {
 // Whose study it is comes first.
 std::vector<std::uint32_t> DMSoftStudyListView::GetDefaultColumns() const {
     auto tags = DMDicomAttributesListView::GetDefaultColumns();
-    std::ranges::stable_partition(
-        tags, [](std::uint32_t tag) { return DMPACSMetaModel::GetInstance().FindLevelOfTag(tag) == level::Patient; });
+    std::ranges::stable_partition(tags,
+                                  [](std::uint32_t tag) { return tag == tag::PatientName || tag == tag::PatientID; });
     return tags;
 }
 
 void DMSoftStudyListView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
     DMDicomAttributesListView::OnUpdate(sender, hint, payload);
+    if (hint == hint::WorkListOutdated && GetParentFrame() == platform::GetMainFrame())
+        setFocus(); // for the keyboard: the user waits for what will be here
     const bool isNewWorkList =
         hint == hint::ElementsLoaded && GetPayload<DMDicomHint>(payload).level == level::WorkList;
-    if (isNewWorkList) // when all others know it, too
+    if (isNewWorkList || hint == hint::WorkListConfigured) // when all others know it, too
         QMetaObject::invokeMethod(this, platform::Guarded([this] { SelectFirstStudy(); }), Qt::QueuedConnection);
 }
 

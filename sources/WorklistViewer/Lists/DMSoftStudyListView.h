@@ -14,6 +14,7 @@ public:
 private:
     int GetSelectionLevel() const override;
     Elements CollectRows() const override;
+    bool IsBesideSelection(const DMDicomTreeElement&) const override { return false; }
     std::vector<std::uint32_t> GetDefaultColumns() const override;
     void SelectMarked(const std::vector<int>& marked) override;
     void SelectFirstStudy();

@@ -1,0 +1,205 @@
+#include "Lumedra/ProgramTest.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "Platform/CommandActions.h"
+#include "ReportListControl/CReportHeaderCtrl.h"
+#include "Support/Desktop.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "WorklistViewer/Lists/DMCommentsListView.h"
+#include "WorklistViewer/Lists/DMSoftHistoryListView.h"
+#include "WorklistViewer/Lists/DMSoftStudyListView.h"
+#include "samples/SampleStudies.h"
+
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTest>
+#include <dcmtk/dcmdata/dcdatset.h>
+
+#include <filesystem>
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+// The work list's window, as the user has it while he plans the day.
+
+namespace {
+
+using WorkListTest = ProgramTest;
+
+// What the user sees of a list: its place, its columns from left to right, and the heading that it is sorted by.
+struct ListLook {
+    int area;
+    QRect place;
+    std::vector<int> columns;
+    int sortColumn;
+    bool operator==(const ListLook&) const = default;
+};
+
+std::vector<ListLook> GetLook(const DMLumedraFrameWnd& window) {
+    std::vector<ListLook> look;
+    for (auto* const view : window.centralWidget()->findChildren<DMDicomAttributesListView*>()) {
+        const CReportCtrl& list = view->GetReportCtrl();
+        look.push_back({view->GetAreaCode(), QRect(view->mapTo(&window, QPoint()), view->size()),
+                        list.GetColumns().GetShown(), list.GetSortColumn()});
+    }
+    return look;
+}
+
+// Two studies of John Doe, the newer one first, and one of Jane Roe.
+const std::filesystem::path& PriorStudyFolder() {
+    static const std::filesystem::path folder = [] {
+        const auto made = test::SandboxFolder() / "prior-study";
+        std::filesystem::create_directory(made);
+        samples::Examination examination{.patient = {.id = "DOE", .name = "Doe^John"}, .matrix = 16, .images = 1};
+        samples::Save(*samples::CtThorax(examination).front()(), made / "new");
+        examination.number = 2;
+        examination.date = "20200102";
+        samples::Save(*samples::CtThorax(examination).front()(), made / "prior");
+        examination = {.patient = {.id = "ROE", .name = "Roe^Jane"}, .matrix = 16, .images = 1};
+        samples::Save(*samples::CtThorax(examination).front()(), made / "other");
+        return made;
+    }();
+    return folder;
+}
+
+} // namespace
+
+TEST_F(WorkListTest, EachLayoutComesBackAsItWas) {
+    const auto run = [this](const std::function<void(DMLumedraFrameWnd&)>& steps) {
+        const test::ScriptedDialogs user({Press(platform::IDOK)});
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+            QApplication::processEvents(); // the window takes its place
+            steps(window);
+            app.OnCmdMsg(command::ExitWithoutQuestion);
+        });
+    };
+    for (const auto& [layout, lists] : {std::pair(command::PatientStudyLayout, 2),
+                                        {command::StudyHistoryLayout, 2},
+                                        {command::PatientStudySeriesImageLayout, 4},
+                                        {command::PatientStudySeriesLayout, 3}}) {
+        std::vector<ListLook> look;
+        run([&](DMLumedraFrameWnd& window) {
+            window.GetActions().Execute(layout);
+            QApplication::processEvents();
+            look = GetLook(window);
+            ASSERT_THAT(look, SizeIs(lists));
+
+            auto* const first = window.centralWidget()->findChild<DMDicomAttributesListView*>();
+            const QPoint bar = layout == command::PatientStudySeriesLayout ? QPoint(first->width() + 3, 50)
+                                                                           : QPoint(50, first->height() + 3);
+            QTest::mousePress(window.centralWidget(), Qt::LeftButton, {}, bar);
+            QTest::mouseMove(window.centralWidget(), bar - QPoint(70, 70));
+            QTest::mouseRelease(window.centralWidget(), Qt::LeftButton, {}, bar - QPoint(70, 70));
+            CReportCtrl& list = first->GetReportCtrl();
+            list.DeactivateColumn(list.GetColumnAtPosition(2));
+            QTest::mouseClick(&list.GetHeaderCtrl(), Qt::LeftButton, {}, {list.GetColumns().GetLeft(1) + 20, 10});
+            QApplication::processEvents();
+            const auto before = std::exchange(look, GetLook(window));
+            EXPECT_NE(look.front().place, before.front().place);
+        });
+        run([&](DMLumedraFrameWnd& window) {
+            EXPECT_TRUE(GetCommandState(window, layout).checked.value_or(false)) << layout;
+            EXPECT_EQ(GetLook(window), look) << layout;
+        });
+    }
+}
+
+TEST_F(WorkListTest, AStudyIsSeenWithTheHistoryOfItsPatient) {
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        window.GetActions().Execute(command::StudyHistoryLayout); // while the archive is asked
+        auto& studies = window.centralWidget()->findChild<DMSoftStudyListView*>()->GetReportCtrl();
+        auto& history = window.centralWidget()->findChild<DMSoftHistoryListView*>()->GetReportCtrl();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return history.GetRowCount() == 2; })) << "of the first study, by itself";
+        test::SavePicture(window, "study-history");
+        EXPECT_EQ(studies.GetRowCount(), 3);
+        EXPECT_THAT(studies.CollectSelected(), ElementsAre(studies.GetItemAtRow(0)));
+        ClickRow(studies, "Roe, Jane");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return history.GetRowCount() == 1 && app.GetDocument().IsIdle(); }));
+        EXPECT_THAT(app.GetDocument().GetCurrentWorkList().GetSelectedStudies(), SizeIs(1));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(WorkListTest, AnOrderMeansTheMarkedRowAlsoWhileTheArrowKeyIsHeld) {
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& list = GetList(window);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        ClickRow(list, "Doe, John");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
+        list.setFocus();
+        QTest::keyPress(&list, Qt::Key_Down);
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(app.GetViewerManager().GetFirstVisibleImageViewer()->windowTitle().contains("Roe, Jane"));
+        QTest::keyRelease(&list, Qt::Key_Down);
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(WorkListTest, WhatWasDeletedLeavesTheList) {
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    const test::ScriptedMessageBoxes answers{platform::IDNO, platform::IDYES};
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& list = GetList(window);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        ClickRow(list, "Roe, Jane");
+        EXPECT_TRUE(
+            QTest::qWaitFor([&] { return window.windowTitle().contains("Roe") && app.GetDocument().IsIdle(); }));
+        window.GetActions().Execute(command::DeleteFromArchive);
+        EXPECT_THAT(app.GetDocument().GetRunningOperations(), IsEmpty()) << "the user is not sure";
+        window.GetActions().Execute(command::DeleteFromArchive);
+        EXPECT_FALSE(GetCommandState(window, command::ViewImages).enabled);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetFirstColumn(list) == std::vector<std::string>{"Doe, John"}; }));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
+    constexpr int textEdit = 6200, authorEdit = 6230;
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const auto write = [](platform::Dialog& dialog) {
+        dialog.Control<QPlainTextEdit>(textEdit)->setPlainText("Patient moved");
+        dialog.Control<QLineEdit>(authorEdit)->setText("Poe^Pia");
+        Press(platform::IDOK)(dialog);
+    };
+    const test::ScriptedDialogs user({Press(platform::IDOK), write});
+    const test::ScriptedMessageBoxes answers{platform::IDOK};
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        const auto select = [&](const char* name) {
+            ClickRow(GetList(window), name);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().GetCurrentWorkList().HasSelectedImages(); }));
+        };
+        window.GetActions().Execute(command::ToggleCommentsBar);
+        auto& comments = window.findChild<DMCommentsListView*>()->GetReportCtrl();
+        const auto isRead = [&] {
+            return comments.GetRowCount() == 1 &&
+                   comments.GetRowText(0, '|').find("Doe, John|Poe, Pia|Patient moved") != std::string::npos;
+        };
+        select("Doe, John");
+        window.GetActions().Execute(command::AddComment);
+        EXPECT_TRUE(QTest::qWaitFor(isRead));
+        window.GetActions().Execute(command::Refresh); // from now on only the archive knows it
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        select("Roe, Jane");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return comments.GetRowCount() == 0; }));
+        select("Doe, John");
+        EXPECT_TRUE(QTest::qWaitFor(isRead));
+        QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, {20, 10});
+        EXPECT_THAT(answers.Texts(), ElementsAre("Author    : Poe, Pia\nComments: \n\nPatient moved"));
+        EXPECT_FALSE(app.GetDocument().AreImagesShown());
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
