@@ -124,16 +124,23 @@ TEST_F(WorkListTest, AStudyIsSeenWithTheHistoryOfItsPatient) {
 }
 
 TEST_F(WorkListTest, AnOrderMeansTheMarkedRowAlsoWhileTheArrowKeyIsHeld) {
-    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
-        ClickRow(list, "Doe, John");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
+        archive.Order("fault find delay 100");
+        ClickRow(list, "Roe, Jane");
         list.setFocus();
+        EXPECT_FALSE(app.GetDocument().IsIdle());
+        QTest::keyPress(&list, Qt::Key_Up);
+        EXPECT_TRUE(app.GetDocument().IsIdle()) << "what the archive still answers belongs to another row";
+        archive.Order("clear");
+        QTest::keyRelease(&list, Qt::Key_Up);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
+
         QTest::keyPress(&list, Qt::Key_Down);
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));

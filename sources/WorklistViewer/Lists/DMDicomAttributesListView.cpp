@@ -332,10 +332,14 @@ void DMDicomAttributesListView::SyncSelection() {
         list.EnsureItemVisible(chosen.front(), true);
 }
 
-// While an arrow key is held down, nothing in the lists below belongs to the marked row.
+// While an arrow key is held down, nothing in the lists below belongs to the marked row, nor does an answer that the
+// archive still owes to the row before.
 void DMDicomAttributesListView::OnItemChanged(const structREPORTNOTIFY& change) {
     if (!(change.state & ReportSelected) || std::exchange(areOthersCleared, true))
         return;
+    for (const auto& operation : GetLumedraDocument().GetRunningOperations())
+        if (operation->GetOperationType() == OperationType::Query)
+            operation->Cancel();
     DMDicomHint hint(GetSelectionLevel() - 1);
     GetLumedraDocument().UpdateAllViews(this, hint::WorkListEmptied, &hint);
 }
