@@ -9,11 +9,7 @@
 template <class T>
 class DMConfigurationList : public DMVectorManager<T> {
 public:
-    std::vector<std::string> GetNames() const {
-        std::vector<std::string> names;
-        std::ranges::transform(*this, std::back_inserter(names), [](const auto& object) { return object->GetName(); });
-        return names;
-    }
+    std::vector<std::string> GetNames() const { return ::GetNames(*this); }
 
 protected:
     // The object takes the values. One that is not in the list is new: a copy of it enters the list.

@@ -109,9 +109,11 @@ void DMPACSProfileFolderList::UpdatePACSProfile(DMPACSProfile& profile, const DM
     profiles.SetProfile(profile, values);
     for (const auto& folder : *this)
         folder->RemoveAllProfiles();
-    for (const auto& held : profiles.GetProfiles())
-        if (auto* folder = held->GetParentFolder(); folder && !IsAbsent(folder))
-            folder->AddProfile(*held);
+    for (const auto& held : profiles.GetProfiles()) {
+        if (IsAbsent(held->GetParentFolder()))
+            held->SetParentFolder(nullptr);
+        FileProfile(*held);
+    }
     SavePACSProfiles();
 }
 

@@ -5,7 +5,9 @@
 #include "Platform/TextIds.h"
 #include "Platform/WaitCursor.h"
 
+#include <QComboBox>
 #include <QDialogButtonBox>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
@@ -75,9 +77,20 @@ void Dialog::EndDialog(int result) {
 }
 
 void Dialog::MarkReadOnly() {
+    readOnly = true;
     setWindowTitle(windowTitle() + " - " + QString::fromStdString(LoadString(text::ReadOnly)));
-    if (auto* const ok = Control(IDOK))
-        ok->setEnabled(false);
+    auto* const column = static_cast<QVBoxLayout*>(layout());
+    column->insertWidget(column->count() - 1,
+                         Explanation("Only an administrator of this workstation can change this."));
+    auto* const close = Control<QPushButton>(Control(IDCANCEL) ? IDCANCEL : IDOK);
+    for (auto* const edit : findChildren<QLineEdit*>())
+        edit->setReadOnly(true); // its text can still be copied
+    for (auto* const list : findChildren<QComboBox*>())
+        list->setEnabled(false);
+    for (auto* const button : findChildren<QAbstractButton*>())
+        button->setEnabled(button == close);
+    close->setText("&Close");
+    close->setDefault(true);
 }
 
 bool Dialog::OnInitDialog() {

@@ -26,7 +26,9 @@ public:
     void EndDialog(int result);
 
     void SetCaption(const std::string& caption) { setWindowTitle(QString::fromStdString(caption)); }
-    void MarkReadOnly(); // says so in the caption and disables OK
+    // For settings of the machine: the user sees them, cannot change them, and reads why.
+    void MarkReadOnly();
+    bool IsReadOnly() const { return readOnly; }
 
     bool PreTranslateKey(QKeyEvent&) override { return false; }
     // Called when all events have been handled while the dialog is in front.
@@ -50,6 +52,7 @@ private:
     void Initialize();
 
     bool initialized = false;
+    bool readOnly = false;
     int modalResult = IDCANCEL;
 };
 

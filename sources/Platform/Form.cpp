@@ -153,6 +153,14 @@ QWidget* Form::Group(int id, const std::string& title, const FormItem& item) {
     return box;
 }
 
+QWidget* Form::Explanation(const std::string& text) {
+    auto* const label = new QLabel(QString::fromStdString(text));
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
+    return label;
+}
+
 void Form::Bind(int id, std::string& text) {
     QWidget& control = RequireText(id);
     bindings.push_back({[&] {

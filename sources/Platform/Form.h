@@ -74,6 +74,8 @@ protected:
     QWidget* Group(const std::string& title, const FormItem& item) { return Group(0, title, item); }
     QWidget* Group(const std::string& title, FormItems items) { return Group(0, title, Column(items)); }
     QWidget* Group(int id, const std::string& title, const FormItem& item);
+    // What the user should know about the controls around it, in lines as long as there is room.
+    static QWidget* Explanation(const std::string& text);
 
     // Texts are exchanged with all controls that ControlText.h knows.
     void Bind(int id, std::string& text);
@@ -99,6 +101,7 @@ protected:
     bool BrowseInto(int id, FileDialogKind kind, const std::string& title);
     // Tells beside the control why its value cannot stay, and gives it the focus. Answers false, as OnOK's checks do.
     bool Refuse(int id, const std::string& reason);
+    bool Accept(int id, const std::string& fault) { return fault.empty() || Refuse(id, fault); } // unless it has one
 
     // Told of each new numbered control.
     virtual void OnNewControl(int /*id*/, QWidget& /*control*/) {}

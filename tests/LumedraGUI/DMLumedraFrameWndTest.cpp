@@ -17,6 +17,7 @@
 #include "Platform/Resources.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMWorkList.h"
 #include "Support/Desktop.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
@@ -203,6 +204,37 @@ TEST_F(DMLumedraFrameWndTest, StudiesAreOpenedByTheirNumber) {
         EXPECT_EQ(archive.Seen("request").front()[key], request);
         EXPECT_THAT(application.commands, Contains(command::ClearImageDisplay));
     }
+}
+
+// What the work list holds must be in the archive that is asked for its images.
+TEST_F(DMLumedraFrameWndTest, TheWorkListFollowsItsArchive) {
+    const test::PracticeArchive archive;
+    Load();
+    DMPACSProfileManager& profiles = document.GetPACSProfileManager();
+    profiles.SelectProfile(profiles.GetProfileByName("Local Today"));
+    DMDicomTreeElement::Children patients;
+    patients.push_back(std::make_unique<DMDicomTreeElement>(level::Patient));
+    document.GetWorkList().SetChildren(std::move(patients));
+
+    const auto click = [](int id) {
+        return [=](auto& dialog) { dialog.template Control<QAbstractButton>(id)->click(); };
+    };
+    const test::ScriptedDialogs user({
+        click(platform::IDOK),
+        click(5695),
+        [&](platform::Dialog& location) {
+            location.Control<QLineEdit>(5673)->setText(QString::number(archive.Port()));
+            click(platform::IDOK)(location);
+        },
+        click(platform::IDOK),
+    });
+    frame.GetActions().Execute(command::EditArchiveLocations);
+    EXPECT_THAT(document.GetRunningOperations(), IsEmpty()) << "Nothing was changed.";
+    test::ScriptedMessageBoxes boxes{platform::IDOK}; // there are no studies
+    frame.GetActions().Execute(command::EditArchiveLocations);
+    EXPECT_THAT(document.GetRunningOperations(), SizeIs(1));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+    EXPECT_THAT(document.GetWorkList().GetChildren(), IsEmpty());
 }
 
 TEST_F(DMLumedraFrameWndTest, SearchFiltersAreMadeAndChangedFromTheirList) {

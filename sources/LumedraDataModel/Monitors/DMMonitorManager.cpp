@@ -110,10 +110,7 @@ bool DMMonitorManager::ReplaceVirtualMonitor(std::string_view name, const DMVirt
     const auto found = std::ranges::find(virtualMonitors, name, &DMVirtualMonitor::name);
     if (found == virtualMonitors.end())
         return false;
-    const bool isMoved = replacement.physicalMonitorNumber != found->physicalMonitorNumber;
-    const auto absent = isMoved ? std::nullopt : found->absentMonitorNumber;
     *found = replacement;
-    found->absentMonitorNumber = absent;
     return true;
 }
 

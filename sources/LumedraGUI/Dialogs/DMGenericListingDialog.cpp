@@ -46,7 +46,7 @@ std::string DMGenericListingDialog::GetSelectedName() const {
 void DMGenericListingDialog::ShowSelection() {
     const int row = list->currentRow();
     const bool isSelected = row >= 0;
-    Enable({5695, 5632}, isSelected);
+    Enable({5695, 5632}, isSelected && !IsReadOnly());
     platform::SetControlText(*Control(5923), isSelected ? names.at(static_cast<std::size_t>(row))
                                                         : platform::LoadString(text::NoSelection));
     platform::SetControlText(*Control(5659), isSelected ? descriptions.at(static_cast<std::size_t>(row))
@@ -54,7 +54,7 @@ void DMGenericListingDialog::ShowSelection() {
 }
 
 void DMGenericListingDialog::Edit() {
-    if (list->currentRow() >= 0)
+    if (list->currentRow() >= 0 && !IsReadOnly())
         EndDialog(editResult);
 }
 

@@ -1,12 +1,8 @@
 #include "LumedraGUI/Dialogs/DMSearchFilterEditDialog.h"
 
-#include "Platform/StringTable.h"
-#include "Platform/TextCase.h"
-#include "Platform/TextIds.h"
+#include "LumedraGUI/Dialogs/FieldChecks.h"
 
 #include <QLineEdit>
-
-#include <algorithm>
 
 namespace {
 
@@ -33,13 +29,8 @@ bool DMSearchFilterEditDialog::OnInitDialog() {
 }
 
 void DMSearchFilterEditDialog::OnOK() {
-    if (!ReadControls())
-        return;
-    if (name.empty())
-        return (void)Refuse(nameEdit, "Please enter a name.");
-    if (std::ranges::find(otherNames, platform::ToLower(name), platform::ToLower) != otherNames.end())
-        return (void)Refuse(nameEdit, platform::LoadString(text::NameInUse));
-    DMDicomAttributesEditDialog::OnOK();
+    if (ReadControls() && Accept(nameEdit, CheckName(name, otherNames)))
+        DMDicomAttributesEditDialog::OnOK();
 }
 
 DMSearchFilter DMSearchFilterEditDialog::GetSearchFilter() const {

@@ -9,6 +9,7 @@
 #include "LumedraGUI/Dialogs/RunCustomQuery.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/DockingBars/MainWindowMessages.h"
+#include "LumedraGUI/Frames/FrameArchives.h"
 #include "LumedraGUI/Frames/FrameBars.h"
 #include "LumedraGUI/Frames/FrameConfiguration.h"
 #include "LumedraGUI/Frames/FrameKeys.h"
@@ -17,6 +18,7 @@
 #include "LumedraGUI/Frames/FrameQueries.h"
 #include "LumedraGUI/Frames/FullScreenMode.h"
 #include "LumedraGUI/Startup/DMAboutDlg.h"
+#include "LumedraGUI/Startup/ShowHelp.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandActions.h"
@@ -57,6 +59,8 @@ const platform::CommandMap& DMLumedraFrameWnd::GetCommandMap() const {
     static const platform::CommandMap map(FrameWindow::GetCommandMap(),
                                           {
                                               {command::Exit, nullptr, &Frame::OnUpdateExit},
+                                              {command::CloseFrame, &Frame::OnClose, &Frame::OnUpdateExit},
+                                              {command::HelpTopics, &Frame::OnHelp},
                                               {command::About, &Frame::OnAbout},
                                               {command::CancelLoading, &Frame::OnCancelLoading},
                                           });
@@ -85,6 +89,7 @@ void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     fullScreen = &AddCommandGroup(std::make_unique<FullScreenMode>(*this, *bars));
     AddCommandGroup(std::make_unique<FrameNavigation>(*this));
     AddCommandGroup(std::make_unique<FrameQueries>(*this, *bars));
+    archives = &AddCommandGroup(std::make_unique<FrameArchives>(*this));
     configuration = &AddCommandGroup(std::make_unique<FrameConfiguration>(*this));
     operationReports = std::make_unique<OperationReports>(newDocument);
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
@@ -166,6 +171,14 @@ void DMLumedraFrameWnd::OnUpdateExit(platform::CommandState& state) {
     state.enabled = !IsLockedMode();
 }
 
+void DMLumedraFrameWnd::OnClose() {
+    close(); // which asks whether to leave the program
+}
+
+void DMLumedraFrameWnd::OnHelp() {
+    ShowHelp();
+}
+
 void DMLumedraFrameWnd::OnAbout() {
     DMAboutDlg(this).DoModal();
 }
@@ -210,6 +223,8 @@ void DMLumedraFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter) {
 std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
     if (message.id == message::AskCustomQuery)
         OnAskCustomQuery(reinterpret_cast<DMPACSProfile*>(message.wParam));
+    else if (message.id == message::EditPacsProfile)
+        archives->EditProfile(reinterpret_cast<DMPACSProfile*>(message.wParam));
     else if (message.id == message::EditHangingProtocol)
         configuration->EditHangingProtocol(message.wParam);
     if (message.id < UWM_DOC_RESULT || message.id > UWM_DOC_OPERATION_ENDED)

@@ -14,6 +14,7 @@ class DMFixedToolBar;
 class DMProgressBar;
 class DMQueryToolbar;
 class DMThinFrameSplitterWnd;
+class FrameArchives;
 class FrameBars;
 class FrameConfiguration;
 class FrameMenus;
@@ -99,6 +100,8 @@ protected:
 
 private:
     void OnUpdateExit(platform::CommandState& state);
+    void OnClose();
+    void OnHelp();
     void OnAbout();
     void OnCancelLoading();
     void OnAskCustomQuery(DMPACSProfile* profile);
@@ -111,6 +114,7 @@ private:
     // Made when the window is loaded.
     FrameBars* bars = nullptr;
     FrameMenus* menus = nullptr;
+    FrameArchives* archives = nullptr;
     FrameConfiguration* configuration = nullptr;
     FullScreenMode* fullScreen = nullptr;
     DMProgressBar* progressBar = nullptr;

@@ -1,13 +1,10 @@
 #include "LumedraGUI/Frames/FrameConfiguration.h"
 
-#include "LumedraDataModel/DMSearchFilterList.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/DMHPManagerEditDialog.h"
-#include "LumedraGUI/Dialogs/DMSearchFilterEditDialog.h"
-#include "LumedraGUI/Dialogs/EditList.h"
+#include "LumedraGUI/Dialogs/EditVirtualMonitors.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
 #include "Platform/WaitCursor.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 
@@ -17,28 +14,19 @@ const platform::CommandMap& FrameConfiguration::GetCommandMap() const {
         CommandTarget::GetCommandMap(),
         {
             {command::EditHangingProtocols, &Configuration::OnHangingProtocols},
-            {command::EditSearchFilters, &Configuration::OnSearchFilters},
             {command::EditCurrentHangingProtocol, &Configuration::OnCurrentHangingProtocol},
+            {command::EditVirtualMonitors, &Configuration::OnVirtualMonitors},
+            {command::MapVirtualMonitors, &Configuration::OnMapVirtualMonitors},
         });
     return map;
 }
 
-void FrameConfiguration::OnSearchFilters() {
-    DMSearchFilterList& filters = frame.GetLumedraDocument().GetSearchFilters();
-    const auto edit = [&](const DMSearchFilter& filter) {
-        auto otherNames = filters.GetNames();
-        std::erase(otherNames, filter.GetName());
-        DMSearchFilterEditDialog dialog(filter, std::move(otherNames), &frame);
-        if (dialog.DoModal() == platform::IDOK)
-            filters.UpdateSearchFilter(filter, dialog.GetSearchFilter());
-    };
-    EditList({.caption = platform::LoadString(text::SearchFilters),
-              .getNames = [&] { return filters.GetNames(); },
-              .getDescriptions = [&] { return filters.DescribeSearchFilters(); },
-              .remove = [&](const std::string& name) { filters.DeleteSearchFilter(name); },
-              .create = [&] { edit(DMSearchFilter()); },
-              .edit = [&](const std::string& name) { edit(*filters.FindSearchFilter(name)); }},
-             &frame);
+void FrameConfiguration::OnVirtualMonitors() {
+    EditVirtualMonitors(frame.GetLumedraDocument(), &frame);
+}
+
+void FrameConfiguration::OnMapVirtualMonitors() {
+    MapVirtualMonitors(frame.GetLumedraDocument(), &frame);
 }
 
 void FrameConfiguration::OnHangingProtocols() {

@@ -13,9 +13,10 @@ public:
 
 private:
     const platform::CommandMap& GetCommandMap() const override;
-    void OnSearchFilters();
     void OnHangingProtocols();
     void OnCurrentHangingProtocol();
+    void OnVirtualMonitors();
+    void OnMapVirtualMonitors();
 
     DMLumedraFrameWnd& frame;
 };

@@ -1,0 +1,50 @@
+#include "LumedraGUI/Dialogs/CopyToArchive.h"
+
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraGUI/Dialogs/DMSelectDataBaseLocationDialog.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+#include "StudyDataModel/DMWorkList.h"
+
+namespace {
+
+// The newest first.
+std::vector<std::string> GetOtherArchives(const DMArchiveLocationList& locations, const DMArchiveLocation& source) {
+    std::vector<std::string> names;
+    for (const auto& location : locations)
+        if (location.get() != &source && location->GetLocationType() == ArchiveLocationType::Archive)
+            names.insert(names.begin(), location->GetName());
+    return names;
+}
+
+} // namespace
+
+void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
+    const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    const DMArchiveLocationList& locations = document.GetArchiveLocations();
+    const DMArchiveLocation* const source = profile.GetArchiveLocation();
+    if (!source)
+        return (void)platform::ShowMessageBox(platform::LoadString(text::NoImagesSelected));
+    if (source->GetLocationType() != ArchiveLocationType::Archive)
+        return (void)platform::ShowMessageBox("Copy To is only supported for Dicom Archive Locations");
+    const auto archives = GetOtherArchives(locations, *source);
+    if (archives.empty())
+        return (void)platform::ShowMessageBox(platform::LoadString(text::OnlyOneArchive));
+    if (!document.GetCurrentWorkList().HasSelectedImages())
+        return (void)platform::ShowMessageBox(platform::LoadString(text::NoImagesSelected));
+
+    DMSelectDataBaseLocationDialog dialog("Select Archive Location", "Select an Archive Location to &copy to...",
+                                          archives, archives.front(), parent);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    const DMArchiveLocation& destination = *locations.FindArchiveLocation(dialog.GetChosenName());
+    if (destination.GetAETitle().empty())
+        return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
+    // The list of images may have changed meanwhile.
+    DMLumedraWorkflow(document.CreateObserver())
+        .CopyTo(document.GetCurrentWorkList().GetSelectedImageElements(), profile, destination.GetAETitle());
+}

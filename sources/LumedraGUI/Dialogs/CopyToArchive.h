@@ -1,0 +1,7 @@
+#pragma once
+
+class DMLumedraDoc;
+class QWidget;
+
+// Has the user choose another archive, which then gets the selected images.
+void CopyToArchive(DMLumedraDoc& document, QWidget* parent);

@@ -1,0 +1,48 @@
+#include "LumedraGUI/Dialogs/DMMwlServerLocationEditDialog.h"
+
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraGUI/Dialogs/FieldChecks.h"
+#include "Platform/IpAddressEdit.h"
+#include "Platform/NumberEdit.h"
+
+#include <QLineEdit>
+
+using platform::IpAddressEdit;
+
+namespace {
+
+constexpr int addressEdit = 5702, portEdit = 5673, aeTitleEdit = 5644;
+
+}
+
+DMMwlServerLocationEditDialog::DMMwlServerLocationEditDialog(const DMArchiveLocation& edited, QWidget* parent)
+    : Dialog("Modality Worklist Server Location", parent),
+      location(edited),
+      port(edited.GetPort()),
+      aeTitle(edited.GetAETitle()) {
+    QLayout* const fields = Grid({
+        {"&IP Address:", New<IpAddressEdit>(addressEdit)},
+        {"&Port Number:", New<platform::NumberEdit>(portEdit)},
+        {"Application &Entity Title:", New<QLineEdit>(aeTitleEdit)},
+    });
+    SetContent(Column({fields, Explanation("The address 127.0.0.1 means that there is no such server.")}));
+    Control<IpAddressEdit>(addressEdit)->SetAddress(location.GetIPAddress());
+    Bind(portEdit, port, 1, 65535);
+    Bind(aeTitleEdit, aeTitle);
+    if (!GetPermission().IsAdministrator())
+        MarkReadOnly();
+}
+
+void DMMwlServerLocationEditDialog::OnOK() {
+    if (!ReadControls())
+        return;
+    DMArchiveLocation server = location;
+    server.SetLocationType(ArchiveLocationType::WorklistServer);
+    server.SetIPAddress(Control<IpAddressEdit>(addressEdit)->GetAddress());
+    server.SetPort(port);
+    server.SetAETitle(aeTitle);
+    if (server.IsWorklistServerConfigured() && !Accept(aeTitleEdit, CheckAETitle(aeTitle)))
+        return;
+    location = server;
+    EndDialog(platform::IDOK);
+}

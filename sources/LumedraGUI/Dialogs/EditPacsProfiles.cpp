@@ -1,0 +1,91 @@
+#include "LumedraGUI/Dialogs/EditPacsProfiles.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/DMSearchFilterList.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Dialogs/DMPACSProfileEditDialog.h"
+#include "LumedraGUI/Dialogs/EditList.h"
+#include "LumedraGUI/Dialogs/NameEditDialog.h"
+#include "Platform/CommandTarget.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+
+namespace {
+
+// Bars and menus first: they must not offer what has gone.
+void ShowAndSaveProfiles(DMLumedraDoc& document) {
+    document.UpdateAllViews(nullptr, hint::PACSProfilesChanged);
+    platform::RunApplicationCommand(command::RebuildPacsProfileMenus);
+    document.GetPACSProfileFolders().SavePACSProfileFolders();
+    document.GetPACSProfileFolders().SavePACSProfiles();
+}
+
+void CreatePacsProfile(DMLumedraDoc& document, QWidget* parent) {
+    if (document.GetPACSProfileManager().GetProfiles().GetCount() >= DMPACSProfileManager::maximumNumberOfProfiles) {
+        platform::ShowMessageBox(platform::LoadString(text::TooManyProfiles));
+        return;
+    }
+    const DMSearchFilterList& filters = document.GetSearchFilters();
+    DMPACSProfile profile({}, nullptr, filters.GetCount() > 0 ? filters[0] : nullptr, nullptr,
+                          DMSelectionFilter(SelectionType::MostRecentStudy), false, true, false);
+    EditPacsProfile(document, profile, parent);
+}
+
+void RemovePacsProfile(DMLumedraDoc& document, const std::string& name) {
+    const DMPACSProfile* const profile = document.GetPACSProfileManager().GetProfileByName(name);
+    if (document.GetPACSProfileFolders().RemovePACSProfile(profile))
+        ShowAndSaveProfiles(document);
+    else
+        platform::ShowMessageBox(platform::FormatString(text::CannotRemoveProfile, {name}));
+}
+
+} // namespace
+
+void EditPacsProfile(DMLumedraDoc& document, DMPACSProfile& profile, QWidget* parent) {
+    const auto& profiles = document.GetPACSProfileManager().GetProfiles();
+    DMPACSProfileEditDialog dialog(document, profile, GetOtherNames(profiles, profile), parent);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    document.GetPACSProfileFolders().UpdatePACSProfile(profile, dialog.GetProfile());
+    ShowAndSaveProfiles(document);
+}
+
+void EditPacsProfiles(DMLumedraDoc& document, QWidget* parent) {
+    const DMPACSProfileManager& profiles = document.GetPACSProfileManager();
+    EditList(
+        {.caption = platform::LoadString(text::PacsProfilesBar),
+         .getNames = [&] { return GetNames(profiles.GetProfiles()); },
+         .getDescriptions = [&] { return document.GetPACSProfileFolders().DescribePACSProfiles(); },
+         .remove = [&](const std::string& name) { RemovePacsProfile(document, name); },
+         .create = [&] { CreatePacsProfile(document, parent); },
+         .edit = [&](const std::string& name) { EditPacsProfile(document, *profiles.GetProfileByName(name), parent); }},
+        parent);
+}
+
+void EditPacsProfileFolders(DMLumedraDoc& document, QWidget* parent) {
+    DMPACSProfileFolderList& folders = document.GetPACSProfileFolders();
+    const auto edit = [&](const DMPACSProfileFolder& folder) {
+        NameEditDialog dialog("Edit PACS Profile Folder", "PACS Profile Folder &name:", folder.GetName(),
+                              GetOtherNames(folders, folder), parent);
+        if (dialog.DoModal() != platform::IDOK)
+            return;
+        DMPACSProfileFolder renamed = folder;
+        renamed.SetName(dialog.GetName());
+        folders.UpdatePACSProfileFolder(folder, renamed);
+        ShowAndSaveProfiles(document);
+    };
+    const auto remove = [&](const std::string& name) {
+        folders.DeletePACSProfileFolder(name);
+        ShowAndSaveProfiles(document);
+    };
+    EditList({.caption = platform::LoadString(text::PacsProfileFolders),
+              .getNames = [&] { return folders.GetNames(); },
+              .getDescriptions = [&] { return folders.DescribePACSProfileFolders(); },
+              .remove = remove,
+              .create = [&] { edit(DMPACSProfileFolder({})); },
+              .edit = [&](const std::string& name) { edit(*folders.FindPACSProfileFolder(name)); }},
+             parent);
+}

@@ -1,0 +1,33 @@
+#include "LumedraGUI/Dialogs/EditSearchFilters.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/DMSearchFilterList.h"
+#include "LumedraGUI/Dialogs/DMSearchFilterEditDialog.h"
+#include "LumedraGUI/Dialogs/EditList.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+
+void EditSearchFilters(DMLumedraDoc& document, QWidget* parent) {
+    DMSearchFilterList& filters = document.GetSearchFilters();
+    DMPACSProfileFolderList& profiles = document.GetPACSProfileFolders(); // which know filters by their names
+    const auto edit = [&](const DMSearchFilter& filter) {
+        DMSearchFilterEditDialog dialog(filter, GetOtherNames(filters, filter), parent);
+        if (dialog.DoModal() != platform::IDOK)
+            return;
+        filters.UpdateSearchFilter(filter, dialog.GetSearchFilter());
+        profiles.SavePACSProfiles();
+    };
+    const auto remove = [&](const std::string& name) {
+        filters.DeleteSearchFilter(name);
+        filters.SaveSearchFilters();
+        profiles.SavePACSProfiles();
+    };
+    EditList({.caption = platform::LoadString(text::SearchFilters),
+              .getNames = [&] { return filters.GetNames(); },
+              .getDescriptions = [&] { return filters.DescribeSearchFilters(); },
+              .remove = remove,
+              .create = [&] { edit(DMSearchFilter()); },
+              .edit = [&](const std::string& name) { edit(*filters.FindSearchFilter(name)); }},
+             parent);
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+class DMLumedraDoc;
+class QWidget;
+
+// What the workstation looks for in archives.
+void EditSearchFilters(DMLumedraDoc& document, QWidget* parent);

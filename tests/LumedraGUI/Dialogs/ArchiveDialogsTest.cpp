@@ -1,0 +1,305 @@
+#include "DicomDataModel/DMDicomTasking.h"
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/DMSearchFilterList.h"
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraGUI/Dialogs/EditArchiveLocations.h"
+#include "LumedraGUI/Dialogs/EditDicomNetwork.h"
+#include "LumedraGUI/Dialogs/EditPacsProfiles.h"
+#include "LumedraGUI/Dialogs/EditVirtualMonitors.h"
+#include "Platform/ControlText.h"
+#include "Platform/IpAddressEdit.h"
+#include "Support/Desktop.h"
+#include "Support/OrdinaryUser.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/ServerProcess.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QTcpServer>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+using platform::Dialog;
+
+namespace {
+
+using Step = test::ScriptedDialogs::Step;
+
+constexpr int newButton = 5734, editButton = 5695, deleteButton = 5632, objectList = 5705;
+constexpr int nameEdit = 5668, portEdit = 5673, aeTitleEdit = 5644;
+
+void Click(const Dialog& dialog, int id) {
+    dialog.Control<QAbstractButton>(id)->click();
+}
+
+void Enter(const Dialog& dialog, int id, const char* text) {
+    platform::SetControlText(*dialog.Control(id), text);
+}
+
+Step Press(int id) {
+    return [=](const Dialog& dialog) { Click(dialog, id); };
+}
+
+Step PressWith(const char* selected, int id) {
+    return [=](const Dialog& dialog) {
+        Enter(dialog, objectList, selected);
+        Click(dialog, id);
+    };
+}
+
+// The user confirms each of these values, and is told what is wrong with it.
+void TryWrongValues(const Dialog& dialog, std::initializer_list<std::tuple<int, const char*, const char*>> values) {
+    for (const auto& [id, value, fault] : values) {
+        const std::string right = platform::GetControlText(*dialog.Control(id));
+        Enter(dialog, id, value);
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(test::GetFieldNote(dialog), HasSubstr(fault));
+        EXPECT_TRUE(dialog.Control(id)->hasFocus());
+        Enter(dialog, id, right.c_str());
+    }
+}
+
+class ArchiveDialogsTest : public Test {
+protected:
+    ArchiveDialogsTest() { Start(); }
+    ~ArchiveDialogsTest() override { End(); }
+
+    void Start() {
+        document = std::make_unique<DMLumedraDoc>();
+        document->OnNewDocument();
+    }
+    // As if the program had been killed.
+    void End() {
+        document.reset();
+        DMDicomTasking::DestroyInstance();
+        DestroyPermission();
+    }
+    void Restart() {
+        End();
+        Start();
+    }
+
+    const DMPACSProfile& GetProfile(const char* name) {
+        return *document->GetPACSProfileManager().GetProfileByName(name);
+    }
+
+    std::unique_ptr<DMLumedraDoc> document;
+};
+
+} // namespace
+
+TEST_F(ArchiveDialogsTest, AnArchiveIsAddedOnceItsValuesAreRight) {
+    const auto fill = [](const Dialog& dialog) {
+        QTest::keyClicks(QApplication::focusWidget(), "Hospital");
+        dialog.Control<platform::IpAddressEdit>(5702)->SetAddress({10, 0, 0, 7});
+        Enter(dialog, portEdit, "11112");
+        Enter(dialog, aeTitleEdit, "PACS");
+        TryWrongValues(dialog, {{nameEdit, "LOCAL", "already in use"},
+                                {nameEdit, " ", "enter a name"},
+                                {portEdit, "65536", "between 1 and 65535"},
+                                {aeTitleEdit, "", "enter the Application Entity Title"},
+                                {aeTitleEdit, "ARCHIVE OF THE CLINIC", "up to 16"}});
+        test::SavePicture(*dialog.Control(nameEdit)->window(), "archive-location");
+        Click(dialog, platform::IDOK);
+    };
+    const test::ScriptedDialogs user({Press(newButton), fill, [](const Dialog& list) {
+                                          EXPECT_EQ(platform::GetControlText(*list.Control(objectList)), "Hospital");
+                                          Click(list, platform::IDOK);
+                                      }});
+    EditArchiveLocations(*document, nullptr);
+    Restart();
+    const DMArchiveLocation& archive = *document->GetArchiveLocations().FindArchiveLocation("Hospital");
+    EXPECT_EQ(archive.GetConnectionString(), "10.0.0.7:11112");
+    EXPECT_EQ(archive.GetAETitle(), "PACS");
+    EXPECT_TRUE(archive.IsReadOnly()) << "An administrator makes it for all users.";
+}
+
+TEST_F(ArchiveDialogsTest, ADiscNeedsItsFolderAlone) {
+    const test::ScriptedDialogs user({Press(newButton),
+                                      [](const Dialog& dialog) {
+                                          Enter(dialog, nameEdit, "Disc");
+                                          Enter(dialog, portEdit, "");
+                                          Click(dialog, 5795);
+                                          EXPECT_FALSE(dialog.Control(portEdit)->isEnabled());
+                                          TryWrongValues(dialog, {{5650, "", "choose the folder"}});
+                                          Enter(dialog, 5650, "D:\\");
+                                          Click(dialog, platform::IDOK);
+                                      },
+                                      Press(platform::IDOK)});
+    EditArchiveLocations(*document, nullptr);
+    const DMArchiveLocation& disc = *document->GetArchiveLocations().FindArchiveLocation("Disc");
+    EXPECT_EQ(disc.GetLocationType(), ArchiveLocationType::DicomDir);
+    EXPECT_EQ(disc.GetDicomDirDirectory(), "D:\\");
+}
+
+TEST_F(ArchiveDialogsTest, OthersSeeWhatOnlyAnAdministratorMayChange) {
+    Restart(); // now the administrator's settings are stored
+    const test::OrdinaryUser ordinaryUser;
+    DestroyPermission();
+    const auto look = [](Dialog& dialog) {
+        EXPECT_THAT(dialog.windowTitle().toStdString(), EndsWith("- read only"));
+        EXPECT_FALSE(dialog.Control(platform::IDOK)->isEnabled());
+        for (const auto* const edit : dialog.findChildren<QLineEdit*>())
+            EXPECT_TRUE(edit->isReadOnly());
+        test::SavePicture(dialog, "read-only");
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    };
+    const auto lookAtList = [](const Dialog& list) {
+        list.Control<QListWidget>(objectList)->setCurrentRow(1);
+        for (const int button : {newButton, editButton, deleteButton})
+            EXPECT_FALSE(list.Control(button)->isEnabled());
+        Click(list, platform::IDOK);
+    };
+    const test::ScriptedDialogs user(
+        {PressWith("Local", editButton), look, Press(platform::IDOK), look, look, lookAtList, look});
+    EditArchiveLocations(*document, nullptr);
+    ChooseMasterArchiveLocation(*document, nullptr);
+    EditWorkListServer(*document, nullptr);
+    EditVirtualMonitors(*document, nullptr);
+    MapVirtualMonitors(*document, nullptr);
+}
+
+TEST_F(ArchiveDialogsTest, AProfileIsMadeWithAllThatItNeeds) {
+    for (const char* const name : {"Local Today", "Local All Archive", "Query Criteria"})
+        document->GetPACSProfileManager().GetProfileByName(name)->SetReadOnly(false);
+    const auto deleteAll = [](const Dialog& list) {
+        while (list.Control<QListWidget>(objectList)->count() > 0)
+            Click(list, deleteButton);
+        Click(list, platform::IDOK);
+    };
+    const test::ScriptedDialogs user({
+        deleteAll, // profiles
+        deleteAll, // archives
+        Press(newButton),
+        [](const Dialog& profile) {
+            Enter(profile, 5782, "Chest");
+            Click(profile, platform::IDOK);
+            EXPECT_THAT(test::GetFieldNote(profile), HasSubstr("no archive location"));
+            const test::ScriptedDialogs onTheWay({
+                Press(newButton),
+                [](const Dialog& archive) {
+                    Enter(archive, nameEdit, "Hospital");
+                    Click(archive, platform::IDOK);
+                },
+                Press(platform::IDOK),
+            });
+            Click(profile, 5535);
+            EXPECT_EQ(platform::GetControlText(*profile.Control(5631)), "Hospital");
+            Enter(profile, 5844, "All Archive");
+            Click(profile, 5814);
+            test::SavePicture(*profile.Control(5782)->window(), "profile");
+            Click(profile, platform::IDOK);
+        },
+        Press(platform::IDOK),
+    });
+    EditPacsProfiles(*document, nullptr);
+    EditArchiveLocations(*document, nullptr);
+    EditPacsProfiles(*document, nullptr);
+    for (int start = 0; start < 2; ++start) {
+        const DMPACSProfile& profile = GetProfile("Chest");
+        ASSERT_TRUE(profile.GetArchiveLocation() && profile.GetSearchFilter() && profile.GetParentFolder());
+        EXPECT_EQ(profile.GetArchiveLocation()->GetName(), "Hospital");
+        EXPECT_EQ(profile.GetSearchFilter()->GetName(), "All Archive");
+        EXPECT_THAT(profile.GetParentFolder()->GetProfiles(), ElementsAre(&profile));
+        EXPECT_FALSE(profile.ShowsWorkListViewer());
+        Restart();
+    }
+}
+
+TEST_F(ArchiveDialogsTest, ThereAreAtMost99Profiles) {
+    DMPACSProfileManager& profiles = document->GetPACSProfileManager();
+    while (profiles.GetProfiles().GetCount() < 99)
+        profiles.AddProfile(DMPACSProfile({}, nullptr, nullptr, nullptr, DMSelectionFilter(), false, true, false));
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    const test::ScriptedDialogs user({
+        Press(newButton),
+        [](const Dialog& list) {
+            Enter(list, objectList, "UnNamedPACSProfile");
+            Click(list, deleteButton);
+            Click(list, newButton);
+        },
+        Press(platform::IDCANCEL),
+        Press(platform::IDOK),
+    });
+    EditPacsProfiles(*document, nullptr);
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("maximum number of PACS Profiles has been reached")));
+}
+
+TEST_F(ArchiveDialogsTest, RenamedThingsKeepTheirProfiles) {
+    const auto rename = [](const Dialog& dialog) {
+        Enter(dialog, nameEdit, "Renamed");
+        Click(dialog, platform::IDOK);
+    };
+    const test::ScriptedDialogs user({
+        PressWith("Local", editButton),
+        rename,
+        Press(platform::IDOK), //
+        PressWith("Pre Defined Profiles", editButton),
+        rename,
+        Press(platform::IDOK),
+    });
+    EditArchiveLocations(*document, nullptr);
+    EditPacsProfileFolders(*document, nullptr);
+    Restart();
+    EXPECT_EQ(GetProfile("Local Today").GetArchiveLocation()->GetName(), "Renamed");
+    EXPECT_EQ(GetProfile("Local Today").GetParentFolder()->GetName(), "Renamed");
+}
+
+TEST_F(ArchiveDialogsTest, TheWorkstationListensWhereItShould) {
+    QTcpServer other;
+    ASSERT_TRUE(other.listen());
+    const std::string occupied = std::to_string(other.serverPort()), free = std::to_string(test::FreePort());
+    const auto listenOn = [](const std::string& port) {
+        return [=](const Dialog& dialog) {
+            Enter(dialog, 5691, "READING1");
+            Enter(dialog, 5692, port.c_str());
+            Click(dialog, platform::IDOK);
+        };
+    };
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    const test::ScriptedDialogs user({listenOn(free), listenOn(occupied), Press(platform::IDCANCEL)});
+    EditDicomConnectivity(*document, nullptr);
+    EditDicomConnectivity(*document, nullptr);
+    EXPECT_EQ(boxes.Texts().size(), 1u) << "The port is in use.";
+    EXPECT_EQ(std::to_string(document->GetDicomNetwork().GetDicomConnectivity().GetPort()), free);
+    EXPECT_EQ(document->GetDicomNetwork().GetDicomConnectivity().GetAETitle(), "READING1");
+}
+
+TEST_F(ArchiveDialogsTest, VirtualMonitorsAreNamedAndMapped) {
+    const test::ScriptedDialogs user({
+        Press(newButton),
+        [](const Dialog& monitor) {
+            TryWrongValues(monitor, {{nameEdit, "Virtual Monitor 1", "already in use"}});
+            Enter(monitor, nameEdit, " Wall ");
+            Click(monitor, platform::IDOK);
+        },
+        PressWith("Wall", editButton),
+        Press(platform::IDOK), // nothing was changed
+        Press(platform::IDOK),
+        [](const Dialog& map) {
+            EXPECT_EQ(platform::GetControlText(*map.Control(5721)), "DISPLAY1");
+            Enter(map, 5722, "Wall");
+            Enter(map, 5721, "DISPLAY2");
+            Enter(map, 5722, "Virtual Monitor 0");
+            EXPECT_EQ(platform::GetControlText(*map.Control(5721)), "DISPLAY1");
+            test::SavePicture(*map.Control(5721)->window(), "map");
+            Click(map, platform::IDOK);
+        },
+    });
+    EditVirtualMonitors(*document, nullptr);
+    MapVirtualMonitors(*document, nullptr);
+    EXPECT_THAT(document->GetMonitorManager().GetVirtualMonitors(),
+                ElementsAre(DMVirtualMonitor{"Virtual Monitor 0", 0}, DMVirtualMonitor{"Virtual Monitor 1", 1},
+                            DMVirtualMonitor{"Wall", 1}));
+}
