@@ -97,6 +97,7 @@ std::set<std::size_t> ImageCommands::ArrangeImageViewers() {
             viewerManager.ActivateImageViewer(*viewer);
         else
             viewer = &viewerManager.CreateImageViewer(monitor);
+        viewer->raise(); // the work list may lie on it
         if (isFullScreen && !viewer->IsFullScreen())
             viewer->ToggleFullScreen();
         ArrangeToolBars(monitor, protocol.GetMonitor(index));
