@@ -22,6 +22,15 @@ void Tell(const std::string& text) {
     platform::ShowMessageBox(text, platform::MessageBoxIcon::None);
 }
 
+// Each reason once, on a line of its own.
+std::string DescribeFailures(const DMLumedraDocObserver& operation) {
+    std::string text;
+    for (const auto& failure : operation.GetFailures())
+        if (text.find(failure.reason) == text.npos)
+            text += "\n" + failure.reason;
+    return text;
+}
+
 // How an operation went that has a report.
 void Report(const DMLumedraDocObserver& operation) {
     const int errors = operation.GetErrorCount();
@@ -36,8 +45,9 @@ void Report(const DMLumedraDocObserver& operation) {
         }
         break;
     case OperationType::CopyTo:
-        Tell(done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
-                       : platform::FormatString(text::CopyDone, {FormatCount(done, total)}));
+        Tell((done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
+                        : platform::FormatString(text::CopyDone, {FormatCount(done, total)})) +
+             DescribeFailures(operation));
         break;
     case OperationType::Delete:
         if (done < total)

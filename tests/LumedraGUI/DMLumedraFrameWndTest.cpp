@@ -404,7 +404,7 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
     } cases[] = {
         {LoadImages, 3, 0, {}},
         {LoadImages, 3, 2, {"Successful Loading Images  (1/3).\n\nSome images could not be retrieved:\nToo bad"}},
-        {CopyTo, 2, 2, {"Failed to copy any of the 2 images to the specified archive."}},
+        {CopyTo, 2, 2, {"Failed to copy any of the 2 images to the specified archive.\nToo bad"}},
         {CopyTo, 2, 0, {"Completed (2/2) copying images to the specified archive.      "}},
         {Delete,
          2,

@@ -22,9 +22,18 @@ void DMCMoveWorkflow::ReadElement(const DMDicomTreeElement& element) {
 }
 
 void DMCMoveWorkflow::DoWork(DMDicomMessenger& messenger) {
+    const std::string& destination = dynamic_cast<DMMessengerCMove&>(messenger).destinationAeTitle;
     Connect(DicomCommandKind::Move);
-    if (!MoveImage(facade, image, dynamic_cast<DMMessengerCMove&>(messenger).destinationAeTitle))
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Copy File");
+    try {
+        if (!MoveImage(facade, image, destination))
+            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Copy File");
+    } catch (const DMException& exception) {
+        if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
+            throw;
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED, "The archive could not send images to " + destination +
+                                                                ". It has to know the address of this AE title.\n" +
+                                                                exception.GetDescription());
+    }
 }
 
 bool DMCMoveWorkflow::MoveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,

@@ -46,13 +46,13 @@ TEST_F(DMCMoveWorkflowTest, AFailureIsReportedOnceAndAlone) {
         DMDicomTreeElement& element;
         std::string error;
     } cases[] = {
-        {*GetImages().at(0), "Error Dimse Status (0000a801) "}, // the archive does not know the destination
+        {*GetImages().at(0), "It has to know the address of this AE title"},
         {lonelyImage, "Wrong Series Instance UID"},
         {*workList.GetStudies().at(0), "Image object is invalid (CMoveWorkflow))"},
     };
     for (const auto& failure : cases) {
         const auto observer = Move(failure.element, "NOBODY");
-        EXPECT_THAT(observer->errors, ElementsAre(failure.error));
+        EXPECT_THAT(observer->errors, ElementsAre(testing::HasSubstr(failure.error)));
         EXPECT_THAT(observer->results, IsEmpty());
     }
 }
