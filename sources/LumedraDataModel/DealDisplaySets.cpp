@@ -38,19 +38,40 @@ void AddFurtherRadiographs(DMDisplaySet& displaySet, const ViewPort& viewPort, s
             images.push_back({&displaySet, frames.FindFrame(*sorted.GetFrame(index))});
 }
 
+// It names no images of its own, as in plain grids.
+bool TakesWhatThereIs(const ViewPort& viewPort) {
+    return viewPort.mDisplayCriteria.GetNumberOfCriteria() == 1 &&
+           viewPort.mDisplayCriteria.HasCriterium(tag::StudyDate) && !viewPort.UsesPriorStudy();
+}
+
 std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySetManager& manager, ImagesToCome toCome) {
-    auto displaySets = manager.GetDisplaySetsFor(viewPort);
-    std::erase_if(displaySets, [&](const auto* displaySet) {
+    const auto isInVain = [&](const auto* displaySet) {
         return displaySet->GetFrameCount() == 0 &&
                (toCome == ImagesToCome::None || manager.HasAllImages(*displaySet->GetSeries()));
-    });
+    };
     std::vector<DealtImages> images;
+    const auto add = [&](const std::vector<DMDisplaySet*>& displaySets) {
+        for (auto* displaySet : displaySets)
+            images.push_back({displaySet});
+        for (auto* displaySet : displaySets)
+            AddFurtherRadiographs(*displaySet, viewPort, images);
+    };
+    auto displaySets = manager.GetDisplaySetsFor(viewPort);
+    std::erase_if(displaySets, isInVain);
     if (!displaySets.empty() && IsOlderThanExpected(*displaySets.front(), viewPort, manager))
         images.emplace_back();
-    for (auto* displaySet : displaySets)
-        images.push_back({displaySet});
-    for (auto* displaySet : displaySets)
-        AddFurtherRadiographs(*displaySet, viewPort, images);
+    add(displaySets);
+    if (images.empty() || !TakesWhatThereIs(viewPort))
+        return images;
+
+    // The user has chosen older studies along with the newest: they get the room that is left.
+    auto others = manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    std::erase_if(others, [&](const auto* other) {
+        return isInVain(other) || std::ranges::any_of(displaySets, [=](const auto* displaySet) {
+                   return displaySet->GetSeries() == other->GetSeries();
+               });
+    });
+    add(others);
     return images;
 }
 

@@ -21,8 +21,8 @@ enum class ImagesToCome { Expected, None };
 // Shares out the display sets over all viewports of the protocol. Viewports that ask for the same images and show them
 // alike get one display set each, in turn; when there are no more, they go on with the radiographs that none of them
 // shows yet. Those that differ, in their window for example, show the same. Where viewports do not say which study they
-// are for, the first of a kind is for the newest. A protocol that has no viewport for any of the images shows them in
-// those it has: nobody is left before empty monitors.
+// are for, the first of a kind is for the newest; those of a plain grid go on with older ones. A protocol that has no
+// viewport for any of the images shows them in those it has: nobody is left before empty monitors.
 //
 // While images are expected, display sets are dealt before they are filled, but for those whose series has come without
 // an image for them. To deal again when a display set gets its first image spares viewports the wait for the last one.

@@ -118,6 +118,23 @@ TEST_F(DealDisplaySetsTest, AnOldStudyDoesNotPassForTheNewest) {
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "", "old"));
 }
 
+TEST_F(DealDisplaySetsTest, GridsGoOnWithOlderStudiesThatWereChosenToo) {
+    AddSeries("CT", 2);
+    AddSeries("CR", 2);
+    auto& old = Add(*study.GetParent(), {{tag::StudyDate, "20200115"}});
+    auto& oldSeries = Add(old, {{tag::Modality, "CT"}, {tag::SeriesDescription, "old"}});
+    oldSeries.AddChild(LoadedImage());
+    workList.SetSelected(true, false, true);
+    Hang({{{true, 2, 3, true}}, "2 X 3"});
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "b", "old", "", "", ""));
+    LoadSeries(0);
+    LoadSeries(1);
+    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("a", "b", "b2", "", "", ""));
+    DMDisplaySetManager::DisplaySets changed;
+    manager.AddImageToDisplaySets(dynamic_cast<DMImage*>(oldSeries.GetChildren().front().get()), changed);
+    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("a", "b", "b2", "old", "", ""));
+}
+
 // The type of an image is known when it has come, and so are its view and its plane.
 TEST_F(DealDisplaySetsTest, ViewPortsLeaveASeriesWhenAllOfItHasComeInVain) {
     AddSeries("CT", 1, "LOCALIZER");
