@@ -59,13 +59,11 @@ struct DMFrameVectorHint : platform::Payload {
     const std::vector<DMFrame*> frames;
 };
 
-// A frame of a series, by the line that marks it on a localizer.
+// A slice that a line marks on a localizer.
 struct DMScoutHint : platform::Payload {
-    DMScoutHint(std::size_t frameIndex, std::string seriesInstanceUid)
-        : frameIndex(frameIndex), seriesInstanceUid(std::move(seriesInstanceUid)) {}
+    explicit DMScoutHint(const DMFrame& slice) : slice(slice) {}
 
-    const std::size_t frameIndex;
-    const std::string seriesInstanceUid;
+    const DMFrame& slice;
 };
 
 struct DMStringHint : platform::Payload {

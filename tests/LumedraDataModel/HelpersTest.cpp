@@ -54,11 +54,11 @@ TEST(SortDisplaySets, PutsTheNewestStudyFirst) {
 }
 
 TEST(ViewPayloads, AHintWithoutItsPayloadIsRefused) {
-    DMScoutHint scout(7, "1.2.3");
+    DMDicomHint studies(7);
     DMStringHint series("1.2.3");
-    EXPECT_EQ(GetPayload<DMScoutHint>(&scout).frameIndex, 7u);
-    EXPECT_THROW(GetPayload<DMScoutHint>(&series), DMException);
-    EXPECT_THROW(GetPayload<DMScoutHint>(nullptr), DMException);
+    EXPECT_EQ(GetPayload<DMDicomHint>(&studies).level, 7);
+    EXPECT_THROW(GetPayload<DMDicomHint>(&series), DMException);
+    EXPECT_THROW(GetPayload<DMDicomHint>(nullptr), DMException);
 }
 
 TEST(AttributeTexts, AreComparedExactly) {

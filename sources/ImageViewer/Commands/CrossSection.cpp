@@ -17,7 +17,7 @@ void CrossSection::TellDisplaySet(int hint) {
 }
 
 void CrossSection::TellSlice() {
-    DMScoutHint hint(view.GetFrameList().GetCurrentIndex(), GetSeries());
+    DMScoutHint hint(*view.GetCurrentFrame());
     view.GetLumedraDocument().UpdateAllViews(&view, hint::CrossSectionMoved, &hint);
 }
 
@@ -44,11 +44,11 @@ void CrossSection::OnUpdate(int hint, platform::Payload* payload) {
         view.GetCurrentFrame()) {
         TellSlice();
     } else if (hint == hint::ScoutLineMoved) {
-        const auto& moved = GetPayload<DMScoutHint>(payload);
-        if (moved.seriesInstanceUid != GetSeries())
+        const int index = view.GetFrameList().IndexOf(GetPayload<DMScoutHint>(payload).slice);
+        if (index < 0)
             return;
         isLed = true;
-        view.ActivateFrame(moved.frameIndex);
+        view.ActivateFrame(static_cast<std::size_t>(index));
         isLed = false;
     }
 }

@@ -20,12 +20,8 @@ void ScoutLines::OnUpdate(int hint, platform::Payload* payload) {
     case hint::CrossSectionChanged:
     case hint::CrossSectionActivated:
         return ShowLinesOf(GetPayload<DMDisplaySetHint>(payload));
-    case hint::CrossSectionMoved: {
-        const auto& moved = GetPayload<DMScoutHint>(payload);
-        if (moved.seriesInstanceUid == series)
-            MoveTo(moved.frameIndex);
-        return;
-    }
+    case hint::CrossSectionMoved:
+        return MoveTo(GetPayload<DMScoutHint>(payload).slice);
     case hint::DisplaySetsChanged: {
         const auto& changed = GetPayload<DMDisplaySetVectorHint>(payload).displaySets;
         if (std::ranges::find(changed, displaySet.lock().get()) != changed.end())
@@ -44,7 +40,7 @@ void ScoutLines::ShowLinesOf(const DMDisplaySetHint& hint) {
     displaySet = hint.displaySet->weak_from_this();
     series = hint.displaySet->GetSeries()->GetAttributeValue(tag::SeriesInstanceUID).value_or("");
     if (auto* const sender = dynamic_cast<DMFrameViewBase*>(hint.sender))
-        slices = sender->GetFrameList(); // in the order in which the user steps through them
+        slices = sender->GetFrameList();
     Rebuild();
 }
 
@@ -87,11 +83,10 @@ void ScoutLines::TakeNewSlices() {
     view.Redraw();
 }
 
-void ScoutLines::MoveTo(std::size_t slice) {
-    const DMFrame* const frame = slices.GetFrame(slice);
-    if (!overlay || !frame)
+void ScoutLines::MoveTo(const DMFrame& slice) {
+    if (!overlay || !slices.ContainsFrame(slice))
         return;
-    overlay->SelectScoutLineOfFrame(*frame);
+    overlay->SelectScoutLineOfFrame(slice);
     overlay->HighlightCurrentScoutLine();
     view.Redraw();
 }
@@ -125,6 +120,6 @@ void ScoutLines::GoToLineAt(POINT point) {
     overlay->SetCurrentScoutLine(line);
     overlay->HighlightCurrentScoutLine();
     view.Redraw();
-    DMScoutHint hint(static_cast<std::size_t>(slices.IndexOf(slice)), series);
+    DMScoutHint hint(slice);
     view.GetLumedraDocument().UpdateAllViews(&view, hint::ScoutLineMoved, &hint);
 }

@@ -28,7 +28,7 @@ private:
     void ShowLinesOf(const DMDisplaySetHint& hint);
     void TakeNewSlices();
     void Rebuild();
-    void MoveTo(std::size_t slice);
+    void MoveTo(const DMFrame& slice);
     int GetTolerance() const;
 
     std::weak_ptr<DMDisplaySet> displaySet; // of the slices

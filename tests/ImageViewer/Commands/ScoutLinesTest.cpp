@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 
 #include <QTest>
@@ -39,4 +40,27 @@ TEST(ScoutLines, LocalizerAndSlicesLeadEachOther) {
         {(place.left + place.right) / 2, (place.top + place.bottom) / 2});
     QTest::mouseClick(&localizer, Qt::LeftButton, {}, {middle.x + 2, middle.y + 2});
     EXPECT_EQ(last->GetSlice(), *slices.GetCurrentFrame());
+}
+
+TEST(ScoutLines, FollowTheSliceAndNotItsNumberWhereTwoViewportsSortASeriesDifferently) {
+    ViewingStation station;
+    station.AddImages(samples::CtThorax({.matrix = 64, .images = 8}));
+    auto lastFirst = MakeViewPort({"AXIAL"}, false);
+    lastFirst.mViewPortPresentationState.SetImageSortingData(DMImageSortingData(0));
+    lastFirst.mViewPortPresentationState.SetWindowLevel(-500, 1500);
+    station.Hang({{DMHangingProtocolMonitor(
+                      true, 1, 3, true, {MakeViewPort({"CORONAL"}, true), MakeViewPort({"AXIAL"}, false), lastFirst})},
+                  "Scout lines"});
+    station.ReceiveAll();
+    DMFrameView &slices = station.GetView(1), &sameSlices = station.GetView(2);
+    const auto* const lines =
+        dynamic_cast<DMScoutLinesOverlay*>(station.GetView(0).GetState().GetOverlay(OverlayType::ScoutLines));
+    ASSERT_TRUE(lines);
+    for (DMFrameView* const view : {&slices, &sameSlices}) {
+        view->StepBy(1);
+        EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), *view->GetCurrentFrame());
+    }
+    DMScoutHint moved(*slices.GetCurrentFrame());
+    station.document.UpdateAllViews(nullptr, hint::ScoutLineMoved, &moved);
+    EXPECT_EQ(*slices.GetCurrentFrame(), *sameSlices.GetCurrentFrame());
 }
