@@ -48,6 +48,12 @@ std::unique_ptr<DMDicomTreeElement> CopyKey(const DMDicomTreeElement& element) {
 
 } // namespace
 
+// An element that has got a value before the archive has it
+struct AttributeWriter::RestoredElement {
+    platform::WeakPointer<DMDicomTreeElement> element;
+    std::optional<DMDicomAttribute> former; // as the archive has told it
+};
+
 struct AttributeWriter::Value {
     platform::WeakPointer<DMDicomTreeElement> element;
     std::unique_ptr<DMDicomTreeElement> key;
@@ -55,7 +61,8 @@ struct AttributeWriter::Value {
     Merge merge;
     DMArchiveLocation location;
     std::string description;
-    std::vector<Done> done; // also of older values that this one has replaced
+    std::vector<Done> done = {}; // here and below, also of older values that this one has replaced
+    std::vector<RestoredElement> restored = {};
     bool isDelayTold = false;
 
     bool IsFor(const DMDicomTreeElement& other, const DMArchiveLocation& otherLocation) const {
@@ -66,6 +73,26 @@ struct AttributeWriter::Value {
     }
     bool HasSameTarget(const Value& other) const {
         return attribute.HasTag(other.attribute.GetTag()) && IsFor(*other.key, other.location);
+    }
+    void Replace(const Value& older) {
+        done.insert(done.begin(), older.done.begin(), older.done.end());
+        restored.insert(restored.begin(), older.restored.begin(), older.restored.end());
+    }
+    void Restore(DMDicomTreeElement& target) {
+        const bool isKnown =
+            std::ranges::any_of(restored, [&](const RestoredElement& known) { return known.element.Get() == &target; });
+        if (!isKnown) {
+            const auto* const former = target.FindAttribute(attribute.GetTag());
+            restored.push_back({&target, former ? std::optional(*former) : std::nullopt});
+        }
+        target.SetAttribute(attribute);
+    }
+    void TakeBack() const {
+        for (const auto& [reference, former] : restored)
+            if (auto* const target = reference.Get(); target && former)
+                target->SetAttribute(*former);
+            else if (target)
+                target->RemoveAttribute(attribute.GetTag());
     }
 };
 
@@ -118,13 +145,13 @@ bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, cons
                                           location, Describe(element, tag, location));
     const auto waiting = std::ranges::find_if(values.begin() + (request ? 1 : 0), values.end(),
                                               [&](const auto& older) { return older->HasSameTarget(*newest); });
-    if (waiting != values.end())
-        newest->done = std::move((*waiting)->done);
     newest->done.push_back(std::move(done));
-    if (waiting != values.end())
+    if (waiting != values.end()) {
+        newest->Replace(**waiting);
         *waiting = std::move(newest);
-    else
+    } else {
         values.push_back(std::move(newest));
+    }
     StoreNext();
     return true;
 }
@@ -148,7 +175,9 @@ void AttributeWriter::OnEnd(const DMException* failure) {
     values.pop_front();
     request.reset();
     StoreNext();
-    if (auto* const element = value->element.Get(); element && !failure)
+    if (failure)
+        value->TakeBack();
+    else if (auto* const element = value->element.Get())
         element->SetAttribute(*value->key->FindAttribute(value->attribute.GetTag())); // as it was stored
     for (const auto& done : value->done)
         if (done)
@@ -164,15 +193,15 @@ void AttributeWriter::PutOff() {
     if (newer == values.end())
         values.push_back(std::move(value));
     else
-        std::ranges::move(value->done, std::back_inserter((*newer)->done));
+        (*newer)->Replace(*value);
     nextTry.start();
 }
 
-void AttributeWriter::Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location) const {
+void AttributeWriter::Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location) {
     for (const auto& value : values)
         for (DMDicomTreeElement* const element : tree.GetDescendants(value->key->GetLevel()))
             if (value->IsFor(*element, location))
-                element->SetAttribute(value->attribute);
+                value->Restore(*element);
 }
 
 std::vector<std::string> AttributeWriter::DescribeWaiting() const {

@@ -39,8 +39,8 @@ public:
                Done done = {}, Merge merge = {});
 
     // Elements that have come anew from this archive get what it is still to store: the user has seen it there before,
-    // and would overwrite it with his next change.
-    void Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location) const;
+    // and would overwrite it with his next change. What the archive then refuses they lose again.
+    void Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location);
 
     bool IsIdle() const { return values.empty(); }
     std::vector<std::string> DescribeWaiting() const; // a line for each value
@@ -51,6 +51,7 @@ public:
 
 private:
     class Request;
+    struct RestoredElement;
     struct Value;
 
     void StoreNext();

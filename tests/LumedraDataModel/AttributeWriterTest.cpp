@@ -62,6 +62,23 @@ TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");
 }
 
+TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeAgainMeanwhile) {
+    archive.Order("fault set delay 300");
+    archive.Order("fault set status 0x0110 times 2");
+    Study().SetAttributeValue(tag::StudyDescription, "Thorax");
+    Study().RemoveAttribute(tag::Diagnosed);
+    Store(tag::StudyDescription, "Chest");
+    Store(tag::Diagnosed, "Y");
+    for (int query = 0; query < 2; ++query)
+        writer.Restore(workList, *profile.GetArchiveLocation());
+    EXPECT_EQ(Study().GetAttributeValue(tag::StudyDescription), "Chest") << "the user has seen it there";
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y");
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(ends, ElementsAre("Chest refused", "Y refused"));
+    EXPECT_EQ(Study().GetAttributeValue(tag::StudyDescription), "Thorax");
+    EXPECT_FALSE(Study().HasAttribute(tag::Diagnosed));
+}
+
 TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {
     archive.Stop();
     Store(tag::Diagnosed, "Y");
