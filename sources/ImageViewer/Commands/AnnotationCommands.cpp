@@ -352,6 +352,9 @@ void AnnotationCommands::OnFrameChanged() {
 
 // Another viewport shows the same image and may have deleted what was marked here.
 void AnnotationCommands::OnUpdate(int hint, platform::Payload* payload) {
-    if (hint == hint::AnnotationsChanged && &GetPayload<DMOverlayHint>(payload).overlay == GetOverlay())
-        hot = selected = nullptr;
+    if (hint != hint::AnnotationsChanged || &GetPayload<DMOverlayHint>(payload).overlay != GetOverlay())
+        return;
+    for (DMAnnotation** const marked : {&hot, &selected})
+        if (!GetOverlay()->Contains(*marked))
+            *marked = nullptr;
 }

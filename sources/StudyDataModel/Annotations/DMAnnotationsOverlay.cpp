@@ -59,6 +59,13 @@ void DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration
         }
 }
 
+bool DMAnnotationsOverlay::Contains(const DMAnnotation* annotation) const {
+    return std::ranges::any_of(annotations, [=](const auto& own) {
+        const auto* const prosthesis = dynamic_cast<const DMOrthoProsthesisAnnotation*>(own.get());
+        return own.get() == annotation || (prosthesis && prosthesis->HasComponent(annotation));
+    });
+}
+
 bool DMAnnotationsOverlay::RemoveAnnotation(DMAnnotation* annotation) {
     const auto* component = dynamic_cast<DMOrthoTemplateAnnotation*>(annotation);
     if (!component)

@@ -27,6 +27,7 @@ public:
 
     void ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements
 
+    bool Contains(const DMAnnotation* annotation) const;      // also as a component of a prosthesis
     bool RemoveAnnotation(DMAnnotation* annotation) override; // a prosthesis goes with its last component
     // All that are seen on the frame; true when there were any.
     bool DeleteAllPureAnnotations(AnnotationKind kind, int frame = 0);

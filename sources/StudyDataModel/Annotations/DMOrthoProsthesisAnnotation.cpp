@@ -93,6 +93,10 @@ bool DMOrthoProsthesisAnnotation::HasComponents() const {
     return components[0] || components[1];
 }
 
+bool DMOrthoProsthesisAnnotation::HasComponent(const DMAnnotation* annotation) const {
+    return annotation && std::ranges::any_of(components, [=](const auto& own) { return own.get() == annotation; });
+}
+
 bool DMOrthoProsthesisAnnotation::RemoveComponent(const DMAnnotation* annotation) {
     for (auto& component : components)
         if (component && component.get() == annotation) {

@@ -17,6 +17,7 @@ public:
     void SetComponentData(int index, const DMOrthoTemplateData& data); // the outline is loaded into a copy
     void SetComponentPlacement(int index, POINT position, float angle);
     bool HasComponents() const;
+    bool HasComponent(const DMAnnotation* annotation) const;
     bool RemoveComponent(const DMAnnotation* component); // false when it is none of this prosthesis
     OrthoArthroplastyType GetArthroplastyType() const;
 

@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
 #include "Support/ScriptedDialogs.h"
@@ -222,6 +223,16 @@ TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
     EXPECT_NEAR(length.GetLength(), 5, 1e-6);
     EXPECT_EQ(length.GetLabel().GetText(), "5.0 mm");
     EXPECT_THAT(Types(), SizeIs(1)) << "the known line is gone";
+}
+
+TEST_F(AnnotationCommandsTest, WhatIsSelectedStaysSoWhenAnotherViewportChangesTheImage) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    DMOverlayHint changed(Overlay());
+    station.document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &changed);
+    ASSERT_TRUE(platform::GetCommandState(View(), command::DeleteAnnotation).enabled);
+    Click({{30, 50}});
+    EXPECT_FALSE(Overlay().GetAnnotationList().front()->IsSelected());
 }
 
 TEST_F(AnnotationCommandsTest, WhatAnotherViewportDeletesIsNoLongerMarked) {
