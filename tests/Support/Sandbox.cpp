@@ -50,12 +50,15 @@ std::filesystem::path EnterOwnHome() {
     if (!mkdtemp(pattern.data()))
         Fail("temporary folder");
     const std::filesystem::path folder = pattern;
-    for (const char* name : {"home", "system", "runtime", "work"})
+    for (const char* name : {"home", "system", "runtime", "temporary", "work"})
         std::filesystem::create_directory(folder / name);
     std::filesystem::permissions(folder / "runtime", std::filesystem::perms::owner_all);
+    std::filesystem::permissions(folder / "temporary", std::filesystem::perms::all); // as any other
 
     setenv("HOME", (folder / "home").c_str(), 1);
     setenv("XDG_RUNTIME_DIR", (folder / "runtime").c_str(), 1);
+    // Processes that are ended on purpose leave their files there, and so their whole sandbox.
+    setenv("TMPDIR", (folder / "temporary").c_str(), 1);
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
         unsetenv(name);
     setenv("LUMEDRA_SYSTEM_FOLDER", (folder / "system").c_str(), 1);
