@@ -49,19 +49,22 @@ void Workstation::UseArchive(const DMArchiveLocation& location) {
 }
 
 bool Workstation::QueryProfile(const std::string& name) {
-    const int former = queryCount;
     document->ActivatePACSProfile(document->GetPACSProfileManager().GetProfileByName(name));
-    return test::ProcessEventsUntil([=, this] { return queryCount > former; }) && errors.empty();
+    return WaitForQuery();
+}
+
+// The one that has just been started: the end of an earlier one may still be on its way here.
+bool Workstation::WaitForQuery() {
+    const auto query = document->GetLastObserver();
+    return test::ProcessEventsUntil([&] { return endedQuery == query; }) && errors.empty();
 }
 
 bool Workstation::ExpandPatient(const std::string& patientId) {
-    const int former = queryCount;
     const auto patients = document->GetCurrentWorkList().FindElements(level::Patient, tag::PatientID, patientId, false);
     if (patients.empty())
         return false;
     document->ClearSelection();
-    return document->ExpandTreeElements({patients.front()}, {}) &&
-           test::ProcessEventsUntil([=, this] { return queryCount > former; }) && errors.empty();
+    return document->ExpandTreeElements({patients.front()}, {}) && WaitForQuery();
 }
 
 bool Workstation::ViewImages(const std::string& hangingProtocol) {
@@ -95,7 +98,7 @@ std::intptr_t Workstation::OnMessage(const platform::Message& message) {
     const auto& data = message.Payload<DMObserverNotificationData>();
     reports->OnMessage(message.id, data);
     if (message.id == UWM_DOC_OPERATION_ENDED && data.observer->GetOperationType() == OperationType::Query)
-        ++queryCount;
+        endedQuery = data.observer;
     return 0;
 }
 

@@ -49,11 +49,12 @@ private:
     bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
     int Show(const platform::MessageBoxRequest& request) override;
     Deal GetDeal() const;
+    bool WaitForQuery();
 
     EmptySettings settings;
     platform::CommandTarget* formerApplication;
     platform::MessageBoxPresenter* formerPresenter;
     std::unique_ptr<DMLumedraDoc> document;
     std::unique_ptr<OperationReports> reports;
-    int queryCount = 0; // that have ended
+    std::shared_ptr<DMLumedraDocObserver> endedQuery; // the last one
 };
