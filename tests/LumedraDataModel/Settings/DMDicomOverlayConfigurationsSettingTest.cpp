@@ -132,7 +132,7 @@ TEST_F(DMDicomOverlayConfigurationsSettingTest, FourAreBuiltIn) {
     EXPECT_EQ(echoTime.dicomTag, 0x00180081u);
     EXPECT_EQ(echoTime.prefix + "|" + echoTime.suffix, "ECHO TIME |ms");
     EXPECT_EQ(echoTime.x, 1);
-    EXPECT_EQ(echoTime.y, 0.017544F);
+    EXPECT_EQ(echoTime.y, 0.02005F) << "halfway between its neighbours, or it touches one of them";
     EXPECT_EQ(echoTime.color, 0xC0C0C0u);
     EXPECT_EQ(echoTime.font.lfHeight, -8);
 }
