@@ -2,6 +2,7 @@
 
 #include "Lumedra/DMViewerManager.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
@@ -157,7 +158,12 @@ void ImageCommands::OnImagesShown() {
     document.UpdateAllViews(nullptr, hint::ImagesReady);
 }
 
+// What nobody waits for any more must not keep the archive from what he looks at next.
 void ImageCommands::OnClearImageDisplay() {
+    for (const auto& operation : document.GetRunningOperations())
+        if (operation->GetOperationType() == OperationType::LoadImages)
+            operation->Cancel();
+    viewerManager.UpdateProgress();
     document.SetImagesShown(false); // or they would be taken for shown the next time
     viewerManager.ResetViewers();
 }

@@ -320,6 +320,29 @@ TEST_F(DMLumedraAppTest, ImagesThatAreWantedBeforeTheArchiveKnowsThemComeWithIts
     });
 }
 
+TEST_F(DMLumedraAppTest, ImagesOfAPatientWhomTheUserHasLeftAreNotLoadedOn) {
+    const test::PracticeArchive archive({.objects = {StudyFolder()}, .orders = {"fault image silence"}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        const auto isLoading = [&] {
+            return std::ranges::any_of(app.GetDocument().GetRunningOperations(), [](const auto& operation) {
+                return operation->GetOperationType() == OperationType::LoadImages;
+            });
+        };
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& list = *window.findChild<CReportCtrl*>();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor(isLoading));
+        list.SetFocusCell(0, 0);
+        list.setFocus();
+        QTest::keyClick(&list, Qt::Key_Down);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !isLoading(); }));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(DMLumedraAppTest, TheNextPatientIsStillTheNextWhenTheArchiveHasFailed) {
     test::PracticeArchive archive({.objects = {StudyFolder(), LargerStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
