@@ -158,6 +158,7 @@ void DMLumedraApp::CreateMainWindow() {
     AbsentUser::ShowMissedMessages();
     viewerManager.RebuildPacsProfileMenus();
     instance.Listen([this] { ShowMainWindow(); });
+    monitorWatch = std::make_unique<platform::MonitorWatch>([this] { OnMonitorsChanged(); });
     if (viewerManager.IsLocked())
         return;
     viewerManager.ActivateWorklistViewer();
@@ -188,6 +189,14 @@ void DMLumedraApp::Exit() {
     QCoreApplication::exit();
 }
 
+void DMLumedraApp::OnMonitorsChanged() {
+    document->GetMonitorManager().FindMonitors();
+    viewerManager.FollowMonitors();
+    document->UpdateAllViews(nullptr, hint::DisplaySettingsChanged);
+    document->UpdateAllViews(nullptr, hint::HangingProtocolsChanged); // perhaps others can be shown
+    document->UpdateTitle();
+}
+
 void DMLumedraApp::OnSessionEnding() {
     if (!absentUser)
         absentUser = std::make_unique<AbsentUser>();
@@ -206,6 +215,7 @@ void DMLumedraApp::OnDisplayLost() {
 }
 
 void DMLumedraApp::Close() {
+    monitorWatch.reset();
     document->CancelAllOperations();
     SaveSettings();                    // while the windows are there: they may save more when they close
     viewerManager.CloseImageViewers(); // which store what was changed in the images

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "Platform/Application.h"
 #include "Platform/CommandTarget.h"
+#include "Platform/MonitorWatch.h"
 #include "Platform/SingleInstance.h"
 
 #include <chrono>
@@ -31,7 +32,8 @@ private:
     bool Start();
     void CreateMainWindow();
     void ShowMainWindow() const;
-    void Exit();            // asks for the end of the program, which comes when nothing else is under way
+    void Exit(); // asks for the end of the program, which comes when nothing else is under way
+    void OnMonitorsChanged();
     void OnSessionEnding(); // the same, but nobody is there to answer questions any more
     void Close();
     void SaveSettings();
@@ -59,5 +61,6 @@ private:
     std::unique_ptr<DMLumedraDoc> document;
     DMViewerManager viewerManager;
     bool isEnding = false;
+    std::unique_ptr<platform::MonitorWatch> monitorWatch;
     std::unique_ptr<AbsentUser> absentUser; // when the desktop's session ends
 };

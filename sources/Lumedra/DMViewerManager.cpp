@@ -1,6 +1,7 @@
 #include "Lumedra/DMViewerManager.h"
 
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
+#include "Platform/Drawing.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
 #include "Platform/StayInFront.h"
@@ -42,6 +43,31 @@ platform::WindowPlacement LoadReportPlacement(const platform::Monitor& monitor) 
         place = {left, top, left + place.Width(), top + place.Height()};
     }
     return placement;
+}
+
+constexpr int noMonitor = -1;
+
+// Where the window is, or on the nearest monitor when its own has gone.
+platform::WindowPlacement MoveToMonitor(const QWidget& window) {
+    platform::WindowPlacement placement = platform::GetWindowPlacement(window);
+    const auto monitor = platform::MonitorFromRect(placement.normalPosition, platform::MonitorDefault::Nearest);
+    const QRect place = platform::ToQRect(placement.normalPosition);
+    if (monitor && !platform::ToQRect(monitor->rect).contains(place.center()))
+        placement.normalPosition = monitor->workArea;
+    return placement;
+}
+
+// Below each other, unless the monitor is wide: the bars at the sides of each window take their part, too.
+RECT GetPart(const RECT& area, int index, int count) {
+    RECT part = area;
+    if (2 * area.Width() > 3 * area.Height()) {
+        part.left = area.left + area.Width() * index / count;
+        part.right = area.left + area.Width() * (index + 1) / count;
+    } else {
+        part.top = area.top + area.Height() * index / count;
+        part.bottom = area.top + area.Height() * (index + 1) / count;
+    }
+    return part;
 }
 
 void BringToFront(QWidget& window) {
@@ -88,6 +114,49 @@ void DMViewerManager::CloseAllViewers() {
     }
     viewer->SaveToolBarLayouts();
     viewer->CloseFrame();
+}
+
+void DMViewerManager::FollowMonitors() {
+    const auto former = monitors.GetMonitors();
+    monitors.FindMonitors();
+    virtualMonitors.resize(monitors.GetMonitorCount());
+    for (DMImageViewerFrameWnd* const viewer : imageViewers) {
+        const auto stranded = strandedViewers.extract(viewer);
+        const std::string name = stranded ? stranded.mapped() : former.at(viewer->GetMonitorIndex()).name;
+        const auto found = std::ranges::find(monitors.GetMonitors(), name, &platform::Monitor::name);
+        const bool isThere = found != monitors.GetMonitors().end();
+        viewer->SetMonitorIndex(isThere ? static_cast<int>(found - monitors.GetMonitors().begin()) : noMonitor);
+        if (!isThere)
+            strandedViewers[viewer] = name;
+    }
+    PlaceImageViewers();
+    for (QWidget* const window :
+         std::initializer_list<QWidget*>{mainWorklistViewer, reportWindow, technicianReport.get()})
+        if (window && window->isVisible())
+            platform::SetWindowPlacement(*window, MoveToMonitor(*window));
+}
+
+void DMViewerManager::PlaceImageViewers() {
+    const auto standIn = monitors.GetMonitorIndex(DMMonitorManager::GetPrimaryWorkArea());
+    for (std::size_t monitor = 0; monitor < monitors.GetMonitorCount(); ++monitor) {
+        std::vector<DMImageViewerFrameWnd*> shown;
+        std::ranges::copy_if(imageViewers, std::back_inserter(shown), [&](const DMImageViewerFrameWnd* viewer) {
+            const int index = viewer->GetMonitorIndex();
+            return viewer->isVisible() && (index == noMonitor ? standIn : static_cast<std::size_t>(index)) == monitor;
+        });
+        const auto count = static_cast<int>(shown.size());
+        for (int index = 0; index < count; ++index) {
+            DMImageViewerFrameWnd& viewer = *shown[static_cast<std::size_t>(index)];
+            const bool isFullScreen = viewer.IsFullScreen();
+            if (isFullScreen)
+                viewer.ToggleFullScreen();
+            platform::SetWindowPlacement(viewer,
+                                         {viewer.isMinimized() ? platform::SW_SHOWMINIMIZED : platform::SW_SHOWNORMAL,
+                                          GetPart(monitors.GetMonitor(monitor).workArea, index, count)});
+            if (isFullScreen && count == 1)
+                viewer.ToggleFullScreen();
+        }
+    }
 }
 
 // Image viewers
@@ -145,15 +214,26 @@ void DMViewerManager::HideImageViewerOnMonitor(std::size_t monitor) {
         HideImageViewer(*viewer);
 }
 
+void DMViewerManager::CloseImageViewer(DMImageViewerFrameWnd& viewer) {
+    std::erase(imageViewers, &viewer);
+    strandedViewers.erase(&viewer);
+    viewer.SaveToolBarLayouts();
+    viewer.CloseFrame();
+}
+
 void DMViewerManager::CloseImageViewers() {
     CloseTechnicianReport();
     CloseReportWindow();
-    while (!imageViewers.empty()) {
-        DMImageViewerFrameWnd* const viewer = imageViewers.back();
-        imageViewers.pop_back();
-        viewer->SaveToolBarLayouts();
-        viewer->CloseFrame();
-    }
+    while (!imageViewers.empty())
+        CloseImageViewer(*imageViewers.back());
+}
+
+void DMViewerManager::CloseStrandedImageViewers() {
+    if (strandedViewers.empty())
+        return;
+    while (!strandedViewers.empty())
+        CloseImageViewer(*strandedViewers.begin()->first);
+    PlaceImageViewers();
 }
 
 void DMViewerManager::ResetViewers() {

@@ -9,6 +9,7 @@
 #include <QPointer>
 
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,9 @@ public:
 
     void SetDocument(DMLumedraDoc& newDocument) { document = &newDocument; }
     void CloseAllViewers();
+    // After monitors have come, gone or changed. The images of one that has gone share another with those that are
+    // there, until it comes back or other images are shown.
+    void FollowMonitors();
 
     // The work list
     DMLumedraFrameWnd& CreateMainWorklistViewer(); // where it was when the program ended
@@ -36,7 +40,8 @@ public:
     void ActivateImageViewer(DMImageViewerFrameWnd& viewer); // with the viewports of its virtual monitor
     void HideImageViewerOnMonitor(std::size_t monitor);
     void CloseImageViewers();
-    void ResetViewers(); // nothing shows images any more
+    void CloseStrandedImageViewers(); // those whose monitor has gone
+    void ResetViewers();              // nothing shows images any more
     void ResetAndHideImageViewers();
     void ShowImageViewers(int showCommand); // all that are visible
     bool HasVisibleImageViewer() const { return GetFirstVisibleImageViewer() != nullptr; }
@@ -68,14 +73,17 @@ public:
 private:
     DMImageViewerFrameWnd& CreateFrame(std::size_t monitor, bool isHidden);
     void HideImageViewer(DMImageViewerFrameWnd& viewer);
+    void PlaceImageViewers();
+    void CloseImageViewer(DMImageViewerFrameWnd& viewer);
     void ForEachFrame(const std::function<void(DMLumedraFrameWnd&)>& action) const;
     void ForEachVisibleFrame(const std::function<void(DMLumedraFrameWnd&)>& action) const;
 
     DMLumedraDoc* document = nullptr;
-    const DMMonitorManager monitors;
+    DMMonitorManager monitors;
     std::vector<int> virtualMonitors; // one for each monitor
     QPointer<DMWorklistViewerFrameWnd> mainWorklistViewer;
     QPointer<DMStructuredReportWindow> reportWindow;
     std::unique_ptr<DMMammoTechReportDialog> technicianReport;
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
+    std::map<DMImageViewerFrameWnd*, std::string> strandedViewers; // of the monitors with these names
 };

@@ -88,6 +88,7 @@ bool ImageCommands::ShowImagesOnMonitors() {
 std::set<std::size_t> ImageCommands::ArrangeImageViewers() {
     const DMHangingProtocol& protocol = *document.GetSelectedHangingProtocol();
     const DMMonitorManager& monitors = document.GetMonitorManager();
+    viewerManager.CloseStrandedImageViewers();
     std::set<std::size_t> used;
     for (const std::size_t index : GetShownMonitors(protocol, monitors)) {
         const auto monitor = static_cast<std::size_t>(monitors.GetVirtualMonitor(index).physicalMonitorNumber);

@@ -331,7 +331,7 @@ TEST_F(DMLumedraAppTest, ImagesOfAPatientWhomTheUserHasLeftAreNotLoadedOn) {
         };
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        auto& list = *window.findChild<CReportCtrl*>();
+        auto& list = GetList(window);
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(QTest::qWaitFor(isLoading));
@@ -383,6 +383,47 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOnASingleMonitor) {
             QApplication::processEvents(); // the layout
             EXPECT_GT(viewer.centralWidget()->width(), viewer.width() / 2) << "not the bars at its sides";
         }
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+    platform::SetMonitorSource(desktop);
+}
+
+TEST_F(DMLumedraAppTest, ImagesOfAMonitorThatHasGoneAreSeenOnAnotherUntilItIsBack) {
+    auto monitors = platform::GetMonitors();
+    const auto desktop = platform::SetMonitorSource([&] { return monitors; });
+    const test::PracticeArchive archive({.objects = {LargerStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        const auto change = [&](std::vector<platform::Monitor> present) {
+            monitors = std::move(present);
+            emit static_cast<QGuiApplication*>(qApp)->screenRemoved(nullptr); // as the desktop tells it
+        };
+        const auto isOn = [&](const QWidget& viewer, int monitor, double share) {
+            const QRect area = platform::ToQRect(monitors.at(static_cast<std::size_t>(monitor)).workArea);
+            return area.contains(viewer.geometry()) && std::abs(viewer.height() - share * area.height()) < 2;
+        };
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChild<CReportCtrl*>()->GetRowCount() == 2; }));
+        app.GetDocument().GetHangingProtocolManager().SelectHangingProtocol("1 X 1");
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        const DMViewerManager& viewers = app.GetViewerManager();
+        const QPointer<DMImageViewerFrameWnd> first = viewers.GetImageViewer(0), second = viewers.GetImageViewer(1);
+        ASSERT_TRUE(first && second);
+
+        const auto both = monitors;
+        change({both.back()}); // which is now the first
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isOn(*first, 0, 0.5) && isOn(*second, 0, 0.5); }));
+        EXPECT_FALSE(first->geometry().intersects(second->geometry()));
+        change(both);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));
+
+        change({both.front()});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isOn(*first, 0, 0.5); }));
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !second; })) << "the next images have their own places";
+        EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
     platform::SetMonitorSource(desktop);

@@ -22,9 +22,24 @@ std::string Describe(const platform::Monitor& monitor, std::size_t number) {
 
 } // namespace
 
-DMMonitorManager::DMMonitorManager() : monitors(platform::GetMonitors()) {
+DMMonitorManager::DMMonitorManager() {
+    FindMonitors();
+}
+
+void DMMonitorManager::FindMonitors() {
+    monitors = platform::GetMonitors();
     for (std::size_t index = 0; index < monitors.size(); ++index)
         LogTrace(LogLevel::Debug, "Created a usable monitor.\n" + Describe(monitors[index], index));
+    PlaceVirtualMonitors();
+}
+
+void DMMonitorManager::PlaceVirtualMonitors() {
+    for (auto& [name, number, absentNumber] : virtualMonitors) {
+        const int meant = absentNumber.value_or(number);
+        const bool isThere = meant >= 0 && static_cast<std::size_t>(meant) < monitors.size();
+        number = isThere ? meant : 0;
+        absentNumber = isThere ? std::nullopt : std::optional(meant);
+    }
 }
 
 const platform::Monitor& DMMonitorManager::GetMonitor(std::size_t index) const {

@@ -10,7 +10,8 @@
 // protocols: monitor k of every protocol is shown where virtual monitor k says. What does not exist throws.
 class DMMonitorManager {
 public:
-    DMMonitorManager(); // the monitors stay those of this moment
+    DMMonitorManager();  // the monitors stay those of this moment
+    void FindMonitors(); // anew; virtual monitors whose monitor has come back are shown there again
 
     const std::vector<platform::Monitor>& GetMonitors() const { return monitors; }
     std::size_t GetMonitorCount() const { return monitors.size(); }
@@ -29,7 +30,8 @@ public:
     void AddVirtualMonitor(const DMVirtualMonitor& monitor);                 // does nothing when the name is taken
     void RemoveVirtualMonitor(std::string_view name);                        // does nothing when there is none
     bool ReplaceVirtualMonitor(std::string_view name, const DMVirtualMonitor& replacement); // false when there is none
-    void CreateDefaultVirtualMonitors();                                                    // one for each monitor
+    void PlaceVirtualMonitors();         // where they are meant to be, as far as it is there
+    void CreateDefaultVirtualMonitors(); // one for each monitor
     std::vector<std::string> DescribeVirtualMonitors() const;
 
 private:

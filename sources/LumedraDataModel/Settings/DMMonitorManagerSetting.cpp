@@ -7,6 +7,7 @@
 
 bool DMMonitorManagerSetting::Load() {
     DMRecordSetting::Load();
+    manager.PlaceVirtualMonitors();
     TellAbsentMonitors();
     return !manager.GetVirtualMonitors().empty();
 }
@@ -22,14 +23,8 @@ void DMMonitorManagerSetting::ExchangeMembers(DMRegistryRecord& record) {
                             const bool hasName = element.Exchange("Name", monitor.name) && !monitor.name.empty();
                             const bool hasNumber = element.Exchange("PhysicalMonitorNr", number);
                             if (element.IsLoading() && hasName && hasNumber)
-                                manager.AddVirtualMonitor(MakeVirtualMonitor(monitor.name, number));
+                                manager.AddVirtualMonitor({monitor.name, number});
                         });
-}
-
-DMVirtualMonitor DMMonitorManagerSetting::MakeVirtualMonitor(const std::string& name, int number) const {
-    if (number >= 0 && static_cast<std::size_t>(number) < manager.GetMonitorCount())
-        return {.name = name, .physicalMonitorNumber = number};
-    return {.name = name, .absentMonitorNumber = number};
 }
 
 void DMMonitorManagerSetting::TellAbsentMonitors() const {

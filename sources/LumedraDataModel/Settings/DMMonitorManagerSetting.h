@@ -3,7 +3,6 @@
 #include "LumedraDataModel/Settings/DMRecordSetting.h"
 
 class DMMonitorManager;
-struct DMVirtualMonitor;
 
 // Keeps the virtual monitors for the whole machine.
 class DMMonitorManagerSetting : public DMRecordSetting {
@@ -17,7 +16,6 @@ public:
 
 private:
     void ExchangeMembers(DMRegistryRecord& record) override;
-    DMVirtualMonitor MakeVirtualMonitor(const std::string& name, int number) const;
     void TellAbsentMonitors() const;
 
     DMMonitorManager& manager;
