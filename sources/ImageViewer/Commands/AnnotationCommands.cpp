@@ -350,11 +350,14 @@ void AnnotationCommands::OnFrameChanged() {
     ForgetClicks();
 }
 
-// Another viewport shows the same image and may have deleted what was marked here.
+// Another viewport shows the same image and may have deleted what was marked here, also while it is hidden here.
 void AnnotationCommands::OnUpdate(int hint, platform::Payload* payload) {
-    if (hint != hint::AnnotationsChanged || &GetPayload<DMOverlayHint>(payload).overlay != GetOverlay())
+    if (hint != hint::AnnotationsChanged)
+        return;
+    const DMAnnotationsOverlay& changed = GetPayload<DMOverlayHint>(payload).overlay;
+    if (&changed != view.GetState().GetOverlay(OverlayType::Annotations))
         return;
     for (DMAnnotation** const marked : {&hot, &selected})
-        if (!GetOverlay()->Contains(*marked))
+        if (!changed.Contains(*marked))
             *marked = nullptr;
 }

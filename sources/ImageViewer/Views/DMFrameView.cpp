@@ -164,10 +164,10 @@ void DMFrameView::mouseReleaseEvent(QMouseEvent* event) {
     const auto used = std::exchange(tool, nullptr);
     if (!used)
         return;
-    used->Release(point);
     constexpr int clickTolerance = 4;
     const bool isClick =
         std::abs(point.x - pressed.x) < clickTolerance && std::abs(point.y - pressed.y) < clickTolerance;
+    used->Release(point); // it may open a dialog, meanwhile the view may go
     if (isClick && event->button() == Qt::LeftButton && !used->TakesClicks())
         for (const auto& group : commandGroups)
             group->OnClick(event->modifiers());

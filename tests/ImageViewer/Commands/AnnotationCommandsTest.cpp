@@ -246,7 +246,9 @@ TEST_F(AnnotationCommandsTest, WhatAnotherViewportDeletesIsNoLongerMarked) {
     const POINT place = other.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint({25, 10});
     QTest::mouseClick(&other, Qt::LeftButton, {}, {place.x + 2, place.y + 2});
     EXPECT_TRUE(platform::GetCommandState(other, command::DeleteAnnotation).enabled);
+    other.OnCmdMsg(command::ShowAnnotationsOverlay, 0, {});
     Run(command::ClearAnnotations);
+    other.OnCmdMsg(command::ShowAnnotationsOverlay, 0, {});
     EXPECT_FALSE(platform::GetCommandState(other, command::DeleteAnnotation).enabled);
     QTest::mouseMove(&other, {5, 5});
 }
