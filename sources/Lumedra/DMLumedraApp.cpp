@@ -16,6 +16,8 @@
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
+#include "Platform/UserInterfaceThread.h"
+#include "Platform/UserWait.h"
 #include "Platform/WindowPlacement.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
@@ -30,6 +32,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto splashTime = 2500ms;
+constexpr std::chrono::milliseconds timeWithoutUser = 5s; // for what archives are still to store
 constexpr int fatalExitCode = -666;
 
 // What fails is told and forgotten. Only a lack of memory ends the program.
@@ -78,11 +81,13 @@ bool IsDisclaimerAccepted() {
 }
 
 // When the display goes away, as with a remote desktop, Qt ends the program at once. Windows are of no use any more,
-// but what is known can still be saved.
-void OnSuddenExit() {
-    if (auto* const app = dynamic_cast<DMLumedraApp*>(platform::GetApplicationTarget()))
-        app->OnDisplayLost();
-}
+// but what is known can still be saved. Objects of the thread go first: all that other threads may use is still there.
+struct SuddenExit {
+    ~SuddenExit() {
+        if (auto* const app = dynamic_cast<DMLumedraApp*>(platform::GetApplicationTarget()))
+            app->OnDisplayLost();
+    }
+};
 
 // Windows save their places and bars when they close, which is too late to ask the user. Only a write shows whether
 // there will be room.
@@ -176,7 +181,7 @@ void DMLumedraApp::ShowMainWindow() const {
 }
 
 int DMLumedraApp::Run() {
-    [[maybe_unused]] static const int registered = std::atexit(OnSuddenExit); // later than all that it uses
+    static thread_local const SuddenExit suddenExit;
     const std::string function = "DMLumedraApp::Run(..)";
     int exitCode = 0;
     const bool isDone = RunOrReport(function, [&] { exitCode = isEnding ? 0 : application.Run(); });
@@ -206,11 +211,16 @@ void DMLumedraApp::OnSessionEnding() {
 void DMLumedraApp::OnDisplayLost() {
     if (!absentUser)
         absentUser = std::make_unique<AbsentUser>();
+    platform::WaitWithoutDisplay();
     RunOrReport("DMLumedraApp::OnDisplayLost(..)", [this] {
+        document->CancelAllOperations();
         SaveSettings();
+        viewerManager.CloseImageViewers();
+        FinishWriting(timeWithoutUser);
+        platform::RunPostedWork(); // tells what archives have refused meanwhile
         viewerManager.CloseAllViewers();
-        FinishWriting(0s);
     });
+    DMDicomTasking::DestroyInstance();
     absentUser.reset();
 }
 
@@ -219,7 +229,7 @@ void DMLumedraApp::Close() {
     document->CancelAllOperations();
     SaveSettings();                    // while the windows are there: they may save more when they close
     viewerManager.CloseImageViewers(); // which store what was changed in the images
-    FinishWriting(absentUser ? 5s : 24h);
+    FinishWriting(absentUser ? timeWithoutUser : 24h);
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // tells what archives have refused meanwhile
     viewerManager.CloseAllViewers();
     document->OnCloseDocument();

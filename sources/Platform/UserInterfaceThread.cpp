@@ -100,6 +100,11 @@ public:
             QCoreApplication::postEvent(this, new QEvent(PostedEvent));
     }
 
+    void RunPosted() {
+        for (std::size_t count = CountPosted(); count > 0; --count)
+            RunNextPosted();
+    }
+
     void ServeCallsUntil(const std::function<bool()>& condition) {
         const PostedWorkPause pause;
         while (!condition()) {
@@ -122,10 +127,10 @@ private:
     bool event(QEvent* event) override {
         if (event->type() == CallEvent)
             RunNextCall();
-        else if (event->type() == PostedEvent)
-            RunNextPosted();
-        else
+        else if (event->type() != PostedEvent)
             return QObject::event(event);
+        else if (holds == 0)
+            RunNextPosted();
         return true;
     }
 
@@ -137,8 +142,6 @@ private:
     }
 
     void RunNextPosted() {
-        if (holds > 0)
-            return;
         if (const auto work = TakeFirst(posted))
             work();
     }
@@ -151,6 +154,11 @@ private:
         Entry first = std::move(entries.front());
         entries.pop_front();
         return first;
+    }
+
+    std::size_t CountPosted() {
+        const std::lock_guard lock(mutex);
+        return posted.size();
     }
 
     void Close() {
@@ -204,6 +212,10 @@ void WaitUntil(const std::function<bool()>& condition) {
     }
     while (!condition())
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
+void RunPostedWork() {
+    WorkQueue::Get().RunPosted();
 }
 
 PostedWorkPause::PostedWorkPause() {

@@ -19,6 +19,9 @@ bool RunOnUserInterfaceThread(const std::function<void()>& work, const std::stop
 // Windows are dead during this: where it may take longer than a moment, LetUserWait of UserWait.h does it.
 void WaitUntil(const std::function<bool()>& condition);
 
+// Does on the user-interface thread what has been posted to it up to now, for where no event loop will run any more.
+void RunPostedWork();
+
 // While one of these lives on the user-interface thread, posted work and messages stay queued, whatever event loop
 // runs.
 class PostedWorkPause {

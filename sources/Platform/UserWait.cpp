@@ -25,6 +25,7 @@ namespace {
 constexpr auto moment = 500ms; // without a dialog, which would only flash up
 constexpr auto pollTime = 10ms;
 
+bool isDisplayLost = false;
 std::function<bool()> isGivenUpInDialog; // by the user, in a dialog that shows the wait; empty when there is none
 
 class WaitDialog : public QDialog {
@@ -102,7 +103,13 @@ WaitInDialog::~WaitInDialog() {
     isGivenUpInDialog = nullptr;
 }
 
+void WaitWithoutDisplay() {
+    isDisplayLost = true;
+}
+
 bool LetUserWait(const UserWait& wait) {
+    if (isDisplayLost)
+        WaitUntil(wait.isOver);
     if (wait.isOver())
         return true;
     const PostedWorkPause pause;

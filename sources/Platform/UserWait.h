@@ -19,6 +19,10 @@ struct UserWait {
 // waited for still goes on.
 bool LetUserWait(const UserWait& wait);
 
+// For the end of a program whose display has gone: from now on nobody sees what he waits for, and events of the desktop
+// are left alone, since Qt would end the program at the first.
+void WaitWithoutDisplay();
+
 // Has the work done on a thread of its own while the user waits as above; what it throws comes back to the caller. For
 // work that waits in its turn, for the network say: it has to end soon after a stop is requested. On any other thread
 // than that of the user interface it is simply done.

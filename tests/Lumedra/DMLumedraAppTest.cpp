@@ -404,7 +404,7 @@ TEST_F(DMLumedraAppTest, ImagesOfAMonitorThatHasGoneAreSeenOnAnotherUntilItIsBac
         };
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.findChild<CReportCtrl*>()->GetRowCount() == 2; }));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
         app.GetDocument().GetHangingProtocolManager().SelectHangingProtocol("1 X 1");
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
@@ -518,6 +518,31 @@ TEST_F(DMLumedraAppTest, SavesWhatItCanWhenTheDisplayIsLost) {
         Run([](DMLumedraApp&, DMLumedraFrameWnd& window) {
             window.setGeometry(70, 80, 800, 600);
             std::exit(1); // as Qt does
+        });
+    };
+    EXPECT_EXIT(loseDisplay(), ExitedWithCode(0), "");
+}
+
+// Two changes, since the second is sent when the first has been stored.
+TEST_F(DMLumedraAppTest, TheArchiveGetsWhatItIsStillToStoreWhenTheDisplayIsLost) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    static std::unique_ptr<test::PracticeArchive> archive;
+    const auto loseDisplay = [this] {
+        archive.reset(new test::PracticeArchive({.objects = {StudyFolder()}, .orders = {"fault set delay 200"}}));
+        const test::ScriptedDialogs user({Press(platform::IDOK)});
+        std::atexit([] {
+            const auto stored = std::ranges::count_if(
+                archive->Seen("request"), [](const auto& request) { return request["service"] == "set"; });
+            _exit(stored == 2 ? 0 : 1); // the archive ends, too
+        });
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+            UseArchive(app, *archive);
+            ClickProfile(window, 1);
+            DMLumedraDoc& document = app.GetDocument();
+            EXPECT_TRUE(QTest::qWaitFor([&] { return document.GetCurrentWorkList().GetStudies().size() == 2; }));
+            for (DMDicomTreeElement* const study : document.GetWorkList().GetStudies())
+                document.MarkDiagnosed(*study);
+            std::exit(1);
         });
     };
     EXPECT_EXIT(loseDisplay(), ExitedWithCode(0), "");
