@@ -213,6 +213,8 @@ std::vector<std::string> AttributeWriter::DescribeWaiting() const {
 
 std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit) {
     const auto end = std::chrono::steady_clock::now() + limit;
+    for (const auto& value : values)
+        value->isDelayTold = true; // "later" is no comfort any more: the caller tells what is lost
     platform::LetUserWait(
         {.isOver = [&] { return IsIdle() || std::chrono::steady_clock::now() >= end; },
          .getText = [&] { return "Storing changes in the archive: " + std::to_string(values.size()); },

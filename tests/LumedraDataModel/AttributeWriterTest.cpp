@@ -4,6 +4,8 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "Support/Waiting.h"
 
+#include <QCoreApplication>
+
 using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -112,4 +114,12 @@ TEST_F(AttributeWriterTest, TheEndHandsBackWhatIsNotStored) {
     EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
     EXPECT_TRUE(writer.IsIdle());
     EXPECT_THAT(ends, ElementsAre("N"));
+}
+
+TEST_F(AttributeWriterTest, TheEndPromisesNothingForLater) {
+    archive.Stop();
+    Store(tag::Diagnosed, "Y");
+    EXPECT_THAT(writer.Finish(1s), ElementsAre(HasSubstr("Diagnosed")));
+    QCoreApplication::processEvents();
+    EXPECT_THAT(window.errorText, IsEmpty());
 }
