@@ -150,6 +150,7 @@ void ImageCommands::LoadImages(const std::vector<DMDicomTreeElement*>& images) {
     const auto loading = document.CreateObserver();
     loading->SetText(platform::LoadString(text::LoadingImages));
     DMLumedraWorkflow(loading).LoadImages(missing, *document.GetPACSProfileManager().GetSelectedProfile());
+    document.UpdateAllViews(nullptr, hint::PresentationOutdated); // what is missing is to come
 }
 
 void ImageCommands::OnImagesShown() {

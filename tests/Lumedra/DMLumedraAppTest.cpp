@@ -16,6 +16,8 @@
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
 #include "Reporting/DMSRDataset.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/CreateTreeElement.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
@@ -343,6 +345,29 @@ TEST_F(DMLumedraAppTest, ImagesOfAPatientWhomTheUserHasLeftAreNotLoadedOn) {
     });
 }
 
+TEST_F(DMLumedraAppTest, ImagesThatAreStillToComeDoNotPassForMissing) {
+    const test::PracticeArchive archive({.objects = {LargerStudyFolder()}, .orders = {"fault image delay 300"}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        const auto getStatus = [&] {
+            std::string texts;
+            for (const auto* const view : app.GetViewerManager().GetFirstVisibleImageViewer()->findChildren<QWidget*>())
+                if (const auto* const viewport = dynamic_cast<const DMFrameView*>(view);
+                    viewport && viewport->GetCurrentFrame())
+                    for (const auto& text : viewport->GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList())
+                        texts += dynamic_cast<const DMFixedTextAnnotation&>(*text).GetText() + "\n";
+            return texts;
+        };
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Able, Anna"); }));
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !getStatus().empty(); }));
+        EXPECT_THAT(getStatus(), Not(HasSubstr("Missing images")));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(DMLumedraAppTest, TheNextPatientIsStillTheNextWhenTheArchiveHasFailed) {
     test::PracticeArchive archive({.objects = {StudyFolder(), LargerStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
@@ -531,8 +556,8 @@ TEST_F(DMLumedraAppTest, TheArchiveGetsWhatItIsStillToStoreWhenTheDisplayIsLost)
         archive.reset(new test::PracticeArchive({.objects = {StudyFolder()}, .orders = {"fault set delay 200"}}));
         const test::ScriptedDialogs user({Press(platform::IDOK)});
         std::atexit([] {
-            const auto stored = std::ranges::count_if(
-                archive->Seen("request"), [](const auto& request) { return request["service"] == "set"; });
+            const auto stored = std::ranges::count_if(archive->Seen("request"),
+                                                      [](const auto& request) { return request["service"] == "set"; });
             _exit(stored == 2 ? 0 : 1); // the archive ends, too
         });
         Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {

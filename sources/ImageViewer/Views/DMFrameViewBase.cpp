@@ -499,9 +499,11 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
         return OnDicomOverlayChanged(GetPayload<DMDicomOverlayHint>(payload).configuration);
     case hint::FramesChanged:
         return OnFramesChanged(GetPayload<DMFrameVectorHint>(payload).frames);
+    case hint::PresentationOutdated:
+        UpdateSeriesStatus();
+        [[fallthrough]];
     case hint::LinkageSwitchedOn:
     case hint::LinkageSwitchedOff:
-    case hint::PresentationOutdated:
         return UpdateTexts();
     case hint::UndoneOrRedone:
         return ReapplyState();
