@@ -53,6 +53,13 @@ public:
         return isDone;
     }
 
+    // For values that may be missing, such as those that older settings lack. Their members then stay as they were.
+    template <class Member, class... Limits>
+    void ExchangeOptional(const std::string& name, Member& member, Limits... limits) {
+        if (!isLoading || HasValue(name))
+            Exchange(name, member, limits...);
+    }
+
     // What the registry has at the moment.
     bool HasValue(const std::string& name) const;
     std::vector<std::string> GetKeyNames() const; // directly below this key

@@ -45,7 +45,8 @@ void FieldNote::PlaceBeside(const QWidget& field) {
 }
 
 bool FieldNote::eventFilter(QObject* object, QEvent* event) {
-    const bool isKey = event->type() == QEvent::KeyPress && !IsModifier(static_cast<QKeyEvent*>(event)->key());
+    const bool isKey = event->type() == QEvent::Shortcut ||
+                       (event->type() == QEvent::KeyPress && !IsModifier(static_cast<QKeyEvent*>(event)->key()));
     const auto* const widget = qobject_cast<QWidget*>(object);
     if ((isKey || event->type() == QEvent::MouseButtonPress) && widget && widget->window() == window()) {
         qApp->removeEventFilter(this);

@@ -4,6 +4,7 @@
 
 #include <QMimeDatabase>
 #include <QProcess>
+#include <QStandardPaths>
 
 #include <unistd.h>
 
@@ -31,6 +32,10 @@ bool HasApplication(const QString& file) {
 }
 
 } // namespace
+
+bool HasProgram(const std::string& program) {
+    return !QStandardPaths::findExecutable(ToProgram(program)).isEmpty();
+}
 
 bool StartProcess(const std::string& program, const std::vector<std::string>& arguments) {
     return QProcess::startDetached(ToProgram(program), ToArguments(arguments));

@@ -8,6 +8,8 @@
 // drive form; a name without a folder is looked up along the search path.
 namespace platform {
 
+bool HasProgram(const std::string& program); // which the user may start
+
 // Does not wait for the program's end. False when it cannot be started.
 bool StartProcess(const std::string& program, const std::vector<std::string>& arguments);
 

@@ -7,6 +7,5 @@ void DMBarcodeReaderSetting::ExchangeMembers(DMRegistryRecord& record) {
     record.Exchange("Number of characters", configuration.numberOfCharacters);
     record.Exchange("DICOM Query Type", configuration.queryTag);
     record.Exchange("Barcode Use", configuration.barcodeUse, BarcodeUse::All, BarcodeUse::LastCharacters);
-    if (!record.IsLoading() || record.HasValue("Query DMWLS")) // older settings lack it
-        record.Exchange("Query DMWLS", configuration.queryWorklistServer);
+    record.ExchangeOptional("Query DMWLS", configuration.queryWorklistServer); // older settings lack it
 }

@@ -14,10 +14,14 @@ DMSelectDICOMTagDialog::DMSelectDICOMTagDialog(QWidget* parent)
     for (const int kind : {0, 1}) // the more common ones come first
         for (const DMDicomTag* const tag :
              DMPACSMetaModel::GetInstance().GetTagDefinitionsByKind(level::WorkList, kind))
-            names->addItem(QString::fromStdString(tag->name));
+            (new QListWidgetItem(QString::fromStdString(tag->name), names))->setData(Qt::UserRole, tag->tag);
     names->setCurrentRow(0);
 }
 
 std::string DMSelectDICOMTagDialog::GetSelectedTagName() const {
     return platform::GetControlText(*names);
+}
+
+std::uint32_t DMSelectDICOMTagDialog::GetSelectedTag() const {
+    return names->currentItem()->data(Qt::UserRole).toUInt();
 }

@@ -10,6 +10,7 @@ public:
     explicit DMSelectDICOMTagDialog(QWidget* parent);
 
     std::string GetSelectedTagName() const;
+    std::uint32_t GetSelectedTag() const;
 
 private:
     QListWidget* names;

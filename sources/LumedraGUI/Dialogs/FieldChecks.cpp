@@ -1,10 +1,12 @@
 #include "LumedraGUI/Dialogs/FieldChecks.h"
 
+#include "Platform/Process.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextCase.h"
 #include "Platform/TextIds.h"
 
 #include <algorithm>
+#include <charconv>
 
 std::string CheckName(const std::string& name, const std::vector<std::string>& otherNames) {
     if (name.find_first_not_of(' ') == std::string::npos)
@@ -21,5 +23,23 @@ std::string CheckAETitle(const std::string& title) {
         return "Please enter the Application Entity Title.";
     if (title.size() > longest || !std::ranges::all_of(title, isAllowed))
         return "An Application Entity Title has up to 16 letters, digits and signs, without accents or backslashes.";
+    return {};
+}
+
+std::string CheckPort(const std::string& port) {
+    constexpr int highest = 65535;
+    int number = 0;
+    const char* const end = port.data() + port.size();
+    if (std::from_chars(port.data(), end, number).ptr != end || number < 1 || number > highest)
+        return "Please enter a whole number between 1 and 65535.";
+    return {};
+}
+
+// Older settings leave the ending of its file away.
+std::string CheckProgram(const std::string& path) {
+    if (path.empty())
+        return "Please choose the program.";
+    if (!platform::HasProgram(path) && !platform::HasProgram(path + ".exe"))
+        return "There is no such program, or it may not be started.";
     return {};
 }

@@ -3,6 +3,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/DMHPManagerEditDialog.h"
+#include "LumedraGUI/Dialogs/EditIntegration.h"
 #include "LumedraGUI/Dialogs/EditVirtualMonitors.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "Platform/WaitCursor.h"
@@ -17,8 +18,20 @@ const platform::CommandMap& FrameConfiguration::GetCommandMap() const {
             {command::EditCurrentHangingProtocol, &Configuration::OnCurrentHangingProtocol},
             {command::EditVirtualMonitors, &Configuration::OnVirtualMonitors},
             {command::MapVirtualMonitors, &Configuration::OnMapVirtualMonitors},
+            {command::ConfigureBarcodeReader, &Configuration::Open<ConfigureBarcodeReader>},
+            {command::ConfigureDictation, &Configuration::Open<ConfigureDictation>},
+            {command::Select3DViewer, &Configuration::Open<Select3DViewer>},
+            {command::ConfigureVoxar, &Configuration::Open<ConfigureVoxar>},
+            {command::ConfigureTerarecon, &Configuration::Open<ConfigureTerarecon>},
+            {command::ConfigureGenericScp, &Configuration::Open<ConfigureGenericScp>},
+            {command::SetLogLevel, &Configuration::Open<ConfigureLogLevel>},
         });
     return map;
+}
+
+template <void edit(QWidget* parent)>
+void FrameConfiguration::Open() {
+    edit(&frame);
 }
 
 void FrameConfiguration::OnVirtualMonitors() {

@@ -3,6 +3,7 @@
 #include "Platform/CommandTarget.h"
 
 class DMLumedraFrameWnd;
+class QWidget;
 
 // What the user configures from the menu of any window.
 class FrameConfiguration : public platform::CommandTarget {
@@ -17,6 +18,8 @@ private:
     void OnCurrentHangingProtocol();
     void OnVirtualMonitors();
     void OnMapVirtualMonitors();
+    template <void edit(QWidget* parent)>
+    void Open();
 
     DMLumedraFrameWnd& frame;
 };

@@ -6,6 +6,8 @@
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/DMPictorialIndexConfigurationSetting.h"
 #include "LumedraDataModel/Settings/DMQualityControlSetting.h"
+#include "LumedraDataModel/Settings/DMSpeechSetting.h"
+#include "LumedraDataModel/Settings/DMTerareconSetting.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/DMArchiveLocation.h"
@@ -166,6 +168,48 @@ TEST_F(RecordSettings, BarcodeReaderNeedsAllButTheYoungestValue) {
     DMBarcodeReaderSetting refused(configuration);
     EXPECT_FALSE(refused.Save());
     EXPECT_EQ(refused.GetLastResult(), platform::ERROR_ACCESS_DENIED);
+}
+
+TEST_F(RecordSettings, DictationKnowsTheOlderFormOfItsTag) {
+    const auto load = [] {
+        DMSpeechConfiguration configuration;
+        EXPECT_TRUE(DMSpeechSetting(configuration).Load());
+        return configuration;
+    };
+    DMEasyPersist::WriteDWORD("SPEECH", "CUSTOM_DIAGNOSISSTATUSELEMENT", 0x1062, false);
+    EXPECT_EQ(load(), (DMSpeechConfiguration{"NO_SPEECH_CONFIGURED", 0, tag::StudyType, "Y,y"}));
+    DMEasyPersist::WriteDWORD("SPEECH", "CUSTOM_DIAGNOSISSTATUSTAG", tag::PatientID, false);
+    EXPECT_EQ(load().diagnosedTag, tag::PatientID);
+    DMEasyPersist::WriteDWORD("SPEECH", "CUSTOM_DIAGNOSISSTATUSGROUP", 0x0011, false);
+    EXPECT_EQ(load().diagnosedTag, 0x00111062u);
+
+    DMSpeechConfiguration configuration{"G2", 3, tag::StudyType, "i,r"};
+    EXPECT_TRUE(DMSpeechSetting(configuration).Save());
+    EXPECT_THAT(MachineForm("SPEECH"),
+                UnorderedElementsAre(Pair("|TYPE", "text:G2"), Pair("|BEHAVIOUR", "dword:3"),
+                                     Pair("|CUSTOM_DIAGNOSISSTATUSTAG", "dword:" + std::to_string(0x2E151062)),
+                                     Pair("|CUSTOM_DIAGNOSEDSTATUSVALUES", "text:i,r")));
+}
+
+TEST_F(RecordSettings, TerareconCountsOnlyWithItsTags) {
+    DMTerareconConfiguration configuration{"C:\\tera.exe", "-s %s", {tag::StudyInstanceUID}};
+    EXPECT_TRUE(DMTerareconSetting(configuration).Save());
+    EXPECT_THAT(MachineForm("Terarecon"),
+                UnorderedElementsAre(Pair("|Executable Path", "text:C:\\tera.exe"), Pair("|Parameters", "text:-s %s"),
+                                     Pair("|DICOM Tags", "texts:2097165,")));
+    configuration.dicomTags.clear();
+    EXPECT_TRUE(DMTerareconSetting(configuration).Save());
+    DMTerareconConfiguration loaded;
+    EXPECT_TRUE(DMTerareconSetting(loaded).Load());
+    EXPECT_EQ(loaded.parameters, "-s %s");
+    EXPECT_TRUE(loaded.dicomTags.empty());
+
+    DMRegistry("Terarecon", "DICOM Tags", false).DeleteValue();
+    DMEasyPersist::WriteString("Terarecon Server", "Password", "other", false);
+    loaded = {};
+    EXPECT_FALSE(DMTerareconSetting(loaded).Load());
+    EXPECT_THAT(loaded.parameters, HasSubstr("-l plover -p other -s1 %s -s2 %s "));
+    EXPECT_EQ(loaded.dicomTags.size(), 2u);
 }
 
 TEST_F(RecordSettings, QualityControlBeginsWithDefaults) {
