@@ -24,6 +24,8 @@ const std::vector<Patient> patients{
     {"SAMPLE05", "Παππάς^Γιώργος", "19551127", "M", "ISO_IR 126"},
     {"SAMPLE06", "Kim^Minji=金^敏智=김^민지", "19900421", "F", "\\ISO 2022 IR 149"},
     {"SAMPLE07", "خوري^سامي", "19730606", "M", "ISO_IR 192"},
+    {"SAMPLE08", "Lindqvist^Märta", "19520919", "F", "ISO_IR 100"},
+    {"SAMPLE09", "O'Brien^Patrick", "19440317", "M", "ISO_IR 100"},
 };
 
 constexpr Line lines[]{
@@ -34,7 +36,8 @@ constexpr Line lines[]{
     {4, 3, 1, "163000", 0, MrBrain, false},     {4, 2, 30, "080500", 0, MrBrain, true},
     {4, 1, 183, "131000", 0, MrBrain, false},   {5, 1, 1, "081500", 0, Angiography, false},
     {6, 1, 0, "113000", 0, Ultrasound, false},  {7, 2, 1, "112000", 0, CrThorax, false},
-    {7, 1, 95, "074500", 0, CrThorax, false},
+    {7, 1, 95, "074500", 0, CrThorax, false},   {8, 1, 0, "134000", 0, DxPelvis, false},
+    {9, 1, 0, "140500", 0, DxWornHips, false},
 };
 
 std::string DaysBefore(std::chrono::year_month_day today, int days) {

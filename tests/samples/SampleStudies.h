@@ -37,6 +37,8 @@ Images CtThorax(const Examination&);    // a localizer, then the slices from the
 Images MrBrain(const Examination&);     // T1, T2 and FLAIR, the T1 also from the side
 Images CrThorax(const Examination&);    // PA and lateral
 Images DxThorax(const Examination&);    // PA and lateral
+Images DxPelvis(const Examination&);    // both hips from the front; the left leg is 8 mm shorter
+Images DxWornHips(const Examination&);  // the same with prostheses, both worn; the right cup has a metal back
 Images Mammography(const Examination&); // right and left CC, right and left MLO
 Images Ultrasound(const Examination&);  // a movie of liver and right kidney with colour flow
 Images Angiography(const Examination&); // a movie of the left coronary artery
