@@ -5,7 +5,7 @@
 #include "ImageViewer/Tools/DrawTool.h"
 #include "ImageViewer/Tools/ReshapeTool.h"
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
-#include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/SaveAnnotations.h"
@@ -14,11 +14,11 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Picture.h"
+#include "Platform/StringTable.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMCalibrateCircleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
 
-#include <QPointer>
 #include <QToolTip>
 
 #include <cmath>
@@ -26,14 +26,18 @@
 
 namespace {
 
-unsigned armedCommand = 0; // in all viewports; 0: none
+struct ArmedTool {
+    DrawingTool tool;
+    const AnnotationCommands* viewport = nullptr; // null: all of them
+};
+std::optional<ArmedTool> armed;
 
 // What has been clicked since it was armed, all of it in one viewport.
 const AnnotationCommands* clickedViewport = nullptr;
 std::vector<POINT> clicks; // in the coordinates of annotations, so that they stay on what the user has clicked
 
-void Arm(const platform::Document& document, unsigned command) {
-    armedCommand = command;
+void Arm(const platform::Document& document, std::optional<ArmedTool> tool) {
+    armed = std::move(tool);
     clicks.clear();
     for (platform::View* const view : document.GetViews())
         if (auto* const frameView = dynamic_cast<DMFrameView*>(view)) {
@@ -41,18 +45,6 @@ void Arm(const platform::Document& document, unsigned command) {
             frameView->update();
         }
 }
-
-// While a dialog is open, the viewport may go, or show somebody else's image.
-class ShownFrame {
-public:
-    explicit ShownFrame(DMFrameView& view) : view(&view), frame(view.GetState().GetFrame()) {}
-
-    bool IsStillShown() const { return view && frame.GetImage() && view->GetState().GetFrame() == frame; }
-
-private:
-    const QPointer<DMFrameView> view;
-    const DMFrame frame;
-};
 
 } // namespace
 
@@ -95,35 +87,59 @@ DMAnnotation* AnnotationCommands::FindAnnotationAt(POINT point) const {
 
 // Drawing
 
+const DrawingTool* AnnotationCommands::GetArmedTool() const {
+    return armed && (!armed->viewport || armed->viewport == this) ? &armed->tool : nullptr;
+}
+
+bool AnnotationCommands::IsArmed(unsigned command) const {
+    const DrawingTool* const tool = GetArmedTool();
+    return tool && tool->command == command;
+}
+
 void AnnotationCommands::OnArm(unsigned id) {
-    Arm(*view.GetDocument(), armedCommand == id ? 0 : id);
+    const bool wasArmed = IsArmed(id);
+    Abandon();
+    if (!wasArmed)
+        Arm(*view.GetDocument(), ArmedTool{*FindDrawingTool(id)});
 }
 
 void AnnotationCommands::OnUpdateArm(platform::CommandState& state) {
     state.enabled = GetOverlay() != nullptr;
-    state.checked = armedCommand == state.id;
+    state.checked = IsArmed(state.id);
+}
+
+void AnnotationCommands::ArmHere(const DrawingTool& tool) {
+    Arm(*view.GetDocument(), ArmedTool{tool, this});
+    TellWhatToClick();
 }
 
 bool AnnotationCommands::IsUnderWay() const {
-    return armedCommand != 0;
+    return GetArmedTool() != nullptr;
 }
 
 void AnnotationCommands::Abandon() {
-    Arm(*view.GetDocument(), 0);
+    Arm(*view.GetDocument(), std::nullopt);
+    view.ShowMessage({});
+}
+
+void AnnotationCommands::TellWhatToClick() const {
+    const auto& prompts = armed->tool.prompts;
+    if (const auto prompt = prompts.find(clicks.size()); prompt != prompts.end())
+        view.ShowMessage(QString::fromStdString(platform::LoadString(prompt->second)));
 }
 
 std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button, POINT point,
                                                          Qt::KeyboardModifiers modifiers) {
     DMAnnotationsOverlay* const overlay = GetOverlay();
-    const DrawingTool* const armed = FindDrawingTool(armedCommand);
-    if (armed && button == Qt::RightButton) {
+    const DrawingTool* const tool = GetArmedTool();
+    if (tool && button == Qt::RightButton) {
         Abandon();
         return nullptr;
     }
     if (!overlay || button != Qt::LeftButton)
         return nullptr;
-    if (armed)
-        return std::make_unique<DrawTool>(*this, armed->clicks == 2, modifiers.testFlag(Qt::ControlModifier));
+    if (tool)
+        return std::make_unique<DrawTool>(*this, tool->clicks == 2, modifiers.testFlag(Qt::ControlModifier));
 
     const POINT place = view.GetState().ToOverlayPoint(point);
     if (DMAnnotation* const grabbed = overlay->AnnotationWithAdjustmentPointAt(place, GetFrameNumber())) {
@@ -139,13 +155,15 @@ std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button,
                                          turns ? ReshapeTool::Action::Turn : ReshapeTool::Action::MoveAll);
 }
 
-void AnnotationCommands::ForgetClicks() const {
+void AnnotationCommands::StopDrawingHere() {
     if (clickedViewport == this)
         clicks.clear();
+    if (armed && armed->viewport == this)
+        Abandon();
 }
 
 void AnnotationCommands::AddClick(POINT point, bool staysArmed) {
-    const DrawingTool* const tool = FindDrawingTool(armedCommand);
+    const DrawingTool* const tool = GetArmedTool();
     if (!tool)
         return;
     if (std::exchange(clickedViewport, this) != this)
@@ -153,8 +171,9 @@ void AnnotationCommands::AddClick(POINT point, bool staysArmed) {
     clicks.push_back(view.GetState().ToOverlayPoint(point));
     view.StayHere();
     view.update();
+    TellWhatToClick();
     if (clicks.size() == tool->clicks)
-        Finish(*tool, staysArmed);
+        Finish(DrawingTool(*tool), staysArmed && !armed->viewport);
 }
 
 void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
@@ -172,20 +191,27 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
         return;
     if (!annotation && !tool.refusal.empty()) {
         platform::ShowMessageBox(tool.refusal);
-        return view.update(); // the tool waits for better points
+        if (!drawnOn.IsStillShown() || !IsArmed(tool.command))
+            return;
+        TellWhatToClick(); // the tool waits for better points
+        return view.update();
     }
     if (!staysArmed)
-        Arm(*view.GetDocument(), 0);
+        Abandon();
     if (!annotation)
         return view.update();
     if (tool.command == command::CalibrateWithLine || tool.command == command::CalibrateWithCircle)
         return Calibrate(*annotation);
     DMAnnotation* const added = annotation.get();
-    if (frame.GetImage()->GetFrameList()->GetFrameCount() > 1)
-        added->SetFrameNumber(GetFrameNumber());
-    GetOverlay()->AddAnnotation(std::move(annotation));
+    Add(std::move(annotation));
     Select(added);
     OnAnnotationsChanged();
+}
+
+void AnnotationCommands::Add(std::unique_ptr<DMAnnotation> annotation) {
+    if (view.GetCurrentImage()->GetFrameList()->GetFrameCount() > 1)
+        annotation->SetFrameNumber(GetFrameNumber());
+    GetOverlay()->AddAnnotation(std::move(annotation));
 }
 
 // What the user knows of the image gives all measurements their unit.
@@ -235,9 +261,9 @@ void AnnotationCommands::Paint(QPainter& painter) const {
 // Editing
 
 bool AnnotationCommands::Hover(POINT point) {
-    DMAnnotationsOverlay* const overlay = armedCommand == 0 ? GetOverlay() : nullptr;
+    DMAnnotationsOverlay* const overlay = IsUnderWay() ? nullptr : GetOverlay();
     if (!overlay)
-        return armedCommand != 0;
+        return IsUnderWay();
     const POINT place = pointer = view.GetState().ToOverlayPoint(point);
     bool isOutdated = overlay->TrackAdjustmentPoints(place, GetFrameNumber());
     DMAnnotation* const under = FindAnnotationAt(point);
@@ -257,7 +283,7 @@ bool AnnotationCommands::Hover(POINT point) {
 
 std::optional<QCursor> AnnotationCommands::GetCursor() const {
     constexpr unsigned turningArrow = 6201;
-    if (armedCommand != 0 || (hot && hot->IsOnAdjustmentPoint(pointer)))
+    if (IsUnderWay() || (hot && hot->IsOnAdjustmentPoint(pointer)))
         return Qt::CrossCursor;
     if (hot && hot->IsOnRotationHandle(pointer, GetTolerance()))
         return platform::Picture(turningArrow).GetCursor(view.devicePixelRatioF());
@@ -341,13 +367,13 @@ void AnnotationCommands::OnLeavingFrame() {
     if (selected)
         selected->SetSelected(false);
     hot = selected = nullptr;
-    ForgetClicks();
+    StopDrawingHere();
 }
 
 void AnnotationCommands::OnFrameChanged() {
     hot = selected = nullptr;
     beingMeasured = nullptr;
-    ForgetClicks();
+    StopDrawingHere();
 }
 
 // Another viewport shows the same image and may have deleted what was marked here, also while it is hidden here.

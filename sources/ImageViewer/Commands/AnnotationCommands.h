@@ -10,8 +10,8 @@ struct DrawingTool;
 
 // Draws, measures, reshapes and deletes on the picture, and has the archive keep it.
 //
-// A drawing tool is armed for all viewports at once. Its clicks are collected in one of them until they make an
-// annotation.
+// A drawing tool is armed for all viewports at once, unless it is made for what one of them shows. Its clicks are
+// collected in one of them until they make an annotation.
 class AnnotationCommands : public ViewportCommands {
 public:
     using ViewportCommands::ViewportCommands;
@@ -27,8 +27,15 @@ public:
     void Abandon() override;
     void Paint(QPainter& painter) const override;
 
+    DMAnnotationsOverlay* GetOverlay() const;           // null without a frame, or while its annotations are hidden
+    DMAnnotation* FindAnnotationAt(POINT point) const;  // null: none is seen there
+    void Add(std::unique_ptr<DMAnnotation> annotation); // to the frame that is shown
+
+    void ArmHere(const DrawingTool& tool); // for one annotation on the frame that is shown
+    bool IsArmed(unsigned command) const;
     // In pixels of the viewport, as the mouse has them
     void AddClick(POINT point, bool staysArmed);
+    DMAnnotation* GetSelected() const { return selected; }
     void Select(DMAnnotation* annotation);
     bool IsSelected(const DMAnnotation& annotation) const { return selected == &annotation; } // else it may be gone
     void OnReshaped();                                                                        // while the user drags it
@@ -45,13 +52,13 @@ private:
     void OnDelete();
     void OnUpdateDelete(platform::CommandState& state);
 
-    void ForgetClicks() const; // those in this viewport
+    const DrawingTool* GetArmedTool() const; // null: the mouse draws nothing in this viewport
+    void StopDrawingHere();
+    void TellWhatToClick() const;
     void Finish(const DrawingTool& tool, bool staysArmed);
     void Calibrate(const DMAnnotation& known);
-    DMAnnotationsOverlay* GetOverlay() const; // null without a frame, or while its annotations are hidden
-    int GetTolerance() const;                 // in the coordinates of annotations
+    int GetTolerance() const; // in the coordinates of annotations
     int GetFrameNumber() const;
-    DMAnnotation* FindAnnotationAt(POINT point) const; // null: none is seen there
 
     POINT pointer;                    // in the coordinates of annotations
     DMAnnotation* selected = nullptr; // of the frame that is shown, as are the next two

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
 #include <string>
@@ -20,6 +21,8 @@ struct DrawingTool {
     std::size_t clicks;
     Maker make;
     std::string refusal; // of points that make no such shape
+    // Where it has to be told what to click on: the numbers of the texts, by the clicks before.
+    std::map<std::size_t, unsigned> prompts = {};
 };
 
 const DrawingTool* FindDrawingTool(unsigned command); // null when it draws nothing

@@ -6,26 +6,6 @@
 #include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
 #include "LumedraGUI/Dialogs/DMOrthoReportTemplate.h"
 #include "LumedraGUI/Dialogs/DMWearOfTheCupReportTemplate.h"
-#include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
-#include "StudyDataModel/Annotations/DMOverlay.h"
-#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
-
-namespace {
-
-// Null: the frame that is shown has none.
-template <class Measurement>
-const Measurement* FindLast(const DMPresentationStateManager& state) {
-    const DMOverlay* const overlay = state.GetOverlay(OverlayType::Annotations);
-    const Measurement* last = nullptr;
-    if (overlay)
-        for (const auto& annotation : overlay->GetAnnotationList())
-            if (const auto* const measurement = dynamic_cast<const Measurement*>(annotation.get());
-                measurement && measurement->IsOnFrame(state.GetFrame().GetFrameNumber()))
-                last = measurement;
-    return last;
-}
-
-} // namespace
 
 const platform::CommandMap& ReportCommands::GetCommandMap() const {
     using Commands = ReportCommands;
@@ -60,21 +40,20 @@ void ReportCommands::OnUpdateMammographyReport(platform::CommandState& state) {
 }
 
 void ReportCommands::OnHipReport() {
-    DMOrthoReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(),
-                          *FindLast<DMTotalHipMeasurementAnnotation>(view.GetState()), &view)
+    DMOrthoReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *view.GetTotalHipMeasurement(), &view)
         .DoModal();
 }
 
 void ReportCommands::OnUpdateHipReport(platform::CommandState& state) {
-    state.enabled = FindLast<DMTotalHipMeasurementAnnotation>(view.GetState()) != nullptr;
+    state.enabled = view.GetTotalHipMeasurement() != nullptr;
 }
 
 void ReportCommands::OnCupWearReport() {
-    DMWearOfTheCupReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(),
-                                 *FindLast<DMCupWearMeasurementAnnotation>(view.GetState()), &view)
+    DMWearOfTheCupReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *view.GetCupWearMeasurement(),
+                                 &view)
         .DoModal();
 }
 
 void ReportCommands::OnUpdateCupWearReport(platform::CommandState& state) {
-    state.enabled = FindLast<DMCupWearMeasurementAnnotation>(view.GetState()) != nullptr;
+    state.enabled = view.GetCupWearMeasurement() != nullptr;
 }

@@ -3,6 +3,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Frames/MovieRateSlider.h"
 #include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
+#include "ImageViewer/Views/DMTemplateSelectionView.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/FrameBars.h"
@@ -33,10 +34,16 @@ ViewerBars::ViewerBars(DMImageViewerFrameWnd& frame, FrameBars& bars)
       bars(bars),
       pictorialIndex(new DMSizableControlBar(frame, platform::ViewClass::Of<DMPictorialIndexView>(),
                                              &frame.GetLumedraDocument(), platform::LoadString(text::PictorialIndexBar),
-                                             59456)) {
+                                             59456)),
+      orthoTemplates(new DMSizableControlBar(frame, platform::ViewClass::Of<DMTemplateSelectionView>(),
+                                             &frame.GetLumedraDocument(), platform::LoadString(text::OrthoTemplatesBar),
+                                             59457)) {
     frame.addDockWidget(Qt::BottomDockWidgetArea, pictorialIndex);
-    pictorialIndex->hide();
-    bars.controlBars.Add(*pictorialIndex, false);
+    frame.addDockWidget(Qt::LeftDockWidgetArea, orthoTemplates);
+    for (DMSizableControlBar* const bar : {pictorialIndex, orthoTemplates}) {
+        bar->hide();
+        bars.controlBars.Add(*bar, false);
+    }
     constexpr unsigned workflow = 6042;
     bars.CreateWorkflowToolBar(workflow);
     for (const auto& [command, bitmap, isShownAtFirst] : toolBars) {
@@ -61,7 +68,8 @@ const platform::CommandMap& ViewerBars::GetCommandMap() const {
             {{command::ToggleUserDefinedToolBar, command::ToggleImageProcessingToolBar},
              &ViewerBars::OnToggle,
              &ViewerBars::OnUpdateToggle},
-            {command::TogglePictorialIndex, &ViewerBars::OnPictorialIndex, &ViewerBars::OnUpdatePictorialIndex},
+            {command::TogglePictorialIndex, &ViewerBars::OnToggleSideBar, &ViewerBars::OnUpdateToggleSideBar},
+            {command::ToggleOrthoTemplates, &ViewerBars::OnToggleSideBar, &ViewerBars::OnUpdateToggleSideBar},
         });
     return map;
 }
@@ -76,11 +84,16 @@ void ViewerBars::OnUpdateToggle(platform::CommandState& state) {
     state.checked = !bars.GetToolBars().at(GetBitmap(state.id))->isHidden();
 }
 
-void ViewerBars::OnPictorialIndex() {
-    pictorialIndex->setVisible(pictorialIndex->isHidden());
+DMSizableControlBar& ViewerBars::GetSideBar(unsigned command) const {
+    return command == command::ToggleOrthoTemplates ? *orthoTemplates : *pictorialIndex;
 }
 
-void ViewerBars::OnUpdatePictorialIndex(platform::CommandState& state) {
+void ViewerBars::OnToggleSideBar(unsigned id) {
+    DMSizableControlBar& bar = GetSideBar(id);
+    bar.setVisible(bar.isHidden());
+}
+
+void ViewerBars::OnUpdateToggleSideBar(platform::CommandState& state) {
     state.enabled = !frame.IsFullScreen();
-    state.checked = !pictorialIndex->isHidden();
+    state.checked = !GetSideBar(state.id).isHidden();
 }

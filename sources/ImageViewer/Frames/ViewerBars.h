@@ -15,10 +15,12 @@ private:
     const platform::CommandMap& GetCommandMap() const override;
     void OnToggle(unsigned id);
     void OnUpdateToggle(platform::CommandState& state);
-    void OnPictorialIndex();
-    void OnUpdatePictorialIndex(platform::CommandState& state);
+    void OnToggleSideBar(unsigned id);
+    void OnUpdateToggleSideBar(platform::CommandState& state);
+    DMSizableControlBar& GetSideBar(unsigned command) const;
 
     DMImageViewerFrameWnd& frame;
     FrameBars& bars;
     DMSizableControlBar* const pictorialIndex;
+    DMSizableControlBar* const orthoTemplates;
 };

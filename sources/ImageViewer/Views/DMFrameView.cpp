@@ -7,6 +7,7 @@
 #include "ImageViewer/Commands/MovieCommands.h"
 #include "ImageViewer/Commands/NavigationCommands.h"
 #include "ImageViewer/Commands/NavigatorBar.h"
+#include "ImageViewer/Commands/OrthoCommands.h"
 #include "ImageViewer/Commands/OverlayCommands.h"
 #include "ImageViewer/Commands/ReportCommands.h"
 #include "ImageViewer/Commands/SelectionCommands.h"
@@ -31,7 +32,11 @@ DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent
     commandGroups.push_back(std::make_unique<GeometryCommands>(*this));
     commandGroups.push_back(std::make_unique<WindowCommands>(*this));
     commandGroups.push_back(std::make_unique<OverlayCommands>(*this));
-    commandGroups.push_back(std::make_unique<AnnotationCommands>(*this));
+    auto annotations = std::make_unique<AnnotationCommands>(*this);
+    auto orthoCommands = std::make_unique<OrthoCommands>(*this, *annotations);
+    ortho = orthoCommands.get();
+    commandGroups.push_back(std::move(annotations));
+    commandGroups.push_back(std::move(orthoCommands));
     commandGroups.push_back(std::make_unique<SelectionCommands>(*this));
     commandGroups.push_back(std::make_unique<ReportCommands>(*this));
     commandGroups.push_back(std::make_unique<ImageCorrections>(*this));
@@ -105,10 +110,31 @@ void DMFrameView::Abandon() {
 }
 
 void DMFrameView::ShowMessage(const QString& text) {
-    QStatusBar& bar = *GetParentFrame()->statusBar();
+    platform::FrameWindow* const frame = GetParentFrame();
+    if (!frame)
+        return; // it is being closed
+    QStatusBar& bar = *frame->statusBar();
     bar.showMessage(text);
     if (!bar.isVisible())
         QToolTip::showText(QCursor::pos(), text, this);
+}
+
+// Orthopaedics
+
+DMTotalHipMeasurementAnnotation* DMFrameView::GetTotalHipMeasurement() const {
+    return ortho->GetTotalHipMeasurement();
+}
+
+DMCupWearMeasurementAnnotation* DMFrameView::GetCupWearMeasurement() const {
+    return ortho->GetCupWearMeasurement();
+}
+
+DMOrthoProsthesisAnnotation* DMFrameView::GetSelectedProsthesis() const {
+    return ortho->GetSelectedProsthesis();
+}
+
+void DMFrameView::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component) {
+    ortho->PlaceProsthesisTemplate(data, component);
 }
 
 // The mouse

@@ -7,6 +7,12 @@
 #include <memory>
 #include <vector>
 
+class DMCupWearMeasurementAnnotation;
+class DMOrthoProsthesisAnnotation;
+class DMOrthoTemplateData;
+class DMTotalHipMeasurementAnnotation;
+class OrthoCommands;
+
 // The viewport with all its tools and commands. Each group of commands is a class and a file of its own, in Commands/;
 // the view asks them in turn. What a mouse button does from its press to its release is a MouseTool, in Tools/.
 class DMFrameView : public DMFrameViewBase {
@@ -21,6 +27,12 @@ public:
     void SaveChanges();                    // of the image, which may become another one
     void UpdateCursor();                   // after something has changed what the left button does
     void ShowMessage(const QString& text); // where the user sees it: in the status bar, or at the mouse without one
+
+    // See OrthoCommands.
+    DMTotalHipMeasurementAnnotation* GetTotalHipMeasurement() const;
+    DMCupWearMeasurementAnnotation* GetCupWearMeasurement() const;
+    DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const;
+    void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
 
 protected:
     // What a special viewport can do comes before what all can do.
@@ -50,6 +62,7 @@ private:
     void OnFrameChanged() override;
 
     std::vector<std::unique_ptr<ViewportCommands>> commandGroups;
+    OrthoCommands* ortho;            // one of them
     std::unique_ptr<MouseTool> tool; // while a button is down
     POINT pressed;                   // where it went down
     QPoint placeAtPress;             // of the view

@@ -1,0 +1,212 @@
+#include "ImageViewer/Commands/OrthoCommands.h"
+
+#include "ImageViewer/Commands/AnnotationCommands.h"
+#include "ImageViewer/Commands/DrawingTools.h"
+#include "ImageViewer/Tools/TurnTemplateTool.h"
+#include "ImageViewer/Views/ShownFrame.h"
+#include "LumedraGUI/Dialogs/OrientationWarnings.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateErrorCode.h"
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
+
+#include <cmath>
+
+namespace {
+
+using Points = std::span<const POINT>;
+
+template <std::size_t count>
+std::array<POINT, count> Take(Points points, std::size_t first) {
+    std::array<POINT, count> taken;
+    std::ranges::copy(points.subspan(first, count), taken.begin());
+    return taken;
+}
+
+std::unique_ptr<DMAnnotation> MakeTotalHip(Points points, const DMCalibrationInfo& calibration) {
+    const TotalHipLandmarks landmarks{.horizontalStart = points[2],
+                                      .horizontalEnd = points[3],
+                                      .rightCentre = points[0],
+                                      .leftCentre = points[1],
+                                      .rightFemur = points[4],
+                                      .leftFemur = points[5]};
+    return std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, calibration);
+}
+
+// Both outlines have as many points; the user begins with the cup. Of a metal-backed one the opening follows.
+template <std::size_t count>
+std::unique_ptr<DMAnnotation> MakeCupWear(Points points, const DMCalibrationInfo& calibration,
+                                          const DMTransformation& shown) {
+    std::unique_ptr<DMCupWearMeasurementAnnotation> measurement;
+    try {
+        measurement = std::make_unique<DMCupWearMeasurementAnnotation>(Take<count>(points, count),
+                                                                       Take<count>(points, 0), calibration);
+    } catch (const DMException&) {
+        return nullptr; // some lie on a line
+    }
+    if (points.size() > 2 * count) {
+        if (points[2 * count] == points[2 * count + 1])
+            return nullptr;
+        measurement->SetCupOpeningLine(points[2 * count], points[2 * count + 1]);
+    }
+    measurement->viewAngle = static_cast<int>(std::lround(shown.GetAngle())) % 360;
+    measurement->viewMirrored = shown.IsMirrored();
+    return measurement;
+}
+
+template <class Measurement>
+Measurement* FindLast(const DMPresentationStateManager& state) {
+    const DMOverlay* const overlay = state.GetOverlay(OverlayType::Annotations);
+    Measurement* last = nullptr;
+    if (overlay)
+        for (const auto& annotation : overlay->GetAnnotationList())
+            if (auto* const measurement = dynamic_cast<Measurement*>(annotation.get());
+                measurement && measurement->IsOnFrame(state.GetFrame().GetFrameNumber()))
+                last = measurement;
+    return last;
+}
+
+// Where the image does not tell how the patient lies, the user does.
+bool IsWellOriented(unsigned command, DMFrameView& view) {
+    if (const auto stated = view.CheckOrthoOrientation(command))
+        return *stated;
+    const int answer = command == command::MeasureTotalHip ? DMTotalHipOrientationWarning(&view).DoModal()
+                                                           : DMCupWearOrientationWarning(command, &view).DoModal();
+    return answer == platform::IDOK;
+}
+
+} // namespace
+
+const platform::CommandMap& OrthoCommands::GetCommandMap() const {
+    using Commands = OrthoCommands;
+    static const platform::CommandMap map(
+        CommandTarget::GetCommandMap(),
+        {
+            {command::MeasureTotalHip, &Commands::OnMeasure, &Commands::OnUpdateMeasure},
+            {command::MeasureCupWearPolyethylene, &Commands::OnMeasure, &Commands::OnUpdateMeasure},
+            {command::MeasureCupWearMetal, &Commands::OnMeasure, &Commands::OnUpdateMeasure},
+        });
+    return map;
+}
+
+// Measuring
+
+DMTotalHipMeasurementAnnotation* OrthoCommands::GetTotalHipMeasurement() const {
+    return FindLast<DMTotalHipMeasurementAnnotation>(view.GetState());
+}
+
+DMCupWearMeasurementAnnotation* OrthoCommands::GetCupWearMeasurement() const {
+    return FindLast<DMCupWearMeasurementAnnotation>(view.GetState());
+}
+
+bool OrthoCommands::IsMeasured(unsigned command) const {
+    return command == command::MeasureTotalHip ? GetTotalHipMeasurement() != nullptr
+                                               : GetCupWearMeasurement() != nullptr;
+}
+
+DrawingTool OrthoCommands::MakeTool(unsigned command) const {
+    const std::string refusal = "The cup wear measurement is invalid";
+    const auto useShownTransformation = [this](auto make) {
+        return [=, this](Points points, const DMCalibrationInfo& calibration) {
+            return make(points, calibration, view.GetState().GetTransformation());
+        };
+    };
+    switch (command) {
+    case command::MeasureTotalHip:
+        return {command,
+                6,
+                MakeTotalHip,
+                {},
+                {{0, text::ClickOnHeadCentres}, {2, text::ClickOnHorizontalLine}, {4, text::ClickOnFemurs}}};
+    case command::MeasureCupWearPolyethylene:
+        return {command,
+                12,
+                useShownTransformation(MakeCupWear<6>),
+                refusal,
+                {{0, text::ClickOnRingOfCup}, {6, text::ClickOnHeadSixTimes}}};
+    default:
+        return {command,
+                8,
+                useShownTransformation(MakeCupWear<3>),
+                refusal,
+                {{0, text::ClickOnMetalOfCup}, {3, text::ClickOnHeadThreeTimes}, {6, text::ClickOnOpeningOfCup}}};
+    }
+}
+
+void OrthoCommands::OnMeasure(unsigned id) {
+    if (annotations.IsArmed(id))
+        return annotations.Abandon();
+    const ShownFrame measured(view);
+    if (!IsWellOriented(id, view) || !measured.IsStillShown())
+        return;
+    const DrawingTool tool = MakeTool(id);
+    annotations.ArmHere(tool);
+    platform::ShowMessageBox(platform::LoadString(tool.prompts.at(0)), platform::MessageBoxIcon::Information);
+}
+
+void OrthoCommands::OnUpdateMeasure(platform::CommandState& state) {
+    state.enabled = annotations.GetOverlay() && !IsMeasured(state.id) && view.CheckOrthoOrientation(state.id) != false;
+    state.checked = annotations.IsArmed(state.id);
+}
+
+// Planning
+
+DMOrthoProsthesisAnnotation* OrthoCommands::GetSelectedProsthesis() const {
+    const auto* const selected = dynamic_cast<const DMOrthoTemplateAnnotation*>(annotations.GetSelected());
+    return selected ? &selected->GetProsthesis() : nullptr;
+}
+
+void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component) {
+    DMPresentationStateManager& state = view.GetState();
+    if (!state.GetFrame().IsValid())
+        return;
+    DMCalibrationInfo calibration;
+    state.GetFrame().GetCalibration(calibration);
+    if (!calibration.IsCalibrated() || calibration.noLengthUnit) {
+        platform::ShowMessageBox(platform::LoadString(
+            calibration.IsCalibrated() ? text::CannotPlaceWithoutUnit : text::CannotPlaceWithoutCalibration));
+        return;
+    }
+    if (component < 0 || component >= DMOrthoProsthesisAnnotation::GetComponentCount())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Template index out of range\n");
+
+    DMOrthoProsthesisAnnotation* prosthesis = GetSelectedProsthesis();
+    std::unique_ptr<DMOrthoProsthesisAnnotation> begun;
+    if (!prosthesis || prosthesis->GetArthroplastyType() != data.GetArthroplastyType()) {
+        begun = std::make_unique<DMOrthoProsthesisAnnotation>(state.IsMirrored());
+        begun->SetCalibration(calibration);
+        prosthesis = begun.get();
+    }
+    const bool isReplaced = prosthesis->GetComponent(component) != nullptr;
+    try {
+        prosthesis->SetComponentData(component, data);
+    } catch (const DMException& exception) {
+        const DMErrorCode& code = exception.GetErrorCode();
+        if (code.GetModule() != DMOrthoTemplateErrorCode::module)
+            throw;
+        platform::ShowMessageBox(code.GetText() + "\n" + exception.GetDescription());
+        return;
+    }
+    DMOrthoTemplateAnnotation& placed = *prosthesis->GetComponent(component);
+    if (!isReplaced) {
+        const SIZE viewport = view.GetPixelManager().GetViewportSize();
+        placed.CentreAt(state.ToOverlayPoint({viewport.cx / 2, viewport.cy / 2}));
+    }
+    state.ShowOverlay(OverlayType::Annotations, true); // else the user would not see what he has placed
+    if (begun)
+        annotations.Add(std::move(begun));
+    annotations.Select(&placed);
+    annotations.OnAnnotationsChanged();
+}
+
+std::unique_ptr<MouseTool> OrthoCommands::TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers) {
+    if (button != Qt::RightButton)
+        return nullptr;
+    auto* const hit = dynamic_cast<DMOrthoTemplateAnnotation*>(annotations.FindAnnotationAt(point));
+    return hit ? std::make_unique<TurnTemplateTool>(view, annotations, *hit) : nullptr;
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "ImageViewer/Commands/ViewportCommands.h"
+
+class AnnotationCommands;
+class DMCupWearMeasurementAnnotation;
+class DMOrthoProsthesisAnnotation;
+class DMOrthoTemplateData;
+class DMTotalHipMeasurementAnnotation;
+struct DrawingTool;
+
+// Measures hips and the wear of their prostheses, and plans new ones with templates. Each measurement is there once for
+// an image.
+class OrthoCommands : public ViewportCommands {
+public:
+    OrthoCommands(DMFrameView& view, AnnotationCommands& annotations)
+        : ViewportCommands(view), annotations(annotations) {}
+
+    // Of the frame that is shown; null: there is none.
+    DMTotalHipMeasurementAnnotation* GetTotalHipMeasurement() const;
+    DMCupWearMeasurementAnnotation* GetCupWearMeasurement() const;
+    DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const;
+
+    // Gives the selected prosthesis this component, 0 or 1, or begins a new one with it in the middle of the viewport.
+    void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
+
+    std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
+
+private:
+    const platform::CommandMap& GetCommandMap() const override;
+    void OnMeasure(unsigned id);
+    void OnUpdateMeasure(platform::CommandState& state);
+    bool IsMeasured(unsigned command) const;
+    DrawingTool MakeTool(unsigned command) const;
+
+    AnnotationCommands& annotations;
+};

@@ -1,0 +1,30 @@
+#include "ImageViewer/Tools/TurnTemplateTool.h"
+
+#include "ImageViewer/Commands/AnnotationCommands.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateAnnotation.h"
+
+void TurnTemplateTool::Press(POINT point, Qt::KeyboardModifiers) {
+    anchor = view.GetState().ToOverlayPoint(point);
+    angleBefore = annotation.GetAngle();
+    commands.Select(&annotation);
+    annotation.BeginRotation();
+}
+
+void TurnTemplateTool::Drag(POINT point) {
+    if (!commands.IsSelected(annotation))
+        return;
+    annotation.Rotate(anchor, view.GetState().ToOverlayPoint(point));
+    commands.OnReshaped();
+}
+
+void TurnTemplateTool::Release(POINT point) {
+    if (!commands.IsSelected(annotation))
+        return;
+    annotation.Rotate(anchor, view.GetState().ToOverlayPoint(point));
+    annotation.EndRotation();
+    if (annotation.GetAngle() != angleBefore)
+        commands.OnAnnotationsChanged();
+    else
+        view.Redraw();
+}

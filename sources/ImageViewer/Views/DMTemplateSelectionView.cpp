@@ -1,0 +1,199 @@
+#include "ImageViewer/Views/DMTemplateSelectionView.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "Platform/FrameWindow.h"
+#include "Platform/HandlerGuard.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateDataVisitor.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateFinder.h"
+#include "StudyDataModel/DMOrthoTemplateManager.h"
+
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QLayout>
+#include <QRadioButton>
+#include <QTreeWidget>
+
+#include <set>
+
+namespace {
+
+constexpr int typeBox = 6501, deviceBox = 6520;
+constexpr std::array componentGroups{6605, 6607}, componentLists{6604, 6606};
+
+std::vector<const DMOrthoTemplateData*> FindTemplates(const DMOrthoTemplateFinder& finder) {
+    class Collector : public DMOrthoTemplateDataVisitor {
+    public:
+        void Visit(const DMOrthoTemplateData& data) override { found.push_back(&data); }
+        std::vector<const DMOrthoTemplateData*> found;
+    } collector;
+    finder.Find(DMOrthoTemplateManager::GetInstance(), collector);
+    return collector.found;
+}
+
+OrthoComponentType GetComponentType(OrthoArthroplastyType type, std::size_t component) {
+    if (type == OrthoArthroplastyType::Hip)
+        return component == 0 ? OrthoComponentType::Cup : OrthoComponentType::Stem;
+    return component == 0 ? OrthoComponentType::Femur : OrthoComponentType::Tibia;
+}
+
+// The numbers of its buttons are those of the choices; 0: none is on.
+void Check(QButtonGroup& group, int number) {
+    group.setExclusive(false);
+    for (QAbstractButton* const button : group.buttons())
+        button->setChecked(group.id(button) == number);
+    group.setExclusive(true);
+}
+
+int GetChecked(const QButtonGroup& group) {
+    return std::max(group.checkedId(), 0);
+}
+
+} // namespace
+
+DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& context, QWidget* parent)
+    : View(context, parent),
+      Form(static_cast<QWidget&>(*this)),
+      orientations(new QButtonGroup(this)),
+      sides(new QButtonGroup(this)),
+      details(new QWidget(this)) {
+    auto* const type = New<QComboBox>(typeBox);
+    const auto newButton = [this](int id, const std::string& text, QButtonGroup& group, auto number) {
+        auto* const button = New<QRadioButton>(id, text);
+        group.addButton(button, static_cast<int>(number));
+        OnClick(id, [this] { ShowSizes(); });
+        return button;
+    };
+    const auto newOrientation = [&](int id, OrthoImageOrientation orientation) {
+        return newButton(id, GetImageOrientationText(orientation), *orientations, orientation);
+    };
+    const auto newSide = [&](int id, OrthoSide side) { return newButton(id, GetSideText(side), *sides, side); };
+    details->setLayout(Column({
+        Grid({
+            {"Image orientation:", newOrientation(6575, OrthoImageOrientation::AP),
+             newOrientation(6576, OrthoImageOrientation::Lateral)},
+            {"Side:", newSide(6591, OrthoSide::Left), newSide(6592, OrthoSide::Right)},
+            {"Device name:", New<QComboBox>(deviceBox)},
+        }),
+        Group(componentGroups[0], "", New<QTreeWidget>(componentLists[0])),
+        Group(componentGroups[1], "", New<QTreeWidget>(componentLists[1])),
+    }));
+    details->layout()->setContentsMargins({});
+    QSizePolicy always = details->sizePolicy();
+    always.setRetainSizeWhenHidden(true); // else the images beside it would move whenever a template is selected
+    details->setSizePolicy(always);
+    setMinimumHeight(1); // a low window is not made higher for it
+    SetLayout(Column({Row({"Arthroplasty type:", type}), details}));
+
+    FillCombo(typeBox,
+              {{platform::LoadString(text::HipArthroplasty), static_cast<int>(OrthoArthroplastyType::Hip)},
+               {platform::LoadString(text::KneeArthroplasty), static_cast<int>(OrthoArthroplastyType::Knee)}},
+              static_cast<int>(OrthoArthroplastyType::None));
+    connect(type, &QComboBox::activated, this, platform::Guarded([this] { ShowDeviceNames(); }));
+    auto* const devices = Control<QComboBox>(deviceBox);
+    devices->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    connect(devices, &QComboBox::activated, this, platform::Guarded([this] { ShowSizes(); }));
+    for (std::size_t component = 0; component < componentCount; ++component) {
+        auto* const list = Control<QTreeWidget>(componentLists[component]);
+        list->setHeaderLabel("Size");
+        list->setRootIsDecorated(false);
+        connect(list, &QTreeWidget::clicked, this,
+                platform::Guarded([=, this] { PlaceTemplate(component, list->currentIndex().row()); }));
+    }
+}
+
+void DMTemplateSelectionView::OnInitialUpdate() {
+    ShowDeviceNames();
+}
+
+void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload*) {
+    if (hint == hint::ThumbnailsOutdated || (hint == hint::TemplatesOutdated && sender == GetActiveFrameView()))
+        FollowSelectedProsthesis();
+}
+
+DMFrameView* DMTemplateSelectionView::GetActiveFrameView() const {
+    return dynamic_cast<DMFrameView*>(GetParentFrame()->GetActiveView());
+}
+
+// What is chosen
+
+void DMTemplateSelectionView::ShowDeviceNames() {
+    const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
+    details->setVisible(type != OrthoArthroplastyType::None);
+    auto& devices = *Control<QComboBox>(deviceBox);
+    devices.clear();
+    devices.addItem(QString::fromStdString(platform::LoadString(text::SelectDeviceName)));
+    if (type != OrthoArthroplastyType::None) {
+        DMOrthoTemplateFinder finder;
+        finder.arthroplastyType = type;
+        std::set<std::string> names;
+        for (const DMOrthoTemplateData* const data : FindTemplates(finder))
+            names.insert(data->GetId().deviceName);
+        for (const std::string& name : names)
+            devices.addItem(QString::fromStdString(name));
+        for (std::size_t component = 0; component < componentCount; ++component)
+            Control<QGroupBox>(componentGroups[component])
+                ->setTitle(QString::fromStdString(GetComponentTypeText(GetComponentType(type, component))));
+    }
+    ShowSizes();
+}
+
+void DMTemplateSelectionView::ShowSizes() {
+    const auto& devices = *Control<QComboBox>(deviceBox);
+    DMOrthoTemplateFinder finder;
+    finder.arthroplastyType = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
+    finder.imageOrientation = static_cast<OrthoImageOrientation>(GetChecked(*orientations));
+    finder.side = static_cast<OrthoSide>(GetChecked(*sides));
+    finder.deviceName = devices.currentIndex() > 0 ? devices.currentText().toStdString() : "";
+    templates = {};
+    if (finder.imageOrientation != OrthoImageOrientation::None && finder.side != OrthoSide::None &&
+        !finder.deviceName.empty())
+        for (const DMOrthoTemplateData* const data : FindTemplates(finder))
+            templates.at(static_cast<std::size_t>(data->GetComponent() - 1)).push_back(data);
+    for (std::size_t component = 0; component < componentCount; ++component) {
+        auto& list = *Control<QTreeWidget>(componentLists[component]);
+        list.clear();
+        std::ranges::sort(templates[component], {}, &DMOrthoTemplateData::GetDisplayName);
+        for (const DMOrthoTemplateData* const data : templates[component])
+            new QTreeWidgetItem(&list, {QString::fromStdString(data->GetDisplayName())});
+    }
+}
+
+// The prosthesis in the viewport
+
+void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
+    DMFrameView* const view = GetActiveFrameView();
+    if (view && row >= 0)
+        view->PlaceProsthesisTemplate(*templates[component].at(static_cast<std::size_t>(row)),
+                                      static_cast<int>(component));
+}
+
+void DMTemplateSelectionView::FollowSelectedProsthesis() {
+    const DMFrameView* const view = GetActiveFrameView();
+    const DMOrthoProsthesisAnnotation* const selected = view ? view->GetSelectedProsthesis() : nullptr;
+    if (std::exchange(followed, selected) == selected)
+        return;
+    std::array<DMOrthoTemplateDataId, componentCount> ids;
+    DMOrthoTemplateDataId last;
+    for (std::size_t component = 0; selected && component < componentCount; ++component)
+        if (const auto* const placed = selected->GetComponent(static_cast<int>(component)))
+            last = ids[component] = placed->GetTemplateData().GetId();
+
+    auto& types = *Control<QComboBox>(typeBox);
+    types.setCurrentIndex(types.findData(selected ? static_cast<int>(selected->GetArthroplastyType()) : 0));
+    Check(*orientations, static_cast<int>(last.imageOrientation));
+    Check(*sides, static_cast<int>(last.side));
+    ShowDeviceNames();
+    auto& devices = *Control<QComboBox>(deviceBox);
+    devices.setCurrentIndex(std::max(0, devices.findText(QString::fromStdString(last.deviceName))));
+    ShowSizes();
+    for (std::size_t component = 0; component < componentCount; ++component) {
+        const auto place = std::ranges::find(templates[component], ids[component], &DMOrthoTemplateData::GetId);
+        auto& list = *Control<QTreeWidget>(componentLists[component]);
+        list.setCurrentItem(list.topLevelItem(static_cast<int>(place - templates[component].begin())));
+    }
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Platform/Form.h"
+#include "Platform/View.h"
+#include "StudyDataModel/Annotations/DMOrthoTemplateData.h"
+
+#include <array>
+
+class DMFrameView;
+class DMOrthoProsthesisAnnotation;
+class QButtonGroup;
+
+// Where the surgeon chooses a prosthesis: its kind, the direction of view, the side and the device, then a size of each
+// component, which the active viewport lays over its image. When he selects a prosthesis there, what it is made of is
+// shown here.
+class DMTemplateSelectionView : public platform::View, public platform::Form {
+    Q_OBJECT
+
+public:
+    DMTemplateSelectionView(const platform::CreateContext& context, QWidget* parent);
+
+private:
+    static constexpr std::size_t componentCount = 2;
+
+    void OnInitialUpdate() override;
+    void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
+
+    DMFrameView* GetActiveFrameView() const; // null when the active view shows no images
+    void FollowSelectedProsthesis();
+    void ShowDeviceNames(); // of the chosen type; none of them is chosen then
+    void ShowSizes();       // when all else is chosen
+    void PlaceTemplate(std::size_t component, int row);
+
+    QButtonGroup* const orientations;
+    QButtonGroup* const sides;
+    QWidget* const details;                                                        // all but the type
+    std::array<std::vector<const DMOrthoTemplateData*>, componentCount> templates; // by the rows of the lists
+    const DMOrthoProsthesisAnnotation* followed = nullptr; // only to be compared: it may have gone
+};

@@ -1,0 +1,46 @@
+#include "LumedraGUI/Dialogs/OrientationWarnings.h"
+
+#include "LumedraInfrastructure/DMBasicErrorCode.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/CommandIds.h"
+#include "Platform/Picture.h"
+
+#include <QLabel>
+
+namespace {
+
+constexpr const char* settingsKey = "Ortho";
+constexpr const char* notSpecified = "The image does not specify a patient orientation.";
+constexpr const char* question = "Is the orientation correct?";
+
+std::string GetSwitch(unsigned command) {
+    if (command == command::MeasureCupWearPolyethylene)
+        return "DisableAllPolyCupWearWarning";
+    if (command == command::MeasureCupWearMetal)
+        return "DisableMetalCupWearWarning";
+    throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid command id");
+}
+
+QWidget* NewDrawing(unsigned number) {
+    const platform::Picture picture(number);
+    auto* const label = new QLabel;
+    label->setAlignment(Qt::AlignCenter);
+    label->setPixmap(picture.GetPixmap(picture.GetSize(), label->devicePixelRatioF()));
+    return label;
+}
+
+} // namespace
+
+DMTotalHipOrientationWarning::DMTotalHipOrientationWarning(QWidget* parent)
+    : DMDontDisplayAgainMessageBox(settingsKey, "DisableOrientationWarning", parent) {
+    constexpr unsigned pelvis = 6000;
+    SetWarning({notSpecified, "Before doing a total hip measurement the image should be oriented as follows:",
+                NewDrawing(pelvis), question});
+}
+
+DMCupWearOrientationWarning::DMCupWearOrientationWarning(unsigned command, QWidget* parent)
+    : DMDontDisplayAgainMessageBox(settingsKey, GetSwitch(command), parent) {
+    constexpr unsigned rightHip = 6128, leftHip = 6129;
+    SetWarning({notSpecified, "Before doing a cup wear measurement the image should be oriented as follows:",
+                Row({Group("Right Hip", NewDrawing(rightHip)), Group("Left Hip", NewDrawing(leftHip))}), question});
+}

@@ -1,0 +1,201 @@
+#include "ImageViewer/InstalledTemplate.h"
+#include "ImageViewer/ViewingStation.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
+
+#include <QCheckBox>
+#include <QPushButton>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class OrthoCommandsTest : public Test {
+protected:
+    OrthoCommandsTest() { station.Show(samples::DxPelvis({.matrix = 256})); }
+
+    DMFrameView& View() { return station.GetView(); }
+    double PixelSize() {
+        DMCalibrationInfo calibration;
+        View().GetCurrentFrame()->GetCalibration(calibration);
+        return calibration.spacingX;
+    }
+    QPoint At(POINT point) {
+        const POINT place = View().GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint(point);
+        return {place.x + 2, place.y + 2};
+    }
+    void Click(std::initializer_list<POINT> points) {
+        for (const POINT point : points)
+            QTest::mouseClick(&View(), Qt::LeftButton, {}, At(point));
+    }
+    bool Run(unsigned id) { return View().OnCmdMsg(id, 0, {}); }
+    platform::CommandState State(unsigned id) { return platform::GetCommandState(View(), id); }
+    void SetOrientation(const char* rowsAndColumns) {
+        View().GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, rowsAndColumns);
+    }
+
+    ViewingStation station;
+};
+
+void Answer(platform::Dialog& dialog, int button, bool neverAgain) {
+    dialog.Control<QCheckBox>(5992)->setChecked(neverAgain);
+    dialog.Control<QPushButton>(button)->click();
+}
+
+} // namespace
+
+TEST_F(OrthoCommandsTest, MeasuresBothHipsInMillimetres) {
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    Run(command::MeasureTotalHip);
+    EXPECT_THAT(user.Texts(), ElementsAre(HasSubstr("right and left side")));
+    EXPECT_TRUE(State(command::MeasureTotalHip).checked.value_or(false));
+    Click({{82, 144}, {240, 140}, {100, 200}, {218, 200}, {50, 210}, {268, 203}});
+
+    const auto* const hips = View().GetTotalHipMeasurement();
+    ASSERT_TRUE(hips);
+    EXPECT_NEAR(hips->GetRightDistanceToMedialLine(), 77 * PixelSize(), 1e-6);
+    EXPECT_NEAR(hips->GetLeftDistanceToMedialLine(), 81 * PixelSize(), 1e-6);
+    EXPECT_NEAR(*hips->GetRightCentreHeight(), -56 * PixelSize(), 1e-6);
+    EXPECT_NEAR(*hips->GetCentreHeightDifference(), -4 * PixelSize(), 1e-6);
+    EXPECT_NEAR(*hips->GetLegLengthDifference(), -8 * PixelSize(), 1e-6);
+
+    EXPECT_FALSE(State(command::MeasureTotalHip).enabled) << "there is one already";
+    Run(command::DeleteAnnotation);
+    EXPECT_FALSE(View().GetTotalHipMeasurement());
+    EXPECT_TRUE(State(command::MeasureTotalHip).enabled);
+}
+
+TEST_F(OrthoCommandsTest, MeasuresTheWearOfBothKindsOfCups) {
+    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
+    Run(command::MeasureCupWearMetal);
+    Click({{20, 30}, {30, 20}, {40, 30}}); // around 30, 30
+    Click({{27, 28}, {32, 23}, {37, 28}}); // around 32, 28
+    Click({{20, 30}, {40, 30}});
+    const auto* wear = View().GetCupWearMeasurement();
+    ASSERT_TRUE(wear && wear->HasCupCircle());
+    EXPECT_NEAR(wear->GetWearVector().x, 2 * PixelSize(), 1e-6);
+    EXPECT_NEAR(wear->GetWearVector().y, 2 * PixelSize(), 1e-6);
+    EXPECT_FALSE(State(command::MeasureCupWearPolyethylene).enabled);
+
+    Run(command::DeleteAnnotation);
+    Run(command::MeasureCupWearPolyethylene);
+    Click({{20, 30}, {24, 27}, {36, 27}, {40, 30}, {36, 33}, {24, 33}}); // flat, around 30, 30
+    Click({{29, 25}, {32, 24}, {37, 29}, {35, 33}, {32, 34}, {27, 29}}); // round, around 32, 29
+    wear = View().GetCupWearMeasurement();
+    ASSERT_TRUE(wear && wear->HasCupEllipse());
+    EXPECT_NEAR(wear->GetWearVector().x, 2 * PixelSize(), PixelSize() / 2);
+    EXPECT_NEAR(wear->GetWearVector().y, PixelSize(), PixelSize() / 2);
+}
+
+TEST_F(OrthoCommandsTest, PointsOnALineAreRefusedAndAskedForAgain) {
+    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
+    Run(command::MeasureCupWearMetal);
+    Click({{20, 30}, {30, 30}, {40, 30}, {27, 28}, {32, 23}, {37, 28}, {20, 30}, {40, 30}});
+    EXPECT_EQ(user.Texts().back(), "The cup wear measurement is invalid");
+    EXPECT_FALSE(View().GetCupWearMeasurement());
+    EXPECT_TRUE(State(command::MeasureCupWearMetal).checked.value_or(false));
+}
+
+TEST_F(OrthoCommandsTest, HipsAreMeasuredInOneOrientationOnly) {
+    Run(command::Mirror);
+    for (const unsigned id :
+         {command::MeasureTotalHip, command::MeasureCupWearPolyethylene, command::MeasureCupWearMetal})
+        EXPECT_FALSE(State(id).enabled) << id;
+    SetOrientation("R\\F");
+    EXPECT_TRUE(State(command::MeasureTotalHip).enabled);
+}
+
+// An image may not tell how the patient lies. Each warning is switched off by itself, and only with OK.
+TEST_F(OrthoCommandsTest, WithoutAnOrientationTheUserIsAsked) {
+    SetOrientation("L");
+    const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+    const test::ScriptedDialogs user({
+        [](auto& dialog) { Answer(dialog, platform::IDCANCEL, true); },
+        [](auto& dialog) { Answer(dialog, platform::IDOK, true); },
+        [](auto& dialog) { Answer(dialog, platform::IDCANCEL, false); },
+    });
+    Run(command::MeasureCupWearMetal);
+    EXPECT_FALSE(State(command::MeasureCupWearMetal).checked.value_or(false));
+    for (int time = 0; time < 2; ++time) {
+        Run(command::MeasureCupWearMetal);
+        EXPECT_TRUE(State(command::MeasureCupWearMetal).checked.value_or(false));
+        Run(command::MeasureCupWearMetal);
+    }
+    Run(command::MeasureCupWearPolyethylene);
+    EXPECT_FALSE(State(command::MeasureCupWearPolyethylene).checked.value_or(false));
+}
+
+TEST_F(OrthoCommandsTest, AToolForOneImageIsGoneWithIt) {
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    Run(command::MeasureTotalHip);
+    Click({{18, 36}});
+    View().ShowDisplaySet(nullptr);
+    EXPECT_FALSE(State(command::MeasureTotalHip).checked.value_or(false));
+}
+
+TEST_F(OrthoCommandsTest, TemplatesMakeOneProsthesisAtItsTrueSize) {
+    const auto& cup = InstallTemplate(OrthoComponentType::Cup, 50);
+    const auto& largerCup = InstallTemplate(OrthoComponentType::Cup, 60);
+    const auto& stem = InstallTemplate(OrthoComponentType::Stem, 90);
+    View().PlaceProsthesisTemplate(cup, 0);
+    const auto* const prosthesis = View().GetSelectedProsthesis();
+    ASSERT_TRUE(prosthesis);
+    const RECT place = prosthesis->GetComponent(0)->GetBoundingRect();
+    EXPECT_NEAR(place.right - place.left, 50 / PixelSize(), 1);
+    const SIZE viewport = View().GetPixelManager().GetViewportSize();
+    const POINT middle = View().GetState().ToOverlayPoint({viewport.cx / 2, viewport.cy / 2});
+    EXPECT_NEAR(place.left + place.right, 2 * middle.x, 2);
+    EXPECT_NEAR(place.top + place.bottom, 2 * middle.y, 2);
+
+    View().PlaceProsthesisTemplate(stem, 1);
+    View().PlaceProsthesisTemplate(largerCup, 0);
+    EXPECT_EQ(View().GetSelectedProsthesis(), prosthesis);
+    EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "60");
+    EXPECT_EQ(prosthesis->GetComponent(0)->GetBoundingRect().left, place.left) << "it takes the place of the first one";
+    EXPECT_TRUE(prosthesis->GetComponent(1));
+
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Femur, 70), 0);
+    EXPECT_NE(View().GetSelectedProsthesis(), prosthesis) << "a knee is no part of a hip";
+    EXPECT_THROW(View().PlaceProsthesisTemplate(cup, 2), DMException);
+}
+
+TEST_F(OrthoCommandsTest, ATemplateThatCannotBePlacedLeavesNothing) {
+    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
+    const DMOrthoTemplateData missing(
+        {"missing", "Square", OrthoComponentType::Cup, OrthoSide::Left, OrthoImageOrientation::AP});
+    View().PlaceProsthesisTemplate(missing, 0);
+    View().GetCurrentImage()->SetAttributeValue(tag::PixelSpacing, "0\\0");
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 50), 0);
+    EXPECT_THAT(user.Texts(),
+                ElementsAre(StartsWith("Could not find template file\n"), HasSubstr("has not been calibrated")));
+    EXPECT_EQ(View().GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 0);
+}
+
+TEST_F(OrthoCommandsTest, TheRightButtonTurnsATemplateAndElsewhereChangesTheWindow) {
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 90), 0);
+    const auto& cup = *View().GetSelectedProsthesis()->GetComponent(0);
+    const RECT place = cup.GetBoundingRect();
+    const POINT middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+    const auto drag = [&](POINT from, POINT to) {
+        QTest::mousePress(&View(), Qt::RightButton, {}, At(from));
+        QTest::mouseMove(&View(), At(to));
+        QTest::mouseRelease(&View(), Qt::RightButton, {}, At(to));
+    };
+    const double width = View().GetState().GetWindowLevel().GetWidth();
+    drag({place.right, middle.y}, {middle.x, place.bottom});
+    EXPECT_NEAR(cup.GetAngle(), 90, 6);
+    EXPECT_EQ(View().GetState().GetWindowLevel().GetWidth(), width);
+
+    const float angle = cup.GetAngle();
+    drag(middle, {middle.x + 3, middle.y});
+    EXPECT_EQ(cup.GetAngle(), angle);
+    EXPECT_NE(View().GetState().GetWindowLevel().GetWidth(), width);
+}

@@ -1,0 +1,92 @@
+#include "ImageViewer/Views/DMTemplateSelectionView.h"
+
+#include "ImageViewer/InstalledTemplate.h"
+#include "ImageViewer/ViewingStation.h"
+#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
+
+#include <QComboBox>
+#include <QRadioButton>
+#include <QTest>
+#include <QTreeWidget>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class DMTemplateSelectionViewTest : public Test {
+protected:
+    DMTemplateSelectionViewTest() {
+        for (const int size : {52, 50})
+            InstallTemplate(OrthoComponentType::Cup, size, "Brand");
+        InstallTemplate(OrthoComponentType::Stem, 12, "Brand");
+        InstallTemplate(OrthoComponentType::Tibia, 3, "Other");
+        station.Show(samples::DxPelvis({.matrix = 64}));
+        station.window->resize(1000, 1200); // with room for the sizes
+        station.window->show();
+        station.window->OnCmdMsg(command::ToggleOrthoTemplates, 0, {});
+        view = station.window->findChild<DMTemplateSelectionView*>();
+    }
+
+    void Choose(int comboBox, const QString& text) {
+        auto& box = *view->Control<QComboBox>(comboBox);
+        box.setCurrentText(text);
+        emit box.activated(box.currentIndex());
+    }
+    void ClickOn(int list, int row) {
+        auto& sizes = *view->Control<QTreeWidget>(list);
+        const QRect place = sizes.visualItemRect(sizes.topLevelItem(row));
+        QTest::mouseClick(sizes.viewport(), Qt::LeftButton, {}, place.center());
+    }
+    std::vector<std::string> GetSizes(int list) {
+        std::vector<std::string> sizes;
+        const auto& widget = *view->Control<QTreeWidget>(list);
+        for (int row = 0; row < widget.topLevelItemCount(); ++row) {
+            const QTreeWidgetItem& item = *widget.topLevelItem(row);
+            sizes.push_back((item.isSelected() ? "*" : "") + item.text(0).toStdString());
+        }
+        return sizes;
+    }
+
+    ViewingStation station;
+    DMTemplateSelectionView* view;
+};
+
+} // namespace
+
+TEST_F(DMTemplateSelectionViewTest, PlacesWhatIsChosenAndShowsWhatIsSelected) {
+    EXPECT_FALSE(view->Control(6520)->isVisible());
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    EXPECT_THAT(GetSizes(6604), IsEmpty()) << "the device is still to be chosen";
+    Choose(6520, "Brand");
+    EXPECT_THAT(GetSizes(6604), ElementsAre("50", "52"));
+    EXPECT_THAT(GetSizes(6606), ElementsAre("12"));
+
+    ClickOn(6604, 1);
+    DMFrameView& viewport = station.GetView();
+    const auto* const prosthesis = viewport.GetSelectedProsthesis();
+    ASSERT_TRUE(prosthesis);
+    EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
+    ClickOn(6606, 0);
+    EXPECT_TRUE(prosthesis->GetComponent(1));
+    EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52"));
+
+    QTest::mouseClick(&viewport, Qt::LeftButton, {}, {10, 10}); // on nothing
+    EXPECT_FALSE(view->Control(6520)->isVisible());
+    const POINT place = viewport.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint(
+        {prosthesis->GetComponent(0)->GetBoundingRect().left, prosthesis->GetComponent(0)->GetBoundingRect().top});
+    QTest::mouseClick(&viewport, Qt::LeftButton, {}, {place.x + 2, place.y + 2});
+    EXPECT_EQ(view->Control<QComboBox>(6501)->currentText(), "Hip");
+    EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "Brand");
+    EXPECT_TRUE(view->Control<QRadioButton>(6575)->isChecked());
+    EXPECT_TRUE(view->Control<QRadioButton>(6591)->isChecked());
+    EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52"));
+    EXPECT_THAT(GetSizes(6606), ElementsAre("*12"));
+
+    Choose(6501, "Knee");
+    EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "[Select device name]");
+    EXPECT_THAT(GetSizes(6604), IsEmpty());
+}
