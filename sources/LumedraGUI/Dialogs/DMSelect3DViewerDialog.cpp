@@ -43,7 +43,7 @@ DMSelect3DViewerDialog::DMSelect3DViewerDialog(const std::string& chosen, QWidge
     auto* const list = New<QComboBox>(viewerList);
     for (const Viewer& viewer : viewers)
         list->addItem(QString::fromStdString(platform::LoadString(viewer.name)));
-    SetContent(Column({Row({"&3D Viewer:", list, New<QPushButton>(configureButton, "&Configure...")}),
+    SetContent(Column({Row({"&3D Viewer:", list, New<QPushButton>(configureButton, "C&onfigure...")}),
                        Explanation("\"Start 3D Viewing\" hands the images to this program.")}));
     list->setCurrentIndex(std::max(list->findText(QString::fromStdString(chosen), Qt::MatchCaseSensitive), 0));
     connect(list, &QComboBox::currentIndexChanged, this, platform::Guarded([this] { EnableConfigure(); }));
@@ -61,7 +61,9 @@ void DMSelect3DViewerDialog::EnableConfigure() {
 
 bool DMSelect3DViewerDialog::OnInitDialog() {
     EnableConfigure();
-    return Dialog::OnInitDialog();
+    if (IsReadOnly())
+        Control(platform::IDCANCEL)->setFocus(); // the Return key closes it
+    return !IsReadOnly();
 }
 
 void DMSelect3DViewerDialog::OnOK() {

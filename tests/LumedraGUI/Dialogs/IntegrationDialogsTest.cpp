@@ -243,7 +243,7 @@ TEST_F(IntegrationDialogsTest, OthersSeeWhatOnlyAnAdministratorMayChange) {
     const auto look = [](Dialog& dialog) {
         EXPECT_THAT(dialog.windowTitle().toStdString(), EndsWith("- read only"));
         EXPECT_FALSE(dialog.Control(platform::IDOK)->isEnabled());
-        QTest::keyClick(&dialog, Qt::Key_Return);
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
     };
     const auto lookAtParameters = [&](Dialog& dialog) {
         EXPECT_THAT(GetText(dialog, 5670), StartsWith("-l plover -p **** -s1"));
