@@ -41,11 +41,20 @@ bool StartProcess(const std::string& program, const std::vector<std::string>& ar
     return QProcess::startDetached(ToProgram(program), ToArguments(arguments));
 }
 
-std::optional<int> RunProcess(const std::string& program, const std::vector<std::string>& arguments) {
+std::optional<int> RunProcess(const std::string& program, const std::vector<std::string>& arguments,
+                              const ProcessOptions& options) {
+    constexpr int pollTime = 100; // ms
     QProcess process;
-    process.setProcessChannelMode(QProcess::ForwardedChannels);
+    process.setProcessChannelMode(options.output ? QProcess::MergedChannels : QProcess::ForwardedChannels);
     process.start(ToProgram(program), ToArguments(arguments));
-    if (!process.waitForStarted() || !process.waitForFinished(-1) || process.exitStatus() != QProcess::NormalExit)
+    if (!process.waitForStarted())
+        return std::nullopt;
+    while (!process.waitForFinished(pollTime) && process.state() != QProcess::NotRunning)
+        if (options.stop.stop_requested())
+            process.terminate();
+    if (options.output)
+        *options.output = process.readAll().toStdString();
+    if (process.exitStatus() != QProcess::NormalExit)
         return std::nullopt;
     return process.exitCode();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -13,8 +14,14 @@ bool HasProgram(const std::string& program); // which the user may start
 // Does not wait for the program's end. False when it cannot be started.
 bool StartProcess(const std::string& program, const std::vector<std::string>& arguments);
 
+struct ProcessOptions {
+    std::string* output = nullptr; // takes what the program writes; null: it goes where ours goes
+    std::stop_token stop;          // asks the program to end
+};
+
 // Waits for the program's end and answers its exit code; nothing when it could not be started or was killed.
-std::optional<int> RunProcess(const std::string& program, const std::vector<std::string>& arguments);
+std::optional<int> RunProcess(const std::string& program, const std::vector<std::string>& arguments,
+                              const ProcessOptions& options = {});
 
 enum class OpenResult { Opened, NotFound, AccessDenied, NoApplication };
 

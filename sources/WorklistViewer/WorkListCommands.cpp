@@ -26,6 +26,7 @@ const platform::CommandMap& WorkListCommands::GetCommandMap() const {
             {command::Refresh, &Commands::OnRefresh},
             {command::AddComment, &Commands::OnAddComment, &Commands::OnUpdateAddComment},
             {command::DeleteFromArchive, &Commands::OnDeleteFromArchive, &Commands::OnUpdateDeleteFromArchive},
+            {command::CopyToCd, &Commands::OnCopyToCd, &Commands::OnUpdateCopyToCd},
             {command::ShowMonitorInformation, &Commands::OnShowMonitorInformation},
         });
     return map;
@@ -64,6 +65,16 @@ void WorkListCommands::OnAddComment() {
 void WorkListCommands::OnUpdateAddComment(platform::CommandState& state) {
     const DMImage* const image = GetSelectedImage();
     state.enabled = image && !image->IsKeyObject() && !image->IsStructuredReport();
+}
+
+void WorkListCommands::OnCopyToCd() {
+    disc.CopyToCD(document.GetCurrentWorkList().GetSelectedImageElements(),
+                  *document.GetPACSProfileManager().GetSelectedProfile());
+}
+
+// Not before the archive has told all images of what is selected, so that the disc is whole.
+void WorkListCommands::OnUpdateCopyToCd(platform::CommandState& state) {
+    state.enabled = document.IsIdle() && !IsDeleting() && document.GetCurrentWorkList().HasSelectedImages();
 }
 
 void WorkListCommands::OnShowMonitorInformation() {

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+// The files of a disc that has not been written yet. Their folder has the disc's layout.
+class DiscSession {
+public:
+    explicit DiscSession(std::int32_t number);
+
+    // Those that wait for being written, from earlier runs of the program, too.
+    static std::vector<std::int32_t> FindAll();
+
+    std::int32_t GetNumber() const { return number; }
+    const std::filesystem::path& GetFolder() const { return folder; } // the root of the disc
+    std::filesystem::path GetDicomFolder() const { return folder / "DICOM"; }
+    const std::filesystem::path& GetFile() const { return file; } // exists as long as the session does
+
+    std::uintmax_t GetSize() const;
+    std::vector<std::filesystem::path> GetDicomFiles() const; // by name
+
+    // Copies it to a folder of the disc. All of it is there then, or nothing.
+    bool Add(const std::filesystem::path& source, const std::filesystem::path& target) const;
+
+    void Empty() const; // for the next disc
+    std::error_code Remove() const;
+
+private:
+    std::int32_t number;
+    std::filesystem::path folder;
+    std::filesystem::path file;
+};

@@ -1,0 +1,109 @@
+#include "Disctor/DiscWriter.h"
+
+#include "Disctor/Messages.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/FileDialog.h"
+#include "Platform/MessageBox.h"
+#include "Platform/NativePath.h"
+#include "Platform/Process.h"
+#include "Platform/RegistryStore.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* settingsKey = R"(Software\Velto Hamel Lumedra\Velto Hamel Lumedra\Disctor)";
+constexpr const char* volumeName = "LUMEDRA";
+
+std::mutex stopLock;
+std::stop_source stopSource;
+
+std::stop_token GetNewStopToken() {
+    const std::lock_guard guard(stopLock);
+    stopSource = {};
+    return stopSource.get_token();
+}
+
+// As the settings have it, or else the first one of the machine; empty when there is none.
+std::string FindRecorder() {
+    platform::RegistryValue value;
+    for (const auto root : {platform::RegistryRoot::CurrentUser, platform::RegistryRoot::LocalMachine})
+        if (platform::RegistryStore::Of(root).Read(settingsKey, "Recorder", value) == platform::ERROR_SUCCESS &&
+            !value.data.empty())
+            return value.data;
+    // A line for each: 0  -dev '/dev/sr0' rwrw-- :  'VENDOR' 'MODEL'
+    std::string list;
+    platform::RunProcess("xorriso", {"-devices"}, {.output = &list});
+    const std::string beginning = "-dev '";
+    const auto start = list.find(beginning);
+    if (start == std::string::npos)
+        return {};
+    const auto address = start + beginning.size();
+    return list.substr(address, list.find('\'', address) - address);
+}
+
+fs::path AskForImage() {
+    const auto folder = platform::ShowFileDialog(
+        {.kind = platform::FileDialogKind::Folder, .title = "There is no CD recorder. Folder for the image of the CD"});
+    if (!folder)
+        return {};
+    const fs::path path = platform::NativePath(*folder);
+    fs::path image = path / "LUMEDRA.iso";
+    for (int number = 2; fs::exists(image); ++number)
+        image = path / ("LUMEDRA-" + std::to_string(number) + ".iso");
+    return image;
+}
+
+// Nothing that a disc holds already is written over or added to.
+bool HasEmptyDisc(const std::string& recorder) {
+    std::string state;
+    platform::RunProcess("xorriso", {"-outdev", recorder, "-toc"}, {.output = &state});
+    return state.find("Media status : is blank") != std::string::npos;
+}
+
+bool WaitForEmptyDisc(const std::string& recorder) {
+    while (!HasEmptyDisc(recorder))
+        if (platform::ShowMessageBox({.text = "Please insert an empty CD into the recorder.",
+                                      .buttons = platform::MessageBoxButtons::RetryCancel,
+                                      .icon = platform::MessageBoxIcon::Information}) != platform::IDRETRY)
+            return false;
+    return true;
+}
+
+bool Write(const fs::path& folder, const std::string& recorder) {
+    std::string report;
+    const auto result =
+        platform::RunProcess("xorriso",
+                             {"-outdev", recorder, "-compliance", "iso_9660_level=1", "-joliet", "on", "-volid",
+                              volumeName, "-map", folder.string(), "/",
+                              // Everybody may read it, whoever has written it.
+                              "-find", "/", "-exec", "mkisofs_r", "--", "-close", "on", "-commit_eject", "all"},
+                             {.output = &report, .stop = GetNewStopToken()});
+    if (result != 0)
+        LogTrace(LogLevel::Error, report);
+    return result == 0;
+}
+
+} // namespace
+
+bool WriteDisc(const fs::path& folder) {
+    if (const std::string recorder = FindRecorder(); !recorder.empty()) {
+        if (WaitForEmptyDisc(recorder) && Write(folder, recorder))
+            return true;
+    } else if (const fs::path image = AskForImage(); image.empty()) {
+        ShowMessage(DiscMessage::NoRecorder);
+        return false;
+    } else if (Write(folder, "stdio:" + image.string())) {
+        return true;
+    } else {
+        std::error_code ignored;
+        fs::remove(image, ignored);
+    }
+    ShowMessage(DiscMessage::BurningFailed);
+    return false;
+}
+
+void StopWritingDisc() {
+    const std::lock_guard guard(stopLock);
+    stopSource.request_stop();
+}

@@ -1,0 +1,290 @@
+#include "WorklistViewer/DMCDBurnObject.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "Disctor/DirectoryRecords.h"
+#include "Disctor/DiscSession.h"
+#include "Disctor/DiscWriter.h"
+#include "Disctor/Disctor.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/FileDialog.h"
+#include "Platform/MessageBox.h"
+#include "Platform/NativePath.h"
+#include "Platform/StringTable.h"
+#include "Platform/UserInterfaceThread.h"
+#include "Platform/UserWait.h"
+#include "StudyDataModel/DMImage.h"
+
+#include <QCoreApplication>
+#include <dcmtk/dcmdata/dcdatset.h>
+
+#include <future>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr unsigned addingFailed = 4001;
+constexpr unsigned burningFailed = 4010;
+constexpr unsigned cannotDelete = 4012;
+constexpr unsigned wantsViewer = 4066;
+constexpr unsigned wantsNoViewer = 4071;
+constexpr unsigned findViewerFile = 4074;
+constexpr unsigned wantsMoreImages = 4082;
+constexpr unsigned noDataset = 4090;
+
+constexpr const char* viewerFiles[] = {"view-images", "Lumedra", "libQorLogMgr.so", "libDisctor.so"};
+
+bool Ask(const std::string& question, bool defaultIsNo = false) {
+    return platform::ShowMessageBox({.text = question,
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Information,
+                                     .defaultIsNo = defaultIsNo}) == platform::IDYES;
+}
+
+void Show(const std::string& text) {
+    platform::ShowMessageBox(text, platform::MessageBoxIcon::None);
+}
+
+// Does the work on a thread of its own. False when it fails, or when the user gives it up.
+bool LetUserWaitFor(const std::function<std::string()>& getText,
+                    const std::function<bool(const std::stop_token&)>& work) {
+    std::stop_source stop;
+    auto end = std::async(std::launch::async, std::cref(work), stop.get_token());
+    const auto isOver = [&] {
+        if (stop.stop_requested())
+            StopWritingDisc(); // again and again: it may only begin now
+        return end.wait_for(0s) == std::future_status::ready;
+    };
+    if (!platform::LetUserWait({.isOver = isOver, .getText = getText})) {
+        stop.request_stop();
+        if (!platform::LetUserWait({.isOver = isOver, .getText = [] { return "Stopping..."; }}))
+            platform::WaitUntil(isOver);
+    }
+    return end.get();
+}
+
+// The archive's own name for it where discs can have that: at most 8 capital letters, digits and underscores.
+std::string GetNameOnDisc(const DMImage& image, std::size_t number) {
+    const std::string stem = fs::path(image.GetAttributeValue(tag::FileName).value_or("")).stem().string();
+    const std::string name = ToDicomFileId(stem);
+    if (!name.empty() && name.size() == stem.size() && name.size() <= 8 && name.find('\\') == std::string::npos)
+        return name;
+    const std::string digits = std::to_string(number);
+    return "IM" + std::string(digits.size() < 6 ? 6 - digits.size() : 0, '0') + digits;
+}
+
+std::string GetUid(const DMDicomTreeElement& image) {
+    return image.GetAttributeValue(tag::SOPInstanceUID).value_or("");
+}
+
+// One box for all of them.
+void ReportMissing(const std::vector<std::string>& uids) {
+    constexpr std::size_t mostNames = 5;
+    if (uids.empty())
+        return;
+    std::string text = platform::LoadString(noDataset);
+    for (std::size_t index = 0; index < std::min(mostNames, uids.size()); ++index)
+        text += (index > 0 ? "\n" : "") + uids[index];
+    if (uids.size() > mostNames)
+        text += "\nand " + std::to_string(uids.size() - mostNames) + " others";
+    platform::ShowMessageBox(text, platform::MessageBoxIcon::Error);
+}
+
+struct DiscContent {
+    std::set<std::string> uids; // of its images
+    std::set<std::string> patients;
+
+    void Add(const fs::path& file) {
+        std::string uid = file.string(), patient;
+        try {
+            const DMDataset image(file);
+            image.GetValueString(tag::SOPInstanceUID, uid);
+            image.GetValueString(tag::PatientName, patient);
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception);
+        }
+        uids.insert(uid);
+        patients.insert(patient);
+    }
+
+    std::string Describe() const {
+        std::string text = "A CD with " + std::to_string(uids.size()) + " images of ";
+        for (const std::string& patient : patients)
+            text += (patient == *patients.begin() ? "" : "; ") + patient;
+        return text;
+    }
+};
+
+DiscContent ReadContent(const DiscSession& disc) {
+    DiscContent content;
+    LetUserWaitFor([] { return "Looking for earlier CDs..."; },
+                   [&](const std::stop_token&) {
+                       for (const fs::path& file : disc.GetDicomFiles())
+                           content.Add(file);
+                       return true;
+                   });
+    return content;
+}
+
+bool BurnDisc(std::int32_t session) {
+    const bool isBurned = LetUserWaitFor([] { return "Writing the CD..."; },
+                                         [&](const std::stop_token&) { return BurnCDNow(session, 1) != 0; });
+    if (!isBurned)
+        Show(platform::LoadString(burningFailed) +
+             ".\nIts images are kept: the next \"Copy to CD\" offers them again.");
+    return isBurned;
+}
+
+} // namespace
+
+void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
+    // They may go while the user answers questions.
+    const std::vector<platform::WeakPointer<DMDicomTreeElement>> references(elements.begin(), elements.end());
+    const auto getMissing = [&] {
+        DMLumedraWorkflow::Elements missing;
+        for (const auto& reference : references)
+            if (DMDicomTreeElement* const image = reference.Get(); image && !copied.contains(GetUid(*image)))
+                missing.push_back(image);
+        return missing;
+    };
+    if (!session) {
+        copied.clear();
+        if (!OfferEarlierDiscs() || getMissing().empty() || !BeginDisc())
+            return;
+    }
+    if (batches == 0 && !AddViewer())
+        return LeaveDisc();
+    ++batches;
+
+    const auto observer = document.CreateObserver();
+    observer->EnablePosting(false);
+    const Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(getMissing(), profile);
+    if (observer->IsCancelled() || !AddImages(images) || DiscSession(*session).GetDicomFiles().empty())
+        return LeaveDisc();
+
+    if (Ask(platform::LoadString(wantsMoreImages)))
+        return;
+    BurnDisc(*session);
+    session.reset();
+}
+
+// Discs that could not be written, or not be finished, before. False when one of them fails again.
+bool DMCDBurnObject::OfferEarlierDiscs() {
+    for (const std::int32_t number : DiscSession::FindAll()) {
+        const DiscSession disc(number);
+        const DiscContent content = ReadContent(disc);
+        if (content.uids.empty()) {
+            disc.Remove();
+        } else if (Ask(content.Describe() + " has not been burned yet.\nShall it be burned now?")) {
+            if (!BurnDisc(number))
+                return false;
+            copied.insert(content.uids.begin(), content.uids.end());
+        } else if (Ask(content.Describe() + " is not burned.\nShall it be removed from this computer?", true)) {
+            disc.Remove();
+        }
+    }
+    return true;
+}
+
+bool DMCDBurnObject::BeginDisc() {
+    std::int32_t number = 0;
+    if (RetrieveSessionSettings(&number, 0) == 0)
+        return false;
+    session = number;
+    batches = 0;
+    return true;
+}
+
+void DMCDBurnObject::LeaveDisc() {
+    if (const DiscSession disc(*session); disc.GetDicomFiles().empty())
+        disc.Remove();
+    session.reset();
+}
+
+// False when the user wants no disc without a viewer.
+bool DMCDBurnObject::AddViewer() const {
+    return !Ask(platform::LoadString(wantsViewer)) ||
+           AddViewerFiles(QCoreApplication::applicationDirPath().toStdString()) ||
+           Ask(platform::LoadString(wantsNoViewer));
+}
+
+bool DMCDBurnObject::AddViewerFiles(const std::string& folder) const {
+    for (const char* const& name : viewerFiles)
+        if (!AddViewerFile(folder, name)) {
+            for (const char* const* added = viewerFiles; added != &name; ++added)
+                RemoveRootFile(*session, *added);
+            return false;
+        }
+    return true;
+}
+
+// The libraries lie in a folder beside the program's.
+bool DMCDBurnObject::AddViewerFile(const std::string& folder, const std::string& name) const {
+    const fs::path libraryFile = fs::path(folder).parent_path() / "lib" / name;
+    for (const fs::path& file : {fs::path(folder) / name, libraryFile})
+        if (AddFileToCD(*session, file.c_str(), 1) != 0)
+            return true;
+    Show(platform::FormatString(findViewerFile, {name}));
+    const auto chosen = platform::ShowFileDialog({.title = name, .start = platform::DrivePath(libraryFile)});
+    return chosen && AddFileToCD(*session, chosen->c_str(), 1) != 0;
+}
+
+// False when one can't be added: then the disc is not whole.
+bool DMCDBurnObject::AddImages(const Images& images) {
+    std::vector<std::string> missing;
+    std::atomic<std::size_t> count = 0;
+    const auto getText = [&] {
+        return "Copying image " + std::to_string(count) + " of " + std::to_string(images.size()) + " to the CD...";
+    };
+    const bool areAdded = LetUserWaitFor(getText, [&](const std::stop_token& stop) {
+        for (DMImage* const image : images) {
+            ++count;
+            std::string uid, name;
+            std::unique_ptr<DMDataset> copy; // windows may read the image while it is written
+            const auto makeCopy = [&] {
+                uid = GetUid(*image);
+                name = GetNameOnDisc(*image, copied.size() + 1);
+                image->ValidateDataset();
+                if (DMDataset* const dataset = image->GetDataset()) {
+                    dataset->PutPrivateCreators();
+                    copy = std::make_unique<DMDataset>(std::make_unique<DcmDataset>(*dataset->GetDcmDataset()));
+                }
+            };
+            if (stop.stop_requested() || !platform::RunOnUserInterfaceThread(makeCopy, stop))
+                return false;
+            if (!copy)
+                missing.push_back(uid);
+            else if (AddImage(*copy, name))
+                copied.insert(uid);
+            else
+                return false;
+        }
+        return true;
+    });
+    ReportMissing(missing);
+    return areAdded;
+}
+
+bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) const {
+    const fs::path path = platform::NativePath("C:\\temp") / name;
+    bool isAdded = false;
+    try {
+        image.SaveToFile(path);
+        isAdded = AddFileToCD(*session, path.c_str(), 0) != 0;
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+    }
+    if (!isAdded)
+        Show(platform::FormatString(addingFailed, {path.string()}));
+    std::error_code error;
+    if (fs::remove(path, error); error)
+        Show(platform::FormatString(cannotDelete, {path.string()}));
+    return isAdded;
+}

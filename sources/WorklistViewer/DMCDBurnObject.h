@@ -1,0 +1,43 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomTreeElement.h"
+
+#include <cstdint>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+class DMDataset;
+class DMImage;
+class DMLumedraDoc;
+class DMPACSProfile;
+
+// Copies images to a CD for other hospitals, with a viewer if the user wants it. The images of several commands can go
+// on one disc. What could not be written is offered again at the next command.
+class DMCDBurnObject {
+public:
+    explicit DMCDBurnObject(DMLumedraDoc& document) : document(document) {}
+    virtual ~DMCDBurnObject() = default;
+
+    // Returns when the images are on the disc, or wait for more of them. The user sees how far it has come, and may
+    // cancel it.
+    void CopyToCD(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
+
+private:
+    using Images = std::vector<DMImage*>;
+
+    bool OfferEarlierDiscs();
+    bool BeginDisc();
+    bool AddViewer() const;
+    bool AddViewerFiles(const std::string& folder) const;
+    bool AddViewerFile(const std::string& folder, const std::string& name) const;
+    bool AddImages(const Images& images);
+    bool AddImage(const DMDataset& image, const std::string& name) const;
+    void LeaveDisc(); // for the next command
+
+    DMLumedraDoc& document;
+    std::optional<std::int32_t> session; // the disc that waits for more images
+    int batches = 0;                     // commands whose images are on it
+    std::set<std::string> copied;        // UIDs of what is on it, and on discs that were written before it
+};

@@ -1,0 +1,135 @@
+#include "Disctor/Disctor.h"
+
+#include "Disctor/DiscSession.h"
+#include "Disctor/WrittenDisc.h"
+#include "Support/FullDisk.h"
+#include "Support/Sandbox.h"
+#include "Support/ScriptedFileDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Pair;
+
+class DisctorTest : public testing::Test {
+protected:
+    DisctorTest() {
+        fs::remove_all(folder);
+        fs::create_directories(folder);
+    }
+    ~DisctorTest() override {
+        UseRecorder("");
+        for (const std::int32_t number : DiscSession::FindAll())
+            DiscSession(number).Remove();
+    }
+
+    static std::int32_t Begin() {
+        std::int32_t session = -1;
+        EXPECT_EQ(RetrieveSessionSettings(&session, 0), 1);
+        return session;
+    }
+
+    std::string MakeImage(const std::string& name, int patient = 1) const {
+        const std::string id = "P" + std::to_string(patient);
+        const auto image = samples::CrThorax({.patient = {.id = id, .name = "Doe^" + id}, .matrix = 16}).at(0)();
+        samples::Save(*image, folder / name);
+        return folder / name;
+    }
+
+    const fs::path folder = test::SandboxFolder() / "discs";
+    const fs::path image = folder / "disc.iso";
+};
+
+TEST_F(DisctorTest, WritesWhatWasCollected) {
+    UseRecorder("stdio:" + image.string());
+    const std::int32_t session = Begin();
+    std::ofstream(folder / "viewer") << "a program";
+    EXPECT_EQ(AddFileToCD(session, (folder / "viewer").c_str(), 1), 1);
+    EXPECT_EQ(AddFileToCD(session, (folder / "viewer").c_str(), 1), 1);
+    EXPECT_EQ(RemoveRootFile(session, "viewer1"), 1);
+    EXPECT_EQ(RemoveRootFile(session, "viewer1"), 0);
+    EXPECT_EQ(AddFileToCD(session, MakeImage("IM000001").c_str(), 0), 1);
+    EXPECT_EQ(AddFileToCD(session, MakeImage("IM000001", 2).c_str(), 0), 1) << "another image of the same name";
+    EXPECT_EQ(AddFileToCD(session, (folder / "missing").c_str(), 0), 0);
+    EXPECT_EQ(BurnCDNow(session, 1), 1);
+    EXPECT_THAT(ReadDisc(image, folder / "read"), ElementsAre(Pair("P1", 1), Pair("P2", 1)));
+    EXPECT_TRUE(fs::exists(folder / "read" / "viewer"));
+    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+}
+
+TEST_F(DisctorTest, KeepsWhatCouldNotBeWritten) {
+    const std::int32_t session = Begin();
+    AddFileToCD(session, MakeImage("IM000001").c_str(), 0);
+    test::ScriptedMessageBoxes boxes(
+        {platform::IDOK, platform::IDOK, platform::IDOK, platform::IDCANCEL, platform::IDOK});
+
+    UseRecorder("stdio:/dev/full");
+    EXPECT_EQ(BurnCDNow(session, 1), 0);
+    {
+        const test::FullDisk fullDisk;
+        EXPECT_EQ(AddFileToCD(session, (folder / "IM000001").c_str(), 0), 0);
+        EXPECT_EQ(BurnCDNow(session, 1), 0);
+    }
+    UseRecorder("");
+    {
+        test::ScriptedFileDialogs dialogs({std::nullopt});
+        EXPECT_EQ(BurnCDNow(session, 1), 0);
+    }
+    std::ofstream(image) << std::string(100000, 'x');
+    UseRecorder("stdio:" + image.string());
+    EXPECT_EQ(BurnCDNow(session, 1), 0) << "the disc holds something else";
+    EXPECT_THAT(boxes.Texts(),
+                ElementsAre("Burning image failed", "Copy failed, file DICOMDIR not copied", "No recorder present!",
+                            "Please insert an empty CD into the recorder.", "Burning image failed"));
+
+    EXPECT_THAT(DiscSession::FindAll(), ElementsAre(session));
+    UseRecorder("");
+    test::ScriptedFileDialogs dialogs({folder.string()});
+    EXPECT_EQ(BurnCDNow(session, 1), 1);
+    EXPECT_THAT(ReadDisc(folder / "LUMEDRA.iso", folder / "read"), ElementsAre(Pair("P1", 1)));
+}
+
+TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
+    UseRecorder("stdio:/dev/null");
+    const std::int32_t session = Begin();
+    const DiscSession disc(session);
+    AddFileToCD(session, MakeImage("IM000001").c_str(), 0);
+    const auto room = 723517440 - disc.GetSize();
+    std::ofstream(disc.GetDicomFolder() / "LARGE") << std::string(200, 'x'); // no image
+    fs::resize_file(disc.GetDicomFolder() / "LARGE", room);
+    EXPECT_EQ(disc.GetSize(), 723517440u);
+
+    EXPECT_EQ(AddFileToCD(session, MakeImage("IM000002", 2).c_str(), 0), 1);
+    EXPECT_EQ(disc.GetDicomFiles().size(), 1u);
+    UseRecorder("stdio:" + image.string());
+    EXPECT_EQ(BurnCDNow(session, 1), 1);
+    EXPECT_THAT(ReadDisc(image, folder / "read"), ElementsAre(Pair("P2", 1)));
+}
+
+TEST_F(DisctorTest, RefusesSessionsThatItCannotRead) {
+    test::ScriptedMessageBoxes boxes({platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK});
+    std::int32_t session = Begin();
+    const DiscSession disc(session);
+    std::ofstream(disc.GetFile()) << disc.GetFolder().filename().string() << "\r\n1\r\n";
+    EXPECT_EQ(BurnCDNow(session, 1), 0);
+    std::ofstream(disc.GetFile()) << "nonsense";
+    EXPECT_EQ(AddFileToCD(session, MakeImage("IM000001").c_str(), 0), 0);
+    disc.Remove();
+    EXPECT_EQ(RemoveRootFile(session, "viewer"), 0);
+    EXPECT_EQ(RetrieveSessionSettings(&session, 1), 0);
+    EXPECT_THAT(boxes.Texts(), ElementsAre("The second disc format is not implemented",
+                                           "session file " + disc.GetFile().string() + " could not be read",
+                                           "session " + disc.GetFolder().filename().string() + " not found",
+                                           "The second disc format is not implemented"));
+}
+
+} // namespace

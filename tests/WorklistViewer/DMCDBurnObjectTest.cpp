@@ -1,0 +1,90 @@
+#include "WorklistViewer/DMCDBurnObject.h"
+
+#include "Disctor/DiscSession.h"
+#include "Disctor/WrittenDisc.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
+#include "Platform/StringTable.h"
+#include "Support/Sandbox.h"
+#include "WorklistViewer/QualityControl/QualityControlTest.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using platform::IDNO;
+using platform::IDOK;
+using platform::IDYES;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Pair;
+
+class DMCDBurnObjectTest : public QualityControlTest {
+protected:
+    DMCDBurnObjectTest() {
+        fs::remove(disc);
+        document.OnNewDocument();
+        UseRecorder("stdio:" + disc.string());
+    }
+    ~DMCDBurnObjectTest() override {
+        UseRecorder("");
+        for (const std::int32_t number : DiscSession::FindAll())
+            DiscSession(number).Remove();
+    }
+
+    // Answers the questions of the command.
+    std::vector<std::string> Copy(const std::string& patientId, std::initializer_list<int> answers) {
+        const test::ScriptedMessageBoxes boxes(answers);
+        const Images images = GetImages(patientId);
+        const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false,
+                                    true, false);
+        burner.CopyToCD({images.begin(), images.end()}, profile);
+        return boxes.Texts();
+    }
+
+    std::map<std::string, int> Read() const { return ReadDisc(disc, test::SandboxFolder() / "read"); }
+
+    const EmptySettings settings;
+    const fs::path disc = test::SandboxFolder() / "disc.iso";
+    DMLumedraDoc document;
+    DMCDBurnObject burner{document};
+};
+
+const std::string viewer = platform::LoadString(4066);
+const std::string more = platform::LoadString(4082);
+
+TEST_F(DMCDBurnObjectTest, ImagesOfSeveralCommandsGoOnOneDisc) {
+    EXPECT_THAT(Copy("A1", {IDYES, IDYES}), ElementsAre(viewer, more));
+    EXPECT_FALSE(fs::exists(disc));
+    EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(more));
+    EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
+    for (const char* const file : {"view-images", "Lumedra", "libQorLogMgr.so", "libDisctor.so"})
+        EXPECT_TRUE(fs::exists(test::SandboxFolder() / "read" / file)) << file;
+    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+}
+
+TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
+    UseRecorder("stdio:/dev/full");
+    EXPECT_THAT(Copy("A1", {IDNO, IDNO, IDOK, IDOK}),
+                ElementsAre(viewer, more, "Burning image failed", HasSubstr("Burning the CD has failed")));
+
+    // Not now, and not thrown away.
+    UseRecorder("stdio:" + disc.string());
+    const auto offer = HasSubstr("4 images of Hansen^Anna");
+    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDNO, IDNO}), ElementsAre(offer, offer, viewer, more));
+    EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
+
+    fs::remove(disc);
+    EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(offer)) << "these images are on it";
+    EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
+    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+}
+
+TEST_F(DMCDBurnObjectTest, TellsWhichImagesTheArchiveDoesNotGive) {
+    archive.Stop();
+    EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(viewer, HasSubstr(platform::LoadString(4090))));
+    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+}
+
+} // namespace
