@@ -102,7 +102,8 @@ void DMConfirmationDialog::AddConsequences() {
 
 void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
     const Item& item = items[index];
-    const std::string texts[] = {item.name, DescribeOriginal(item.tag), item.newValue};
+    const std::string original = DescribeOriginal(item.tag);
+    const std::string texts[] = {item.name, original, action.IsModified(item.tag) ? item.newValue : original};
     constexpr int ids[] = {nameLabel, originalLabel, newValueLabel};
     for (int column = 0; column < 3; ++column) {
         auto* const label = New<QLabel>(GetControlId(ids[column], index), texts[column]);

@@ -36,6 +36,19 @@ DMQCAction::Images FindImages(DMImage& image, int actionLevel) {
     return images;
 }
 
+std::string GetValue(const DMDicomAttributesContainer& attributes, std::uint32_t tag) {
+    const auto* const attribute = attributes.FindAttribute(tag);
+    return attribute ? attribute->GetValue() : "";
+}
+
+std::string DescribePatient(const DMDicomAttributesContainer& study) {
+    std::string text;
+    for (const auto tag : {tag::PatientName, tag::PatientBirthDate, tag::PatientSex})
+        if (!GetValue(study, tag).empty())
+            text += study.GetAttributeDisplayValue(tag).value() + ", ";
+    return text + "ID " + GetValue(study, tag::PatientID);
+}
+
 std::string Describe(const DMException& exception) {
     std::string reason = exception.GetDescription();
     if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
@@ -134,6 +147,43 @@ void DMQCAction::AddImagesOfArchive() {
             known.insert(GetStoredValue(*element, tag::SOPInstanceUID)).second)
             sources.emplace_back(&ToImage(element));
     }
+}
+
+std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t tag, const std::string& value) const {
+    DMDicomTreeElement found(level::WorkList);
+    const DMSearchFilter filter("TargetCheck", {DMDicomAttribute(tag, value)}, false);
+    const std::vector<std::uint32_t> keys{tag::PatientID,  tag::PatientName,     tag::PatientBirthDate,
+                                          tag::PatientSex, tag::PatientAge,      tag::AccessionNumber,
+                                          tag::StudyDate,  tag::StudyInstanceUID};
+    WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(found, keys, location, &filter); });
+    std::vector<DMDicomAttributesContainer> studies;
+    for (const auto& study : found.GetChildren())
+        studies.push_back(*study);
+    return studies;
+}
+
+DMQCAction::Owners DMQCAction::FindOwners() const {
+    Owners owners;
+    if (!AreSourcesArchived())
+        return owners;
+    std::set<std::string> ownStudies;
+    for (const auto* const image : GetSources())
+        ownStudies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
+    const auto patientId = GetStoredValue(GetFirstSource(), tag::PatientID);
+    const auto add = [&](std::uint32_t tag, const std::string& value) {
+        for (const auto& study : FindStudies(tag, value)) {
+            const auto uid = GetValue(study, tag::StudyInstanceUID);
+            if (GetValue(study, tag::PatientID) == patientId &&
+                (actionLevel == level::Patient || ownStudies.contains(uid)))
+                owners[uid] = DescribePatient(study);
+        }
+    };
+    if (!patientId.empty())
+        add(tag::PatientID, patientId);
+    else // which to the archive means any patient
+        for (const auto& study : ownStudies)
+            add(tag::StudyInstanceUID, study);
+    return owners;
 }
 
 void DMQCAction::LogOutcome(const std::string& text) {

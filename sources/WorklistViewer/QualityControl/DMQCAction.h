@@ -6,6 +6,7 @@
 #include "StudyDataModel/DMWorkList.h"
 
 #include <initializer_list>
+#include <map>
 
 // A change of what an archive holds, made by quality control. The wizard asks whether the user may do it, has the user
 // complete and confirm it, and carries it out transaction by transaction. Lives for one command only, and is never
@@ -15,6 +16,8 @@
 class DMQCAction : public DMReversableCommand {
 public:
     using Images = std::vector<DMImage*>;
+    // For people, of each study by its UID: "Doe, John, 2004-01-15, M, ID A1"
+    using Owners = std::map<std::string, std::string>;
 
     // Carries out the next transaction and writes to the audit log what was asked for. When the archive does not do it,
     // or does not tell, this throws a text for the user, and nothing more is sent: the transactions that are left, this
@@ -48,6 +51,10 @@ public:
     // All images that the action is about, to be asked for once, before the user decides. The archive may have more of
     // a patient, study or series than the work list knows. Throws when it does not tell.
     virtual Images PrepareImageList();
+    // Whom the archive has as the patients of the studies that the action reaches: others may change that at any time,
+    // and several people may have got one patient ID. Throws when it does not tell.
+    Owners FindOwners() const;
+    virtual bool AreSourcesArchived() const { return true; }
 
     // Goes to the audit log at once, as what became of a transaction after it was sent.
     void LogOutcome(const std::string& text);
@@ -60,6 +67,9 @@ protected:
 
     virtual void RunTransaction() = 0;
     virtual void DropTransactions() = 0; // all that are left
+
+    // In the archive. It tells of their patients, too.
+    std::vector<DMDicomAttributesContainer> FindStudies(std::uint32_t tag, const std::string& value) const;
 
     void LoadHint(unsigned stringId, std::initializer_list<std::string_view> values = {});
     void Refuse(const std::string& reason); // not valid, because of that

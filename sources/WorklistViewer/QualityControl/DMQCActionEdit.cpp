@@ -12,11 +12,14 @@
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
 #include <cstdio>
+#include <limits>
 #include <set>
 
 namespace {
 
 using Attributes = DMQCActionEdit::Attributes;
+
+constexpr unsigned valueCannotBeStored = 20123;
 
 constexpr std::uint32_t identityTags[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
 
@@ -29,6 +32,28 @@ std::string GetValue(const Attributes& attributes, std::uint32_t tag) {
 std::string Trim(const std::string& text) {
     const auto first = text.find_first_not_of(' ');
     return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+// An archive cuts off what is too long, and takes a backslash for the end of a value: patient "A\2" would become "A".
+bool CanBeStored(const DMDicomAttribute& value) {
+    using VR = DMValueRepresentation;
+    constexpr std::uint32_t singleValues[] = {tag::PatientID, tag::PatientName, tag::AccessionNumber};
+    const bool hasOneValue = std::ranges::find(singleValues, value.GetTag()) != std::end(singleValues);
+    const auto representation = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(value.GetTag());
+    const bool isShort = representation == VR::SH || representation == VR::CS;
+    const bool isLong = representation == VR::LO || representation == VR::PN;
+    const int longest = isShort ? 16 : isLong ? 64 : std::numeric_limits<int>::max();
+    int length = 0;
+    for (const char c : value.GetValue()) {
+        if (c == '\\' && hasOneValue)
+            return false;
+        const bool beginsAnew = c == '\\' || (representation == VR::PN && c == '='); // the name in other letters
+        const bool beginsLetter = (c & 0xC0) != 0x80;
+        length = beginsAnew ? 0 : length + beginsLetter;
+        if (length > longest)
+            return false;
+    }
+    return true;
 }
 
 std::string ToHex(std::uint32_t tag) {
@@ -124,9 +149,13 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
         if (!namesHome || MovesImages())
             modified.SetAttributeValue(tag, Trim(attribute.GetValue()));
     }
-    for (const auto& [tag, attribute] : modified.GetAttributes())
+    for (const auto& [tag, attribute] : modified.GetAttributes()) {
         if (HasWildcard(attribute))
             return Refuse(platform::FormatString(text::ValueHasWildcard, {attribute.GetDisplayValue()}));
+        if (!IsKnown(attribute) && !CanBeStored(attribute))
+            return Refuse(platform::FormatString(valueCannotBeStored,
+                                                 {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("value")}));
+    }
 
     valid = true;
     targetPatientExists = false;
@@ -161,12 +190,16 @@ std::string DMQCActionEdit::GetNewValue(std::uint32_t tag) const {
     return IsModified(tag) ? GetValue(modified, tag) : GetSourceValue(tag);
 }
 
+// The archive has it already.
+bool DMQCActionEdit::IsKnown(const DMDicomAttribute& value) const {
+    return value.GetValue() == GetSourceValue(value.GetTag()) || value.GetValue() == GetValue(target, value.GetTag());
+}
+
 // What the archive holds may have them; only what is searched for, or comes from the user, must not.
 bool DMQCActionEdit::HasWildcard(const DMDicomAttribute& value) const {
     const auto tag = value.GetTag();
     const bool isKey = tag == tag::PatientID || tag == tag::AccessionNumber;
-    const bool isStored = value.GetValue() == GetSourceValue(tag) || value.GetValue() == GetValue(target, tag);
-    return (isKey || !isStored) && value.GetValue().find_first_of("*?") != std::string::npos;
+    return (isKey || !IsKnown(value)) && value.GetValue().find_first_of("*?") != std::string::npos;
 }
 
 bool DMQCActionEdit::NeedsTargetCheck() const {
@@ -213,20 +246,6 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
 // A search that has failed does not mean that there is no such patient.
 void DMQCActionEdit::RefuseUnknown(const DMException& searchFailure) {
     Refuse(platform::LoadString(text::ArchiveSearchFailed) + '\n' + searchFailure.GetDescription());
-}
-
-// What the archive tells of the patients of these studies, too.
-std::vector<Attributes> DMQCActionEdit::FindStudies(std::uint32_t tag, const std::string& value) const {
-    DMDicomTreeElement found(level::WorkList);
-    const DMSearchFilter filter("TargetCheck", {DMDicomAttribute(tag, value)}, false);
-    FlatQueryAndWait(found,
-                     {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex, tag::PatientAge,
-                      tag::AccessionNumber, tag::StudyDate, tag::StudyInstanceUID},
-                     GetArchiveLocation(), filter);
-    std::vector<Attributes> studies;
-    for (const auto& study : found.GetChildren())
-        studies.push_back(*study);
-    return studies;
 }
 
 // Studies of one patient ID that tell of different people are no place for anybody.

@@ -53,14 +53,12 @@ protected:
     virtual bool NeedsTargetCheck() const;
     virtual bool MovesImages() const { return false; } // into the study that the values name
     virtual void RemoveUnchangedAttributes();
-    virtual bool AreSourcesArchived() const { return true; }
 
     void RunTransaction() override;
     void DropTransactions() override;
 
     std::string GetSourceValue(std::uint32_t tag) const; // of the first source
     std::string GetNewValue(std::uint32_t tag) const;    // the modified one, else that of the first source
-    std::vector<Attributes> FindStudies(std::uint32_t tag, const std::string& value) const; // in the archive
     void RefuseUnknown(const DMException& searchFailure);
     DMDicomAttribute ComputeAge(const std::string& studyDate) const;
     Attributes MakeRequest() const; // the modified attributes with what the archive needs besides
@@ -74,6 +72,7 @@ private:
     void ListImages();
     void LoadUnknownValues();
     void ReadSource();
+    bool IsKnown(const DMDicomAttribute& value) const;
     bool HasWildcard(const DMDicomAttribute& value) const;
     bool IsSamePatient(const Attributes& study, const Attributes& values) const;
     std::string ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,

@@ -13,10 +13,10 @@ public:
     int GetTransactionCount() const override { return static_cast<int>(imagesLeft.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
     void CheckTarget(Attributes& values) override;
+    bool AreSourcesArchived() const override { return false; }
 
 protected:
     void RemoveUnchangedAttributes() override;
-    bool AreSourcesArchived() const override { return false; }
     void RunTransaction() override;
     void DropTransactions() override { imagesLeft.clear(); }
 

@@ -19,6 +19,8 @@
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
+#include <set>
+
 namespace {
 
 void Check(bool condition, const char* refusal) {
@@ -67,8 +69,32 @@ void DMQualityControlWizard::Execute() {
     Check(session.IsLoggedIn(action.GetArchiveLocation()), "User is not logged in.\n");
     Check(action.IsAllowed(session.IsExpert()), "QC action is not allowed.\n");
     const WizardRun run(document);
-    if (Prepare())
+    const DMQCAction::Owners owners = action.FindOwners();
+    const bool areThere = !owners.empty() || !action.AreSourcesArchived();
+    if (areThere && !(IsPatientClear(owners) && Prepare()))
+        return;
+    if (areThere && action.FindOwners() == owners)
         CarryOut();
+    else
+        platform::ShowMessageBox("Somebody else has changed the patient or the studies in the archive meanwhile. "
+                                 "Nothing was changed here. Look at them again first.");
+    ShowWhatIsThere();
+}
+
+// All that have this patient ID would get the same name, or be deleted together.
+bool DMQualityControlWizard::IsPatientClear(const DMQCAction::Owners& owners) const {
+    std::set<std::string> people;
+    for (const auto& [study, owner] : owners)
+        people.insert(owner);
+    if (action.GetLevel() != level::Patient || people.size() <= 1)
+        return true;
+    std::string question =
+        "The archive has studies of several people, or different data of one, under this patient ID:\n";
+    for (const auto& person : people)
+        question += '\n' + person;
+    return platform::ShowMessageBox({.text = question + "\n\nThis concerns all of them. Is that what you want?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .defaultIsNo = true}) == platform::IDYES;
 }
 
 bool DMQualityControlWizard::Prepare() {
@@ -94,13 +120,31 @@ bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
         }
         DMConfirmationDialog confirmation(edit, window);
         confirmation.DoModal();
-        if (confirmation.GetResult() != DMItemDialog::Result::Back)
-            return confirmation.GetResult() == DMItemDialog::Result::Next;
+        if (confirmation.GetResult() == DMItemDialog::Result::Cancelled)
+            return false;
+        if (confirmation.GetResult() == DMItemDialog::Result::Next && IsStillRight(edit, dialog.GetNewValues()))
+            return true;
     }
+}
+
+// The patient and study that the images go to may have become others while the user was reading.
+bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAttributesContainer& values) {
+    const auto confirmed = edit.GetModifiedAttributes().GetAttributes();
+    const std::string confirmedHint = edit.GetHint();
+    edit.SetModifiedAttributes(values);
+    if (edit.IsValid() && edit.GetHint() == confirmedHint && edit.GetModifiedAttributes().GetAttributes() == confirmed)
+        return true;
+    platform::ShowMessageBox("The archive does not hold the same as when you checked your changes. Nothing was "
+                             "changed. Check them again." +
+                             (edit.IsValid() ? "" : "\n\n" + edit.GetHint()));
+    return false;
 }
 
 void DMQualityControlWizard::CarryOut() {
     DMModifyProgressDialog(action, platform::GetWindowInUse()).DoModal();
+}
+
+void DMQualityControlWizard::ShowWhatIsThere() {
     platform::RunApplicationCommand(command::MakeWorkListMainWindow);
     // The command that has started this still holds what goes when the archive is asked again.
     platform::PostToUserInterfaceThread([&document = document] {

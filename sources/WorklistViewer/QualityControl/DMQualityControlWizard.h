@@ -1,7 +1,8 @@
 #pragma once
 
+#include "WorklistViewer/QualityControl/DMQCAction.h"
+
 class DMLumedraDoc;
-class DMQCAction;
 class DMQCActionEdit;
 
 // Leads the user through an action: he completes it, sees what it will change, and has it carried out. Meanwhile the
@@ -14,9 +15,12 @@ public:
     void Execute();
 
 private:
+    bool IsPatientClear(const DMQCAction::Owners& owners) const;
     bool Prepare(); // false: the user does not want it
     bool PrepareEdit(DMQCActionEdit& edit);
+    bool IsStillRight(DMQCActionEdit& edit, const DMDicomAttributesContainer& values);
     void CarryOut();
+    void ShowWhatIsThere();
 
     DMQCAction& action;
     DMLumedraDoc& document;

@@ -74,6 +74,9 @@ TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
         {level::Patient, {{tag::PatientBirthDate, "19600231"}}, 20036},
         {level::Patient, {{tag::PatientBirthDate, "20240312"}}, 20040},
         {level::Patient, {{tag::PatientID, " "}}, 20042},
+        {level::Patient, {{tag::PatientID, "A\\2"}}, 20123},
+        {level::Patient, {{tag::PatientName, std::string(65, 'x')}}, 20123},
+        {level::Study, {{tag::AccessionNumber, "12345678901234567"}}, 20123},
         {level::Patient, {{tag::PatientID, "B1"}}, 20037},
         {level::Patient, {{tag::PatientID, " B1"}, {tag::PatientName, "Berg^Bo"}}, 20037}, // born on another day
         {level::Study, {{tag::AccessionNumber, accessionNumberOfBo}}, 20038},
@@ -90,6 +93,15 @@ TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
     for (const auto* const service : {"set", "modify"})
         for (const auto& request : archive.Seen("request"))
             EXPECT_NE(request["service"], service);
+}
+
+TEST_F(DMQCActionEditTest, NamesMayBeWrittenInSeveralWays) {
+    const std::string name = "Wang^" + std::string(50, 'x') + "=王^小東";
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientName, name}}));
+    EXPECT_TRUE(action.IsValid()) << action.GetHint();
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", name, name));
 }
 
 TEST_F(DMQCActionEditTest, APatientGetsANewIdWithAllStudies) {

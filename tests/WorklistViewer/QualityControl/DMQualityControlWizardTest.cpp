@@ -91,6 +91,45 @@ TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
 }
 
+TEST_F(DMQualityControlWizardTest, WhoSharesAPatientIDIsNotChangedUnasked) {
+    Store(samples::CrThorax({.patient = {.id = "A1", .name = "Olsen^Olga"}, .number = 3, .matrix = 16}));
+    DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
+    DMQCActionDelete deletion("", location, *GetImages("A1")[0], level::Patient);
+    const ScriptedMessageBoxes question{platform::IDNO, platform::IDNO};
+    Run(edit, {});
+    Run(deletion, {});
+    EXPECT_THAT(question.Texts(), testing::Each(AllOf(HasSubstr("Hansen, Anna"), HasSubstr("Olsen, Olga"))));
+    EXPECT_THAT(question.Texts(), testing::SizeIs(2));
+}
+
+TEST_F(DMQualityControlWizardTest, NothingIsWrittenWhenAnotherWorkstationHasMadeItSomebodyElses) {
+    const auto changeElsewhere = [&](const std::string& patientId, const std::string& newId) {
+        return [=, this](Dialog& dialog) {
+            DMQCActionEditExpert other("", location, *GetImages(patientId)[0], level::Patient);
+            other.SetModifiedAttributes(Edit(other, {{tag::PatientID, newId}}));
+            EXPECT_EQ(CarryOut(other), 0);
+            Click(dialog.Control(writeButton) ? int{writeButton} : int{platform::IDOK})(dialog);
+        };
+    };
+    const ScriptedMessageBoxes reports{platform::IDOK, platform::IDOK, platform::IDOK};
+    const auto findBo = [](Dialog& dialog) {
+        SetControlText(*dialog.Control(patientIdToFind), "B1");
+        QTest::keyClick(dialog.Control(patientIdToFind), Qt::Key_Return);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+        Click(platform::IDOK)(dialog);
+    };
+    DMQCActionMove move("", location, *GetImages("A1", 1)[0], level::Series, false);
+    Run(move, {findBo, Click(nextButton), changeElsewhere("B1", "B2"), Click(platform::IDCANCEL)});
+    DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
+    Run(edit, {Enter(newStudyDescription, "Thorax", nextButton), changeElsewhere("A1", "A2")});
+    QueryWorkList();
+    DMQCActionDelete deletion("", location, *GetImages("A2")[0], level::Study);
+    Run(deletion, {changeElsewhere("A2", "A3")});
+    EXPECT_THAT(reports.Texts(), testing::SizeIs(3));
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::StudyDescription}),
+                ElementsAre("A3 CT thorax with contrast", "A3 Thorax PA and lateral", "B2 Thorax PA and lateral"));
+}
+
 TEST_F(DMQualityControlWizardTest, WhenTheArchiveFailsHalfWayTheUserHearsWhatIsDone) {
     archive.Order("fault delete status 0x0110 after 1");
     DMQCActionDelete deletion("", location, GetImages("A1"));
