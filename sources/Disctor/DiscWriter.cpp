@@ -8,6 +8,8 @@
 #include "Platform/Process.h"
 #include "Platform/RegistryStore.h"
 
+#include <QDir>
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -43,8 +45,9 @@ std::string FindRecorder() {
 }
 
 fs::path AskForImage() {
-    const auto folder = platform::ShowFileDialog(
-        {.kind = platform::FileDialogKind::Folder, .title = "There is no CD recorder. Folder for the image of the CD"});
+    const auto folder = platform::ShowFileDialog({.kind = platform::FileDialogKind::Folder,
+                                                  .title = "There is no CD recorder. Folder for the image of the CD",
+                                                  .start = platform::DrivePath(QDir::homePath().toStdString())});
     if (!folder)
         return {};
     const fs::path path = platform::NativePath(*folder);

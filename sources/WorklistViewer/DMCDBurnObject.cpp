@@ -1,6 +1,8 @@
 #include "WorklistViewer/DMCDBurnObject.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomErrors.h"
+#include "DicomDataModel/DicomOutput.h"
 #include "DicomDataModel/DicomTags.h"
 #include "Disctor/DirectoryRecords.h"
 #include "Disctor/DiscSession.h"
@@ -78,6 +80,14 @@ std::string GetNameOnDisc(const DMImage& image, std::size_t number) {
         return name;
     const std::string digits = std::to_string(number);
     return "IM" + std::string(digits.size() < 6 ? 6 - digits.size() : 0, '0') + digits;
+}
+
+// Discs for everybody have pixels that are not compressed, and explicit types of values. What no codec could unpack
+// stays as it is.
+void SaveForDiscs(DcmDataset& image, const fs::path& path) {
+    const bool isPlain = image.canWriteXfer(EXS_LittleEndianExplicit);
+    ThrowDicomConditionError(WriteDicomFile(image, path, isPlain ? EXS_LittleEndianExplicit : image.getCurrentXfer()),
+                             path.string());
 }
 
 std::string GetUid(const DMDicomTreeElement& image) {
@@ -276,7 +286,7 @@ bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) c
     const fs::path path = platform::NativePath("C:\\temp") / name;
     bool isAdded = false;
     try {
-        image.SaveToFile(path);
+        SaveForDiscs(*image.GetDcmDataset(), path);
         isAdded = AddFileToCD(*session, path.c_str(), 0) != 0;
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);

@@ -61,6 +61,10 @@ TEST_F(DMCDBurnObjectTest, ImagesOfSeveralCommandsGoOnOneDisc) {
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
     for (const char* const file : {"view-images", "Lumedra", "libQorLogMgr.so", "libDisctor.so"})
         EXPECT_TRUE(fs::exists(test::SandboxFolder() / "read" / file)) << file;
+    test::ServerProcess check({"dcmmkdir", "--recurse", "--output-file", "check", "DICOM"},
+                              test::SandboxFolder() / "read");
+    EXPECT_EQ(check.WaitForEnd(), 0);
+    EXPECT_EQ(check.Output(), "");
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
 }
 
