@@ -32,7 +32,6 @@ Turn GetTurn(unsigned command) {
     }
 }
 
-// Images of a stack are turned together.
 class TurnCommand : public LookCommand {
 public:
     TurnCommand(DMFrameView& view, unsigned command) : LookCommand(view, command), turn(GetTurn(command)) {}
@@ -57,14 +56,7 @@ private:
 
     void AfterChange(DMFrameView& view, const DMViewPortPresentationState& state) override {
         const DMImageTransformation orientation(&state);
-        std::vector<DMFrame*> turned;
-        for (const auto& other : GetDisplaySet().GetFrameList())
-            if (*other == frame || frame.IsStackModality()) {
-                other->GetImage()->SetOrientation(orientation);
-                turned.push_back(other.get());
-            }
-        DMFrameVectorHint hint(std::move(turned));
-        view.GetLumedraDocument().UpdateAllViews(&view, hint::FramesChanged, &hint);
+        view.TurnImages(GetDisplaySet(), frame, [&](DMImage& image) { image.SetOrientation(orientation); });
     }
 
     const Turn turn;

@@ -427,9 +427,21 @@ void DMFrameViewBase::ResetLook() {
         return;
     state.ReleaseFrame(); // its look is not to be kept
     frame->ForgetPresentationState();
-    frame->GetImage()->RestoreOrientation();
+    TurnImages(*GetDisplaySet(), *frame, [](DMImage& image) { image.RestoreOrientation(); });
     state.Assign(viewPort.mViewPortPresentationState);
     ShowFrame();
+}
+
+void DMFrameViewBase::TurnImages(const DMDisplaySet& set, const DMFrame& frame,
+                                 const std::function<void(DMImage&)>& turn) {
+    std::vector<DMFrame*> turned;
+    for (const auto& other : set.GetFrameList())
+        if (*other == frame || frame.IsStackModality()) {
+            turn(*other->GetImage());
+            turned.push_back(other.get());
+        }
+    DMFrameVectorHint hint(std::move(turned));
+    GetLumedraDocument().UpdateAllViews(this, hint::FramesChanged, &hint);
 }
 
 DMViewPortPresentationState* DMFrameViewBase::FindState(const DMDisplaySet* set, const DMFrame& frame) {

@@ -88,6 +88,8 @@ public:
 
     void ShowSelection(); // whether the user has marked the frame, and in the window how many he has
     void ResetLook();     // the frame looks as the viewport and its image define it
+    // Images of a stack are turned together, wherever they are shown.
+    void TurnImages(const DMDisplaySet& set, const DMFrame& frame, const std::function<void(DMImage&)>& turn);
 
     // How the frame of this display set looks here, or looked last. Null when the view no longer keeps it.
     virtual DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame);

@@ -74,6 +74,9 @@ TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
     EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 1)));
     CCommandHistory::Instance().Undo();
     EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 0)));
+    Run(command::Flip);
+    Run(command::ResetView);
+    EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 0)));
 }
 
 TEST_F(LookCommandsTest, IsUndoneWhereItWasDoneAlsoWhenSomethingElseIsShown) {
