@@ -5,6 +5,7 @@
 #include "LumedraDataModel/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
@@ -166,6 +167,10 @@ TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
     EXPECT_EQ(GetMarkedRow(), 1);
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), protocols[1].GetName());
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
+
+    DMDicomHint diagnosed(level::Patient);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &diagnosed);
+    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), protocols[1].GetName()) << "the images still hang so";
 
     document.GetWorkList().AddChild(std::make_unique<DMDicomTreeElement>(level::Patient));
     ASSERT_TRUE(document.ExpandTreeElements({document.GetWorkList().GetChildren().back().get()}, {}));

@@ -47,12 +47,12 @@ void DMHangingProtocolsOutlookBarView::OnUpdate(View*, int hint, platform::Paylo
     }
     switch (hint) {
     case hint::DocumentReady:
-    case hint::ElementsLoaded:
     case hint::WorkListConfigured:
     case hint::SelectionChanged:
-    case hint::AcceleratorsChanged:
         ShowHangingProtocols(true);
         break;
+    case hint::ElementsLoaded: // for new studies the document has selected one; a comment on old ones changes none
+    case hint::AcceleratorsChanged:
     case hint::HangingProtocolsChanged:
     case hint::ViewersShown:
     case hint::LayoutChanged:
