@@ -545,6 +545,17 @@ void DMFrameViewBase::OnImagesPlaced() {
         pixels.MarkNoImage(reason);
     UpdateSeriesStatus();
     ReapplyState();
+    TakeOverFromEmptyView();
+}
+
+// The keys are for images. A hanging protocol may have none for its first viewport.
+void DMFrameViewBase::TakeOverFromEmptyView() {
+    auto* const active = dynamic_cast<DMFrameViewBase*>(GetParentFrame()->GetActiveView());
+    if (!place || !GetCurrentFrame() || !active || active->GetCurrentFrame())
+        return;
+    if (window()->focusWidget() == active)
+        setFocus();
+    GetParentFrame()->SetActiveView(this);
 }
 
 void DMFrameViewBase::OnAnnotationsChanged(const DMAnnotationsOverlay& overlay) {

@@ -129,6 +129,7 @@ protected:
 
 private:
     void TakeDeal(ImagesToCome toCome);
+    void TakeOverFromEmptyView();
     void GoToBeginning();
     void ReleaseElements(const DMDicomTreeElement& ancestor);
 

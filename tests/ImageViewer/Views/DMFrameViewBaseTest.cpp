@@ -71,6 +71,16 @@ TEST_F(DMFrameViewBaseTest, APlainGridTellsStudiesApart) {
     EXPECT_THAT(getTexts(), HasSubstr("05-01-2023"));
 }
 
+TEST_F(DMFrameViewBaseTest, KeysAreForTheFirstViewportWithAnImage) {
+    DMHangingProtocolMonitor monitor(true, 1, 2, true);
+    monitor.GetViewPortAt(0).mDisplayCriteria.AddCriterium(DMCriterium(tag::Modality, "MR"));
+    station.AddImages(CtSlices(2));
+    station.Hang({{monitor}, "MR beside anything"});
+    station.ReceiveAll();
+    ASSERT_FALSE(station.GetView(0).GetCurrentImage());
+    EXPECT_EQ(station.window->GetActiveView(), &station.GetView(1));
+}
+
 TEST_F(DMFrameViewBaseTest, RadiographsOfOneSeriesShareOutTheViewports) {
     const auto images = station.AddImages(samples::CrThorax({.matrix = 64}));
     station.Hang(1, 3);
