@@ -74,14 +74,28 @@ bool DMPictorialIndexView::Refresh() {
     return !cells.empty();
 }
 
-void DMPictorialIndexView::OnUpdate(View*, int hint, platform::Payload* payload) {
+bool DMPictorialIndexView::HasCellOf(const DMDisplaySet& set) const {
+    return std::ranges::any_of(cells, [&](const Cell& cell) { return cell.displaySet.lock().get() == &set; });
+}
+
+void DMPictorialIndexView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
     switch (hint) {
     case hint::ThumbnailsOutdated: {
+        if (sender && sender->window() != window()) // a click here changes nothing there
+            return;
         DMDisplaySet* const shown = GetPayload<DMDisplaySetHint>(payload).displaySet;
         shownDisplaySet = shown ? shown->weak_from_this() : std::weak_ptr<DMDisplaySet>();
         update();
         return;
     }
+    case hint::DisplaySetsChanged: // a series can be chosen as soon as its first image is there
+        if (!isVisible())
+            return;
+        if (!std::ranges::all_of(GetPayload<DMDisplaySetVectorHint>(payload).displaySets,
+                                 [this](const DMDisplaySet* set) { return HasCellOf(*set); }))
+            Refresh();
+        update(); // the number of images
+        return;
     case hint::ImagesPlaced:
     case hint::DisplaySetsMerged:
         if (isVisible())

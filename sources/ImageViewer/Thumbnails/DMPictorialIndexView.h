@@ -43,6 +43,7 @@ private:
     void wheelEvent(QWheelEvent* event) override;
 
     DMLumedraDoc& GetLumedraDocument() const;
+    bool HasCellOf(const DMDisplaySet& set) const;
     int GetCellSize() const;
     int GetCellAt(const QPoint& position) const; // -1: none
     QRect GetPlace(std::size_t cell) const;

@@ -32,6 +32,43 @@ TEST(DMPictorialIndexView, AClickBringsTheSeriesIntoTheActiveViewport) {
     EXPECT_EQ(shown, std::set<DMDisplaySet*>(sets.begin(), sets.end()));
 }
 
+TEST(DMPictorialIndexView, ASeriesCanBeChosenWhileOthersAreStillToCome) {
+    ViewingStation station;
+    const auto images = station.AddImages(samples::CtThorax({.matrix = 64, .images = 4}));
+    station.Hang();
+    EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
+    auto& index = *station.window->findChild<DMPictorialIndexView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible(); }));
+    station.Receive(*images.front());
+    station.Receive(*images.back());
+    std::set<const DMDisplaySet*> shown;
+    for (const int cell : {0, 1}) {
+        QTest::mouseClick(&index, Qt::LeftButton, {}, {index.height() * cell + 20, 20});
+        shown.insert(station.GetView().GetDisplaySet());
+    }
+    EXPECT_EQ(shown.size(), 2U);
+}
+
+TEST(DMPictorialIndexView, MarksTheSeriesInItsOwnWindow) {
+    ViewingStation station;
+    station.Show(samples::CtThorax({.matrix = 64, .images = 4}));
+    EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
+    auto& index = *station.window->findChild<DMPictorialIndexView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible() && index.Refresh(); }));
+    station.document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
+    const auto getMark = [&] { return index.grab({0, 0, index.height(), 1}).toImage(); };
+    const QImage marked = getMark();
+
+    DMImageViewerFrameWnd other; // on the next monitor
+    other.LoadFrame(station.document);
+    other.InitialUpdate(true);
+    auto& view = *other.findChild<DMFrameView*>();
+    view.StepBySeries(view.GetDisplaySet() == station.GetView().GetDisplaySet() ? 1 : 0);
+    ASSERT_NE(view.GetDisplaySet(), station.GetView().GetDisplaySet());
+    station.document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
+    EXPECT_EQ(getMark(), marked);
+}
+
 TEST(DMPictorialIndexView, ASeriesIsDraggedToAnyViewport) {
     ViewingStation station;
     station.Show(samples::CtThorax({.matrix = 64, .images = 4}), 1, 3); // the third viewport is empty
