@@ -3,11 +3,13 @@
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
+#include "WorklistViewer/QualityControl/IgnoreHeldEnter.h"
 
 #include <QLabel>
 
 DMConfirmDeleteDialog::DMConfirmDeleteDialog(DMQCActionDelete& action, QWidget* parent)
     : Dialog("Confirm Delete", parent) {
+    IgnoreHeldEnter(*this);
     const DMQCAction::Images sources = action.PrepareImageList();
     const std::vector<DMDicomTreeElement*> images(sources.begin(), sources.end());
     auto* const table = New<ElementTable>(20500);

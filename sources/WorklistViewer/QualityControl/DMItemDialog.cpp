@@ -2,6 +2,7 @@
 
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
+#include "WorklistViewer/QualityControl/IgnoreHeldEnter.h"
 
 #include <QScrollArea>
 #include <QScrollBar>
@@ -31,6 +32,7 @@ private:
 
 DMItemDialog::DMItemDialog(const std::string& caption, DMQCActionEdit& action, QWidget* parent)
     : Dialog(caption, parent), action(action) {
+    IgnoreHeldEnter(*this);
     const DMImage& image = action.GetFirstSource();
     for (const DMDicomTag* const definition : action.GetEditableAttributes()) {
         const auto original = image.GetAttributeValue(definition->tag, Relatives::All, ValueForm::Stored).value_or("");

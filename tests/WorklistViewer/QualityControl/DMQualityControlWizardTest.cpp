@@ -130,6 +130,23 @@ TEST_F(DMQualityControlWizardTest, NothingIsWrittenWhenAnotherWorkstationHasMade
                 ElementsAre("A3 CT thorax with contrast", "A3 Thorax PA and lateral", "B2 Thorax PA and lateral"));
 }
 
+TEST_F(DMQualityControlWizardTest, AnEnterKeyThatIsStillHeldDownDoesNotConfirmAnything) {
+    const auto holdEnter = [](int confirm) {
+        return [=](Dialog& dialog) {
+            for (QWidget* const control : {dialog.focusWidget(), dialog.Control(confirm)}) {
+                QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r", true);
+                QApplication::sendEvent(control, &key);
+                EXPECT_TRUE(dialog.isVisible());
+            }
+            Click(platform::IDCANCEL)(dialog);
+        };
+    };
+    DMQCActionDelete deletion("", location, *GetImages("B1")[0], level::Patient);
+    Run(deletion, {holdEnter(platform::IDOK)});
+    DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Patient);
+    Run(edit, {Enter(newPatientName, "Berg^Bob", nextButton), holdEnter(writeButton)});
+}
+
 TEST_F(DMQualityControlWizardTest, WhenTheArchiveFailsHalfWayTheUserHearsWhatIsDone) {
     archive.Order("fault delete status 0x0110 after 1");
     DMQCActionDelete deletion("", location, GetImages("A1"));
