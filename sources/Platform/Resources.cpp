@@ -50,7 +50,7 @@ constexpr ToolBarLine toolBarLines[] = {
 #include "../../resources/toolbars.inc"
 };
 
-// The user puts it together, so it offers what the image viewer's other tool bars have.
+// The user puts it together, so it offers what the image viewer's other tool bars have, and the hanging protocols.
 constexpr ToolBarLine userDefined{59444, 6039, 6120, {}};
 
 constexpr Accelerator accelerators[] = {
@@ -70,7 +70,7 @@ std::vector<MenuItem> TakeItems(std::span<const MenuLine>& lines, int depth) {
 }
 
 ToolBarButtons LoadUserDefinedToolBar() {
-    ToolBarButtons all{userDefined.control, userDefined.bitmap, userDefined.caption, {}};
+    ToolBarButtons all{userDefined.control, userDefined.bitmap, userDefined.caption, {}, false};
     for (const ToolBarLine& line : toolBarLines) {
         const bool isOfImageViewer = line.control > userDefined.control && line.control <= 59451;
         for (const unsigned command : isOfImageViewer ? line.commands : std::initializer_list<unsigned>()) {
@@ -78,6 +78,8 @@ ToolBarButtons LoadUserDefinedToolBar() {
                 all.commands.push_back(command);
         }
     }
+    for (unsigned command = command::FirstHangingProtocolKey; command <= command::LastHangingProtocolKey; ++command)
+        all.commands.push_back(command);
     return all;
 }
 
@@ -86,6 +88,12 @@ ToolBarButtons LoadUserDefinedToolBar() {
 std::string LoadMenuText(unsigned command) {
     const auto found = std::ranges::lower_bound(menuTexts, command, {}, &MenuText::command);
     return found != std::end(menuTexts) && found->command == command ? std::string(found->text) : "";
+}
+
+std::vector<unsigned> LoadMenuCommands() {
+    std::vector<unsigned> commands;
+    std::ranges::transform(menuTexts, std::back_inserter(commands), &MenuText::command);
+    return commands;
 }
 
 std::vector<MenuItem> LoadMenu(unsigned menu) {

@@ -11,6 +11,7 @@ namespace platform {
 // What menus show for a command: "&" stands before its letter, and its usual key after a tab. Empty when no menu has
 // it.
 std::string LoadMenuText(unsigned command);
+std::vector<unsigned> LoadMenuCommands(); // all that have such a text
 
 struct MenuItem {
     unsigned command = 0; // 0: a popup or a separator
@@ -27,6 +28,7 @@ struct ToolBarButtons {
     unsigned bitmap = 0; // tool bars are looked up by the number of their pictures
     unsigned caption = 0;
     std::vector<unsigned> commands; // 0: a separator
+    bool areShownAtFirst = true;    // before the user chooses
 };
 
 ToolBarButtons LoadToolBarButtons(unsigned bitmap); // all 0 when there is none with this number

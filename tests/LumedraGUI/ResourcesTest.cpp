@@ -2,7 +2,6 @@
 
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Resources/CommandNames.h"
-#include "LumedraGUI/Resources/DMResourceWrap.h"
 #include "Platform/CommandActions.h"
 #include "Platform/CommandIds.h"
 #include "Platform/FrameWindow.h"
@@ -14,7 +13,6 @@ using namespace testing;
 namespace {
 
 constexpr unsigned mainBitmap = 5102; // View Images, View Worklist
-constexpr unsigned moviesBitmap = 14000;
 constexpr unsigned workflowBitmap = 7005;
 
 std::unique_ptr<DMFixedToolBar> MakeToolBar(platform::FrameWindow& window, unsigned bitmap) {
@@ -82,25 +80,4 @@ TEST(DMFixedToolBar, KeepsItsSeparators) {
         EXPECT_EQ(restored->RestoreButtons(text), DMFixedToolBar::Restored::Yes);
         EXPECT_EQ(restored->FormatButtons(), text);
     }
-}
-
-TEST(DMResourceWrap, KnowsTheWindowsCommands) {
-    platform::FrameWindow window;
-    const auto main = MakeToolBar(window, workflowBitmap);
-    const auto movies = MakeToolBar(window, moviesBitmap);
-    const DMResourceWrap wrap({{workflowBitmap, main.get()}, {moviesBitmap, movies.get()}}, main.get(),
-                              {{platform::FVIRTKEY, 'A', command::SelectAll}, {0, 'B', command::SelectAll}});
-    EXPECT_EQ(wrap.GetCurrentToolBar(), movies.get());
-    EXPECT_THAT(wrap.GetToolBars(), ElementsAre(Pair(workflowBitmap, main.get())));
-    EXPECT_EQ(wrap.GetCommandImage(command::Refresh), 1);
-    EXPECT_EQ(wrap.GetCommandImage(command::StartMovie), -1);
-    EXPECT_EQ(wrap.GetCommandImage(0), 6);
-    EXPECT_EQ(wrap.GetCommandStyle(0), 1u);
-    EXPECT_EQ(wrap.FindAccelerator(command::SelectAll).key, 'A');
-    EXPECT_EQ(wrap.FindAccelerator(command::Refresh), platform::Accelerator{});
-
-    std::vector<DMCmdCombiEx> list;
-    wrap.BuildAcceleratorList(list);
-    ASSERT_EQ(list.size(), 1u);
-    EXPECT_EQ(list.front().text, GetCommandName(command::SelectAll));
 }

@@ -31,18 +31,13 @@ DMFixedToolBar::DMFixedToolBar(platform::CommandActions& actions, const platform
     for (const unsigned command : resource.commands) {
         DMCmdCombiEx button;
         button.command = command;
-        button.style = command ? 0 : DMCmdCombi::separatorStyle;
+        button.style = command ? 0 : DMCmdCombiEx::separatorStyle;
         button.image = command ? numberOfImages++ : separatorWidth;
         button.text = GetCommandName(command);
-        button.hidden = false;
+        button.hidden = !resource.areShownAtFirst;
         buttons.push_back(button);
     }
     ShowButtons();
-}
-
-const DMCmdCombiEx* DMFixedToolBar::FindButton(unsigned command) const {
-    const auto found = std::ranges::find(buttons, command, &DMCmdCombiEx::command);
-    return found == buttons.end() ? nullptr : &*found;
 }
 
 void DMFixedToolBar::ApplyButtons(const Buttons& wanted) {
@@ -53,10 +48,9 @@ void DMFixedToolBar::ApplyButtons(const Buttons& wanted) {
     for (const DMCmdCombiEx& button : wanted)
         if (button.command == 0 || (isIn(buttons, button.command) && !isIn(result, button.command)))
             result.push_back(button);
-    const Buttons first = result;
-    std::ranges::copy_if(buttons, std::back_inserter(result), [&](const DMCmdCombiEx& button) {
-        return button.command != 0 && !isIn(first, button.command);
-    });
+    for (const DMCmdCombiEx& button : buttons)
+        if (button.command != 0 && !isIn(result, button.command))
+            result.push_back(button);
     buttons = std::move(result);
     ShowButtons();
 }
@@ -80,7 +74,7 @@ DMFixedToolBar::Restored DMFixedToolBar::RestoreButtons(const std::string& text)
         DMCmdCombiEx button;
         button.command = record[0];
         button.image = button.command ? static_cast<int>(std::min(record[1], lastImage)) : separatorWidth;
-        button.style = button.command ? record[2] : record[2] | DMCmdCombi::separatorStyle;
+        button.style = button.command ? record[2] : record[2] | DMCmdCombiEx::separatorStyle;
         button.text = GetCommandName(button.command);
         button.hidden = record[3] != 0;
         wanted.push_back(button);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraGUI/Resources/DMCmdCombi.h"
+#include "LumedraGUI/Resources/DMCmdCombiEx.h"
 
 #include <QToolBar>
 
@@ -19,7 +19,6 @@ public:
     DMFixedToolBar(platform::CommandActions& actions, const platform::ToolBarButtons& resource, QWidget* parent);
 
     const Buttons& GetButtons() const { return buttons; } // the hidden ones, too
-    const DMCmdCombiEx* FindButton(unsigned command) const;
 
     // Puts these first, in their order and with these separators; commands that are not on the bar, and repeated ones,
     // are left out. The bar's other buttons stay behind them.

@@ -3,6 +3,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
+#include "LumedraGUI/Dialogs/DMTBMenuKeysDlg.h"
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
@@ -20,6 +21,7 @@ namespace {
 constexpr const char* toolBarsKey = "Toolbars";
 constexpr const char* buttonsKey = "Buttons";
 constexpr const char* placesValue = "State";
+constexpr unsigned moviesToolBar = 14000;
 
 // The name of the value that holds the buttons of a tool bar.
 std::string GetToolBarKey(const DMFixedToolBar& bar) {
@@ -40,6 +42,7 @@ const platform::CommandMap& FrameBars::GetCommandMap() const {
             {command::ToggleHangingProtocolsBar, &Bars::OnHangingProtocolsBar, &Bars::OnUpdateHangingProtocolsBar},
             {command::ToggleWorkflowToolBar, &Bars::OnWorkflowToolBar, &Bars::OnUpdateWorkflowToolBar},
             {command::ToggleStatusBar, &Bars::OnStatusBar, &Bars::OnUpdateStatusBar},
+            {command::Customize, &Bars::OnCustomize},
         });
     return map;
 }
@@ -171,4 +174,21 @@ void FrameBars::OnStatusBar() {
 void FrameBars::OnUpdateStatusBar(platform::CommandState& state) {
     state.enabled = !frame.IsFullScreen();
     state.checked = !frame.statusBar()->isHidden();
+}
+
+void FrameBars::OnCustomize() {
+    auto customizable = toolBars;
+    customizable.erase(moviesToolBar); // its buttons belong together
+    DMTBMenuKeysDlg dialog(customizable, frame.GetLumedraDocument().GetDefaultAccelerator(), &frame);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    const auto changed = dialog.GetToolBars().BuildToolBarButtonMap();
+    for (const auto& [bitmap, buttons] : changed) {
+        toolBars.at(bitmap)->ApplyButtons(buttons);
+        toolBars.at(bitmap)->setVisible(!frame.IsFullScreen());
+    }
+    if (!changed.empty())
+        SaveButtons();
+    if (dialog.GetKeys().IsChanged())
+        frame.RebuildAcceleratorTable(dialog.GetKeys().GetAccelerators());
 }

@@ -60,6 +60,7 @@ private:
     void OnUpdateWorkflowToolBar(platform::CommandState& state);
     void OnStatusBar();
     void OnUpdateStatusBar(platform::CommandState& state);
+    void OnCustomize();
 
     std::string GetButtonsSection() const;
 

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/DMHPManagerEditDialog.h"
 #include "LumedraGUI/Dialogs/EditIntegration.h"
+#include "LumedraGUI/Dialogs/EditPrinters.h"
 #include "LumedraGUI/Dialogs/EditVirtualMonitors.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "Platform/WaitCursor.h"
@@ -25,6 +26,7 @@ const platform::CommandMap& FrameConfiguration::GetCommandMap() const {
             {command::ConfigureTerarecon, &Configuration::Open<ConfigureTerarecon>},
             {command::ConfigureGenericScp, &Configuration::Open<ConfigureGenericScp>},
             {command::SetLogLevel, &Configuration::Open<ConfigureLogLevel>},
+            {command::EditPrinters, &Configuration::OnPrinters},
         });
     return map;
 }
@@ -40,6 +42,10 @@ void FrameConfiguration::OnVirtualMonitors() {
 
 void FrameConfiguration::OnMapVirtualMonitors() {
     MapVirtualMonitors(frame.GetLumedraDocument(), &frame);
+}
+
+void FrameConfiguration::OnPrinters() {
+    EditPrinters(frame.GetLumedraDocument(), &frame);
 }
 
 void FrameConfiguration::OnHangingProtocols() {

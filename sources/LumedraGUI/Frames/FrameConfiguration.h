@@ -20,6 +20,7 @@ private:
     void OnMapVirtualMonitors();
     template <void edit(QWidget* parent)>
     void Open();
+    void OnPrinters();
 
     DMLumedraFrameWnd& frame;
 };

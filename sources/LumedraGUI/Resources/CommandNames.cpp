@@ -45,15 +45,18 @@ std::string GetCommandPrompt(unsigned command) {
     return text.substr(0, FindToolTip(text));
 }
 
-std::string GetCommandName(unsigned command) {
-    if (command == 0)
-        return platform::LoadString(text::Separator);
-    std::string text = platform::LoadString(command);
+std::string GetFullCommandName(unsigned command) {
+    std::string text = platform::LoadString(command ? command : text::Separator);
     if (text.empty())
         return platform::LoadString(text::Unknown);
     if (const std::size_t newline = FindToolTip(text); newline != text.npos)
         text.erase(0, newline + 1);
-    return ShortenCommandName(text);
+    Trim(text);
+    return text;
+}
+
+std::string GetCommandName(unsigned command) {
+    return ShortenCommandName(GetFullCommandName(command));
 }
 
 std::string ShortenCommandName(std::string text) {

@@ -5,6 +5,9 @@
 // What the status bar tells of a command; for 0 "Separator".
 std::string GetCommandPrompt(unsigned command);
 
+// What people call it, as its tool tip does; for 0 "Separator".
+std::string GetFullCommandName(unsigned command);
+
 // What its button is called, in few words.
 std::string GetCommandName(unsigned command);
 

@@ -1,0 +1,23 @@
+#include "LumedraGUI/Controls/CommandList.h"
+
+#include "LumedraGUI/Resources/CommandNames.h"
+#include "Platform/Picture.h"
+
+CommandList::CommandList(QWidget* parent) : QListWidget(parent) {
+    constexpr int shownCommands = 15;
+    setIconSize({20, 20});
+    setMinimumHeight(shownCommands * (iconSize().height() + 2));
+}
+
+void CommandList::AddCommand(unsigned command) {
+    const platform::Picture picture(command);
+    QPixmap nothing(iconSize()); // of the same size, so that all names begin below each other
+    nothing.fill(Qt::transparent);
+    const QIcon icon = picture.IsNull() ? QIcon(nothing) : picture.GetIcon();
+    auto* const item = new QListWidgetItem(icon, QString::fromStdString(GetFullCommandName(command)), this);
+    item->setData(Qt::UserRole, command);
+}
+
+unsigned CommandList::GetSelectedCommand() const {
+    return currentItem()->data(Qt::UserRole).toUInt();
+}
