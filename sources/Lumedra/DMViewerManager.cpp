@@ -307,8 +307,7 @@ void DMViewerManager::ShowTechnicianReport(const DMImage& document) {
     const auto report = MammoTechReport::Parse(document.GetAttributeValue(tag::TextValue).value_or(""));
     if (!report)
         return;
-    const std::string patient = document.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("");
-    technicianReport = std::make_unique<DMMammoTechReportDialog>(*report, patient);
+    technicianReport = std::make_unique<DMMammoTechReportDialog>(*report, document);
     platform::StayInFront(*technicianReport);
     technicianReport->setAttribute(Qt::WA_ShowWithoutActivating); // the user goes on with the images
     technicianReport->show();

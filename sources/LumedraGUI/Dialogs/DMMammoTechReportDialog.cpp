@@ -1,10 +1,12 @@
 #include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraGUI/Dialogs/MarkerDrawing.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/StringTable.h"
 #include "Reporting/DMSRDataset.h"
+#include "StudyDataModel/DMImage.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -52,6 +54,18 @@ QStringList BreakLines(const QString& text) {
     return lines;
 }
 
+std::string GetValue(const DMImage& image, std::uint32_t tag, const std::string& otherwise = {}) {
+    const std::string value = image.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    return value.empty() ? otherwise : value;
+}
+
+// "Doe, Jane (4711), born 1970-05-17, study of 2026-12-25"
+std::string DescribeSubject(const DMImage& image) {
+    return GetValue(image, tag::PatientName, "(no name)") + " (" + GetValue(image, tag::PatientID) + "), born " +
+           GetValue(image, tag::PatientBirthDate, "(not known)") + ", study of " +
+           GetValue(image, tag::StudyDate, "(not known)");
+}
+
 } // namespace
 
 DMMammoTechReportDialog::DMMammoTechReportDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent)
@@ -59,17 +73,19 @@ DMMammoTechReportDialog::DMMammoTechReportDialog(DMLumedraDoc& document, const D
                     .seriesDescription = 3027,
                     .settingsKey = "MammoTechPosition",
                     .placeName = "MammoTechPosition"},
-                   document, image, std::make_unique<DMSRDataset>(image), parent) {
+                   document, image, std::make_unique<DMSRDataset>(image), parent),
+      subject(DescribeSubject(image)) {
     SetContent(NewContent(), {{platform::IDOK, "OK"}, {platform::IDCANCEL, "Cancel"}, {printButton, "Print"}});
     OnClick(printButton, [this] { OnPrint(); });
 }
 
-DMMammoTechReportDialog::DMMammoTechReportDialog(MammoTechReport report, const std::string& patientName)
-    : ReportDialog({.caption = patientName.empty() ? title : patientName,
+DMMammoTechReportDialog::DMMammoTechReportDialog(MammoTechReport report, const DMImage& document)
+    : ReportDialog({.caption = GetValue(document, tag::PatientName, title),
                     .settingsKey = "MammoTechPosition",
                     .placeName = "MammoTechPosition"},
                    nullptr),
-      report(std::move(report)) {
+      report(std::move(report)),
+      subject(DescribeSubject(document)) {
     SetContent(NewContent(), {{platform::IDCANCEL, "Close"}, {printButton, "Print"}});
     OnClick(printButton, [this] { OnPrint(); });
     MakeReadOnly();
@@ -144,6 +160,8 @@ void DMMammoTechReportDialog::Print(QPrinter& printer) {
     int y = line;
     const auto write = [&](int x, const QString& text) { painter.drawText(x, y, text); };
     write(0, title);
+    y += line;
+    write(0, QString::fromStdString(subject));
     const QRect place(0, y + line, page.width(), page.width() * 277 / 598);
     MarkerDrawing::Paint(painter, place, report.markers);
 

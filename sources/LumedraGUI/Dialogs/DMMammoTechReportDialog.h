@@ -9,7 +9,7 @@ class QPrinter;
 class DMMammoTechReportDialog : public ReportDialog {
 public:
     DMMammoTechReportDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent);
-    DMMammoTechReportDialog(MammoTechReport report, const std::string& patientName); // to be read
+    DMMammoTechReportDialog(MammoTechReport report, const DMImage& document); // to be read
 
     void Print(QPrinter& printer);
 
@@ -22,4 +22,5 @@ private:
     std::vector<std::string> GetContent() const override { return {report.Compose()}; }
 
     MammoTechReport report;
+    const std::string subject; // the patient and study, for the sheet of paper
 };
