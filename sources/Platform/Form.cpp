@@ -46,6 +46,11 @@ QLayout* Arrange(QBoxLayout* layout, FormItems items) {
     return layout;
 }
 
+// For names that may be cut off, whatever characters they have.
+QString ToToolTip(const QString& text) {
+    return text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>";
+}
+
 template <class Value>
 std::optional<Value> ParseNumber(std::string text) {
     std::erase(text, ' ');
@@ -227,8 +232,10 @@ void Form::Enable(std::initializer_list<int> ids, bool enable) {
 void Form::FillCombo(int id, const std::vector<std::pair<std::string, int>>& entries, int chosen) {
     auto& combo = Require<QComboBox>(id);
     combo.clear();
-    for (const auto& [text, value] : entries)
+    for (const auto& [text, value] : entries) {
         combo.addItem(QString::fromStdString(text), value);
+        combo.setItemData(combo.count() - 1, ToToolTip(QString::fromStdString(text)), Qt::ToolTipRole);
+    }
     combo.setCurrentIndex(combo.findData(chosen));
 }
 
@@ -259,6 +266,9 @@ void Form::AddControl(int id, QWidget& control) {
     if (FindControl(id))
         throw std::logic_error("The dialog has two controls " + std::to_string(id) + ".");
     controls[id] = &control;
+    if (auto* const combo = qobject_cast<QComboBox*>(&control))
+        QObject::connect(combo, &QComboBox::currentTextChanged, combo,
+                         [combo](const QString& text) { combo->setToolTip(ToToolTip(text)); });
     OnNewControl(id, control);
 }
 

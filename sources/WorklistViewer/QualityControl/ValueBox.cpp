@@ -7,7 +7,7 @@
 
 void ValueBox::SetValue(const std::string& value) {
     platform::SetControlText(*this, value);
-    setToolTip(QString::fromStdString(value).toHtmlEscaped());
+    setToolTip("<p>" + QString::fromStdString(value).toHtmlEscaped() + "</p>");
 }
 
 QSize ValueBox::sizeHint() const {
