@@ -154,22 +154,27 @@ void DMArchiveLocationList::RemoveArchiveLocation(const DMArchiveLocation* locat
         platform::ShowMessageBox(platform::FormatString(text::CannotRemoveArchiveLocation, {location->GetName()}));
 }
 
-void DMArchiveLocationList::DeleteArchiveLocation(std::string_view name) {
+bool DMArchiveLocationList::MayDeleteArchiveLocation(std::string_view name) const {
     const auto* location = FindArchiveLocation(name);
     if (!location)
-        return;
+        return false;
     if (!MayRemove(*location)) {
         std::string refusal = platform::FormatString(text::CannotRemoveArchiveLocation, {name});
         std::erase(refusal, '.');
         platform::ShowMessageBox(refusal + ", " + LoadResourceString(text::OnlyAdministratorCanRemove));
-        return;
+        return false;
     }
     const auto users =
         FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetArchiveLocation() == location; });
-    if (!users.empty()) {
+    if (!users.empty())
         platform::ShowMessageBox(platform::FormatString(text::ArchiveLocationInUse, {name}) + ListNames(users));
+    return users.empty();
+}
+
+void DMArchiveLocationList::DeleteArchiveLocation(std::string_view name) {
+    if (!MayDeleteArchiveLocation(name))
         return;
-    }
+    const auto* location = FindArchiveLocation(name);
     auto& defaultProfile = *profiles.GetDefaultProfile();
     const bool isUsedByDefault = defaultProfile.GetArchiveLocation() == location;
     Remove(location);

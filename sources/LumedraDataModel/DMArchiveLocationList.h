@@ -33,7 +33,8 @@ public:
 
     void UpdateArchiveLocation(const DMArchiveLocation& location, const DMArchiveLocation& values); // or adds it; saves
     void RemoveArchiveLocation(const DMArchiveLocation* location); // unless the user may not
-    void DeleteArchiveLocation(std::string_view name);             // unless profiles use it
+    bool MayDeleteArchiveLocation(std::string_view name) const;    // else the user is told why not, and who uses it
+    void DeleteArchiveLocation(std::string_view name);             // if it may be
     std::vector<std::string> DescribeArchiveLocations() const;
 
 private:

@@ -9,6 +9,8 @@
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
+#include <set>
+
 namespace {
 
 std::string Describe(const DMDicomOverlayConfiguration& configuration) {
@@ -59,20 +61,35 @@ void DMDicomOverlayConfigurationList::UpdateDicomOverlayConfiguration(const DMDi
     SaveDicomOverlayConfigurations();
 }
 
-void DMDicomOverlayConfigurationList::RemoveDicomOverlayConfiguration(
-    const DMDicomOverlayConfiguration* configuration) {
+bool DMDicomOverlayConfigurationList::MayRemoveDicomOverlayConfiguration(
+    const DMDicomOverlayConfiguration* configuration) const {
     if (!configuration)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid pointer to a DICOM overlay configuration.\n");
     const auto& name = configuration->GetName();
     if (configuration->IsReadOnly()) {
         platform::ShowMessageBox(platform::FormatString(text::DicomOverlayReadOnly, {name}));
-    } else if (const auto useCount = hangingProtocols.FindUsers(*configuration).size(); useCount > 0) {
-        platform::ShowMessageBox(platform::FormatString(text::DicomOverlayInUse, {name, std::to_string(useCount)}));
-    } else {
-        if (selected == configuration)
-            selected = nullptr;
-        Remove(configuration);
+        return false;
     }
+    const auto users = hangingProtocols.FindUsers(*configuration);
+    if (users.empty())
+        return true;
+    std::set<std::string> userNames; // a protocol is there for each of its viewports
+    for (const auto* protocol : users)
+        userNames.insert("\n\t'" + protocol->GetName() + "'");
+    std::string refusal = platform::FormatString(text::DicomOverlayInUse, {name, std::to_string(users.size())}) + "\n";
+    for (const std::string& userName : userNames)
+        refusal += userName;
+    platform::ShowMessageBox(refusal);
+    return false;
+}
+
+void DMDicomOverlayConfigurationList::RemoveDicomOverlayConfiguration(
+    const DMDicomOverlayConfiguration* configuration) {
+    if (!MayRemoveDicomOverlayConfiguration(configuration))
+        return;
+    if (selected == configuration)
+        selected = nullptr;
+    Remove(configuration);
 }
 
 std::vector<std::string> DMDicomOverlayConfigurationList::DescribeDicomOverlayConfigurations() const {

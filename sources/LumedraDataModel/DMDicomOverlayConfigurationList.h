@@ -28,8 +28,9 @@ public:
 
     void UpdateDicomOverlayConfiguration(const DMDicomOverlayConfiguration& configuration,
                                          const DMDicomOverlayConfiguration& values); // or adds it; saves the list
-    // Unless it is read-only or in use; null throws.
-    void RemoveDicomOverlayConfiguration(const DMDicomOverlayConfiguration* configuration);
+    // Tells the user why it has to stay: it is read-only or in use. Null throws.
+    bool MayRemoveDicomOverlayConfiguration(const DMDicomOverlayConfiguration* configuration) const;
+    void RemoveDicomOverlayConfiguration(const DMDicomOverlayConfiguration* configuration); // if it may be
     void DeleteDicomOverlayConfiguration(std::string_view name) {
         RemoveDicomOverlayConfiguration(FindByName(*this, name));
     }

@@ -157,8 +157,16 @@ void DMLumedraDoc::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, c
     settings->AddOrUpdateVirtualMonitor(existing, edited);
 }
 
+bool DMLumedraDoc::MayDeleteVirtualMonitor(const std::string& name) const {
+    return settings->MayDeleteVirtualMonitor(name);
+}
+
 void DMLumedraDoc::DeleteVirtualMonitor(const std::string& name) {
     settings->DeleteVirtualMonitor(name);
+}
+
+void DMLumedraDoc::SaveVirtualMonitors() {
+    settings->SaveVirtualMonitors();
 }
 
 // Archive operations

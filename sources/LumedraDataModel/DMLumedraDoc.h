@@ -79,11 +79,13 @@ public:
     const DMNavigationConfiguration& GetNavigationConfiguration() const;
     void SetNavigationConfiguration(const DMNavigationConfiguration& configuration); // and saves it
 
-    // Monitors. To map virtual ones to others, assign an edited copy of the manager: it is saved at the end.
+    // Monitors. To map virtual ones to others, assign an edited copy of the manager and save them.
     DMMonitorManager& GetMonitorManager();
     // These save the change, or tell the user why it cannot be made. Without an existing monitor a new one is added.
     void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
+    bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
+    void SaveVirtualMonitors(); // what ordinary users change lasts until the program ends
 
     // Archive operations. Each is an observer of its own, which tells the main window of it.
     void SetMainWindow(const platform::WindowHandle& window);

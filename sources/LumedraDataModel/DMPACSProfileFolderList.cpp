@@ -168,25 +168,30 @@ void DMPACSProfileFolderList::RemovePACSProfileFolder(const DMPACSProfileFolder*
     }
 }
 
-void DMPACSProfileFolderList::DeletePACSProfileFolder(std::string_view name) {
+bool DMPACSProfileFolderList::MayDeletePACSProfileFolder(std::string_view name) const {
     const auto* folder = FindPACSProfileFolder(name);
     if (!folder)
-        return;
+        return false;
     if (folder->IsReadOnly()) {
         platform::ShowMessageBox(platform::FormatString(text::CannotRemoveFolder, {name}));
-        return;
+        return false;
     }
     const auto filed = folder->GetProfiles();
     if (!GetPermission().IsAdministrator() && std::ranges::any_of(filed, &DMPACSProfile::IsReadOnly)) {
         platform::ShowMessageBox(platform::LoadString(text::FolderWithReadOnlyProfiles));
-        return;
+        return false;
     }
     const auto question = platform::FormatString(text::FolderProfiles, {name}) + ListNames(filed) +
                           platform::LoadString(text::FolderDeletionQuestion);
-    if (!filed.empty() &&
-        platform::ShowMessageBox({.text = question, .buttons = platform::MessageBoxButtons::YesNo}) != platform::IDYES)
+    return filed.empty() || platform::ShowMessageBox(
+                                {.text = question, .buttons = platform::MessageBoxButtons::YesNo}) == platform::IDYES;
+}
+
+void DMPACSProfileFolderList::DeletePACSProfileFolder(std::string_view name) {
+    const auto* folder = FindPACSProfileFolder(name);
+    if (!folder || folder->IsReadOnly())
         return;
-    RemovePACSProfiles(filed);
+    RemovePACSProfiles(PACSProfiles(folder->GetProfiles()));
     RemovePACSProfileFolder(folder);
 }
 

@@ -44,7 +44,8 @@ public:
                                  const DMPACSProfileFolder& values); // or adds; saves
     void RenamePACSProfileFolder(int index, const std::string& name);
     void RemovePACSProfileFolder(const DMPACSProfileFolder* folder); // unless it is read-only; its profiles stay
-    void DeletePACSProfileFolder(std::string_view name);             // with its profiles, if the user agrees
+    bool MayDeletePACSProfileFolder(std::string_view name) const;    // asks the user when it has profiles
+    void DeletePACSProfileFolder(std::string_view name);             // with its profiles
     std::vector<std::string> DescribePACSProfileFolders() const;
 
 private:

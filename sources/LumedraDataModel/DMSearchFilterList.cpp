@@ -104,20 +104,27 @@ void DMSearchFilterList::RemoveSearchFilter(const DMSearchFilter* filter) {
         Remove(filter);
 }
 
-void DMSearchFilterList::DeleteSearchFilter(std::string_view name) {
+bool DMSearchFilterList::MayDeleteSearchFilter(std::string_view name) const {
     const auto* filter = FindSearchFilter(name);
     if (!filter)
-        return;
+        return false;
     if (filter->IsReadOnly()) {
         platform::ShowMessageBox(platform::FormatString(text::CannotDeleteSearchFilter, {name}));
-        return;
+        return false;
     }
-    auto users = FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetSearchFilter() == filter; });
+    const auto users =
+        FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetSearchFilter() == filter; });
     const auto question = platform::FormatString(text::SearchFilterUsers, {name}) + ListNames(users) +
                           platform::LoadString(text::SearchFilterInUseQuestion);
-    if (!users.empty() &&
-        platform::ShowMessageBox({.text = question, .buttons = platform::MessageBoxButtons::YesNo}) != platform::IDYES)
+    return users.empty() || platform::ShowMessageBox(
+                                {.text = question, .buttons = platform::MessageBoxButtons::YesNo}) == platform::IDYES;
+}
+
+void DMSearchFilterList::DeleteSearchFilter(std::string_view name) {
+    const auto* filter = FindSearchFilter(name);
+    if (!filter || filter->IsReadOnly())
         return;
+    auto users = FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetSearchFilter() == filter; });
     users.push_back(profiles.GetDefaultProfile());
     for (auto* profile : users)
         if (profile->GetSearchFilter() == filter)

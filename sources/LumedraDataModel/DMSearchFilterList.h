@@ -21,7 +21,8 @@ public:
     void UpdateSearchFilter(const DMSearchFilter& filter, const DMSearchFilter& values); // or adds it; saves the list
     void RemoveSearchFilter(const DMSearchFilter* filter);                               // unless it is read-only
     // Asks the user first when profiles use the filter; these then have none.
-    void DeleteSearchFilter(std::string_view name);
+    bool MayDeleteSearchFilter(std::string_view name) const; // asks the user when profiles use it
+    void DeleteSearchFilter(std::string_view name);          // the profiles have none then
     std::vector<std::string> DescribeSearchFilters() const;
 
 private:

@@ -31,7 +31,9 @@ public:
 
     // Hanging protocols always have a monitor for each virtual one.
     void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
+    bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
+    void SaveVirtualMonitors();
 
     // Whatever refers to something else comes after it.
     DMMonitorManager monitorManager;
@@ -50,7 +52,6 @@ public:
 private:
     void LoadHangingProtocols(DamagedSettings& damage);
     void LoadVirtualMonitors();
-    void SaveVirtualMonitors();
 
     std::vector<DMVirtualMonitor> virtualMonitorsAtStart;
     bool hasBuiltInProtocols = false; // which are saved at the end

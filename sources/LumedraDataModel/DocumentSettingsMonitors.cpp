@@ -38,22 +38,27 @@ void DocumentSettings::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existin
     SaveVirtualMonitors();
 }
 
-void DocumentSettings::DeleteVirtualMonitor(const std::string& name) {
+bool DocumentSettings::MayDeleteVirtualMonitor(const std::string& name) const {
     const int found = monitorManager.IndexOfVirtualMonitor(name);
     if (found < 0)
-        return;
+        return false;
     const auto index = static_cast<std::size_t>(found);
     const auto& protocols = hangingProtocolManager.GetHangingProtocols();
     const auto user = std::find_if(protocols.rbegin(), protocols.rend(), [&](const auto& protocol) {
         const bool hasOthers = protocol->IsGrid() && protocol->GetNumberOfEnabledMonitors() > 1;
         return protocol->GetMonitor(index).mbEnabled && !hasOthers;
     });
-    if (user != protocols.rend()) {
+    if (user != protocols.rend())
         platform::ShowMessageBox(platform::FormatString(text::VirtualMonitorInUse, {name, (*user)->GetName()}),
                                  platform::MessageBoxIcon::Information);
+    return user == protocols.rend();
+}
+
+void DocumentSettings::DeleteVirtualMonitor(const std::string& name) {
+    if (!MayDeleteVirtualMonitor(name))
         return;
-    }
-    for (const auto& protocol : protocols)
+    const auto index = static_cast<std::size_t>(monitorManager.IndexOfVirtualMonitor(name));
+    for (const auto& protocol : hangingProtocolManager.GetHangingProtocols())
         protocol->RemoveMonitor(index);
     monitorManager.RemoveVirtualMonitor(name);
     SaveVirtualMonitors();

@@ -72,11 +72,11 @@ TEST_F(ConfigurationListsTest, ADeletedSearchFilterLeavesTheProfiles) {
     manager.GetDefaultProfile()->SetSearchFilter(filter);
     {
         const test::ScriptedMessageBoxes boxes{platform::IDNO, platform::IDYES, platform::IDOK};
-        filters.DeleteSearchFilter("Mine");
-        EXPECT_EQ(filters.FindSearchFilter("Mine"), filter);
+        EXPECT_FALSE(filters.MayDeleteSearchFilter("Mine"));
         EXPECT_THAT(boxes.Texts().at(0), HasSubstr("'Mine' you want to delete:\n\n\t'My query'\n\nDeletion"));
+        EXPECT_TRUE(filters.MayDeleteSearchFilter("Mine"));
         filters.DeleteSearchFilter("Mine");
-        filters.DeleteSearchFilter("Today");
+        EXPECT_FALSE(filters.MayDeleteSearchFilter("Today"));
         EXPECT_EQ(boxes.Texts().at(2), "Unable to delete the read only Search Filter 'Today'");
     }
     EXPECT_THAT(filters.GetNames(), ElementsAre("Today", "All Archive"));
@@ -168,10 +168,12 @@ TEST_F(ConfigurationListsTest, ADeletedFolderTakesItsProfilesAlong) {
 
     const test::ScriptedMessageBoxes boxes{platform::IDYES, platform::IDYES, platform::IDOK, platform::IDOK,
                                            platform::IDOK};
+    EXPECT_TRUE(folders.MayDeletePACSProfileFolder("User Defined Profiles"));
     folders.DeletePACSProfileFolder("User Defined Profiles");
     EXPECT_THAT(folders.GetNames(), ElementsAre("Pre Defined Profiles"));
     EXPECT_FALSE(manager.ProfileExists("My query"));
 
+    EXPECT_TRUE(folders.MayDeletePACSProfileFolder("Pre Defined Profiles"));
     folders.DeletePACSProfileFolder("Pre Defined Profiles");
     EXPECT_THAT(boxes.Texts().back(), "Unable to remove the read only PACS Profile 'Query Criteria'.");
     ASSERT_EQ(manager.GetProfiles().GetCount(), 3);
@@ -184,6 +186,7 @@ TEST_F(ConfigurationListsTest, AReadOnlyFolderStaysWithItsProfiles) {
     folders[0]->SetReadOnly(true);
     folders[0]->AddProfile(AddProfile("My query", nullptr));
     const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    EXPECT_FALSE(folders.MayDeletePACSProfileFolder("Pre Defined Profiles"));
     folders.DeletePACSProfileFolder("Pre Defined Profiles");
     EXPECT_THAT(boxes.Texts(),
                 ElementsAre("Unable remove the 'Pre Defined Profiles' folder. This folder is read only."));
@@ -258,7 +261,7 @@ TEST_F(ConfigurationListsTest, AnOverlayConfigurationInUseStays) {
     const test::ScriptedMessageBoxes boxes{platform::IDOK};
     overlays.DeleteDicomOverlayConfiguration("MR");
     EXPECT_THAT(boxes.Texts(), ElementsAre("Unable to remove the DICOM Overlay Configuration 'MR', because 1 "
-                                           "reference(s) to it exist."));
+                                           "reference(s) to it exist.\n\n\t'MR'"));
     overlays.DeleteDicomOverlayConfiguration("CT");
     EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), overlays[0]) << "the selected one is gone";
     EXPECT_EQ(test::FailureOf([&] { overlays.DeleteDicomOverlayConfiguration("CT"); }),

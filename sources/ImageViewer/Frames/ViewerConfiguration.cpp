@@ -35,15 +35,13 @@ DMWindowLevel& FindPreset(const DMWindowLevelManager& presets, const std::string
     return dynamic_cast<DMWindowLevel&>(*presets.FindByName(name));
 }
 
-void RemovePreset(DMLumedraDoc& document, const std::string& name) {
-    DMWindowLevelManager& presets = document.GetWindowLevelManager();
-    const DMWindowLevel& preset = FindPreset(presets, name);
+bool MayRemovePreset(DMLumedraDoc& document, const std::string& name) {
+    const DMWindowLevel& preset = FindPreset(document.GetWindowLevelManager(), name);
     const auto users = document.GetHangingProtocolManager().FindUsers(preset);
-    if (users.empty())
-        presets.RemoveManagedObject(&preset);
-    else
+    if (!users.empty())
         platform::ShowMessageBox("\"" + name + "\" stays, because the hanging protocol \"" + users.front()->GetName() +
                                  "\" uses it.");
+    return users.empty();
 }
 
 } // namespace
@@ -93,9 +91,10 @@ void ViewerConfiguration::OnWindowLevelPresets() {
                              descriptions.push_back(preset->GetDescription());
                          return descriptions;
                      },
+                 .mayRemove = [&](const std::string& name) { return MayRemovePreset(document, name); },
                  .remove =
                      [&](const std::string& name) {
-                         RemovePreset(document, name);
+                         presets.RemoveManagedObject(&FindPreset(presets, name));
                          save();
                      },
                  .create =
@@ -123,6 +122,11 @@ void ViewerConfiguration::OnDicomOverlays() {
                  .caption = platform::LoadString(text::DicomOverlayConfiguration),
                  .getNames = [&] { return configurations.GetNames(); },
                  .getDescriptions = [&] { return configurations.DescribeDicomOverlayConfigurations(); },
+                 .mayRemove =
+                     [&](const std::string& name) {
+                         return configurations.MayRemoveDicomOverlayConfiguration(
+                             configurations.FindDicomOverlayConfiguration(name));
+                     },
                  .remove =
                      [&](const std::string& name) {
                          configurations.DeleteDicomOverlayConfiguration(name);

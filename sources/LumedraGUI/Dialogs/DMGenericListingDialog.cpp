@@ -11,10 +11,11 @@
 
 DMGenericListingDialog::DMGenericListingDialog(const std::string& caption, std::vector<std::string> names,
                                                std::vector<std::string> descriptions, const std::string& selectedName,
-                                               QWidget* parent)
+                                               QWidget* parent, std::function<bool(const std::string&)> mayDelete)
     : Dialog(caption, parent),
       names(std::move(names)),
       descriptions(std::move(descriptions)),
+      mayDelete(std::move(mayDelete)),
       list(New<QListWidget>(5705)) {
     auto* const buttons = Column({New<QPushButton>(5734, "&New"), New<QPushButton>(5695, "&Edit"),
                                   New<QPushButton>(5632, "&Delete"), platform::Stretch()});
@@ -61,7 +62,7 @@ void DMGenericListingDialog::Edit() {
 // The next one is selected then.
 void DMGenericListingDialog::Delete() {
     const int row = list->currentRow();
-    if (row < 0)
+    if (row < 0 || (mayDelete && !mayDelete(GetSelectedName())))
         return;
     deletedNames.push_back(GetSelectedName());
     delete list->takeItem(row);

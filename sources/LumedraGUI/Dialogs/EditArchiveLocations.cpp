@@ -31,6 +31,7 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     EditList({.caption = platform::LoadString(text::ArchiveLocations),
               .getNames = [&] { return locations.GetNames(); },
               .getDescriptions = [&] { return locations.DescribeArchiveLocations(); },
+              .mayRemove = [&](const std::string& name) { return locations.MayDeleteArchiveLocation(name); },
               .remove = remove,
               .create = [&] { edit(newLocation); },
               .edit = [&](const std::string& name) { edit(*locations.FindArchiveLocation(name)); }},

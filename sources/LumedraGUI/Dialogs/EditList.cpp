@@ -18,7 +18,8 @@ void EditList(const EditableList& list, QWidget* parent) {
     std::string selected;
     int result = platform::IDOK;
     do {
-        DMGenericListingDialog dialog(list.caption, list.getNames(), list.getDescriptions(), selected, parent);
+        DMGenericListingDialog dialog(list.caption, list.getNames(), list.getDescriptions(), selected, parent,
+                                      list.mayRemove);
         if (list.isReadOnly)
             dialog.MarkReadOnly();
         result = dialog.DoModal();

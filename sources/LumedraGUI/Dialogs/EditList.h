@@ -11,6 +11,7 @@ struct EditableList {
     std::string caption;
     std::function<std::vector<std::string>()> getNames;
     std::function<std::vector<std::string>()> getDescriptions; // one for each name
+    std::function<bool(const std::string&)> mayRemove = {};    // asks or tells the user as soon as he deletes it
     std::function<void(const std::string&)> remove;
     std::function<void()> create; // asks the user for the values of a new object
     std::function<void(const std::string&)> edit;

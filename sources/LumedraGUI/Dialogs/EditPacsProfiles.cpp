@@ -34,12 +34,15 @@ void CreatePacsProfile(DMLumedraDoc& document, QWidget* parent) {
     EditPacsProfile(document, profile, parent);
 }
 
+bool MayRemove(const DMPACSProfile& profile) {
+    if (profile.IsReadOnly())
+        platform::ShowMessageBox(platform::FormatString(text::CannotRemoveProfile, {profile.GetName()}));
+    return !profile.IsReadOnly();
+}
+
 void RemovePacsProfile(DMLumedraDoc& document, const std::string& name) {
-    const DMPACSProfile* const profile = document.GetPACSProfileManager().GetProfileByName(name);
-    if (document.GetPACSProfileFolders().RemovePACSProfile(profile))
+    if (document.GetPACSProfileFolders().RemovePACSProfile(document.GetPACSProfileManager().GetProfileByName(name)))
         ShowAndSaveProfiles(document);
-    else
-        platform::ShowMessageBox(platform::FormatString(text::CannotRemoveProfile, {name}));
 }
 
 } // namespace
@@ -59,6 +62,7 @@ void EditPacsProfiles(DMLumedraDoc& document, QWidget* parent) {
         {.caption = platform::LoadString(text::PacsProfilesBar),
          .getNames = [&] { return GetNames(profiles.GetProfiles()); },
          .getDescriptions = [&] { return document.GetPACSProfileFolders().DescribePACSProfiles(); },
+         .mayRemove = [&](const std::string& name) { return MayRemove(*profiles.GetProfileByName(name)); },
          .remove = [&](const std::string& name) { RemovePacsProfile(document, name); },
          .create = [&] { CreatePacsProfile(document, parent); },
          .edit = [&](const std::string& name) { EditPacsProfile(document, *profiles.GetProfileByName(name), parent); }},
@@ -84,6 +88,7 @@ void EditPacsProfileFolders(DMLumedraDoc& document, QWidget* parent) {
     EditList({.caption = platform::LoadString(text::PacsProfileFolders),
               .getNames = [&] { return folders.GetNames(); },
               .getDescriptions = [&] { return folders.DescribePACSProfileFolders(); },
+              .mayRemove = [&](const std::string& name) { return folders.MayDeletePACSProfileFolder(name); },
               .remove = remove,
               .create = [&] { edit(DMPACSProfileFolder({})); },
               .edit = [&](const std::string& name) { edit(*folders.FindPACSProfileFolder(name)); }},

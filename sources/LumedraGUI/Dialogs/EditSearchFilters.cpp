@@ -26,6 +26,7 @@ void EditSearchFilters(DMLumedraDoc& document, QWidget* parent) {
     EditList({.caption = platform::LoadString(text::SearchFilters),
               .getNames = [&] { return filters.GetNames(); },
               .getDescriptions = [&] { return filters.DescribeSearchFilters(); },
+              .mayRemove = [&](const std::string& name) { return filters.MayDeleteSearchFilter(name); },
               .remove = remove,
               .create = [&] { edit(DMSearchFilter()); },
               .edit = [&](const std::string& name) { edit(*filters.FindSearchFilter(name)); }},

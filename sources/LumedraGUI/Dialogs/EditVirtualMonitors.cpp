@@ -53,6 +53,7 @@ void EditVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
     EditList({.caption = platform::LoadString(text::VirtualMonitors),
               .getNames = [&] { return GetNames(monitors); },
               .getDescriptions = [&] { return monitors.DescribeVirtualMonitors(); },
+              .mayRemove = [&](const std::string& name) { return document.MayDeleteVirtualMonitor(name); },
               .remove = remove,
               .create = [&] { edit({.name = "UnnamedVirtualMonitor"}, nullptr); },
               .edit =
@@ -68,8 +69,10 @@ void MapVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
     DMMonitorMapEditDialog dialog(document.GetMonitorManager(), parent);
     if (!GetPermission().IsAdministrator())
         dialog.MarkReadOnly();
-    if (dialog.DoModal() != platform::IDOK)
+    const auto& former = document.GetMonitorManager().GetVirtualMonitors();
+    if (dialog.DoModal() != platform::IDOK || dialog.GetMonitorManager().GetVirtualMonitors() == former)
         return;
     document.GetMonitorManager() = dialog.GetMonitorManager();
     ShowImagesAgain();
+    document.SaveVirtualMonitors();
 }

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/DMSearchFilterList.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Settings/DMMonitorManagerSetting.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraGUI/Dialogs/EditArchiveLocations.h"
@@ -302,4 +303,7 @@ TEST_F(ArchiveDialogsTest, VirtualMonitorsAreNamedAndMapped) {
     EXPECT_THAT(document->GetMonitorManager().GetVirtualMonitors(),
                 ElementsAre(DMVirtualMonitor{"Virtual Monitor 0", 0}, DMVirtualMonitor{"Virtual Monitor 1", 1},
                             DMVirtualMonitor{"Wall", 1}));
+    DMMonitorManager stored;
+    ASSERT_TRUE(DMMonitorManagerSetting(stored).Load());
+    EXPECT_EQ(stored.GetVirtualMonitors(), document->GetMonitorManager().GetVirtualMonitors());
 }

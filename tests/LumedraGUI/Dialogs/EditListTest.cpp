@@ -45,6 +45,7 @@ protected:
                               descriptions.push_back("About " + name);
                           return descriptions;
                       },
+                  .mayRemove = [this](const std::string& name) { return name != used; },
                   .remove =
                       [this](const std::string& name) {
                           std::erase(names, name);
@@ -62,6 +63,7 @@ protected:
 
     std::vector<std::string> names{"Film", "Paper & Card", "Bitmap"};
     std::vector<std::string> calls;
+    std::string used;
 };
 
 } // namespace
@@ -107,6 +109,17 @@ TEST_F(EditListTest, RemovesWhatWasDeletedBeforeTheNextDialogOpens) {
         },
     });
     EXPECT_THAT(calls, ElementsAre("remove Paper & Card", "remove Bitmap", "edit Film", "remove Film", "close"));
+}
+
+TEST_F(EditListTest, WhatOthersUseStaysInTheList) {
+    used = "Film";
+    Edit({[](Dialog& dialog) {
+        Click(dialog, deleteButton);
+        EXPECT_EQ(InfoOf(dialog), "Film: About Film");
+        EXPECT_EQ(ListOf(dialog).count(), 3);
+        Click(dialog, platform::IDOK);
+    }});
+    EXPECT_THAT(calls, ElementsAre("close"));
 }
 
 TEST_F(EditListTest, EscapeLeavesEverythingInPlace) {
