@@ -8,6 +8,8 @@
 // The files of a disc that has not been written yet. Their folder has the disc's layout.
 class DiscSession {
 public:
+    static constexpr std::uintmax_t capacity = 723517440; // leaves room for the DICOMDIR and the file system
+
     explicit DiscSession(std::int32_t number);
 
     // Those that wait for being written, from earlier runs of the program, too.

@@ -14,8 +14,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::uintmax_t discCapacity = 723517440; // leaves room for the DICOMDIR and the file system
-
 // No exception may leave the library.
 int Answer(const std::function<bool()>& work) {
     try {
@@ -100,9 +98,9 @@ bool AddFile(const DiscSession& session, const fs::path& source, bool inRoot) {
         return false;
     std::error_code error;
     const std::uintmax_t size = fs::file_size(source, error);
-    if (error || size > discCapacity)
+    if (error || size > DiscSession::capacity)
         return false;
-    if (session.GetSize() + size > discCapacity && !Burn(session, false))
+    if (session.GetSize() + size > DiscSession::capacity && !Burn(session, false))
         return false;
     return session.Add(source, inRoot ? session.GetFolder() : session.GetDicomFolder());
 }

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomErrors.h"
+#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomOutput.h"
 #include "DicomDataModel/DicomTags.h"
 #include "Disctor/DirectoryRecords.h"
@@ -121,7 +122,7 @@ struct DiscContent {
             LogException(LogLevel::Error, exception);
         }
         uids.insert(uid);
-        patients.insert(patient);
+        patients.insert(FormatPersonName(patient));
     }
 
     std::string Describe() const {
@@ -246,7 +247,7 @@ bool DMCDBurnObject::AddViewerFile(const std::string& folder, const std::string&
     return chosen && AddFileToCD(*session, chosen->c_str(), 1) != 0;
 }
 
-// False when one can't be added: then the disc is not whole.
+// False when it has to stop, so that the disc is not whole. What is too large for any disc is told and left out.
 bool DMCDBurnObject::AddImages(const Images& images) {
     std::vector<std::string> missing;
     std::atomic<std::size_t> count = 0;
@@ -284,10 +285,11 @@ bool DMCDBurnObject::AddImages(const Images& images) {
 
 bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) const {
     const fs::path path = platform::NativePath("C:\\temp") / name;
-    bool isAdded = false;
+    bool isAdded = false, isTooLarge = false;
     try {
         SaveForDiscs(*image.GetDcmDataset(), path);
-        isAdded = AddFileToCD(*session, path.c_str(), 0) != 0;
+        isTooLarge = fs::file_size(path) > DiscSession::capacity;
+        isAdded = !isTooLarge && AddFileToCD(*session, path.c_str(), 0) != 0;
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
     }
@@ -296,5 +298,5 @@ bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) c
     std::error_code error;
     if (fs::remove(path, error); error)
         Show(platform::FormatString(cannotDelete, {path.string()}));
-    return isAdded;
+    return isAdded || isTooLarge;
 }

@@ -103,10 +103,14 @@ TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
     const std::int32_t session = Begin();
     const DiscSession disc(session);
     AddFileToCD(session, MakeImage("IM000001").c_str(), 0);
-    const auto room = 723517440 - disc.GetSize();
+    const auto room = DiscSession::capacity - disc.GetSize();
     std::ofstream(disc.GetDicomFolder() / "LARGE") << std::string(200, 'x'); // no image
     fs::resize_file(disc.GetDicomFolder() / "LARGE", room);
-    EXPECT_EQ(disc.GetSize(), 723517440u);
+    EXPECT_EQ(disc.GetSize(), DiscSession::capacity);
+    std::ofstream(folder / "TOOLARGE").close();
+    fs::resize_file(folder / "TOOLARGE", DiscSession::capacity + 1);
+    EXPECT_EQ(AddFileToCD(session, (folder / "TOOLARGE").c_str(), 0), 0);
+    EXPECT_EQ(disc.GetSize(), DiscSession::capacity) << "no disc was written for it";
 
     EXPECT_EQ(AddFileToCD(session, MakeImage("IM000002", 2).c_str(), 0), 1);
     EXPECT_EQ(disc.GetDicomFiles().size(), 1u);

@@ -75,7 +75,7 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
 
     // Not now, and not thrown away.
     UseRecorder("stdio:" + disc.string());
-    const auto offer = HasSubstr("4 images of Hansen^Anna");
+    const auto offer = HasSubstr("4 images of Hansen, Anna");
     EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDNO, IDNO}), ElementsAre(offer, offer, viewer, more));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
 
