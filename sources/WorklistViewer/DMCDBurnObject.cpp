@@ -12,6 +12,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/FileDialog.h"
@@ -20,6 +21,7 @@
 #include "Platform/StringTable.h"
 #include "Platform/UserInterfaceThread.h"
 #include "Platform/UserWait.h"
+#include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMImage.h"
 
 #include <QCoreApplication>
@@ -41,6 +43,9 @@ constexpr unsigned wantsNoViewer = 4071;
 constexpr unsigned findViewerFile = 4074;
 constexpr unsigned wantsMoreImages = 4082;
 constexpr unsigned noDataset = 4090;
+
+constexpr int diagnosticQuality = 0; // of an archive location's images
+constexpr int reviewQuality = 2;
 
 constexpr const char* viewerFiles[] = {"view-images", "Lumedra", "libQorLogMgr.so", "libDisctor.so"};
 
@@ -108,6 +113,19 @@ void ReportMissing(const std::vector<std::string>& uids) {
     platform::ShowMessageBox(text, platform::MessageBoxIcon::Error);
 }
 
+// Others will diagnose from the disc. What is not loaded yet comes in full quality; the rest is as the user has it.
+bool IsQualitySufficient(const DMLumedraWorkflow::Elements& images, const DMPACSProfile& profile) {
+    const auto isLoaded = [](const DMDicomTreeElement* element) {
+        const auto* const image = dynamic_cast<const DMImage*>(element);
+        return image && image->GetDataset();
+    };
+    const DMArchiveLocation* const location = profile.GetArchiveLocation();
+    return !location || location->GetImageQuality() != reviewQuality || std::ranges::none_of(images, isLoaded) ||
+           Ask("Some of the images have been loaded in review quality, which is not meant for diagnosis.\n"
+               "After a refresh of the work list they can be copied in full quality.\nCopy them as they are?",
+               true);
+}
+
 struct DiscContent {
     std::set<std::string> uids; // of its images
     std::set<std::string> patients;
@@ -158,6 +176,8 @@ bool BurnDisc(std::int32_t session) {
 void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
     // They may go while the user answers questions.
     const std::vector<platform::WeakPointer<DMDicomTreeElement>> references(elements.begin(), elements.end());
+    if (!IsQualitySufficient(elements, profile))
+        return;
     const auto getMissing = [&] {
         DMLumedraWorkflow::Elements missing;
         for (const auto& reference : references)
@@ -176,7 +196,11 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
 
     const auto observer = document.CreateObserver();
     observer->EnablePosting(false);
-    const Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(getMissing(), profile);
+    DMArchiveLocation location = *profile.GetArchiveLocation();
+    location.SetImageQuality(diagnosticQuality);
+    DMPACSProfile fullQuality = profile;
+    fullQuality.SetArchiveLocation(&location);
+    const Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(getMissing(), fullQuality);
     if (observer->IsCancelled() || !AddImages(images) || DiscSession(*session).GetDicomFiles().empty())
         return LeaveDisc();
 

@@ -85,6 +85,14 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
 }
 
+TEST_F(DMCDBurnObjectTest, ImagesOfLessQualityGoOnItOnlyIfTheUserWantsThat) {
+    location.SetImageQuality(2);
+    EXPECT_THAT(Copy("B1", {IDNO, IDNO}), ElementsAre(viewer, more));
+    for (const auto& request : archive.Seen("request"))
+        EXPECT_FALSE(request.Has("00282112")) << "a compression ratio was asked for";
+    EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(HasSubstr("review quality")));
+}
+
 TEST_F(DMCDBurnObjectTest, TellsWhichImagesTheArchiveDoesNotGive) {
     archive.Stop();
     EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(viewer, HasSubstr(platform::LoadString(4090))));
