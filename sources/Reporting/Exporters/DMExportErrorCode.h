@@ -1,0 +1,12 @@
+#pragma once
+
+#include "LumedraInfrastructure/DMErrorCode.h"
+
+// The codes of module 2, printing and export.
+struct DMExportErrorCode {
+    static constexpr DMErrorCode UnknownExporter{2, 2, 19006U};
+    static constexpr DMErrorCode NotSupported{2, 3, 19000U};
+    static constexpr DMErrorCode JobFileNotCreated{2, 4, 19003U};
+    static constexpr DMErrorCode JobFileNotReopened{2, 4, 19004U};
+    static constexpr DMErrorCode WriteFailed{2, 5, 19002U};
+};
