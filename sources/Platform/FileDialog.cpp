@@ -26,7 +26,9 @@ QString AskUser(const FileDialogRequest& request) {
     case FileDialogKind::OpenFile:
         return QFileDialog::getOpenFileName(parent, title, start, filter);
     case FileDialogKind::SaveFile:
-        return QFileDialog::getSaveFileName(parent, title, start, filter);
+        return QFileDialog::getSaveFileName(parent, title, start, filter, nullptr,
+                                            request.replacesFiles ? QFileDialog::Options()
+                                                                  : QFileDialog::DontConfirmOverwrite);
     }
     return {};
 }

@@ -12,6 +12,7 @@ struct FileDialogRequest {
     std::string title;
     std::string start;                    // the folder or file that it proposes
     std::string filter = "All files (*)"; // several are parted by ";;"
+    bool replacesFiles = true;            // it asks before the user saves under a name that exists
 };
 
 // Has the user choose a file or folder; nothing when the user cancels. Paths are in the form that settings keep, with a

@@ -123,13 +123,14 @@ bool LetUserWait(const UserWait& wait) {
     return wait.isOver();
 }
 
-void RunInBackground(const std::string& text, const std::function<void(const std::stop_token&)>& work) {
+void RunInBackground(const std::function<std::string()>& getText,
+                     const std::function<void(const std::stop_token&)>& work) {
     if (!IsUserInterfaceThread())
         return work({});
     std::stop_source stop;
     auto end = std::async(std::launch::async, std::cref(work), stop.get_token());
     const auto isOver = [&] { return end.wait_for(0s) == std::future_status::ready; };
-    if (!LetUserWait({.isOver = isOver, .getText = [&] { return text; }})) {
+    if (!LetUserWait({.isOver = isOver, .getText = getText})) {
         stop.request_stop();
         WaitUntil(isOver);
     }

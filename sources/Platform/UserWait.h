@@ -26,10 +26,14 @@ void WaitWithoutDisplay();
 // Has the work done on a thread of its own while the user waits as above; what it throws comes back to the caller. For
 // work that waits in its turn, for the network say: it has to end soon after a stop is requested. On any other thread
 // than that of the user interface it is simply done.
-void RunInBackground(const std::string& text, const std::function<void(const std::stop_token&)>& work);
+void RunInBackground(const std::function<std::string()>& getText,
+                     const std::function<void(const std::stop_token&)>& work);
+inline void RunInBackground(const std::string& text, const std::function<void(const std::stop_token&)>& work) {
+    RunInBackground([&] { return text; }, work);
+}
 
-// For a dialog of the caller's that itself shows what the user waits for: as long as this lives, no other opens, and what
-// is waited for is given up when the caller says so.
+// For a dialog of the caller's that itself shows what the user waits for: as long as this lives, no other opens, and
+// what is waited for is given up when the caller says so.
 class WaitInDialog {
 public:
     explicit WaitInDialog(std::function<bool()> isGivenUp);

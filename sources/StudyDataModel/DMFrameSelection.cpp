@@ -62,6 +62,13 @@ std::vector<DMImage*> DMFrameSelection::GetSelectedImages() const {
     return images;
 }
 
+std::vector<DMFrame> DMFrameSelection::GetSelectedFrames() const {
+    std::vector<DMFrame> frames;
+    for (const auto& [order, frame] : framesByNumber)
+        frames.emplace_back(frame.first, frame.second);
+    return frames;
+}
+
 void DMFrameSelection::ReleaseElementsBelow(const DMDicomTreeElement& ancestor) {
     const auto isBelow = [&](const Key& frame) { return frame.first && frame.first->IsDescendantOf(ancestor); };
     std::erase_if(numbersByFrame, [&](const auto& entry) { return isBelow(entry.first); });

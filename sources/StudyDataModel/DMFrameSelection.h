@@ -26,6 +26,7 @@ public:
     bool IsNotSelected(const DMFrame& frame) const { return !IsSelected(frame); }
     bool AreAllSelected(const DMFrameList& frames) const;
     std::vector<DMImage*> GetSelectedImages() const; // an image once for each selected frame
+    std::vector<DMFrame> GetSelectedFrames() const;
 
     // To be called before elements of the tree below the ancestor are deleted.
     void ReleaseElementsBelow(const DMDicomTreeElement& ancestor);

@@ -9,6 +9,7 @@
 #include "ImageViewer/Commands/NavigatorBar.h"
 #include "ImageViewer/Commands/OrthoCommands.h"
 #include "ImageViewer/Commands/OverlayCommands.h"
+#include "ImageViewer/Commands/PrintCommands.h"
 #include "ImageViewer/Commands/ReportCommands.h"
 #include "ImageViewer/Commands/SelectionCommands.h"
 #include "ImageViewer/Commands/ViewingToolCommands.h"
@@ -38,6 +39,7 @@ DMFrameView::DMFrameView(const platform::CreateContext& context, QWidget* parent
     commandGroups.push_back(std::move(annotations));
     commandGroups.push_back(std::move(orthoCommands));
     commandGroups.push_back(std::make_unique<SelectionCommands>(*this));
+    commandGroups.push_back(std::make_unique<PrintCommands>(*this));
     commandGroups.push_back(std::make_unique<ReportCommands>(*this));
     commandGroups.push_back(std::make_unique<ImageCorrections>(*this));
     commandGroups.push_back(std::make_unique<ViewingToolCommands>(*this));

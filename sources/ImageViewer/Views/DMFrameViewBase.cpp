@@ -596,12 +596,15 @@ void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
         GoToFrame(std::min(static_cast<std::size_t>(GetFrameList().IndexOf(*clicked)), GetLastIndex()));
 }
 
-// The first view to answer is right: others may show the frame in another window.
-void DMFrameViewBase::TellPresentationState(DMGetPresentationStateHint& hint) const {
-    if (hint.found || hint.displaySet != GetDisplaySet() || !(hint.frame == state.GetFrame()))
+// The first view to answer is right: others may show the frame in another window. Of a stack, all frames look alike.
+void DMFrameViewBase::TellPresentationState(DMGetPresentationStateHint& hint) {
+    if (hint.found || hint.displaySet != GetDisplaySet())
         return;
-    hint.state = state;
-    hint.found = true;
+    if (const auto* const shown = FindState(hint.displaySet, hint.frame)) {
+        hint.state = *shown;
+        hint.state.ShareOverlays(*shown);
+        hint.found = true;
+    }
 }
 
 void DMFrameViewBase::TellPrintArea(DMPrintAreaHint& hint) {

@@ -151,7 +151,7 @@ private:
     void OnDicomOverlayChanged(const DMDicomOverlayConfiguration& configuration);
     void OnFramesChanged(const std::vector<DMFrame*>& changed);
     void OnThumbnailClicked(const DMDisplaySetHint& hint);
-    void TellPresentationState(DMGetPresentationStateHint& hint) const;
+    void TellPresentationState(DMGetPresentationStateHint& hint);
 
     DMHangingProtocolMonitorViewPort viewPort;
     std::optional<ViewportPlace> place; // none: the hanging protocol does not have it

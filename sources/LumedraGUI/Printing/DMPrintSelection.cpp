@@ -16,6 +16,7 @@ void DMPrintSelection::Add(const Item& item) {
 bool DMPrintSelection::IsLandscape() const {
     if (items.empty())
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Nothing is selected to be printed.\n");
-    const SIZE size = items.front().frame->GetImageSize();
+    const DMFrame* const frame = items.front().frame;
+    const SIZE size = frame ? frame->GetImageSize() : SIZE();
     return size.cx > size.cy;
 }

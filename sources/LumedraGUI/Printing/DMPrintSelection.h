@@ -1,10 +1,10 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
-class DMDisplaySet;
 class DMFrame;
-class DMPresentationState;
+class DMViewPortPresentationState;
 
 // What one print or export is to contain: frames as they are shown, each in its place of a common layout.
 class DMPrintSelection {
@@ -15,10 +15,9 @@ public:
         double right = 0;
         double bottom = 0;
     };
-    struct Item { // owns nothing
-        DMFrame* frame;
-        DMPresentationState* state;
-        DMDisplaySet* displaySet;
+    struct Item {
+        const DMFrame* frame;                                    // null: the place stays empty
+        std::shared_ptr<const DMViewPortPresentationState> look; // as a view shows it; null: none does
         Area area;
     };
 

@@ -1,0 +1,116 @@
+#include "ImageViewer/Commands/PrintCommands.h"
+
+#include "ImageViewer/Dialogs/DMPrintDlg.h"
+#include "ImageViewer/Printing/DMPrintController.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMPrinterList.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "Platform/NativePath.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextCase.h"
+#include "Platform/TextIds.h"
+#include "Reporting/Exporters/DMFileExporter.h"
+#include "StudyDataModel/DMFrameSelection.h"
+
+#include <QDir>
+#include <QPrintDialog>
+#include <QPrinter>
+
+namespace {
+
+bool IsFolder(const std::string& path) {
+    std::error_code error;
+    return !path.empty() && std::filesystem::is_directory(platform::NativePath(path), error);
+}
+
+std::optional<std::string> AskForFile(const DMFileExporter& exporter, const std::string& folder) {
+    const std::string extension = exporter.GetExtension();
+    return platform::ShowFileDialog({.kind = platform::FileDialogKind::SaveFile,
+                                     .title = "Export",
+                                     .start = folder + "\\Image." + extension,
+                                     .filter = exporter.GetType() + " (*." + extension + ")",
+                                     .replacesFiles = false});
+}
+
+void TakeFile(const std::filesystem::path& file, DMFileExporter& exporter) {
+    exporter.SetFolder(platform::DrivePath(file.parent_path()));
+    const bool hasExtension =
+        platform::ToLower(file.extension().string()) == "." + platform::ToLower(exporter.GetExtension());
+    exporter.SetBaseFileName((hasExtension ? file.stem() : file.filename()).string());
+}
+
+// False: the user has cancelled.
+bool AskForDestination(DMExporter& exporter) {
+    constexpr const char *key = "Files", *value = "ExportPath";
+    constexpr unsigned selectSpoolDirectory = 5255;
+    std::string folder;
+    DMEasyPersist::ReadString(key, value, folder, true);
+    if (!IsFolder(folder))
+        folder = platform::DrivePath(QDir::homePath().toStdString());
+    auto* const files = dynamic_cast<DMFileExporter*>(&exporter);
+    const auto chosen = files ? AskForFile(*files, folder)
+                              : platform::ShowFileDialog({.kind = platform::FileDialogKind::Folder,
+                                                          .title = platform::LoadString(selectSpoolDirectory),
+                                                          .start = folder});
+    if (!chosen)
+        return false;
+    if (files)
+        TakeFile(platform::NativePath(*chosen), *files);
+    else
+        exporter.SetFolder(*chosen);
+    DMEasyPersist::WriteString(key, value, exporter.GetFolder(), true);
+    return true;
+}
+
+} // namespace
+
+const platform::CommandMap& PrintCommands::GetCommandMap() const {
+    using Commands = PrintCommands;
+    static const platform::CommandMap map(CommandTarget::GetCommandMap(),
+                                          {
+                                              {command::Print, &Commands::OnPrint, &Commands::OnUpdatePrint},
+                                              {command::Export, &Commands::OnPrint, &Commands::OnUpdatePrint},
+                                          });
+    return map;
+}
+
+void PrintCommands::OnUpdatePrint(platform::CommandState& state) {
+    state.enabled = view.GetState().GetFrame().IsValid();
+}
+
+// Frames are taken after the last dialog: as long as one is open, they may go.
+void PrintCommands::OnPrint(unsigned id) {
+    const DMFrame shown = view.GetState().GetFrame();
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    DMPrintDlg dialog(document.GetPrinters(), id == command::Export ? "Bitmap" : "",
+                      view.GetState().GetLook().shownOverlays, document.GetFrameSelection().GetCount(), &view);
+    if (dialog.DoModal() != platform::IDOK)
+        return;
+    DMPrintController controller(dialog.GetPrinter(), dialog.GetColumns(), dialog.GetRows(), dialog.GetShownOverlays(),
+                                 view);
+    DMExporter& exporter = controller.GetExporter();
+    std::optional<QPrinter> paper;
+    if (!exporter.UsesFolder()) {
+        paper.emplace(QPrinter::HighResolution);
+        if (QPrintDialog(&*paper, &view).exec() != QDialog::Accepted)
+            return;
+    } else if (!IsFolder(exporter.GetFolder()) && !AskForDestination(exporter)) {
+        return;
+    }
+    if (!(view.GetState().GetFrame() == shown))
+        return;
+
+    if (dialog.GetMode() == DMPrintDlg::Mode::SelectedImages)
+        controller.AddSelectedFrames();
+    else if (dialog.GetMode() == DMPrintDlg::Mode::Monitor)
+        controller.AddMonitorFrames();
+    else
+        controller.AddCurrentFrame();
+    if (paper)
+        controller.PrintPages(*paper);
+    else
+        controller.ExportPages();
+    if (const int missing = controller.CountMissingFrames(); missing > 0)
+        platform::ShowMessageBox(platform::FormatString(text::ImagesNotPrinted, {std::to_string(missing)}));
+}

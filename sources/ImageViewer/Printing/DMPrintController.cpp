@@ -1,0 +1,262 @@
+#include "ImageViewer/Printing/DMPrintController.h"
+
+#include "ImageViewer/Views/DMFrameViewBase.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+#include "Platform/UserInterfaceThread.h"
+#include "Platform/UserWait.h"
+#include "Reporting/Exporters/DMExportErrorCode.h"
+#include "Reporting/Exporters/DMWindowsPrinter.h"
+#include "StudyDataModel/Annotations/DMAnnotation.h"
+#include "StudyDataModel/DMFrameSelection.h"
+
+#include <QFile>
+#include <QPainter>
+#include <QPrinter>
+
+namespace {
+
+std::shared_ptr<DMViewPortPresentationState> CopyLook(const DMViewPortPresentationState& state) {
+    auto copy = std::make_shared<DMViewPortPresentationState>(state);
+    copy->ShareOverlays(state);
+    return copy;
+}
+
+// The library does not tell that the disk is full.
+bool IsWholePdf(QFile& file) {
+    constexpr int endSize = 16;
+    return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(file.size() - endSize, 0)) &&
+           file.readAll().contains("%%EOF");
+}
+
+} // namespace
+
+DMPrintController::DMPrintController(const DMPrinterConfiguration& printer, int columns, int rows,
+                                     const std::array<bool, overlayTypeCount>& shownOverlays, DMFrameViewBase& view)
+    : configuration(printer),
+      exporter(CreateExporter(configuration, columns, rows)),
+      shownOverlays(shownOverlays),
+      texts(view.GetOverlayConfiguration()),
+      view(view) {}
+
+// The handles of annotations had the size for the printed frames.
+DMPrintController::~DMPrintController() {
+    if (const DMFrame& shown = view.GetState().GetFrame(); shown.IsValid())
+        DMAnnotation::SetAdjustmentPointSize(shown.GetTransformation().ImageToDisplayIntSize(shown.GetImageSize()));
+}
+
+// What is printed
+
+void DMPrintController::AddCurrentFrame() {
+    AddFrame({view.GetCurrentFrame(), CopyLook(view.GetState()), {}});
+}
+
+void DMPrintController::AddSelectedFrames() {
+    const auto displaySets =
+        view.GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    for (const DMFrame& selected : view.GetLumedraDocument().GetFrameSelection().GetSelectedFrames()) {
+        const DMFrame* frame = nullptr;
+        for (const DMDisplaySet* const set : displaySets)
+            if (!frame)
+                frame = set->GetFrameList().FindFrame(selected);
+        if (frame)
+            AddFrame({frame, FindLook(*frame), {}});
+        else
+            ++missingFrames;
+    }
+}
+
+// The printing view knows best, then the others.
+std::shared_ptr<const DMViewPortPresentationState> DMPrintController::FindLook(const DMFrame& frame) const {
+    if (const auto* const shown = view.FindState(view.GetDisplaySet(), frame);
+        shown && view.GetFrameList().FindFrame(frame))
+        return CopyLook(*shown);
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    for (const DMDisplaySet* const set :
+         document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded)) {
+        DMViewPortPresentationState state;
+        DMGetPresentationStateHint wanted(set, frame, state, view);
+        if (set->GetFrameList().FindFrame(frame))
+            document.UpdateAllViews(&view, hint::PresentationStateWanted, &wanted);
+        if (wanted.found)
+            return CopyLook(state);
+    }
+    return nullptr;
+}
+
+void DMPrintController::AddMonitorFrames() {
+    DMPrintAreaHint hint(view);
+    view.GetLumedraDocument().UpdateAllViews(nullptr, hint::PrintAreaWanted, &hint);
+    for (const auto& [frame, state, displaySet, place] : hint.areas)
+        if (!place.IsEmpty()) // as behind an enlarged viewport
+            AddFrame({frame,
+                      frame ? CopyLook(*state) : nullptr,
+                      {1.0 * place.left, 1.0 * place.top, 1.0 * place.right, 1.0 * place.bottom}});
+    showsMonitor = true;
+}
+
+// Pages
+
+std::size_t DMPrintController::CountFramesPerPage() const {
+    return showsMonitor ? selection.GetItems().size()
+                        : static_cast<std::size_t>(exporter->GetRows()) * exporter->GetColumns();
+}
+
+int DMPrintController::GetPageCount() const {
+    const std::size_t frames = selection.GetItems().size();
+    return showsMonitor || frames == 0 ? 1 : static_cast<int>((frames - 1) / CountFramesPerPage()) + 1;
+}
+
+std::string DMPrintController::DescribeProgress() const {
+    return platform::FormatString(text::PageUnderWay, {std::to_string(pageUnderWay), std::to_string(GetPageCount())});
+}
+
+void DMPrintController::ExportPages() {
+    platform::RunInBackground([this] { return DescribeProgress(); },
+                              [this](const std::stop_token& stop) {
+                                  for (int number = 1; number <= GetPageCount(); ++number) {
+                                      QImage page(exporter->GetWidth(), exporter->GetHeight(), QImage::Format_RGB32);
+                                      if (page.isNull())
+                                          throw DMException(DMBasicErrorCode::NO_MEMORY,
+                                                            "There is no room for a page of this size.\n");
+                                      page.fill(Qt::black);
+                                      constexpr int dotsPerMeter = 3780; // 96 dpi
+                                      page.setDotsPerMeterX(dotsPerMeter);
+                                      page.setDotsPerMeterY(dotsPerMeter);
+                                      QPainter painter(&page);
+                                      if (!DrawPage(painter, page.size(), number, stop))
+                                          return;
+                                      painter.end();
+                                      Export(page);
+                                  }
+                              });
+}
+
+void DMPrintController::Export(const QImage& page) {
+    try {
+        exporter->StartJob();
+        exporter->ExportBitmap(page);
+        exporter->EndJob();
+    } catch (const std::exception&) {
+        exporter->AbortJob();
+        throw;
+    }
+}
+
+void DMPrintController::PrintPages(QPrinter& printer) {
+    bool isDone = false;
+    platform::RunInBackground([this] { return DescribeProgress(); },
+                              [&](const std::stop_token& stop) { isDone = Print(printer, stop); });
+    QFile pdf(printer.outputFileName());
+    if (pdf.fileName().isEmpty() || (isDone && IsWholePdf(pdf)))
+        return;
+    pdf.remove();
+    if (isDone)
+        throw DMException(DMExportErrorCode::WriteFailed, pdf.fileName().toStdString() + "\n");
+}
+
+bool DMPrintController::Print(QPrinter& printer, const std::stop_token& stop) {
+    const int last = printer.toPage() > 0 ? std::min(printer.toPage(), GetPageCount()) : GetPageCount();
+    const int first = std::clamp(printer.fromPage(), 1, last);
+    const auto check = [](bool isPrinting) {
+        if (!isPrinting)
+            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Nothing can be printed there.\n");
+    };
+    QPainter painter;
+    check(painter.begin(&printer));
+    painter.setRenderHint(QPainter::LosslessImageRendering);
+    for (int number = first; number <= last; ++number) {
+        check(number == first || printer.newPage());
+        if (!DrawPage(painter, painter.viewport().size(), number, stop))
+            return false;
+    }
+    return painter.end();
+}
+
+// A portrait sheet is turned for a landscape window, so that its pictures get larger.
+bool DMPrintController::DrawPage(QPainter& painter, QSize size, int number, const std::stop_token& stop) {
+    pageUnderWay = number;
+    const bool isPortrait = size.height() > size.width();
+    painter.resetTransform();
+    if (showsMonitor && isPortrait && selection.IsLandscape()) {
+        painter.translate(size.width(), 0);
+        painter.rotate(90);
+        size.transpose();
+    }
+    const int margin = 2 * DrawCaption(painter, number);
+    const QRect area(0, margin, size.width(), size.height() - margin);
+    const auto& items = selection.GetItems();
+    const std::size_t count = CountFramesPerPage(), first = static_cast<std::size_t>(number - 1) * count;
+    const PrintedLook look{.shownOverlays = shownOverlays,
+                           .texts = texts,
+                           .colour = exporter->IsColour(),
+                           .portrait = isPortrait && count == 1 && !showsMonitor,
+                           .page = {size.width(), size.height()}};
+    for (std::size_t i = first; i < std::min(first + count, items.size()); ++i) {
+        if (IsLogged(LogLevel::Debug))
+            LogTrace(LogLevel::Debug, "Render frame " + std::to_string(i + 1));
+        if (items[i].frame && !DrawFrame(painter, FindCell(i - first, area), items[i], look, stop))
+            return false;
+    }
+    return true;
+}
+
+// Frames are drawn between what else the user interface has to do.
+bool DMPrintController::DrawFrame(QPainter& painter, const QRect& cell, const DMPrintSelection::Item& item,
+                                  const PrintedLook& look, const std::stop_token& stop) {
+    QImage picture;
+    const auto draw = [&] {
+        try {
+            picture = DrawPrintedFrame(item, look);
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception);
+            ++missingFrames;
+        }
+    };
+    if (!platform::RunOnUserInterfaceThread(draw, stop))
+        return false;
+    if (picture.isNull())
+        return true;
+    QRect place({}, picture.size().scaled(cell.size(), Qt::KeepAspectRatio));
+    place.moveCenter(cell.center());
+    if (place.width() < picture.width())
+        picture = picture.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(place, picture);
+    return true;
+}
+
+QRect DMPrintController::FindCell(std::size_t position, const QRect& area) const {
+    if (showsMonitor) {
+        const auto& [left, top, right, bottom] = selection.GetItems().at(position).area;
+        const double scaleX = area.width() / selection.GetWidth(), scaleY = area.height() / selection.GetHeight();
+        return {static_cast<int>((left - selection.GetLeft()) * scaleX) + area.x(),
+                static_cast<int>((top - selection.GetTop()) * scaleY) + area.y(),
+                static_cast<int>((right - left) * scaleX), static_cast<int>((bottom - top) * scaleY)};
+    }
+    constexpr int marginInPercent = 5;
+    const int column = static_cast<int>(position) % exporter->GetColumns();
+    const int row = static_cast<int>(position) / exporter->GetColumns();
+    const int width = area.width() / exporter->GetColumns(), height = area.height() / exporter->GetRows();
+    const int marginX = width * marginInPercent / 100, marginY = height * marginInPercent / 100;
+    return {marginX / 2 + column * width, area.y() + row * height, width - marginX, height - marginY};
+}
+
+int DMPrintController::DrawCaption(QPainter& painter, int number) const {
+    constexpr int points = 10;
+    QFont font("Arial", points);
+    font.setStyleHint(QFont::SansSerif);
+    painter.setFont(font);
+    const bool isPaper = dynamic_cast<const DMWindowsPrinter*>(exporter.get());
+    painter.setPen(isPaper ? Qt::black : Qt::white);
+    const QString text = QString::fromStdString("Page " + std::to_string(number) + " / User: " + exporter->GetOwner() +
+                                                " / Station: " + exporter->GetStation());
+    const QFontMetrics metrics = painter.fontMetrics();
+    painter.drawText(0, metrics.ascent(), text);
+    return metrics.height();
+}

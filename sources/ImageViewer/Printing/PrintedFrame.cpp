@@ -1,0 +1,99 @@
+#include "ImageViewer/Printing/PrintedFrame.h"
+
+#include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
+#include "ImageViewer/VideoOutputs/ScaleBitmap.h"
+#include "ImageViewer/Views/DMPresentationStateManager.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "PixelPipeline/DMGdiplusBitmap.h"
+#include "PixelPipeline/Painters/PaintSettings.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMPositionOverlay.h"
+#include "StudyDataModel/DMDicomOverlay.h"
+
+#include <QPainter>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int fineSide = 1024; // pixels, of the shorter side of a picture that looks good on paper
+
+void TakeLook(const DMPrintSelection::Item& item, const PrintedLook& look, DMPresentationStateManager& state) {
+    const DMFrame& frame = *item.frame;
+    if (item.look) {
+        ApplyPresentationState(*item.look, state);
+        state.ShareOverlays(*item.look); // the scout lines are the view's
+        state.ValidateWindowLevel();
+    }
+    for (std::size_t i = 0; i < overlayTypeCount; ++i)
+        state.ShowOverlay(static_cast<OverlayType>(i), look.shownOverlays[i]);
+    state.SetOverlay(OverlayType::Annotations, frame.GetAnnotationsOverlay());
+    state.SetFrameNumber(frame.GetFrameNumber());
+    state.SetOverlay(OverlayType::Dicom,
+                     std::make_shared<DMDicomOverlay>(look.texts, frame.GetImage(), frame.GetFrameNumber()));
+    state.DeleteOverlay(OverlayType::Position);
+    state.SetOutputFlag(!look.colour);
+}
+
+RECT FindShownArea(const DMPresentationStateManager& state) {
+    const SIZE size = state.GetFrame().GetImageSize();
+    const RECT whole{0, 0, size.cx, size.cy}, shown = ClipRect(whole, state.GetDisplayedImageArea());
+    return shown.IsEmpty() ? whole : shown;
+}
+
+float FindZoom(SizeF shown, SIZE page) { // for what has this size at a zoom of 1
+    const float shorter = std::min(shown.width, shown.height);
+    if (shorter <= 0)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Displayed image area has zero width or height\n");
+    constexpr float greatestZoom = 32;
+    const float fine = std::floor(fineSide / shorter) + 1;
+    return std::min(
+        {fine, greatestZoom, static_cast<float>(page.cx) / shown.width, static_cast<float>(page.cy) / shown.height});
+}
+
+// So that the area begins at the corner of the picture.
+void Place(const RECT& area, const PrintedLook& look, DMPresentationStateManager& state) {
+    DMTransformation place = state.GetTransformation();
+    place.SetZoomFactor(1);
+    const RectF pixels{static_cast<float>(area.left), static_cast<float>(area.top), static_cast<float>(area.Width()),
+                       static_cast<float>(area.Height())};
+    RectF shown = place.ImageToDisplayRect(pixels);
+    if (look.portrait && shown.width > shown.height) {
+        place.Rotate(90);
+        shown = place.ImageToDisplayRect(pixels);
+    }
+    place.SetZoomFactor(FindZoom({shown.width, shown.height}, look.page));
+    shown = place.ImageToDisplayRect(pixels);
+    place.Translate(-shown.x, -shown.y);
+    state.SetTransformation(place);
+    state.SetDisplayedImageArea(area);
+    if (state.IsOverlayShown(OverlayType::Position))
+        state.UpdatePositionOverlay(state.GetFrame(), area);
+}
+
+} // namespace
+
+QImage DrawPrintedFrame(const DMPrintSelection::Item& item, const PrintedLook& look) {
+    DMPresentationStateManager state(*item.frame);
+    TakeLook(item, look, state);
+    const RECT area = FindShownArea(state);
+    Place(area, look, state);
+
+    DMGdiplusBitmap bitmap;
+    const RECT place = state.GetTransformation().ImageToDisplayIntRect(area);
+    QImage picture(place.Width(), place.Height(), QImage::Format_RGB32);
+    if (picture.isNull() || !state.GetMediator().Render(state, bitmap))
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The image cannot be drawn for printing.\n");
+    picture.fill(Qt::black);
+    ScaleBitmap(bitmap, picture, place, Scaling::Smooth, !look.colour);
+
+    constexpr COLORREF white = RGB(255, 255, 255);
+    const int shorter = std::min(place.Width(), place.Height());
+    QPainter painter(&picture);
+    DrawOverlays(painter, {.state = state,
+                           .imageRect = {0, 0, place.Width(), place.Height()},
+                           .overrideColor = look.colour ? std::nullopt : std::optional(white),
+                           .overrideLineThickness = 2.0,
+                           .screenScale = std::max(1.0, 1.0 * shorter / fineSide)});
+    return picture;
+}

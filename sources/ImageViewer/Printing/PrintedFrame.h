@@ -1,0 +1,21 @@
+#pragma once
+
+#include "LumedraGUI/Printing/DMPrintSelection.h"
+#include "Platform/Types.h"
+#include "StudyDataModel/DMPresentationState.h"
+
+#include <QImage>
+
+class DMDicomOverlayConfiguration;
+
+// How all frames of a print are drawn
+struct PrintedLook {
+    std::array<bool, overlayTypeCount> shownOverlays; // by OverlayType
+    const DMDicomOverlayConfiguration* texts;         // may be null
+    bool colour;
+    bool portrait; // a picture that is wider than high is turned
+    SIZE page;     // no picture is larger
+};
+
+// The part of the frame that its view shows, as it shows it, large enough for paper. Throws when it cannot be drawn.
+QImage DrawPrintedFrame(const DMPrintSelection::Item& item, const PrintedLook& look);

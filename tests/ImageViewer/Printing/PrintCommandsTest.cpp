@@ -1,0 +1,145 @@
+#include "ImageViewer/Dialogs/DMPrintDlg.h"
+#include "ImageViewer/Printing/DMPrintController.h"
+#include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/DMPrinterList.h"
+#include "Platform/NativePath.h"
+#include "StudyDataModel/DMFrameSelection.h"
+#include "Support/FullDisk.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedFileDialogs.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QDir>
+#include <QPrinter>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+using ShownOverlays = DMPrintDlg::ShownOverlays;
+constexpr ShownOverlays withoutTexts{true, true, true, false, false, false};
+
+class PrintTest : public Test {
+protected:
+    DMPrinterConfiguration MakePrinter(const std::string& type, int width, int height) const {
+        DMPrinterConfiguration printer("Printer");
+        printer.type = type;
+        printer.colour = true;
+        printer.width = width;
+        printer.height = height;
+        printer.path = folder.path().toStdString();
+        return printer;
+    }
+
+    QStringList GetFiles() const { return QDir(folder.path()).entryList(QDir::Files, QDir::Name); }
+
+    const QTemporaryDir folder;
+    ViewingStation station;
+};
+
+int CountBright(const QImage& picture, const QRect& area) {
+    int count = 0;
+    for (int y = area.top(); y <= area.bottom(); ++y)
+        for (int x = area.left(); x <= area.right(); ++x)
+            count += qGray(picture.pixel(x, y)) > 40;
+    return count;
+}
+
+} // namespace
+
+TEST_F(PrintTest, SelectedImagesAreSharedOutOverPages) {
+    station.Show(CtSlices(7));
+    DMFrameView& view = station.GetView();
+    view.OnCmdMsg(command::SelectAll, 0, {});
+    const auto printer = MakePrinter("Png", 600, 900);
+    DMPrintController controller(printer, 2, 3, withoutTexts, view);
+    controller.AddSelectedFrames();
+    controller.GetExporter().SetBaseFileName("Page");
+    ASSERT_EQ(controller.GetPageCount(), 2);
+    controller.ExportPages();
+    EXPECT_EQ(controller.CountMissingFrames(), 0);
+    ASSERT_EQ(GetFiles(), (QStringList{"Page-0002.PNG", "Page.PNG"}));
+    const QImage second(folder.filePath("Page-0002.PNG"));
+    ASSERT_EQ(second.size(), QSize(600, 900));
+    EXPECT_GT(CountBright(second, {0, 40, 300, 280}), 1000) << "the seventh";
+    EXPECT_EQ(CountBright(second, {300, 40, 300, 860}) + CountBright(second, {0, 330, 300, 560}), 0);
+}
+
+// Whose image it is must not be told where the user has switched the texts off.
+TEST_F(PrintTest, TheNameOfThePatientIsWhereTheTextsShowIt) {
+    const auto print = [&](const ShownOverlays& overlays) {
+        const auto printer = MakePrinter("Png", 500, 500);
+        DMPrintController controller(printer, 1, 1, overlays, station.GetView());
+        controller.AddCurrentFrame();
+        controller.ExportPages();
+        const QString file = folder.filePath(GetFiles().at(0));
+        const QImage picture(file);
+        EXPECT_TRUE(picture.textKeys().isEmpty());
+        QFile::remove(file);
+        return picture;
+    };
+    DMImage& image = *station.Show(CtSlices(1)).front();
+    const auto rename = [&](const char* name) {
+        image.GetAncestor(level::Patient)->SetAttributeValue(tag::PatientName, name);
+    };
+    constexpr ShownOverlays withTexts{true, true, true, false, true, true};
+    const QImage without = print(withoutTexts), with = print(withTexts);
+    rename("Quite^Another");
+    EXPECT_EQ(print(withoutTexts), without);
+    EXPECT_NE(print(withTexts), with);
+}
+
+TEST_F(PrintTest, APaperShowsTheImageAsItsViewDoesInTrueProportions) {
+    station.Show(CtSlices(3));
+    DMFrameView& view = station.GetView();
+    QPrinter printer;
+    const QString path = folder.filePath("page.pdf");
+    printer.setOutputFileName(path);
+    const auto print = [&] {
+        DMPrintController controller(MakePrinter("Windows", 0, 0), 1, 1, withoutTexts, view);
+        controller.AddCurrentFrame();
+        controller.PrintPages(printer);
+    };
+    print();
+    EXPECT_TRUE(QFile::exists(path));
+    QFile::remove(path);
+
+    const test::FullDisk disk;
+    EXPECT_THROW(print(), DMException);
+    EXPECT_FALSE(QFile::exists(path)) << "half a page";
+}
+
+TEST_F(PrintTest, ExportAsksWhereToAndNeverReplaces) {
+    station.Show(CtSlices(2));
+    const auto accept = [](platform::Dialog& dialog) { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
+    const std::string chosen = folder.filePath("Scan.bmp").toStdString();
+    const test::ScriptedDialogs dialogs({accept, accept, accept});
+    test::ScriptedFileDialogs files({chosen, chosen, std::nullopt});
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
+    EXPECT_EQ(GetFiles(), (QStringList{"Scan-0002.bmp", "Scan.bmp"}));
+    EXPECT_THAT(files.Requests().back().start, StartsWith(platform::DrivePath(folder.path().toStdString())));
+}
+
+TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {
+    const DMPrinterList& printers = station.document.GetPrinters();
+    DMPrintDlg dialog(printers, "Png", withoutTexts, 2, nullptr);
+    QComboBox& layout = *dialog.findChildren<QComboBox*>().at(1);
+    const test::ScriptedDialogs dialogs({[&](platform::Dialog& shown) {
+        const auto press = [&] { shown.Control<QAbstractButton>(platform::IDOK)->click(); };
+        for (const char* const text : {"0X2", "2", "2X-1", "2X3X4", "X"}) {
+            layout.setCurrentText(text);
+            press();
+            EXPECT_EQ(test::GetFieldNote(shown), std::string("Illegal Layout ") + text);
+        }
+        layout.setCurrentText("2x3");
+        press();
+    }});
+    ASSERT_EQ(dialog.DoModal(), platform::IDOK);
+    EXPECT_EQ(std::pair(dialog.GetColumns(), dialog.GetRows()), std::pair(2, 3));
+    EXPECT_TRUE(dialog.GetPrinter().IsType("Png"));
+}
