@@ -2,9 +2,14 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 
 namespace {
+
+// Whether a key repeats itself cannot be relied on in a window that has just got the keyboard. The first repetition
+// comes after up to 0.7 seconds.
+constexpr int repetitionTime = 800;
 
 class Filter : public QObject {
 public:
@@ -14,15 +19,21 @@ public:
 
 private:
     bool eventFilter(QObject* receiver, QEvent* event) override {
+        if (event->type() == QEvent::Show && receiver == &dialog)
+            sinceKey.start();
         if (event->type() != QEvent::KeyPress)
             return false;
-        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const int key = static_cast<const QKeyEvent&>(*event).key();
         const auto* const widget = qobject_cast<const QWidget*>(receiver);
-        return key.isAutoRepeat() && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && widget &&
-               widget->window() == &dialog;
+        const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+        if (!isEnter || !widget || widget->window() != &dialog || sinceKey.hasExpired(repetitionTime))
+            return false;
+        sinceKey.start();
+        return true;
     }
 
     const QDialog& dialog;
+    QElapsedTimer sinceKey; // or since the dialog is there
 };
 
 } // namespace
