@@ -76,21 +76,36 @@ std::string GetKey(const DMDicomTreeElement& element, std::uint32_t tag) {
     return element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
 }
 
-// What tells a patient from others: the ID or, without one, name and date of birth.
+// What tells a patient from others: the ID, name and date of birth.
 QueryCriteria GetIdentity(const DMDicomTreeElement& patient) {
-    QueryCriteria identity{DMDicomAttribute(tag::PatientID, GetKey(patient, tag::PatientID))};
-    if (identity.front().GetValue().empty())
-        for (const auto tag : {tag::PatientName, tag::PatientBirthDate})
-            identity.emplace_back(tag, GetKey(patient, tag));
+    QueryCriteria identity;
+    for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientBirthDate})
+        identity.emplace_back(tag, GetKey(patient, tag));
     return identity;
+}
+
+// With one ID it is another person only when name and date of birth are others: people marry, and slips get corrected.
+// Without an ID both have to be the same.
+bool IsSamePerson(const QueryCriteria& identity, const QueryCriteria& other) {
+    const auto differs = [&](int i) { return identity[i].GetValue() != other[i].GetValue(); };
+    const auto contradicts = [&](int i) {
+        return differs(i) && !identity[i].GetValue().empty() && !other[i].GetValue().empty();
+    };
+    if (identity[0].GetValue().empty() || differs(0))
+        return !differs(0) && !differs(1) && !differs(2);
+    return !contradicts(1) || !contradicts(2);
 }
 
 // To an archive an empty key, or one with a "*" in it, means any value.
 bool HasIdentity(const DMDataset& answer, const QueryCriteria& identity) {
-    return std::ranges::all_of(identity, [&](const DMDicomAttribute& key) {
-        return answer.ContainsTag(key.GetTag()) != DMBasicErrorCode::SUCCESS ||
-               GetText(answer, key.GetTag()) == key.GetValue();
-    });
+    if (identity.empty())
+        return true;
+    QueryCriteria found;
+    for (const auto& key : identity) {
+        const bool isTold = answer.ContainsTag(key.GetTag()) == DMBasicErrorCode::SUCCESS;
+        found.emplace_back(key.GetTag(), isTold ? GetText(answer, key.GetTag()) : key.GetValue());
+    }
+    return IsSamePerson(identity, found);
 }
 
 // Only what the element itself tells can speak against it.
@@ -111,19 +126,21 @@ DMWorkList& ToWorkList(DMDicomTreeElement& element) {
 using FoundStudy = std::pair<std::unique_ptr<DMDicomTreeElement>, std::unique_ptr<DMDicomTreeElement>>;
 
 void AddStudies(DMWorkList& workList, std::vector<FoundStudy> found) {
-    std::map<std::string, DMDicomTreeElement*> patients;
-    const auto nameOf = [](const DMDicomTreeElement& patient) {
-        std::string name;
-        for (const auto& key : GetIdentity(patient))
-            name += key.GetValue() + '\n';
-        return name;
+    std::multimap<std::string, DMDicomTreeElement*> patients; // by ID, which several people may have got
+    const auto remember = [&](DMDicomTreeElement& patient) {
+        patients.emplace(GetKey(patient, tag::PatientID), &patient);
     };
     for (const auto& patient : workList.GetChildren())
-        patients.emplace(nameOf(*patient), patient.get());
+        remember(*patient);
     for (auto& [patient, study] : found) {
-        auto*& known = patients[nameOf(*patient)];
+        const auto identity = GetIdentity(*patient);
+        const auto [first, last] = patients.equal_range(identity.front().GetValue());
+        const auto same = std::find_if(
+            first, last, [&](const auto& entry) { return IsSamePerson(GetIdentity(*entry.second), identity); });
+        auto* known = same == last ? nullptr : same->second;
         if (!known) {
             known = patient.get();
+            remember(*known);
             workList.AddChild(std::move(patient));
         }
         workList.AddQueriedStudyUid(GetKey(*study, tag::StudyInstanceUID));
@@ -214,7 +231,11 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
         criteria.emplace_back(tag::MaximumNumberOfMatches, "1000");
         criteria.emplace_back(tag::QueryRetrieveLevel, "STUDY");
         question.identity = GetIdentity(element);
-        std::ranges::copy(question.identity, std::back_inserter(criteria));
+        for (const DMDicomAttribute& key : question.identity) { // the ID finds the others, which are told in return
+            const bool isSearchedFor = key.HasTag(tag::PatientID) || question.identity.front().GetValue().empty();
+            if (isSearchedFor || !HasCriterion(criteria, key.GetTag()))
+                criteria.emplace_back(key.GetTag(), isSearchedFor ? key.GetValue() : "");
+        }
         break;
     case level::Study:
         criteria.emplace_back(tag::MaximumNumberOfMatches, "1000");

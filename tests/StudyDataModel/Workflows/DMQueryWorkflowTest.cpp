@@ -1,5 +1,6 @@
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/Waiting.h"
+#include "samples/SampleStudies.h"
 
 #include <ctime>
 
@@ -48,6 +49,30 @@ TEST_F(DMQueryWorkflowTest, PatientsWithoutAnIdKeepTheirOwnStudies) {
         Query(patient); // the archive takes the empty ID for any
         ASSERT_THAT(patient.GetChildren(), SizeIs(1));
         EXPECT_EQ(patient.GetChildren()[0]->GetAttributeValue(tag::StudyInstanceUID), study);
+    }
+}
+
+TEST_F(DMQueryWorkflowTest, WhoSharesAPatientIDKeepsHisOwnStudies) {
+    const auto folder = samples::Save(
+        {
+            samples::CrThorax({.patient = {.id = "ANNA-1", .name = "Other^Olga", .birthDate = "19900101"},
+                               .number = 5,
+                               .matrix = 16}),
+            samples::CrThorax({.patient = {.id = "ANNA-1", .name = "Married^Anna", .birthDate = "19610417"},
+                               .number = 6,
+                               .matrix = 16}),
+        },
+        test::SandboxFolder() / "shared");
+    test::ServerProcess sender(
+        {"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), folder});
+    ASSERT_EQ(sender.WaitForEnd(), 0);
+    Query(workList);
+    EXPECT_THAT(workList.GetPatients(), SizeIs(4));
+    for (const auto& [name, studies] : {std::pair("Olga", 1U), {"Anna", 3U}}) {
+        auto& patient = FindPatient(name);
+        EXPECT_THAT(patient.GetChildren(), SizeIs(studies)) << name;
+        Query(patient);
+        EXPECT_THAT(patient.GetChildren(), SizeIs(studies)) << name;
     }
 }
 
