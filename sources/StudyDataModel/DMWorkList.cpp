@@ -23,6 +23,12 @@ std::string ValueOf(const DMDicomTreeElement& element, std::uint32_t tag, Relati
     return element.GetAttributeValue(tag, relatives).value_or("");
 }
 
+// Several people may have got one patient ID.
+std::string Identify(const DMDicomTreeElement& patient) {
+    return ValueOf(patient, tag::PatientID) + '\n' + ValueOf(patient, tag::PatientName) + '\n' +
+           ValueOf(patient, tag::PatientBirthDate);
+}
+
 } // namespace
 
 DMWorkList::DMWorkList(Children patients) : DMDicomTreeElement(level::WorkList, nullptr, std::move(patients), true) {}
@@ -193,15 +199,19 @@ DMDicomTreeElement* DMWorkList::GetPatientInDirection(PatientDirection direction
 void DMWorkList::SetSelectedPatientId(const DMDicomTreeElement& patient) {
     if (patient.GetLevel() != level::Patient)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Passed tree element is not a patient.\n");
-    selectedPatientId = ValueOf(patient, tag::PatientID);
+    selectedPatientId = Identify(patient);
 }
 
 DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {
-    if (selectedPatientId.empty()) // which several patients may have
+    const auto id = selectedPatientId.substr(0, selectedPatientId.find('\n'));
+    if (id.empty()) // which several patients may have
         return nullptr;
-    const auto found = std::ranges::find_if(
-        GetChildren(), [&](const auto& patient) { return ValueOf(*patient, tag::PatientID) == selectedPatientId; });
-    return found == GetChildren().end() ? nullptr : found->get();
+    auto patients = GetPatients();
+    const auto found = std::ranges::find(patients, selectedPatientId, [](const auto* p) { return Identify(*p); });
+    if (found != patients.end())
+        return *found;
+    std::erase_if(patients, [&](const auto* patient) { return ValueOf(*patient, tag::PatientID) != id; });
+    return patients.size() == 1 ? patients.front() : nullptr; // his name may have been corrected
 }
 
 Elements DMWorkList::GetQueriedStudies() const {

@@ -73,6 +73,8 @@ TEST_F(DMQueryWorkflowTest, WhoSharesAPatientIDKeepsHisOwnStudies) {
         EXPECT_THAT(patient.GetChildren(), SizeIs(studies)) << name;
         Query(patient);
         EXPECT_THAT(patient.GetChildren(), SizeIs(studies)) << name;
+        workList.SetSelectedPatientId(patient); // to be found again in a new list
+        EXPECT_EQ(workList.FindSelectedPatient(), &patient);
     }
 }
 
