@@ -105,8 +105,10 @@ void Form::WriteControls() {
 void Form::SetLayout(QLayout* layout) {
     window.setLayout(layout);
     // Controls that do not grow stay together at the top when there is more room than they need.
+    // What a drop-down list opens is a window of its own, and fills it.
     for (QLayout* inner : window.findChildren<QLayout*>()) {
-        if (inner != layout && !inner->expandingDirections().testFlag(Qt::Vertical))
+        if (inner != layout && inner->parentWidget()->window() == window.window() &&
+            !inner->expandingDirections().testFlag(Qt::Vertical))
             inner->setAlignment(Qt::AlignTop);
     }
     // Asking has fixed their sizes, but more may come in.

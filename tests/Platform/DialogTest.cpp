@@ -7,6 +7,7 @@
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedFileDialogs.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDateEdit>
@@ -112,6 +113,22 @@ TEST(Dialog, HasItsWholeHeightWhenItIsPlaced) {
     const int height = dialog.height();
     QCoreApplication::processEvents();
     EXPECT_EQ(dialog.height(), height);
+}
+
+TEST(Dialog, DropDownListsInAGroupShowTheirEntries) {
+    class ChoiceDialog : public Dialog {
+    public:
+        ChoiceDialog() : Dialog("Choice") {
+            SetContent(Group("Operator", New<QComboBox>(5607)));
+            FillCombo(5607, {{"IsEqual", 0}, {"Contains", 1}, {"IsNot", 2}}, 0);
+        }
+    };
+    ChoiceDialog dialog;
+    dialog.show();
+    auto& combo = *dialog.Control<QComboBox>(5607);
+    combo.showPopup();
+    EXPECT_GE(combo.view()->viewport()->height(), 3 * combo.view()->sizeHintForRow(0));
+    combo.hidePopup();
 }
 
 TEST(Dialog, ShowsTheMembersAndTakesThemOverWithOk) {
