@@ -127,7 +127,8 @@ TEST_F(ExportersTest, WhatCannotBeWrittenLeavesNothingBehind) {
         const auto tryToExport = [&] {
             try {
                 Export(*exporter, MakePage());
-            } catch (const DMException&) {
+            } catch (const DMException& exception) {
+                EXPECT_THAT(exception.GetDescription(), HasSubstr(" could not be ")) << "as the user sees it";
                 exporter->AbortJob();
                 throw;
             }

@@ -157,7 +157,7 @@ void DMPrintController::PrintPages(QPrinter& printer) {
         return;
     pdf.remove();
     if (isDone)
-        throw DMException(DMExportErrorCode::WriteFailed, pdf.fileName().toStdString() + "\n");
+        throw MakeExportException(DMExportErrorCode::WriteFailed, pdf.fileName().toStdString());
 }
 
 bool DMPrintController::Print(QPrinter& printer, const std::stop_token& stop) {

@@ -55,11 +55,7 @@ std::string DMDicomPrinter::DescribeJob() const {
 
 void DMDicomPrinter::StartJob() {
     pictures.clear();
-    try {
-        jobFile = MakeTimestampFileName(GetNativeFolder(), "JXX");
-    } catch (const DMException& exception) {
-        throw DMException(DMExportErrorCode::JobFileNotCreated, exception.GetDescription());
-    }
+    jobFile = MakeTimestampFileName(GetNativeFolder(), "JXX", DMExportErrorCode::JobFileNotCreated);
     Append(DescribeJob(), DMExportErrorCode::JobFileNotCreated);
 }
 
@@ -67,7 +63,7 @@ void DMDicomPrinter::Append(const std::string& lines, const DMErrorCode& failure
     QFile file(QString::fromStdString(jobFile.string()));
     if (!file.open(QIODevice::WriteOnly | QIODevice::Append | QIODevice::ExistingOnly) ||
         file.write(lines.data(), static_cast<qint64>(lines.size())) < 0 || !file.flush())
-        throw DMException(failure, jobFile.string() + "\n" + file.errorString().toStdString() + "\n");
+        throw MakeExportException(failure, jobFile.string() + "\n" + file.errorString().toStdString());
 }
 
 void DMDicomPrinter::WriteRaster(const QImage& page) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMErrorCode.h"
+#include "LumedraInfrastructure/DMException.h"
 
 // The codes of module 2, printing and export.
 struct DMExportErrorCode {
@@ -10,3 +10,9 @@ struct DMExportErrorCode {
     static constexpr DMErrorCode JobFileNotReopened{2, 4, 19004U};
     static constexpr DMErrorCode WriteFailed{2, 5, 19002U};
 };
+
+// The user gets to see what has failed and, below that, where and why.
+inline DMException MakeExportException(const DMErrorCode& code, const std::string& details,
+                                       std::source_location where = std::source_location::current()) {
+    return {code, code.GetText() + "\n" + details + "\n", where};
+}

@@ -38,7 +38,7 @@ void DMExporter::ExportBitmap(const QImage& page) {
 }
 
 void DMExporter::WriteRaster(const QImage&) {
-    throw DMException(DMExportErrorCode::NotSupported, configuration.GetName() + "=" + configuration.type);
+    throw MakeExportException(DMExportErrorCode::NotSupported, configuration.GetName() + "=" + configuration.type);
 }
 
 std::filesystem::path DMExporter::GetNativeFolder() const {
@@ -59,5 +59,5 @@ std::unique_ptr<DMExporter> CreateExporter(const DMPrinterConfiguration& configu
         return std::make_unique<DMWindowsPrinter>(configuration, columns, rows);
     if (const auto format = DMGdiPlusFileExporter::FindFormat(configuration.type))
         return std::make_unique<DMGdiPlusFileExporter>(*format, configuration, columns, rows);
-    throw DMException(DMExportErrorCode::UnknownExporter, configuration.type);
+    throw MakeExportException(DMExportErrorCode::UnknownExporter, configuration.type);
 }

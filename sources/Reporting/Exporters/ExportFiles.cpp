@@ -18,17 +18,13 @@ bool Exists(const std::filesystem::path& path) {
     return std::filesystem::exists(std::filesystem::symlink_status(path));
 }
 
-[[noreturn]] void ThrowWriteFailed(const std::filesystem::path& path, const QString& reason) {
-    throw DMException(DMExportErrorCode::WriteFailed, path.string() + "\n" + reason.toStdString() + "\n");
-}
-
 // False when there is such a file.
-bool Create(const std::filesystem::path& path) {
+bool Create(const std::filesystem::path& path, const DMErrorCode& failure = DMExportErrorCode::WriteFailed) {
     QFile file(ToQString(path));
     if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
         return true;
     if (!Exists(path))
-        ThrowWriteFailed(path, file.errorString());
+        throw MakeExportException(failure, path.string() + "\n" + file.errorString().toStdString());
     return false;
 }
 
@@ -56,9 +52,10 @@ std::filesystem::path MakeNumberedFileName(const std::filesystem::path& folder, 
     return {};
 }
 
-std::filesystem::path MakeTimestampFileName(const std::filesystem::path& folder, const std::string& extension) {
+std::filesystem::path MakeTimestampFileName(const std::filesystem::path& folder, const std::string& extension,
+                                            const DMErrorCode& failure) {
     for (int attempt = 0;; ++attempt)
-        if (const auto path = MakeTimestampName(folder, attempt, extension); Create(path))
+        if (const auto path = MakeTimestampName(folder, attempt, extension); Create(path, failure))
             return path;
 }
 
@@ -80,5 +77,5 @@ void WriteNewFile(const std::filesystem::path& path, const std::function<bool(QI
     const QString reason = file.errorString();
     file.close();
     QFile::remove(file.fileName()); // the file itself refuses after an error
-    ThrowWriteFailed(path, reason);
+    throw MakeExportException(DMExportErrorCode::WriteFailed, path.string() + "\n" + reason.toStdString());
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Reporting/Exporters/DMExportErrorCode.h"
+
 #include <filesystem>
 #include <functional>
 #include <string>
@@ -13,7 +15,8 @@ class QIODevice;
 std::filesystem::path MakeNumberedFileName(const std::filesystem::path& folder, const std::string& baseName,
                                            const std::string& extension);
 // "20070105-143000.PNG", then "20070105-143000-1.PNG", counting on in hexadecimal.
-std::filesystem::path MakeTimestampFileName(const std::filesystem::path& folder, const std::string& extension);
+std::filesystem::path MakeTimestampFileName(const std::filesystem::path& folder, const std::string& extension,
+                                            const DMErrorCode& failure = DMExportErrorCode::WriteFailed);
 
 // Gives a file a free name of the second kind, in one step. Returns its new path.
 std::filesystem::path RenameToTimestampName(const std::filesystem::path& folder, const std::filesystem::path& file,
