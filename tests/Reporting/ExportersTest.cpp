@@ -128,7 +128,8 @@ TEST_F(ExportersTest, WhatCannotBeWrittenLeavesNothingBehind) {
             try {
                 Export(*exporter, MakePage());
             } catch (const DMException& exception) {
-                EXPECT_THAT(exception.GetDescription(), HasSubstr(" could not be ")) << "as the user sees it";
+                EXPECT_THAT(exception.GetDescription(), AllOf(HasSubstr(" could not be "), Not(HasSubstr("Unknown"))))
+                    << "as the user sees it";
                 exporter->AbortJob();
                 throw;
             }

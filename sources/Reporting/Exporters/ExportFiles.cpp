@@ -72,8 +72,12 @@ std::filesystem::path RenameToTimestampName(const std::filesystem::path& folder,
 
 void WriteNewFile(const std::filesystem::path& path, const std::function<bool(QIODevice& file)>& write) {
     QFile file(ToQString(path));
-    if (file.open(QIODevice::WriteOnly) && write(file) && file.flush() && file.error() == QFile::NoError)
-        return;
+    if (file.open(QIODevice::WriteOnly)) {
+        const bool isWritten = write(file);
+        const bool isFlushed = file.flush(); // only this may tell why the rest could not be written
+        if (isWritten && isFlushed && file.error() == QFile::NoError)
+            return;
+    }
     const QString reason = file.errorString();
     file.close();
     QFile::remove(file.fileName()); // the file itself refuses after an error
