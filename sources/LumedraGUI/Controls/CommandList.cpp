@@ -4,9 +4,12 @@
 #include "Platform/Picture.h"
 
 CommandList::CommandList(QWidget* parent) : QListWidget(parent) {
-    constexpr int shownCommands = 15;
     setIconSize({20, 20});
-    setMinimumHeight(shownCommands * (iconSize().height() + 2));
+}
+
+QSize CommandList::sizeHint() const {
+    constexpr int shownCommands = 15; // fewer on a small screen
+    return {QListWidget::sizeHint().width(), shownCommands * (iconSize().height() + 2)};
 }
 
 void CommandList::AddCommand(unsigned command) {

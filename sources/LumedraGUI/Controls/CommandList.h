@@ -9,4 +9,5 @@ public:
 
     void AddCommand(unsigned command);
     unsigned GetSelectedCommand() const; // one must be selected
+    QSize sizeHint() const override;
 };

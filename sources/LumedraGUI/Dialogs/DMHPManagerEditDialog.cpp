@@ -35,6 +35,8 @@ DMHPManagerEditDialog::DMHPManagerEditDialog(DMLumedraDoc& document, QWidget* pa
                                      platform::Stretch()});
     Control<QPushButton>(upButton)->setIcon(platform::Picture(5003).GetIcon());
     Control<QPushButton>(downButton)->setIcon(platform::Picture(5002).GetIcon());
+    for (const int button : {upButton, downButton})
+        Control<QPushButton>(button)->setAutoRepeat(true); // it is a long way up from the end
     const char* const order = "A study is opened with the first one that is meant for it.";
     SetContent(Group("Listed objects:", Column({Row({list, buttons}), order})));
 
