@@ -79,6 +79,7 @@ void FillRecord(DcmItem& record, E_DirRecType type, DcmItem& file, const RecordK
     case ERT_Patient:
         CopyValue(file, DCM_PatientID, record);
         CopyValue(file, DCM_PatientName, record);
+        CopyIfPresent(file, DCM_PatientBirthDate, record); // tells apart who shares an ID
         break;
     case ERT_Study:
         CopyDate(file, record);
@@ -128,16 +129,25 @@ bool DirectoryRecords::AppendFileRecord(DicomFile& file) {
 
 DirectoryRecords::Node* DirectoryRecords::FindRecord(const Node& parent, E_DirRecType type, DcmItem& dataset,
                                                      const std::string& key) {
-    // Without an ID the name has to do.
-    const bool goesByName = type == ERT_Patient && key.empty();
-    const std::string wanted = goesByName ? ValueOf(dataset, DCM_PatientName) : key;
-    if (wanted.empty())
-        return nullptr;
     const auto isIt = [&](const std::unique_ptr<Node>& node) {
-        return node->type == type && (goesByName ? ValueOf(*node->record, DCM_PatientName) : node->key) == wanted;
+        if (node->type != type)
+            return false;
+        return type == ERT_Patient ? IsPatientOf(*node, dataset) : !key.empty() && node->key == key;
     };
     const auto found = std::ranges::find_if(parent.children, isIt);
     return found == parent.children.end() ? nullptr : found->get();
+}
+
+// Nobody's images may lie below another one's name. Several people may have got one patient ID; then both name and date
+// of birth differ. Without an ID only the study tells whose the file is.
+bool DirectoryRecords::IsPatientOf(const Node& patient, DcmItem& file) {
+    const auto differs = [&](const DcmTagKey& tag) { return ValueOf(*patient.record, tag) != ValueOf(file, tag); };
+    if (!HasValue(file, DCM_PatientID))
+        return !differs(DCM_PatientName) && FindRecord(patient, ERT_Study, file, ValueOf(file, DCM_StudyInstanceUID));
+    const auto contradicts = [&](const DcmTagKey& tag) {
+        return HasValue(*patient.record, tag) && HasValue(file, tag) && differs(tag);
+    };
+    return !differs(DCM_PatientID) && !(contradicts(DCM_PatientName) && contradicts(DCM_PatientBirthDate));
 }
 
 DirectoryRecords::Node* DirectoryRecords::IncludeRecord(Node& parent, E_DirRecType type, DicomFile& file) {

@@ -40,6 +40,7 @@ private:
 
     static Node* IncludeRecord(Node& parent, E_DirRecType type, DicomFile& file);
     static Node* FindRecord(const Node& parent, E_DirRecType type, DcmItem& dataset, const std::string& key);
+    static bool IsPatientOf(const Node& patient, DcmItem& file);
     static void FillMissingStudyIds(const Node& patient);
     static void FillMissingSeriesNumbers(const Node& study);
     static void FillMissingLeafNumbers(const Node& series);

@@ -123,7 +123,7 @@ TEST_F(BuildSessionDicomDirTest, RecordsAreSharedAndInOrder) {
     AddFile("C", {{DCM_InstanceNumber, "1"}});
     AddFile("D", {{DCM_SeriesInstanceUID, "1.2.1.2"}, {DCM_SeriesNumber, "1"}});
     AddFile("E", {{DCM_PatientID, "P2"}});
-    AddFile("F", {{DCM_PatientID, ""}}); // goes by its name
+    AddFile("F", {{DCM_PatientID, ""}}); // goes by its study
     ASSERT_TRUE(Build());
     EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientID), ElementsAre("P1", "P2"));
     EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientName), ElementsAre("Doe^John", "Doe^John"));
@@ -132,9 +132,23 @@ TEST_F(BuildSessionDicomDirTest, RecordsAreSharedAndInOrder) {
                 ElementsAre("DICOM\\D", "DICOM\\F", "DICOM\\C", "DICOM\\A", "DICOM\\B", "DICOM\\E"));
 }
 
+TEST_F(BuildSessionDicomDirTest, NobodysImagesLieBelowAnotherPatient) {
+    AddFile("A", {{DCM_PatientBirthDate, "19610417"}});
+    AddFile("B", {{DCM_PatientName, "Other^Olga"}, {DCM_PatientBirthDate, "19900101"}});
+    AddFile("C", {{DCM_PatientName, "Married^John"}, {DCM_PatientBirthDate, "19610417"}});
+    AddFile("D", {{DCM_PatientID, ""}, {DCM_StudyInstanceUID, "1.2.2"}});
+    AddFile("E", {{DCM_PatientID, ""}, {DCM_StudyInstanceUID, "1.2.2"}});
+    AddFile("F", {{DCM_PatientID, ""}, {DCM_StudyInstanceUID, "1.2.3"}}); // has the same name
+    ASSERT_TRUE(Build());
+    EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientName), ElementsAre("Doe^John", "Other^Olga", "Doe^John", "Doe^John"));
+    EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientBirthDate), ElementsAre("19610417", "19900101", "", ""));
+    EXPECT_THAT(ReadRecords("IMAGE", DCM_ReferencedFileID),
+                ElementsAre("DICOM\\A", "DICOM\\C", "DICOM\\B", "DICOM\\D", "DICOM\\E", "DICOM\\F"));
+}
+
 TEST_F(BuildSessionDicomDirTest, WhatFilesLackIsInvented) {
     AddFile("A", {{DCM_PatientID, nullptr}, {DCM_PatientName, ""}, {DCM_ContentDate, "20240102"}});
-    AddFile("B", {{DCM_PatientID, nullptr}, {DCM_PatientName, ""}});
+    AddFile("B", {{DCM_PatientID, nullptr}, {DCM_PatientName, ""}, {DCM_StudyInstanceUID, "1.2.2"}});
     AddFile("C", {{DCM_PatientID, "P1"}});
     AddFile("D", {{DCM_PatientID, "P1"}, {DCM_StudyID, "S"}});
     ASSERT_TRUE(Build());
