@@ -42,15 +42,18 @@ bool CheckDicomFile(const fs::path& discFolder, const fs::path& path, DicomFile&
            hasValue(DCM_SeriesInstanceUID) && std::ranges::all_of(file.kind->required, hasValue);
 }
 
-bool ComposeDicomDir(const fs::path& discFolder, const std::vector<fs::path>& files) {
+bool ComposeDicomDir(const fs::path& discFolder, const std::vector<fs::path>& files, std::vector<fs::path>* leftOut) {
     const fs::path path = discFolder / "DICOMDIR";
     std::unique_ptr<DcmDicomDir> directory; // made for the first file that it can have
     std::unique_ptr<DirectoryRecords> records;
     bool isWhole = true;
     for (const fs::path& name : files) {
         DicomFile file;
-        if (!CheckDicomFile(discFolder, name, file))
+        if (!CheckDicomFile(discFolder, name, file)) {
+            if (leftOut)
+                leftOut->push_back(name);
             continue;
+        }
         if (!directory) {
             fs::remove(path);
             directory = std::make_unique<DcmDicomDir>(path.c_str(), fileSetId);
@@ -70,10 +73,10 @@ bool ComposeDicomDir(const fs::path& discFolder, const std::vector<fs::path>& fi
     return false;
 }
 
-bool BuildSessionDicomDir(const fs::path& dicomFolder, const fs::path& discFolder) {
+bool BuildSessionDicomDir(const fs::path& dicomFolder, const fs::path& discFolder, std::vector<fs::path>* leftOut) {
     std::vector<fs::path> files;
     for (const auto& entry : fs::directory_iterator(dicomFolder))
         files.push_back(entry.path());
     std::ranges::sort(files);
-    return ComposeDicomDir(discFolder, files);
+    return ComposeDicomDir(discFolder, files, leftOut);
 }

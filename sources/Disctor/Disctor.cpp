@@ -80,7 +80,8 @@ bool BeginSession(std::int32_t& number) {
 bool Burn(const DiscSession& session, bool endsSession) {
     if (!ReadSessionFile(session))
         return false;
-    if (!BuildSessionDicomDir(session.GetDicomFolder(), session.GetFolder())) {
+    std::vector<fs::path> leftOut;
+    if (!BuildSessionDicomDir(session.GetDicomFolder(), session.GetFolder(), &leftOut)) {
         ShowMessage(DiscMessage::CopyFailed, "DICOMDIR");
         return false;
     }
@@ -90,6 +91,8 @@ bool Burn(const DiscSession& session, bool endsSession) {
         session.Empty();
     else if (const std::error_code error = session.Remove())
         ReportRemoveFailure(session.GetFolder().string(), error);
+    if (!leftOut.empty())
+        ReportLeftOut(leftOut);
     return true;
 }
 

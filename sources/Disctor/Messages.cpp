@@ -57,3 +57,14 @@ void ReportRemoveFailure(const std::string& path, const std::error_code& error) 
                                                                 : DiscMessage::CannotRemove,
                 path);
 }
+
+void ReportLeftOut(const std::vector<std::filesystem::path>& files) {
+    constexpr std::size_t mostNames = 5;
+    std::string text = "The CD has files that its DICOMDIR cannot list, so that viewers may not show them.\n"
+                       "They are in its folder DICOM:";
+    for (std::size_t index = 0; index < std::min(mostNames, files.size()); ++index)
+        text += "\n" + files[index].filename().string();
+    if (files.size() > mostNames)
+        text += "\nand " + std::to_string(files.size() - mostNames) + " others";
+    platform::ShowMessageBox(text);
+}

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 #include <system_error>
+#include <vector>
 
 enum class DiscMessage {
     NoTemporaryDirectory = 1,
@@ -25,3 +27,6 @@ enum class DiscMessage {
 void ShowMessage(DiscMessage message, const std::string& value = {});
 
 void ReportRemoveFailure(const std::string& path, const std::error_code& error);
+
+// Files that are on the disc, but not in its DICOMDIR.
+void ReportLeftOut(const std::vector<std::filesystem::path>& files);

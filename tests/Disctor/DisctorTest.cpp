@@ -17,6 +17,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Pair;
 
@@ -112,7 +113,9 @@ TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
     EXPECT_EQ(AddFileToCD(session, (folder / "TOOLARGE").c_str(), 0), 0);
     EXPECT_EQ(disc.GetSize(), DiscSession::capacity) << "no disc was written for it";
 
+    test::ScriptedMessageBoxes boxes({platform::IDOK});
     EXPECT_EQ(AddFileToCD(session, MakeImage("IM000002", 2).c_str(), 0), 1);
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("DICOMDIR cannot list"))) << "LARGE";
     EXPECT_EQ(disc.GetDicomFiles().size(), 1u);
     UseRecorder("stdio:" + image.string());
     EXPECT_EQ(BurnCDNow(session, 1), 1);
