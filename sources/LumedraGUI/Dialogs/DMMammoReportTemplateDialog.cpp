@@ -84,6 +84,7 @@ std::string GetProposals(const platform::Form& form, const Proposals& proposals)
 DMMammoReportTemplateDialog::DMMammoReportTemplateDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent)
     : ReportDialog({.caption = "Mammo Radiologist Report",
                     .seriesDescription = 5192,
+                    .refusal = 6208,
                     .settingsKey = "MammoRadioPosition",
                     .placeName = "MammoRadioPosition"},
                    document, image, std::make_unique<DMMammoSRDataset>(image), parent) {

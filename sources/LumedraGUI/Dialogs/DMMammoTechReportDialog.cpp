@@ -3,7 +3,6 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraGUI/Dialogs/MarkerDrawing.h"
 #include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
 #include "Platform/StringTable.h"
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/DMImage.h"
@@ -71,6 +70,7 @@ std::string DescribeSubject(const DMImage& image) {
 DMMammoTechReportDialog::DMMammoTechReportDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent)
     : ReportDialog({.caption = title,
                     .seriesDescription = 3027,
+                    .refusal = 6046,
                     .settingsKey = "MammoTechPosition",
                     .placeName = "MammoTechPosition"},
                    document, image, std::make_unique<DMSRDataset>(image), parent),
@@ -128,15 +128,6 @@ void DMMammoTechReportDialog::MakeReadOnly() {
 
 bool DMMammoTechReportDialog::IsComplete() {
     return !report.IsEmpty() || Refuse(commentsEdit, platform::LoadString(5193));
-}
-
-void DMMammoTechReportDialog::OnOK() {
-    try {
-        ReportDialog::OnOK();
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Error, exception);
-        platform::ShowMessageBox(platform::LoadString(6046)); // the dialog stays open
-    }
 }
 
 // Printing

@@ -17,7 +17,6 @@ private:
     QLayout* NewContent();
     void MakeReadOnly();
     void OnPrint();
-    void OnOK() override;
     bool IsComplete() override;
     std::vector<std::string> GetContent() const override { return {report.Compose()}; }
 

@@ -46,6 +46,7 @@ DMOrthoReportTemplate::DMOrthoReportTemplate(DMLumedraDoc& document, const DMIma
                                              const DMTotalHipMeasurementAnnotation& measurement, QWidget* parent)
     : ReportDialog({.caption = "Preoperative Report",
                     .seriesDescription = 5243,
+                    .refusal = 6206,
                     .settingsKey = "Ortho",
                     .placeName = "OrthoReportPosition"},
                    document, image, std::make_unique<DMOrthoSRDataset>(image), parent) {

@@ -28,6 +28,7 @@ DMWearOfTheCupReportTemplate::DMWearOfTheCupReportTemplate(DMLumedraDoc& documen
                                                            QWidget* parent)
     : ReportDialog({.caption = "Wear Of The Cup",
                     .seriesDescription = 5139,
+                    .refusal = 6207,
                     .settingsKey = "Ortho",
                     .placeName = "WearOfTheCupReportPosition"},
                    document, image, std::make_unique<DMCupWearSRDataset>(image, measurement.HasCupCircle()), parent) {

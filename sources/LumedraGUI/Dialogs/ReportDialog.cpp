@@ -1,9 +1,12 @@
 #include "LumedraGUI/Dialogs/ReportDialog.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/DMRegistryRect.h"
+#include "LumedraInfrastructure/Log.h"
 #include "Platform/ControlText.h"
 #include "Platform/Drawing.h"
+#include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
 #include "Platform/StringTable.h"
 #include "Reporting/AddToStudy.h"
@@ -28,6 +31,8 @@ ReportDialog::~ReportDialog() = default;
 QWidget* ReportDialog::NewValue(int id, const std::string& text) {
     auto* const edit = New<QLineEdit>(id);
     edit->setText(QString::fromStdString(text));
+    const int frame = edit->sizeHint().height(); // with room to spare: a value without its beginning is a wrong one
+    edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance(edit->text()) + frame);
     edit->setReadOnly(true);
     edit->setFocusPolicy(Qt::ClickFocus);
     edit->setAlignment(Qt::AlignCenter);
@@ -62,20 +67,26 @@ void ReportDialog::OnOK() {
     if (!ReadControls() || !IsComplete())
         return;
     SavePlace();
-    Store();
+    try {
+        Store();
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+        platform::ShowMessageBox(platform::LoadString(kind.refusal) + "\n" + exception.GetDescription());
+        return;
+    }
     EndDialog(platform::IDOK);
+    if (DMDicomTreeElement* const reported = study.Get())
+        AddToStudy(*reported, std::move(report), *document);
 }
 
-// What goes wrong is told, and the dialog stays open. The archive may have the report all the same: what is stored once
-// more without a change is the same document.
+// The archive may have the report though storing failed: what is stored once more without a change is the same
+// document.
 void ReportDialog::Store() {
     if (const auto entered = GetContent(); std::exchange(content, entered) != entered) {
         report->SetDocumentContent(entered);
         report->Create(platform::LoadString(kind.seriesDescription));
     }
     document->StoreDatasetToArchive(*report);
-    if (DMDicomTreeElement* const reported = study.Get())
-        AddToStudy(*reported, std::move(report), *document);
 }
 
 void ReportDialog::OnCancel() {

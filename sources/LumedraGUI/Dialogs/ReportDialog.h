@@ -23,6 +23,7 @@ protected:
     struct Kind {
         std::string caption;
         unsigned seriesDescription; // the number of the text by which workstations know such reports
+        unsigned refusal;           // the number of the text for the user when the archive did not take it
         std::string settingsKey;    // of the dialog's place
         std::string placeName;
     };

@@ -91,6 +91,21 @@ TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
         EXPECT_THAT(page, HasSubstr(part));
 }
 
+TEST_F(RefusedReportTest, TheUserIsToldWhichReportIsNotStored) {
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        Click(dialog, 5593);
+        Click(dialog, 5600);
+        const test::ScriptedMessageBoxes refusal({platform::IDOK});
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(refusal.Texts(),
+                    testing::ElementsAre(HasSubstr("Mammography Radiologists report could not be stored")));
+        EXPECT_TRUE(dialog.isVisible());
+        Click(dialog, platform::IDOK);
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+    EXPECT_TRUE(GetReport().GetDataset());
+}
+
 TEST_F(RefusedReportTest, ATechniciansReportIsNotLost) {
     const auto choose = [](int type) {
         return [=](Dialog& dialog) {

@@ -47,9 +47,21 @@ TEST_F(HipReportsTest, TheLongerLegIsNamed) {
 
 TEST_F(HipReportsTest, TheWearOfACupIsToldFromItsCentre) {
     DMCupWearMeasurementAnnotation cup(std::array<POINT, 3>{{{110, 80}, {130, 100}, {110, 120}}},
-                                             std::array<POINT, 3>{{{100, 60}, {140, 100}, {100, 140}}},
-                                             DMCalibrationInfo(0.5, 0.5));
+                                       std::array<POINT, 3>{{{100, 60}, {140, 100}, {100, 140}}},
+                                       DMCalibrationInfo(0.5, 0.5));
     cup.SetCupOpeningLine({60, 100}, {140, 100});
     EXPECT_THAT(GetTexts(DMWearOfTheCupReportTemplate(document, image, cup, nullptr), {5990, 5986, 5982, 5988}),
                 ElementsAre("(0.0 mm, 0.0 mm)", "(5.0 mm, 0.0 mm)", "5.0 mm", "0.0 deg"));
+}
+
+TEST_F(HipReportsTest, NoValueIsCutOff) {
+    DMCupWearMeasurementAnnotation cup(std::array<POINT, 3>{{{10, 80}, {30, 100}, {10, 120}}},
+                                       std::array<POINT, 3>{{{1000, 600}, {1400, 1000}, {1000, 1400}}},
+                                       DMCalibrationInfo(0.5, 0.5));
+    cup.SetCupOpeningLine({600, 1000}, {1400, 1000});
+    DMWearOfTheCupReportTemplate dialog(document, image, cup, nullptr);
+    dialog.show();
+    const QWidget& head = *dialog.Control(5986);
+    const QString text = QString::fromStdString(platform::GetControlText(head));
+    EXPECT_GT(head.contentsRect().width(), head.fontMetrics().horizontalAdvance(text)) << text.toStdString();
 }
