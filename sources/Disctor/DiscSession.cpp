@@ -96,5 +96,8 @@ std::error_code DiscSession::Remove() const {
     std::error_code error;
     if (fs::remove(file, error); !error)
         fs::remove_all(folder, error);
+    std::error_code ignored;
+    for (const char* const unfinished : {".new", ".old"}) // when the program was killed
+        fs::remove_all(folder.string() + unfinished, ignored);
     return error;
 }

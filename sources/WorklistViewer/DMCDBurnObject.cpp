@@ -308,7 +308,11 @@ bool DMCDBurnObject::AddImages(const Images& images) {
 }
 
 bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) const {
-    const fs::path path = platform::NativePath("C:\\temp") / name;
+    // Not beside the folders of the discs, which have names of digits, as images may have.
+    const fs::path folder = platform::NativePath("C:\\temp\\LumedraCD");
+    const fs::path path = folder / name;
+    std::error_code error;
+    fs::create_directories(folder, error);
     bool isAdded = false, isTooLarge = false;
     try {
         SaveForDiscs(*image.GetDcmDataset(), path);
@@ -319,8 +323,7 @@ bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) c
     }
     if (!isAdded)
         Show(platform::FormatString(addingFailed, {path.string()}));
-    std::error_code error;
-    if (fs::remove(path, error); error)
+    if (fs::remove_all(folder, error); error) // with what an earlier run may have left
         Show(platform::FormatString(cannotDelete, {path.string()}));
     return isAdded || isTooLarge;
 }

@@ -61,7 +61,10 @@ TEST_F(DisctorTest, WritesWhatWasCollected) {
     EXPECT_EQ(AddFileToCD(session, MakeImage("IM000001").c_str(), 0), 1);
     EXPECT_EQ(AddFileToCD(session, MakeImage("IM000001", 2).c_str(), 0), 1) << "another image of the same name";
     EXPECT_EQ(AddFileToCD(session, (folder / "missing").c_str(), 0), 0);
+    const fs::path unfinished = DiscSession(session).GetFolder().string() + ".new"; // of a program that was killed
+    std::ofstream(unfinished) << "half an image";
     EXPECT_EQ(BurnCDNow(session, 1), 1);
+    EXPECT_FALSE(fs::exists(unfinished));
     EXPECT_THAT(ReadDisc(image, folder / "read"), ElementsAre(Pair("P1", 1), Pair("P2", 1)));
     EXPECT_TRUE(fs::exists(folder / "read" / "viewer"));
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
