@@ -1,5 +1,6 @@
 #include "ImageViewer/Printing/DMPrintController.h"
 
+#include "ImageViewer/Printing/FinishPdf.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -15,7 +16,6 @@
 #include "StudyDataModel/Annotations/DMAnnotation.h"
 #include "StudyDataModel/DMFrameSelection.h"
 
-#include <QFile>
 #include <QPainter>
 #include <QPrinter>
 
@@ -25,13 +25,6 @@ std::shared_ptr<DMViewPortPresentationState> CopyLook(const DMViewPortPresentati
     auto copy = std::make_shared<DMViewPortPresentationState>(state);
     copy->ShareOverlays(state);
     return copy;
-}
-
-// The library does not tell that the disk is full.
-bool IsWholePdf(QFile& file) {
-    constexpr int endSize = 16;
-    return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(file.size() - endSize, 0)) &&
-           file.readAll().contains("%%EOF");
 }
 
 } // namespace
@@ -152,12 +145,7 @@ void DMPrintController::PrintPages(QPrinter& printer) {
     bool isDone = false;
     platform::RunInBackground([this] { return DescribeProgress(); },
                               [&](const std::stop_token& stop) { isDone = Print(printer, stop); });
-    QFile pdf(printer.outputFileName());
-    if (pdf.fileName().isEmpty() || (isDone && IsWholePdf(pdf)))
-        return;
-    pdf.remove();
-    if (isDone)
-        throw MakeExportException(DMExportErrorCode::WriteFailed, pdf.fileName().toStdString());
+    FinishPdf(printer, isDone);
 }
 
 bool DMPrintController::Print(QPrinter& printer, const std::stop_token& stop) {

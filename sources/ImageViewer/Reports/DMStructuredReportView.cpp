@@ -1,6 +1,7 @@
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 
 #include "DicomDataModel/DicomTags.h"
+#include "ImageViewer/Printing/FinishPdf.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -132,4 +133,5 @@ void DMStructuredReportView::Print(QPrinter& printer) const {
     frame.clearBackground();
     paper->rootFrame()->setFrameFormat(frame);
     paper->print(&printer);
+    FinishPdf(printer, true);
 }

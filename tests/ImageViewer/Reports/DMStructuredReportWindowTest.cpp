@@ -1,10 +1,13 @@
 #include "ImageViewer/Reports/DMStructuredReportWindow.h"
 
+#include "ImageViewer/Reports/DMStructuredReportView.h"
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandActions.h"
 #include "Reporting/DMSRDataset.h"
 
 #include <QAction>
+#include <QPrinter>
 #include <QTextBrowser>
 
 #include <gmock/gmock.h>
@@ -57,4 +60,16 @@ TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome)
     station.document.GetWorkList().RemoveAllChildren();
     EXPECT_EQ(page.toPlainText(), "");
     EXPECT_FALSE(canGoTo(command::PrintReport));
+}
+
+TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
+    ViewingStation station;
+    station.AddImages(MakeReport("Text", "20240102"));
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    QPrinter printer;
+    printer.setOutputFileName("/no such folder/report.pdf");
+    EXPECT_THROW(window.findChild<DMStructuredReportView*>()->Print(printer), DMException);
 }
