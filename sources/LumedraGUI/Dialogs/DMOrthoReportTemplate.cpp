@@ -26,10 +26,14 @@ std::string Format(std::optional<double> length, const DMTotalHipMeasurementAnno
     return unit.empty() ? FormatNumber(*length, 1) : FormatNumber(*length, 0) + " " + unit;
 }
 
-// Names the longer leg.
+// Names the longer leg, unless they are as good as equal.
 std::string FormatDifference(std::optional<double> difference, const DMTotalHipMeasurementAnnotation& measurement) {
-    const std::string side = difference > 0.0 ? "L +" : difference < 0.0 ? "R +" : "";
-    return difference ? side + Format(std::abs(*difference), measurement) : "";
+    if (!difference)
+        return "";
+    const std::string length = Format(std::abs(*difference), measurement);
+    if (length == Format(0.0, measurement))
+        return length;
+    return (*difference > 0.0 ? "L +" : "R +") + length;
 }
 
 std::string ListValues(const platform::Form& form, const Values& values) {

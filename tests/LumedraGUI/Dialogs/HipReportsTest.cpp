@@ -43,6 +43,7 @@ TEST_F(HipReportsTest, TheLongerLegIsNamed) {
     EXPECT_THAT(getTexts({0.5, 0.5}), ElementsAre("30 mm", "25 mm", "L +5 mm"));
     EXPECT_THAT(getTexts({0.5, 0.5, true}), ElementsAre("30.0", "25.0", "L +5.0"));
     EXPECT_THAT(getTexts({}), ElementsAre("60 pix", "50 pix", "L +10 pix"));
+    EXPECT_THAT(getTexts({0.04, 0.04}), ElementsAre("2 mm", "2 mm", "0 mm"));
 }
 
 TEST_F(HipReportsTest, TheWearOfACupIsToldFromItsCentre) {
