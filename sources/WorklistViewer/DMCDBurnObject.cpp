@@ -273,18 +273,24 @@ bool DMCDBurnObject::AddViewerFile(const std::string& folder, const std::string&
 
 // False when it has to stop, so that the disc is not whole. What is too large for any disc is told and left out.
 bool DMCDBurnObject::AddImages(const Images& images) {
+    // A query that is still under way may replace them meanwhile.
+    std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>> sources;
+    for (DMImage* const image : images)
+        sources.emplace_back(GetUid(*image), image);
     std::vector<std::string> missing;
     std::atomic<std::size_t> count = 0;
     const auto getText = [&] {
         return "Copying image " + std::to_string(count) + " of " + std::to_string(images.size()) + " to the CD...";
     };
     const bool areAdded = LetUserWaitFor(getText, [&](const std::stop_token& stop) {
-        for (DMImage* const image : images) {
+        for (const auto& [uid, source] : sources) {
             ++count;
-            std::string uid, name;
+            std::string name;
             std::unique_ptr<DMDataset> copy; // windows may read the image while it is written
-            const auto makeCopy = [&] {
-                uid = GetUid(*image);
+            const auto makeCopy = [&, &source = source] {
+                DMImage* const image = source.Get();
+                if (!image)
+                    return;
                 name = GetNameOnDisc(*image, copied.size() + 1);
                 image->ValidateDataset();
                 if (DMDataset* const dataset = image->GetDataset()) {
