@@ -3,6 +3,7 @@
 #include "ImageViewer/Dialogs/DMPrintDlg.h"
 #include "ImageViewer/Printing/DMPrintController.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMPrinterList.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -81,11 +82,11 @@ void PrintCommands::OnUpdatePrint(platform::CommandState& state) {
 
 // Frames are taken after the last dialog: as long as one is open, they may go.
 void PrintCommands::OnPrint(unsigned id) {
-    const DMFrame shown = view.GetState().GetFrame();
+    const ShownFrame shown(view);
     DMLumedraDoc& document = view.GetLumedraDocument();
     DMPrintDlg dialog(document.GetPrinters(), id == command::Export ? "Bitmap" : "",
                       view.GetState().GetLook().shownOverlays, document.GetFrameSelection().GetCount(), &view);
-    if (dialog.DoModal() != platform::IDOK)
+    if (dialog.DoModal() != platform::IDOK || !shown.IsStillShown())
         return;
     DMPrintController controller(dialog.GetPrinter(), dialog.GetColumns(), dialog.GetRows(), dialog.GetShownOverlays(),
                                  view);
@@ -98,7 +99,7 @@ void PrintCommands::OnPrint(unsigned id) {
     } else if (!IsFolder(exporter.GetFolder()) && !AskForDestination(exporter)) {
         return;
     }
-    if (!(view.GetState().GetFrame() == shown))
+    if (!shown.IsStillShown())
         return;
 
     if (dialog.GetMode() == DMPrintDlg::Mode::SelectedImages)

@@ -35,24 +35,32 @@ DMPrintController::DMPrintController(const DMPrinterConfiguration& printer, int 
       exporter(CreateExporter(configuration, columns, rows)),
       shownOverlays(shownOverlays),
       texts(view.GetOverlayConfiguration()),
-      view(view) {}
+      view(&view) {}
 
 // The handles of annotations had the size for the printed frames.
 DMPrintController::~DMPrintController() {
-    if (const DMFrame& shown = view.GetState().GetFrame(); shown.IsValid())
+    if (!view)
+        return;
+    if (const DMFrame& shown = view->GetState().GetFrame(); shown.IsValid())
         DMAnnotation::SetAdjustmentPointSize(shown.GetTransformation().ImageToDisplayIntSize(shown.GetImageSize()));
 }
 
 // What is printed
 
+void DMPrintController::AddFrame(DMPrintSelection::Item item) {
+    if (item.frame)
+        item.frame = frames.emplace_back(std::make_unique<const DMFrame>(*item.frame)).get();
+    selection.Add(item);
+}
+
 void DMPrintController::AddCurrentFrame() {
-    AddFrame({view.GetCurrentFrame(), CopyLook(view.GetState()), {}});
+    AddFrame({view->GetCurrentFrame(), CopyLook(view->GetState()), {}});
 }
 
 void DMPrintController::AddSelectedFrames() {
     const auto displaySets =
-        view.GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
-    for (const DMFrame& selected : view.GetLumedraDocument().GetFrameSelection().GetSelectedFrames()) {
+        view->GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    for (const DMFrame& selected : view->GetLumedraDocument().GetFrameSelection().GetSelectedFrames()) {
         const DMFrame* frame = nullptr;
         for (const DMDisplaySet* const set : displaySets)
             if (!frame)
@@ -66,16 +74,16 @@ void DMPrintController::AddSelectedFrames() {
 
 // The printing view knows best, then the others.
 std::shared_ptr<const DMViewPortPresentationState> DMPrintController::FindLook(const DMFrame& frame) const {
-    if (const auto* const shown = view.FindState(view.GetDisplaySet(), frame);
-        shown && view.GetFrameList().FindFrame(frame))
+    if (const auto* const shown = view->FindState(view->GetDisplaySet(), frame);
+        shown && view->GetFrameList().FindFrame(frame))
         return CopyLook(*shown);
-    DMLumedraDoc& document = view.GetLumedraDocument();
+    DMLumedraDoc& document = view->GetLumedraDocument();
     for (const DMDisplaySet* const set :
          document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded)) {
         DMViewPortPresentationState state;
-        DMGetPresentationStateHint wanted(set, frame, state, view);
+        DMGetPresentationStateHint wanted(set, frame, state, *view);
         if (set->GetFrameList().FindFrame(frame))
-            document.UpdateAllViews(&view, hint::PresentationStateWanted, &wanted);
+            document.UpdateAllViews(view, hint::PresentationStateWanted, &wanted);
         if (wanted.found)
             return CopyLook(state);
     }
@@ -83,8 +91,8 @@ std::shared_ptr<const DMViewPortPresentationState> DMPrintController::FindLook(c
 }
 
 void DMPrintController::AddMonitorFrames() {
-    DMPrintAreaHint hint(view);
-    view.GetLumedraDocument().UpdateAllViews(nullptr, hint::PrintAreaWanted, &hint);
+    DMPrintAreaHint hint(*view);
+    view->GetLumedraDocument().UpdateAllViews(nullptr, hint::PrintAreaWanted, &hint);
     for (const auto& [frame, state, displaySet, place] : hint.areas)
         if (!place.IsEmpty()) // as behind an enlarged viewport
             AddFrame({frame,
@@ -199,6 +207,10 @@ bool DMPrintController::DrawFrame(QPainter& painter, const QRect& cell, const DM
                                   const PrintedLook& look, const std::stop_token& stop) {
     QImage picture;
     const auto draw = [&] {
+        if (!item.frame->GetImage()) {
+            ++missingFrames;
+            return;
+        }
         try {
             picture = DrawPrintedFrame(item, look);
         } catch (const DMException& exception) {

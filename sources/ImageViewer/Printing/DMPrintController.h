@@ -3,6 +3,8 @@
 #include "ImageViewer/Printing/PrintedFrame.h"
 #include "Reporting/Exporters/DMExporter.h"
 
+#include <QPointer>
+
 #include <atomic>
 #include <stop_token>
 
@@ -11,7 +13,7 @@ class QPainter;
 class QPrinter;
 
 // Lays frames out on pages and prints these, or exports them as pictures. To be made, filled in one of the three ways
-// and used at once: the frames must stay. Meanwhile windows go on painting, and the user can cancel.
+// and used at once. Meanwhile windows go on painting, and the user can cancel. What goes away until then is missing.
 class DMPrintController {
 public:
     // For the view in which the user prints
@@ -19,7 +21,7 @@ public:
                       const std::array<bool, overlayTypeCount>& shownOverlays, DMFrameViewBase& view);
     ~DMPrintController();
 
-    void AddFrame(const DMPrintSelection::Item& item) { selection.Add(item); }
+    void AddFrame(DMPrintSelection::Item item);
     void AddCurrentFrame();
     void AddSelectedFrames(); // that the user has marked, in his order
     void AddMonitorFrames();  // all that the window shows, in the places where it does
@@ -49,8 +51,9 @@ private:
     const DMPrinterConfiguration configuration;
     const std::unique_ptr<DMExporter> exporter;
     const std::array<bool, overlayTypeCount> shownOverlays;
-    const DMDicomOverlayConfiguration* const texts; // over the frames
-    DMFrameViewBase& view;
+    const DMDicomOverlayConfiguration* const texts;     // over the frames
+    const QPointer<DMFrameViewBase> view;               // which may go as long as the user is asked, or waits
+    std::vector<std::unique_ptr<const DMFrame>> frames; // of the selection: they know when their image has gone
     DMPrintSelection selection;
     bool showsMonitor = false;
     std::atomic<int> pageUnderWay = 1;
