@@ -1,0 +1,8 @@
+#include "Integration/Dictation/DMSpeechPatient.h"
+
+#include <algorithm>
+
+void DMSpeechPatient::AddStudy(DMSpeechStudy study) {
+    const auto isOlder = [&](const DMSpeechStudy& other) { return other.GetDateTimeKey() < study.GetDateTimeKey(); };
+    studies.insert(std::ranges::find_if(studies, isOlder), std::move(study));
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+
+// A study as it may be dictated. The texts are those of the archive, empty where it has none.
+struct DMSpeechStudy {
+    std::string studyInstanceUid;
+    std::string accessionNumber;
+    std::string modality;
+    std::string studyDescription;
+    std::string bodyPart;
+    std::string studyDate;
+    std::string studyTime;
+    std::string requestingPhysician;
+    std::string studyStatusId;
+    std::string diagnosedStatus; // what the site's attribute says
+    bool isDiagnosed = false;    // which that means here
+
+    std::string GetDateTimeKey() const { return studyDate + " " + studyTime; }
+};
