@@ -7,11 +7,9 @@
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraGUI/Dialogs/DMLumedraAddCommentaryDialog.h"
-#include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/FrameWindow.h"
 #include "Platform/MessageBox.h"
-#include "Platform/Messages.h"
 #include "Platform/StringTable.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMWorkList.h"
@@ -44,12 +42,7 @@ void WorkListCommands::OnUpdateViewWorkList(platform::CommandState& state) {
 }
 
 void WorkListCommands::OnRefresh() {
-    DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
-    if (!profile.IsAdHocQuery())
-        return QueryPACSProfile(document, profile);
-    platform::RunApplicationCommand(command::CancelAllOperations);
-    platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
-                          reinterpret_cast<std::uintptr_t>(&profile));
+    RefreshWorkList(document);
 }
 
 DMImage* WorkListCommands::GetSelectedImage() const {

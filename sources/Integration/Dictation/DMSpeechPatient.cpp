@@ -1,8 +1,14 @@
 #include "Integration/Dictation/DMSpeechPatient.h"
 
+#include "DicomDataModel/DicomFormat.h"
+
 #include <algorithm>
 
 void DMSpeechPatient::AddStudy(DMSpeechStudy study) {
     const auto isOlder = [&](const DMSpeechStudy& other) { return other.GetDateTimeKey() < study.GetDateTimeKey(); };
     studies.insert(std::ranges::find_if(studies, isOlder), std::move(study));
+}
+
+std::string DMSpeechPatient::Describe() const {
+    return FormatPersonName(patientName) + " (" + patientId + ")";
 }

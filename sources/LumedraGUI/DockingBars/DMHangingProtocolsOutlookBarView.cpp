@@ -1,8 +1,8 @@
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/MainWindowMessages.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraGUI/Resources/KeyText.h"
 #include "Platform/CommandTarget.h"
 #include "Platform/Messages.h"

@@ -2,11 +2,11 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/MainWindowMessages.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandTarget.h"
 #include "Platform/Messages.h"

@@ -1,5 +1,6 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
+#include "LumedraDataModel/MainWindowMessages.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/OperationReports.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
@@ -8,7 +9,6 @@
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 #include "LumedraGUI/Dialogs/RunCustomQuery.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
-#include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "LumedraGUI/Frames/FrameArchives.h"
 #include "LumedraGUI/Frames/FrameBars.h"
 #include "LumedraGUI/Frames/FrameConfiguration.h"

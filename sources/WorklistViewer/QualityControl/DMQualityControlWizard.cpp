@@ -2,10 +2,10 @@
 
 #include "LumedraDataModel/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/MainWindowMessages.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "LumedraGUI/DockingBars/MainWindowMessages.h"
 #include "Platform/CommandTarget.h"
 #include "Platform/FrameWindow.h"
 #include "Platform/Messages.h"

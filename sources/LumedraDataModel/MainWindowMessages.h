@@ -1,6 +1,6 @@
 #pragma once
 
-// What the docking bars ask of the main window. They never wait for its dialogs.
+// What others ask of the main window. They never wait for its dialogs.
 namespace message {
 
 inline constexpr unsigned EditHangingProtocol = 0x909D; // wParam: its place in the list

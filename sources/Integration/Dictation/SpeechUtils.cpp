@@ -1,0 +1,155 @@
+#include "Integration/Dictation/SpeechUtils.h"
+
+#include "DicomDataModel/DicomFormat.h"
+#include "Integration/Dictation/DMDiagnosedStatus.h"
+#include "Integration/Dictation/DMSpeechMessage.h"
+#include "Integration/Dictation/SpeechState.h"
+#include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/CommandTarget.h"
+#include "StudyDataModel/DMDisplaySet.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMWorkList.h"
+
+namespace {
+
+std::string GetText(const DMDicomTreeElement& element, std::uint32_t tag, Relatives relatives = Relatives::None) {
+    return element.GetAttributeValue(tag, relatives, ValueForm::Stored).value_or("");
+}
+
+// Without his studies
+DMSpeechPatient ReadPatient(const DMDicomTreeElement& element) {
+    DMSpeechPatient patient;
+    patient.patientId = GetText(element, tag::PatientID);
+    patient.patientName = GetText(element, tag::PatientName);
+    patient.birthDate = GetText(element, tag::PatientBirthDate);
+    patient.sex = GetText(element, tag::PatientSex);
+    return patient;
+}
+
+DMSpeechStudy ReadStudy(const DMDicomTreeElement& element, const DMDiagnosedStatus& diagnosedStatus) {
+    const auto get = [&](std::uint32_t tag) { return GetText(element, tag, Relatives::Descendants); };
+    DMSpeechStudy study{
+        .studyInstanceUid = get(tag::StudyInstanceUID),
+        .accessionNumber = get(tag::AccessionNumber),
+        .modality = get(tag::Modality),
+        .studyDescription = get(tag::StudyDescription),
+        .bodyPart = get(tag::BodyPartExamined),
+        .studyDate = get(tag::StudyDate),
+        .studyTime = get(tag::StudyTime),
+        .requestingPhysician = get(tag::RequestingPhysician),
+        .studyStatusId = get(tag::StudyStatusID),
+        .diagnosedStatus = get(diagnosedStatus.GetTag()),
+    };
+    study.isDiagnosed = diagnosedStatus.IsDiagnosed(study.diagnosedStatus);
+    return study;
+}
+
+// None when no patient is selected, or several are: nobody knows then whom the user means.
+const DMDicomTreeElement* FindSelectedPatient(DMLumedraDoc& document) {
+    const auto selected = document.GetCurrentWorkList().GetSelectedChildren();
+    return selected.size() == 1 ? selected.front() : nullptr;
+}
+
+// Whose images are on the monitors, or on their way there; null when there are none. The work list may have gone on.
+const DMDicomTreeElement* FindDisplayedPatient(DMLumedraDoc& document) {
+    const bool areImagesComing = std::ranges::any_of(document.GetRunningOperations(), [](const auto& operation) {
+        return operation->GetOperationType() == OperationType::LoadImages;
+    });
+    const auto displaySets = document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Included);
+    if (displaySets.empty() || (!document.AreImagesShown() && !areImagesComing))
+        return nullptr;
+    return displaySets.front()->GetImage(0)->GetAncestor(level::Patient);
+}
+
+// A study that is listed twice is left as it is.
+void ShowDiagnosed(DMLumedraDoc& document, const std::string& studyInstanceUid) {
+    auto studies = document.GetWorkList().GetStudies();
+    std::erase_if(studies,
+                  [&](const auto* study) { return GetText(*study, tag::StudyInstanceUID) != studyInstanceUid; });
+    if (studies.size() != 1)
+        return;
+    studies.front()->SetAttributeValue(tag::Diagnosed, "Y");
+    DMDicomHint hint(level::Patient);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+}
+
+} // namespace
+
+std::optional<DMSpeechPatient> SpeechUtils::CollectPatient() const {
+    const auto* const selected = FindSelectedPatient(document);
+    if (!selected) {
+        DMSpeechMessage::NoDisplayedPatient();
+        return {};
+    }
+    DMSpeechPatient patient = ReadPatient(*selected);
+    const auto* const displayed = FindDisplayedPatient(document);
+    if (displayed && displayed != selected) {
+        DMSpeechMessage::OtherPatientDisplayed(ReadPatient(*displayed).Describe(), patient.Describe());
+        return {};
+    }
+    const DMDiagnosedStatus diagnosedStatus;
+    const bool isAnyStudySelected = selected->HasSelectedChild();
+    for (const auto& study : selected->GetChildren())
+        if (study->IsSelected() || !isAnyStudySelected)
+            patient.AddStudy(ReadStudy(*study, diagnosedStatus));
+    if (patient.GetStudies().empty()) {
+        DMSpeechMessage::NoStudiesForPatient();
+        return {};
+    }
+    if (const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation())
+        patient.archive = *location;
+    return patient;
+}
+
+std::string SpeechUtils::DescribeSelectedPatient() const {
+    const auto* const selected = FindSelectedPatient(document);
+    return selected ? ReadPatient(*selected).Describe() : "";
+}
+
+bool SpeechUtils::IsStudySelected(const std::string& studyInstanceUid) const {
+    return std::ranges::any_of(document.GetCurrentWorkList().GetSelectedStudies(), [&](const auto* study) {
+        return GetText(*study, tag::StudyInstanceUID) == studyInstanceUid;
+    });
+}
+
+void SpeechUtils::SetStudyDiagnosed(const DMSpeechPatient& patient, const DMSpeechStudy& study) const {
+    if (!patient.archive)
+        return;
+    // The work list may have gone on to others since the start.
+    DMDicomTreeElement patientElement(level::Patient);
+    patientElement.SetAttributeValue(tag::PatientID, patient.patientId);
+    patientElement.SetAttributeValue(tag::PatientName, patient.patientName);
+    patientElement.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
+    auto& element = *patientElement.GetChildren().front();
+    element.SetAttributeValue(tag::StudyInstanceUID, study.studyInstanceUid);
+    element.SetAttributeValue(tag::StudyDate, study.studyDate);
+
+    DMArchiveLocation archive = *patient.archive;
+    const DMPACSProfile profile("", &archive, nullptr, nullptr, DMSelectionFilter(), false, false, false);
+    const auto showDiagnosed = [&document = document, uid = study.studyInstanceUid](const DMException* failure) {
+        if (!failure)
+            ShowDiagnosed(document, uid);
+    };
+    document.GetAttributeWriter().Store(element, tag::Diagnosed, "Y", profile, showDiagnosed);
+}
+
+void SpeechUtils::SetWorkListCommandEnabled(bool enabled) const {
+    SetWorkListCommandFlag(enabled);
+    platform::RunApplicationCommand(enabled ? command::MinimiseWorkList : command::HideWorkList);
+}
+
+void SpeechUtils::RefreshDisplayedStudies() const {
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    platform::RunApplicationCommand(command::ClearImageDisplay);
+}
+
+void SpeechUtils::RefreshWorkList() const {
+    ::RefreshWorkList(document);
+}

@@ -1,0 +1,113 @@
+#include "Integration/Dictation/DMSelection.h"
+#include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/Workstation.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "Support/PracticeArchive.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+#include <gmock/gmock.h>
+
+// Dictations of studies that come from an archive, which learns then that they are diagnosed.
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+const std::filesystem::path& StudyFolder() {
+    const samples::Patient other{.id = "OTHER", .name = "Zuse^Zoe"};
+    static const auto folder =
+        samples::Save({samples::CrThorax({.matrix = 16}), samples::DxThorax({.patient = other, .matrix = 16})},
+                      test::SandboxFolder() / "dictated-studies");
+    return folder;
+}
+
+class DictatedStudiesTest : public testing::Test {
+protected:
+    DictatedStudiesTest() {
+        UseArchive(archive);
+        EXPECT_TRUE(workstation.QueryProfile("Local All Archive"));
+        EXPECT_TRUE(workstation.ExpandPatient("SAMPLE-00"));
+    }
+
+    void UseArchive(const test::PracticeArchive& used) {
+        workstation.UseArchive(
+            {"Practice", "127.0.0.1", used.AeTitle(), used.Port(), ArchiveLocationType::Archive, "", true, 0});
+    }
+    void Dictate() {
+        ASSERT_TRUE(selection.Prepare(""));
+        selection.Commit();
+    }
+    void Finish() {
+        selection.SetDictatedStudiesDiagnosed();
+        selection.Reset();
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetAttributeWriter().IsIdle(); }));
+    }
+    std::string GetDiagnosed() {
+        const auto patients = document.GetWorkList().FindElements(level::Patient, tag::PatientID, "SAMPLE-00", false);
+        return patients.at(0)->GetChildren().at(0)->GetAttributeValue(tag::Diagnosed).value_or("");
+    }
+
+    test::PracticeArchive archive{{.objects = {StudyFolder()}}};
+    Workstation workstation;
+    DMLumedraDoc& document = workstation.GetDocument();
+    DMSelection selection{document};
+};
+
+} // namespace
+
+TEST_F(DictatedStudiesTest, TheArchiveAndTheWorkListLearnThatAStudyIsDiagnosed) {
+    Dictate();
+    EXPECT_EQ(selection.GetPatient().patientName, "Sample^Sophie");
+    EXPECT_EQ(selection.GetFirstChosenStudy().studyDate, "20240311");
+    EXPECT_EQ(selection.GetFirstChosenStudy().modality, "CR");
+    Finish();
+    EXPECT_EQ(GetDiagnosed(), "Y");
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    EXPECT_EQ(GetDiagnosed(), "Y");
+    const test::ScriptedMessageBoxes again{platform::IDNO};
+    EXPECT_TRUE(workstation.ExpandPatient("SAMPLE-00"));
+    EXPECT_FALSE(selection.Prepare(""));
+}
+
+TEST_F(DictatedStudiesTest, TheArchiveOfTheStudyLearnsItAlsoWhenTheUserHasGoneOnToAnother) {
+    Dictate();
+    test::PracticeArchive other;
+    UseArchive(other);
+    document.GetWorkList().RemoveAllChildren();
+    Finish();
+    EXPECT_THAT(other.Seen("request"), IsEmpty());
+    UseArchive(archive);
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    EXPECT_EQ(GetDiagnosed(), "Y");
+}
+
+TEST_F(DictatedStudiesTest, TheUserHearsOfAnArchiveThatRefusesIt) {
+    Dictate();
+    archive.Order("fault set status 0x0110 times 1");
+    Finish();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !workstation.errors.empty(); }));
+    EXPECT_THAT(workstation.errors, ElementsAre(HasSubstr("Sample, Sophie, study of 2024")));
+    EXPECT_EQ(GetDiagnosed(), "");
+}
+
+TEST_F(DictatedStudiesTest, NothingStartsWhileTheMonitorsShowSomebodyElse) {
+    ASSERT_TRUE(workstation.ViewImages("1 X 1"));
+    document.SetImagesShown(true);
+    EXPECT_TRUE(selection.Prepare(""));
+    selection.Reset();
+    ASSERT_TRUE(workstation.ExpandPatient("OTHER"));
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    EXPECT_FALSE(selection.Prepare(""));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("are those of Sample, Sophie (SAMPLE-00)"),
+                                                 HasSubstr("Zuse, Zoe (OTHER) is selected"))));
+    document.SetImagesShown(false); // they are closed
+    EXPECT_TRUE(selection.Prepare(""));
+    EXPECT_EQ(selection.GetPatient().patientId, "OTHER");
+    selection.Reset();
+}
