@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDicomTasking.h"
 #include "ImageViewer/Tools/ViewingToolSettings.h"
+#include "Integration/Dictation/Speech.h"
 #include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -123,6 +124,7 @@ DMLumedraApp::~DMLumedraApp() {
     QApplication::closeAllWindows(); // the splash screen, when the program ends as soon as it has started
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     DeleteQualityControlSession();
+    DeleteSpeech();
     document.reset();
     platform::SetApplicationTarget(nullptr);
     application.SetKeyListener({});

@@ -1,5 +1,8 @@
 #include "Lumedra/ImageCommands.h"
 
+#include "DicomDataModel/DicomFormat.h"
+#include "Integration/Dictation/DMSpeechMessage.h"
+#include "Integration/Dictation/Speech.h"
 #include "Lumedra/DMViewerManager.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
@@ -8,6 +11,7 @@
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextCase.h"
 #include "Platform/TextIds.h"
 #include "Platform/WaitCursor.h"
 #include "Platform/WindowPlacement.h"
@@ -43,6 +47,7 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
 }
 
 void ImageCommands::OnViewImages() {
+    WarnOfOtherDictation();
     // They come when it is known what there is. The archive's answer may be on its way from another thread.
     if (!document.IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
         return document.SetShowsImagesAfterQuery(true);
@@ -64,6 +69,21 @@ void ImageCommands::OnViewImages() {
     if (document.MergeDisplaySets())
         document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
     OnImagesShown();
+}
+
+// What is said now would go into the report of somebody else.
+void ImageCommands::WarnOfOtherDictation() {
+    const auto dictated = SpeechGetDictationPatient();
+    if (!dictated || !document.GetCurrentWorkList().HasSelectedImages())
+        return;
+    const DMDicomTreeElement& patient = *document.GetCurrentWorkList().GetSelectedPatient();
+    const auto is = [&](std::uint32_t tag, const std::string& value) {
+        const auto stored = patient.GetAttributeValue(tag, Relatives::None, ValueForm::Stored);
+        return platform::ToUpper(stored.value_or("")) == platform::ToUpper(value);
+    };
+    if (!is(tag::PatientID, dictated->id) || !is(tag::PatientName, dictated->name))
+        DMSpeechMessage::PatientDictationInProgress("Name: " + FormatPersonName(dictated->name) +
+                                                    ", Id: " + dictated->id);
 }
 
 bool ImageCommands::ShowImagesOnMonitors() {

@@ -1,6 +1,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 
 #include "DicomDataModel/DicomTags.h"
+#include "ImageViewer/Frames/DictationCommands.h"
 #include "ImageViewer/Frames/ViewerBars.h"
 #include "ImageViewer/Frames/ViewerConfiguration.h"
 #include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
@@ -41,6 +42,7 @@ const platform::CommandMap& DMImageViewerFrameWnd::GetCommandMap() const {
 void DMImageViewerFrameWnd::CreateToolBars() {
     AddCommandGroup(std::make_unique<ViewerBars>(*this, GetBars()));
     AddCommandGroup(std::make_unique<ViewerConfiguration>(*this));
+    AddCommandGroup(std::make_unique<DictationCommands>(*this));
     for (auto* const menu : menuBar()->findChildren<QMenu*>())
         if (menu->title() == "Window Level Presets")
             connect(menu, &QMenu::aboutToShow, this, platform::Guarded([=, this] { FillPresetsMenu(*menu); }));

@@ -120,6 +120,16 @@ void PatientDictationInProgress(const std::string& patient) {
     Show(text::PatientDictationInProgress, {patient});
 }
 
+bool AskToGiveUp(const std::string& patient) {
+    return platform::ShowMessageBox(
+               {.text = platform::FormatString(text::PatientDictationInProgress, {patient}) +
+                        " Please end it in the dictation system first.\n\nIf the dictation system has failed, this "
+                        "dictation can be given up: its studies are not marked as diagnosed. Give it up and start a "
+                        "new one?",
+                .buttons = MessageBoxButtons::YesNo,
+                .defaultIsNo = true}) == platform::IDYES;
+}
+
 // The log gets the technical reason, the user one that he can do something with.
 void CouldNotCreateInstance(const std::string& name, std::int32_t result) {
     Trace("Could not create an " + name + " instance, result: " + ToHexadecimal(result) + "\n");
@@ -134,6 +144,11 @@ void DictationAlreadyInProgress() {
 void StartDictationFailed(std::int32_t result) {
     Trace("StartDictation returned " + ToHexadecimal(result));
     Show(text::StartDictationFailed);
+}
+
+void StartedAfterAll(const std::string& patient) {
+    platform::ShowMessageBox("The dictation system has now begun with the dictation of patient " + patient +
+                             ", which you had given up.\n\nPlease end it there: what you say goes into that report.");
 }
 
 void FinishedNotStarted(const std::string& accessionNumber) {

@@ -31,9 +31,11 @@ void UseRisToStart();
 void SameAccessionNumberStarted(const std::string& accessionNumber);
 void OtherDictationInProgress(const std::string& wanted, const std::string& inProgress);
 void PatientDictationInProgress(const std::string& patient);
+bool AskToGiveUp(const std::string& patient);                              // the dictation in progress, for another one
 void CouldNotCreateInstance(const std::string& name, std::int32_t result); // of the dictation system
 void DictationAlreadyInProgress();
 void StartDictationFailed(std::int32_t result);
+void StartedAfterAll(const std::string& patient); // a dictation that the user has given up
 
 // The end
 void FinishedNotStarted(const std::string& accessionNumber);

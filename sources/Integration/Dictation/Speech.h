@@ -19,6 +19,10 @@ struct DictationPatient {
 };
 std::optional<DictationPatient> SpeechGetDictationPatient(); // nothing when no dictation is in progress
 
+void DeleteSpeech(); // before the document goes
+
 // What the image windows offer: at some sites only the information system starts a dictation.
 bool IsDictationCommandEnabled();
 bool IsWorkListCommandEnabled();
+// Also while one is in progress, which the user may then give up.
+bool CanStartDictation();

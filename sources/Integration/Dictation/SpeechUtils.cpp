@@ -17,6 +17,8 @@
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMWorkList.h"
 
+#include <QApplication>
+
 namespace {
 
 std::string GetText(const DMDicomTreeElement& element, std::uint32_t tag, Relatives relatives = Relatives::None) {
@@ -145,11 +147,19 @@ void SpeechUtils::SetWorkListCommandEnabled(bool enabled) const {
     platform::RunApplicationCommand(enabled ? command::MinimiseWorkList : command::HideWorkList);
 }
 
+// An open dialog may be about what is shown, and hold parts of it.
+static bool IsDialogOpen() {
+    return QApplication::activeModalWidget() != nullptr;
+}
+
 void SpeechUtils::RefreshDisplayedStudies() const {
+    if (IsDialogOpen())
+        return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
 }
 
 void SpeechUtils::RefreshWorkList() const {
-    ::RefreshWorkList(document);
+    if (!IsDialogOpen())
+        ::RefreshWorkList(document);
 }

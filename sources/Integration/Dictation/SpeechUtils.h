@@ -19,7 +19,8 @@ public:
     void SetStudyDiagnosed(const DMSpeechPatient& patient, const DMSpeechStudy& study) const;
 
     void SetWorkListCommandEnabled(bool enabled) const; // hides the work list, or brings it back
-    void RefreshDisplayedStudies() const;               // clears the image windows
+    // These leave everything as it is while a dialog is open.
+    void RefreshDisplayedStudies() const; // clears the image windows
     void RefreshWorkList() const;
 
 private:
