@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
 #include "LumedraDataModel/Settings/DMQualityControlSetting.h"
+#include "Platform/UserInterfaceThread.h"
 #include "Support/Sandbox.h"
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
@@ -40,6 +41,7 @@ QualityControlTest::QualityControlTest()
 }
 
 QualityControlTest::~QualityControlTest() {
+    platform::RunPostedWork(); // finds what uses a document that has gone
     DeleteQualityControlSession();
     DMDicomTasking::DestroyInstance();
 }
