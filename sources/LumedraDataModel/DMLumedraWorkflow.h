@@ -59,6 +59,7 @@ public:
     static constexpr auto deletedImageResponse = "QC-ResponseID: Delete image";
     static constexpr auto storedImageResponse = "QC-ResponseID: Store Image";
 
+    // Throws when the archive has not decided, else false means that it has refused.
     static bool Authenticate(const std::string& userName, const std::string& password,
                              const DMArchiveLocation& location);
     static PolicyAnswer GetQualityControlPolicy(QualityControlPolicy policy, const DMArchiveLocation& location);

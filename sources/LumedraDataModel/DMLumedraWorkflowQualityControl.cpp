@@ -1,4 +1,5 @@
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
@@ -127,6 +128,9 @@ bool DMLumedraWorkflow::Authenticate(const std::string& userName, const std::str
         DMModifyWorkflow(location).NAction(DicomCommandKind::ActionWithParameters, "", request);
         return true;
     } catch (const DMException& exception) {
+        const DMErrorCode& code = exception.GetErrorCode();
+        if (code != DMBasicErrorCode::FUNCTION_FAILED && code != DMDicomErrorCode::IMAGE_OFFLINE)
+            throw; // nobody has looked at the password
         LogException(LogLevel::Warn, exception);
         return false;
     }

@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
 #include "LumedraInfrastructure/Log.h"
@@ -13,9 +14,9 @@ namespace {
 
 std::unique_ptr<DMQualityControlSession> session;
 
-bool Ask(unsigned stringId) {
-    return platform::ShowMessageBox({.text = platform::LoadString(stringId),
-                                     .buttons = platform::MessageBoxButtons::YesNo}) == platform::IDYES;
+bool Ask(const std::string& question) {
+    return platform::ShowMessageBox({.text = question, .buttons = platform::MessageBoxButtons::YesNo}) ==
+           platform::IDYES;
 }
 
 } // namespace
@@ -37,26 +38,43 @@ DMQualityControlSession::DMQualityControlSession() {
 
 bool DMQualityControlSession::Login(const DMArchiveLocation& where) {
     const DMArchiveLocation asked(where); // it may be edited while the dialog is open
+    std::string failure;
     do {
         DMQCLoginDialog dialog;
         if (dialog.DoModal() != platform::IDOK)
             return false;
         location.reset();
-        if (!DMLumedraWorkflow::Authenticate(dialog.GetUserName(), dialog.GetPassword(), asked))
-            continue;
-        expert = DMLumedraWorkflow::IsExpertUser(asked);
-        userName = dialog.GetUserName();
-        location = asked;
-        RestartInactivityTimer();
-        LogTrace(LogLevel::Audit, DMTrace(platform::FormatString(text::UserLoggedIn, {userName})));
-        return true;
-    } while (Ask(text::AuthenticationFailed));
+        try {
+            if (Login(dialog.GetUserName(), dialog.GetPassword(), asked))
+                return true;
+            failure = platform::LoadString(text::AuthenticationFailed);
+        } catch (const DMException& exception) {
+            if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+                return false;
+            LogException(LogLevel::Warn, exception);
+            failure =
+                "\"" + asked.GetName() + "\" could not check the login:\n" + exception.GetDescription() + "\n\nRetry?";
+        }
+    } while (Ask(failure));
     return false;
+}
+
+// Throws when the archive has not decided.
+bool DMQualityControlSession::Login(const std::string& user, const std::string& password,
+                                    const DMArchiveLocation& where) {
+    if (!DMLumedraWorkflow::Authenticate(user, password, where))
+        return false;
+    expert = DMLumedraWorkflow::IsExpertUser(where);
+    userName = user;
+    location = where;
+    RestartInactivityTimer();
+    LogTrace(LogLevel::Audit, DMTrace(platform::FormatString(text::UserLoggedIn, {userName})));
+    return true;
 }
 
 void DMQualityControlSession::Logout(bool silent) {
     StopInactivityTimer();
-    if (!silent && !Ask(text::ConfirmLogout))
+    if (!silent && !Ask(platform::LoadString(text::ConfirmLogout)))
         return RestartInactivityTimer();
     LogTrace(LogLevel::Audit, DMTrace(platform::FormatString(text::UserLoggedOut, {userName})));
     location.reset();

@@ -25,6 +25,7 @@ public:
     void StopInactivityTimer() { inactivityTimer.stop(); }
 
 private:
+    bool Login(const std::string& user, const std::string& password, const DMArchiveLocation& where);
     void OnInactivityTimer();
 
     std::optional<DMArchiveLocation> location; // none: nobody is logged in

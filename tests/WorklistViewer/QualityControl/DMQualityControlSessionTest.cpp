@@ -14,6 +14,7 @@ using platform::IDNO;
 using platform::IDOK;
 using platform::IDYES;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
@@ -65,6 +66,19 @@ TEST_F(DMQualityControlSessionTest, WhoIsRefusedOrGivesUpIsNotLoggedIn) {
     EXPECT_FALSE(session.Login(location));
     EXPECT_FALSE(session.IsLoggedIn());
     EXPECT_FALSE(session.IsExpert());
+}
+
+TEST_F(DMQualityControlSessionTest, TellsAWrongPasswordFromAnArchiveThatDoesNotAnswer) {
+    const test::ScriptedDialogs dialogs({Enter("anna", "wrong"), Enter("anna", "secret"), Enter("anna", "secret")});
+    const test::ScriptedMessageBoxes failures{IDNO, IDNO, IDNO};
+    EXPECT_FALSE(session.Login(location));
+    archive.Order("fault policy status 0x0110");
+    EXPECT_FALSE(session.Login(location));
+    archive.Stop();
+    EXPECT_FALSE(session.Login(location));
+    EXPECT_FALSE(session.IsLoggedIn());
+    const auto noAnswer = HasSubstr("\"Practice\" could not check");
+    EXPECT_THAT(failures.Texts(), ElementsAre("Authentication failed. Retry?", noAnswer, noAnswer));
 }
 
 TEST_F(DMQualityControlSessionTest, EndsWhenTheUserWantsItOrDoesNothing) {
