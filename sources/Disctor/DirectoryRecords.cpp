@@ -1,5 +1,7 @@
 #include "Disctor/DirectoryRecords.h"
 
+#include "DicomDataModel/IsSamePerson.h"
+
 #include <dcmtk/dcmdata/dctk.h>
 #include <dcmtk/dcmdata/dcvrda.h>
 #include <dcmtk/dcmdata/dcvrtm.h>
@@ -138,16 +140,16 @@ DirectoryRecords::Node* DirectoryRecords::FindRecord(const Node& parent, E_DirRe
     return found == parent.children.end() ? nullptr : found->get();
 }
 
-// Nobody's images may lie below another one's name. Several people may have got one patient ID; then both name and date
-// of birth differ. Without an ID only the study tells whose the file is.
+// Without an ID only the study tells whose the file is.
 bool DirectoryRecords::IsPatientOf(const Node& patient, DcmItem& file) {
-    const auto differs = [&](const DcmTagKey& tag) { return ValueOf(*patient.record, tag) != ValueOf(file, tag); };
-    if (!HasValue(file, DCM_PatientID))
-        return !differs(DCM_PatientName) && FindRecord(patient, ERT_Study, file, ValueOf(file, DCM_StudyInstanceUID));
-    const auto contradicts = [&](const DcmTagKey& tag) {
-        return HasValue(*patient.record, tag) && HasValue(file, tag) && differs(tag);
+    const auto identify = [](DcmItem& item) {
+        return PersonIdentity{ValueOf(item, DCM_PatientID), ValueOf(item, DCM_PatientName),
+                              ValueOf(item, DCM_PatientBirthDate)};
     };
-    return !differs(DCM_PatientID) && !(contradicts(DCM_PatientName) && contradicts(DCM_PatientBirthDate));
+    if (HasValue(file, DCM_PatientID))
+        return IsSamePerson(identify(*patient.record), identify(file));
+    return ValueOf(*patient.record, DCM_PatientName) == ValueOf(file, DCM_PatientName) &&
+           FindRecord(patient, ERT_Study, file, ValueOf(file, DCM_StudyInstanceUID));
 }
 
 DirectoryRecords::Node* DirectoryRecords::IncludeRecord(Node& parent, E_DirRecType type, DicomFile& file) {

@@ -119,7 +119,7 @@ TEST_F(BuildSessionDicomDirTest, AnyWorkstationReadsIt) {
 
 TEST_F(BuildSessionDicomDirTest, RecordsAreSharedAndInOrder) {
     AddFile("A", {{DCM_InstanceNumber, "3"}, {DCM_SeriesNumber, "2"}});
-    AddFile("B", {{DCM_InstanceNumber, "10"}, {DCM_PatientName, "Another^Name"}});
+    AddFile("B", {{DCM_InstanceNumber, "10"}, {DCM_PatientName, "DOE^JOHN^^"}});
     AddFile("C", {{DCM_InstanceNumber, "1"}});
     AddFile("D", {{DCM_SeriesInstanceUID, "1.2.1.2"}, {DCM_SeriesNumber, "1"}});
     AddFile("E", {{DCM_PatientID, "P2"}});

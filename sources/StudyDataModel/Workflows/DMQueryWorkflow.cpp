@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomObserver.h"
 #include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/IsSamePerson.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -84,16 +85,11 @@ QueryCriteria GetIdentity(const DMDicomTreeElement& patient) {
     return identity;
 }
 
-// With one ID it is another person only when name and date of birth are others: people marry, and slips get corrected.
-// Without an ID both have to be the same.
 bool IsSamePerson(const QueryCriteria& identity, const QueryCriteria& other) {
-    const auto differs = [&](int i) { return identity[i].GetValue() != other[i].GetValue(); };
-    const auto contradicts = [&](int i) {
-        return differs(i) && !identity[i].GetValue().empty() && !other[i].GetValue().empty();
+    const auto convert = [](const QueryCriteria& keys) {
+        return PersonIdentity{keys[0].GetValue(), keys[1].GetValue(), keys[2].GetValue()};
     };
-    if (identity[0].GetValue().empty() || differs(0))
-        return !differs(0) && !differs(1) && !differs(2);
-    return !contradicts(1) || !contradicts(2);
+    return IsSamePerson(convert(identity), convert(other));
 }
 
 // To an archive an empty key, or one with a "*" in it, means any value.
