@@ -143,8 +143,9 @@ struct DiscContent {
         patients.insert(FormatPersonName(patient));
     }
 
-    std::string Describe() const {
-        std::string text = "A CD with " + std::to_string(uids.size()) + " images of ";
+    std::string Describe(bool isIncomplete) const {
+        std::string text =
+            (isIncomplete ? "An incomplete CD with only " : "A CD with ") + std::to_string(uids.size()) + " images of ";
         for (const std::string& patient : patients)
             text += (patient == *patients.begin() ? "" : "; ") + patient;
         return text;
@@ -200,9 +201,11 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     location.SetImageQuality(diagnosticQuality);
     DMPACSProfile fullQuality = profile;
     fullQuality.SetArchiveLocation(&location);
+    DiscSession(*session).BeginFilling();
     const Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(getMissing(), fullQuality);
     if (observer->IsCancelled() || !AddImages(images) || DiscSession(*session).GetDicomFiles().empty())
         return LeaveDisc();
+    DiscSession(*session).EndFilling();
 
     if (Ask(platform::LoadString(wantsMoreImages)))
         return;
@@ -215,13 +218,15 @@ bool DMCDBurnObject::OfferEarlierDiscs() {
     for (const std::int32_t number : DiscSession::FindAll()) {
         const DiscSession disc(number);
         const DiscContent content = ReadContent(disc);
+        const bool isIncomplete = disc.IsIncomplete();
+        const std::string description = content.Describe(isIncomplete);
         if (content.uids.empty()) {
             disc.Remove();
-        } else if (Ask(content.Describe() + " has not been burned yet.\nShall it be burned now?")) {
+        } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", isIncomplete)) {
             if (!BurnDisc(number))
                 return false;
             copied.insert(content.uids.begin(), content.uids.end());
-        } else if (Ask(content.Describe() + " is not burned.\nShall it be removed from this computer?", true)) {
+        } else if (Ask(description + " is not burned.\nShall it be removed from this computer?", true)) {
             disc.Remove();
         }
     }

@@ -19,6 +19,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Pair;
+using testing::StartsWith;
 
 class DMCDBurnObjectTest : public QualityControlTest {
 protected:
@@ -75,7 +76,7 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
 
     // Not now, and not thrown away.
     UseRecorder("stdio:" + disc.string());
-    const auto offer = HasSubstr("4 images of Hansen, Anna");
+    const auto offer = StartsWith("A CD with 4 images of Hansen, Anna");
     EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDNO, IDNO}), ElementsAre(offer, offer, viewer, more));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
 
@@ -83,6 +84,17 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
     EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(offer)) << "these images are on it";
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+}
+
+TEST_F(DMCDBurnObjectTest, TellsThatADiscIsIncomplete) {
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    const fs::path session = DiscSession(DiscSession::FindAll().at(0)).GetFile();
+    fs::rename(session, session.string() + ".away");
+    EXPECT_THAT(Copy("B1", {IDOK, IDOK}), ElementsAre(HasSubstr("not found"), HasSubstr("Adding file")));
+    fs::rename(session.string() + ".away", session);
+    const auto offer = StartsWith("An incomplete CD with only 4 images of Hansen, Anna");
+    EXPECT_THAT(Copy("B1", {IDNO, IDYES, IDNO, IDNO}), ElementsAre(offer, offer, viewer, more));
+    EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
 }
 
 TEST_F(DMCDBurnObjectTest, ImagesOfLessQualityGoOnItOnlyIfTheUserWantsThat) {
