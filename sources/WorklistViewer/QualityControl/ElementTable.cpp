@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/ElementTable.h"
 
+#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
@@ -35,7 +36,8 @@ std::string GetText(const DMDicomTreeElement& element, std::uint32_t tag) {
         next = next->GetChildren()[0].get();
         value = next->GetAttributeValue(tag);
     }
-    return value.value_or("");
+    const bool isDate = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(tag) == DMValueRepresentation::DA;
+    return isDate ? FormatDicomDate(value.value_or("")) : value.value_or(""); // as in the work list
 }
 
 } // namespace

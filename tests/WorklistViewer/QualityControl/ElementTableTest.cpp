@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/ElementTable.h"
 
+#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "StudyDataModel/DMWorkList.h"
 
@@ -27,8 +28,8 @@ TEST(ElementTable, ShowsWhatTellsElementsApartAndForgetsThoseThatHaveGone) {
     table.SetElements(workList.GetPatients());
 
     EXPECT_EQ(GetText(table, 1, "Patients Name"), "Hansen, Anne");
-    EXPECT_EQ(GetText(table, 1, "StudyDate"), "2024-03-11");
-    EXPECT_EQ(GetText(table, 1, "Patient ID"), "(no such column)"); // nobody has one
+    EXPECT_EQ(GetText(table, 1, "StudyDate"), FormatDicomDate("20240311").c_str()); // as in the work list
+    EXPECT_EQ(GetText(table, 1, "Patient ID"), "(no such column)");                 // nobody has one
     EXPECT_EQ(table.GetCurrent(), nullptr);
 
     table.setCurrentItem(table.topLevelItem(1));
