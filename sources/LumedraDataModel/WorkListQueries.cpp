@@ -227,6 +227,7 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text) {
     document.CancelAllOperations();
     document.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();
+    workList.ClearQueriedStudyUids();
     ReadXmlTree(workList, text);
     document.FindMatchingHangingProtocols(true);
     if (protocolName.empty())

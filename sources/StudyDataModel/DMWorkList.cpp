@@ -1,6 +1,7 @@
 #include "StudyDataModel/DMWorkList.h"
 
 #include "LumedraInfrastructure/DMException.h"
+#include "Platform/StringTable.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMSortedDicomTreeElementVector.h"
 
@@ -212,6 +213,16 @@ DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {
         return *found;
     std::erase_if(patients, [&](const auto* patient) { return ValueOf(*patient, tag::PatientID) != id; });
     return patients.size() == 1 ? patients.front() : nullptr; // his name may have been corrected
+}
+
+void DMWorkList::ClearQueriedStudyUids() {
+    queriedStudyUids.clear();
+    isIncomplete = false;
+}
+
+std::string DMWorkList::DescribeMissingStudies() const {
+    constexpr unsigned onlyTheFirst = 29006;
+    return isIncomplete ? platform::FormatString(onlyTheFirst, {std::to_string(mostStudies)}) : "";
 }
 
 Elements DMWorkList::GetQueriedStudies() const {

@@ -59,15 +59,20 @@ public:
     DMDicomTreeElement* FindSelectedPatient() const; // null when there is none
 
     // Studies of the last query, in the order of its answers.
-    void ClearQueriedStudyUids() { queriedStudyUids.clear(); }
+    void ClearQueriedStudyUids();
     void AddQueriedStudyUid(std::string uid) { queriedStudyUids.push_back(std::move(uid)); }
     std::vector<DMDicomTreeElement*> GetQueriedStudies() const;
+
+    static constexpr std::size_t mostStudies = 500; // that archives are asked for
+    void SetIncomplete() { isIncomplete = true; }   // the last query brought as many
+    std::string DescribeMissingStudies() const;     // for the user; empty when all are there
 
 private:
     void BeforeRemoval(const DMDicomTreeElement& ancestor) override;
 
     RemovalHandler removalHandler;
     std::vector<std::string> queriedStudyUids;
+    bool isIncomplete = false;
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;
     std::vector<DMDicomTreeElement*> patientOrder;

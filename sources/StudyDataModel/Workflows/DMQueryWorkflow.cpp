@@ -21,7 +21,7 @@ using Elements = std::vector<std::unique_ptr<DMDicomTreeElement>>;
 class StudyProgress {
 public:
     explicit StudyProgress(DMDicomObserver& observer) : observer(observer) {
-        observer.SetProgressRange(500); // which is also how many studies an archive may find
+        observer.SetProgressRange(DMWorkList::mostStudies);
         observer.SetText(platform::LoadString(text::RetrievingStudies));
         observer.ProgressStart();
     }
@@ -220,7 +220,7 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
     case level::WorkList:
         if (!HasCriterion(criteria, tag::StudyDate))
             criteria.emplace_back(tag::StudyDate, "18000101-21000101");
-        criteria.emplace_back(tag::MaximumNumberOfMatches, "500");
+        criteria.emplace_back(tag::MaximumNumberOfMatches, std::to_string(DMWorkList::mostStudies));
         criteria.emplace_back(tag::QueryRetrieveLevel, "STUDY");
         break;
     case level::Patient:
@@ -255,7 +255,8 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
     StudyProgress progress(GetObserver());
     const auto filter = IsMedium() ? profile.GetSearchAttributes(true) : QueryCriteria();
     std::vector<FoundStudy> found;
-    for (const auto& answer : Query(criteria, {level::Patient, level::Study})) {
+    const auto answers = Query(criteria, {level::Patient, level::Study});
+    for (const auto& answer : answers) {
         auto patient = CreateElement(level::Patient, *answer);
         auto study = CreateElement(level::Study, *answer);
         if (!MatchesFilter(*patient, filter) || !MatchesFilter(*study, filter))
@@ -263,7 +264,13 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
         found.emplace_back(std::move(patient), std::move(study));
         progress.Step();
     }
-    UseElement(pointer, [&](DMDicomTreeElement& element) { AddStudies(ToWorkList(element), std::move(found)); });
+    // An archive that knows no such limit sends more.
+    const bool isIncomplete = !IsMedium() && answers.size() == DMWorkList::mostStudies;
+    UseElement(pointer, [&](DMDicomTreeElement& element) {
+        AddStudies(ToWorkList(element), std::move(found));
+        if (isIncomplete)
+            ToWorkList(element).SetIncomplete();
+    });
 }
 
 void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& question) {

@@ -225,6 +225,7 @@ void DMDicomAttributesListView::OnUpdate(View*, int hint, platform::Payload* pay
 void DMDicomAttributesListView::ClearList(const std::string& emptyText) {
     rows.clear();
     areOthersCleared = false;
+    SetNotice("");
     GetReportCtrl().SetEmptyText(emptyText);
     if (GetReportCtrl().GetRowCount() > 0)
         GetReportCtrl().DeleteAllRows();
@@ -277,6 +278,8 @@ void DMDicomAttributesListView::RefreshRows() {
     }
     list.Resort();
     SortWorkList();
+    if (GetSelectionLevel() == level::Patient)
+        SetNotice(GetLumedraDocument().GetCurrentWorkList().DescribeMissingStudies());
 }
 
 // They also show what is known of the elements below theirs.

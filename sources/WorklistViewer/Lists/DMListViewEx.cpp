@@ -25,12 +25,15 @@ DMListViewEx::DMListViewEx(const platform::CreateContext& context, QWidget* pare
     : CReportView(context, parent, std::make_unique<DMMultiLetterAdvanceReportCtrl>(nullptr, reportStyle)),
       caption(new QWidget(this)),
       icon(new QLabel(caption)),
-      titleText(new QLabel(caption)) {
+      titleText(new QLabel(caption)),
+      notice(new QLabel(caption)) {
     constexpr int margin = 3;
     auto* const row = new QHBoxLayout(caption);
     row->setContentsMargins(2 * margin, margin, 2 * margin, margin);
     row->addWidget(icon);
     row->addWidget(titleText, 1);
+    row->addWidget(notice);
+    notice->setMinimumWidth(1); // lists may be narrow
     titleText->setTextFormat(Qt::PlainText);
     caption->setAutoFillBackground(true);
     ShowCaptionActive(false);
@@ -63,6 +66,11 @@ void DMListViewEx::SetPaneFrame(const std::string& title, unsigned iconNumber) {
     constexpr QSize iconSize(16, 16);
     titleText->setText(QString::fromStdString(title));
     icon->setPixmap(platform::Picture(iconNumber).GetPixmap(iconSize, devicePixelRatioF()));
+}
+
+void DMListViewEx::SetNotice(const std::string& text) {
+    notice->setText(QString::fromStdString(text));
+    notice->setToolTip(notice->text());
 }
 
 std::string DMListViewEx::GetTitle() const {

@@ -27,7 +27,8 @@ public:
     void ShowFieldChooser(bool show);
 
 protected:
-    void HideCaption() { caption->hide(); } // where the window around the list has one
+    void SetNotice(const std::string& text); // beside the title
+    void HideCaption() { caption->hide(); }  // where the window around the list has one
     DMLumedraDoc& GetLumedraDocument() const;
     const platform::CommandMap& GetCommandMap() const override;
     void OnActivateView(bool activate, View* activated, View* deactivated) override;
@@ -43,5 +44,6 @@ private:
     QWidget* const caption;
     QLabel* const icon;
     QLabel* const titleText;
+    QLabel* const notice;
     QPointer<DMFieldChooserDlg> fieldChooser; // made when it is first shown
 };

@@ -190,6 +190,7 @@ void DMElementListDialog::QueryWorkListServer(const DMSearchFilter& filter) {
 
 void DMElementListDialog::ForgetResults() {
     results.RemoveAllChildren();
+    results.ClearQueriedStudyUids();
     ShowResults();
 }
 
@@ -210,7 +211,7 @@ std::string DMElementListDialog::DescribeTask() const {
 void DMElementListDialog::OnSelectionChanged() {
     const DMDicomTreeElement* const selected = table->GetCurrent();
     bool isPossible = selected != nullptr;
-    std::string explanation = selected ? "" : DescribeTask();
+    std::string explanation = selected ? "" : DescribeTask() + "\n" + results.DescribeMissingStudies();
     if (selected && IsWorkListServerChosen()) {
         isPossible = CheckRequest(*selected);
         explanation = IsMove(action) || !isPossible ? action.GetHint() : "";

@@ -2,6 +2,8 @@
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
+#include <dcmtk/dcmdata/dctk.h>
+
 #include <ctime>
 
 using testing::ElementsAre;
@@ -38,6 +40,25 @@ TEST_F(DMQueryWorkflowTest, TheWorkListFindsAllPatientsAndTheImagesOfTheSelectio
     for (const auto& series : selected[0]->GetChildren())
         EXPECT_THAT(series->GetChildren(), testing::Not(IsEmpty()));
     EXPECT_TRUE(workList.HasSelectedImages());
+}
+
+TEST_F(DMQueryWorkflowTest, TellsWhenThereMayBeMoreStudiesThanItAsksFor) {
+    const auto folder = test::SandboxFolder() / "many";
+    std::filesystem::create_directory(folder);
+    const auto image = samples::CrThorax({.matrix = 16}).front()();
+    for (int number = 1; number <= 501; ++number) {
+        const std::string uid = "1.2." + std::to_string(number);
+        for (const auto& tag : {DCM_PatientID, DCM_StudyInstanceUID, DCM_SeriesInstanceUID, DCM_SOPInstanceUID})
+            image->putAndInsertString(tag, uid.c_str());
+        samples::Save(*image, folder / std::to_string(number));
+    }
+    const test::PracticeArchive large({.objects = {folder}});
+    const auto location = LocationAt(large.Port(), large.AeTitle());
+    Query(workList, Profile(location));
+    EXPECT_THAT(workList.GetStudies(), SizeIs(500));
+    EXPECT_THAT(workList.DescribeMissingStudies(), testing::HasSubstr("first 500"));
+    Query(workList);
+    EXPECT_EQ(workList.DescribeMissingStudies(), "");
 }
 
 TEST_F(DMQueryWorkflowTest, PatientsWithoutAnIdKeepTheirOwnStudies) {
