@@ -8,9 +8,10 @@
 #include <variant>
 #include <vector>
 
-// Dictation products are programs of others. Each brings classes of objects, and its maker has given out their ids and
-// the places of their methods. Whoever connects a product registers the classes that its adapter in DictationSystems.h
-// uses. None comes with the workstation.
+// Dictation products are programs of others, and none comes with the workstation. Each has classes of objects, with ids
+// and numbered methods. Whoever connects a product registers the classes that its adapter in DictationSystems.cpp calls.
+// When the radiologist has finished, the product calls DictationFinished, a method of the workstation's service on the
+// session bus.
 
 class DictationObject;
 

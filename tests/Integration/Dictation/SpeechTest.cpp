@@ -1,10 +1,12 @@
 #include "Integration/Dictation/Speech.h"
 
+#include "Integration/Dictation/CSpeechDlg.h"
 #include "Integration/Dictation/DictationRecorder.h"
 #include "Integration/Dictation/DictationTest.h"
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/UserInterfaceThread.h"
+#include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"
 
 #include <QApplication>
@@ -16,9 +18,11 @@
 // What dictation systems are told, and what follows from what they tell.
 
 using testing::AllOf;
+using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace {
@@ -111,7 +115,8 @@ TEST_P(DictationSystemTest, IsToldOfEachDictationAndTellsItsEnd) {
     EXPECT_EQ(CountDiagnosed(), 0u);
     EXPECT_FALSE(SpeechGetDictationPatient());
     EXPECT_TRUE(Start());
-    EXPECT_EQ(recorder->TakeCalls().back(), product.start.back());
+    const bool isKept = product.type == std::string("INS");
+    EXPECT_EQ(recorder->TakeCalls(), isKept ? std::vector{product.start.back()} : product.start);
     Finish("100", product.completed);
     EXPECT_EQ(CountDiagnosed(), 1u);
     EXPECT_TRUE(IsDictationCommandEnabled());
@@ -206,6 +211,23 @@ TEST_F(SpeechTest, TheEndMayBeToldDuringTheStart) {
     EXPECT_EQ(CountDiagnosed(), 0u);
     platform::RunPostedWork();
     EXPECT_EQ(CountDiagnosed(), 1u);
+}
+
+TEST_F(SpeechTest, ADialogKeepsTheImagesThatItIsAbout) {
+    AddStudies({{"100"}});
+    Configure("NONE");
+    const auto dictate = [&] {
+        workstation.commands.clear();
+        EXPECT_TRUE(Start());
+        Finish("100");
+        return workstation.commands;
+    };
+    EXPECT_THAT(dictate(), Contains(command::ClearImageDisplay));
+    const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
+        EXPECT_THAT(dictate(), IsEmpty());
+        dialog.EndDialog(OK);
+    }});
+    CSpeechDlg({}).DoModal();
 }
 
 TEST_F(SpeechTest, TheUserMayGiveUpWaitingForASilentSystem) {
