@@ -9,9 +9,9 @@
 #include <vector>
 
 // Dictation products are programs of others, and none comes with the workstation. Each has classes of objects, with ids
-// and numbered methods. Whoever connects a product registers the classes that its adapter in DictationSystems.cpp calls.
-// When the radiologist has finished, the product calls DictationFinished, a method of the workstation's service on the
-// session bus.
+// and numbered methods. Whoever connects a product registers the classes that its adapter in DictationSystems.cpp
+// calls. When the radiologist has finished, the product calls DictationFinished, a method of the workstation's service
+// on the session bus.
 
 class DictationObject;
 

@@ -37,6 +37,10 @@ struct Product {
     int completed = 0;              // the code that tells it
 };
 
+void PrintTo(const Product& product, std::ostream* output) {
+    *output << product.name;
+}
+
 const Product testSystem{
     "Test", "TEST", {{"{0FF70BFB-33F8-4A8E-89CD-C4B00B347B11}", "test"}}, {"new test", "test 7 '100' 'Pappas^Maria'"}};
 const Product ins{"INS",
