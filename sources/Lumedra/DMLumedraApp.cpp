@@ -22,8 +22,6 @@
 #include "Platform/WindowPlacement.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
-#include <QKeyEvent>
-
 #include <iostream>
 
 // The beginning and the end of the program.
@@ -98,18 +96,10 @@ void CheckRoomForSettings() {
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the places of the windows.\n");
 }
 
-// A barcode reader types like a keyboard, and is heard whatever has the focus.
-void ForwardTypedCharacters(const QKeyEvent& event) {
-    for (const QChar character : event.text())
-        if (platform::CommandTarget* const target = platform::GetApplicationTarget())
-            target->OnCmdMsg(command::TypedCharacter, character.unicode());
-}
-
 } // namespace
 
 DMLumedraApp::DMLumedraApp(platform::Application& application) : application(application) {
     application.setQuitOnLastWindowClosed(false); // the exit command ends the program
-    application.SetKeyListener(ForwardTypedCharacters);
     application.SetTerminationHandler([this] { OnSessionEnding(); });
     platform::SetExceptionReporter(ReportException);
     platform::SetApplicationTarget(this);
@@ -132,6 +122,8 @@ DMLumedraApp::~DMLumedraApp() {
 }
 
 bool DMLumedraApp::InitInstance() {
+    if (AutomationServer::RegisterAsAsked())
+        return false;
     if (!instance.IsFirst()) {
         std::cerr << (platform::SingleInstance::AskFirst()
                           ? "Lumedra runs already. Its window has come to the front.\n"
@@ -147,6 +139,9 @@ bool DMLumedraApp::Start() {
     LoadFrameViewToolSettings();
     document = std::make_unique<DMLumedraDoc>();
     viewerManager.SetDocument(*document);
+    automationServer = std::make_unique<AutomationServer>();
+    barcodeReader = std::make_unique<BarcodeReader>(*document);
+    application.SetKeyListener([this](const QKeyEvent& event) { barcodeReader->OnKey(event); });
     AddCommandGroup(std::make_unique<ImageCommands>(*document, viewerManager));
     LogTrace(LogLevel::Audit, std::string("Lumedra (") + programVersion + ") started...");
     const bool isLocked = IsStartedLocked();
@@ -186,7 +181,10 @@ int DMLumedraApp::Run() {
     static thread_local const SuddenExit suddenExit;
     const std::string function = "DMLumedraApp::Run(..)";
     int exitCode = 0;
-    const bool isDone = RunOrReport(function, [&] { exitCode = isEnding ? 0 : application.Run(); });
+    const bool isDone = RunOrReport(function, [&] {
+        automationServer->Serve(*document, viewerManager);
+        exitCode = isEnding ? 0 : application.Run();
+    });
     return RunOrReport(function, [&] { Close(); }) && isDone ? exitCode : fatalExitCode;
 }
 
@@ -227,6 +225,7 @@ void DMLumedraApp::OnDisplayLost() {
 }
 
 void DMLumedraApp::Close() {
+    automationServer.reset(); // whoever calls from now on starts the program anew
     monitorWatch.reset();
     document->CancelAllOperations();
     SaveSettings();                    // while the windows are there: they may save more when they close

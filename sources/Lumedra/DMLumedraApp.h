@@ -1,6 +1,8 @@
 #pragma once
 
 #include "Lumedra/AbsentUser.h"
+#include "Lumedra/AutomationServer.h"
+#include "Lumedra/BarcodeReader.h"
 #include "Lumedra/DMViewerManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "Platform/Application.h"
@@ -54,12 +56,15 @@ private:
     void OnUpdateUndo(platform::CommandState& state);
     void OnRedo();
     void OnUpdateRedo(platform::CommandState& state);
+    void OnTypedCharacter(const platform::Command& command) { barcodeReader->OnBarcodeKey(command.code); }
     void OnExit();
 
     platform::Application& application;
     platform::SingleInstance instance;
     std::unique_ptr<DMLumedraDoc> document;
     DMViewerManager viewerManager;
+    std::unique_ptr<AutomationServer> automationServer;
+    std::unique_ptr<BarcodeReader> barcodeReader;
     bool isEnding = false;
     std::unique_ptr<platform::MonitorWatch> monitorWatch;
     std::unique_ptr<AbsentUser> absentUser; // when the desktop's session ends

@@ -30,6 +30,7 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
                                             {command::ProgressEnd, &App::OnProgress},
                                             {command::Undo, &App::OnUndo, &App::OnUpdateUndo},
                                             {command::Redo, &App::OnRedo, &App::OnUpdateRedo},
+                                            {command::TypedCharacter, &App::OnTypedCharacter},
                                             {command::Exit, &App::OnExit},
                                         });
     return map;

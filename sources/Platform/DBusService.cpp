@@ -3,14 +3,18 @@
 #include "Platform/HandlerGuard.h"
 
 #include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDBusMessage>
 #include <QDBusVirtualObject>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QSaveFile>
 #include <QStandardPaths>
 #include <QXmlStreamWriter>
 
 #include <algorithm>
+#include <chrono>
+#include <utility>
 
 namespace platform {
 
@@ -34,6 +38,12 @@ void DescribeArguments(QXmlStreamWriter& xml, const std::string& types, const ch
 QString GetServiceFile(const std::string& name) {
     return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/dbus-1/services/" +
            QString::fromStdString(name) + ".service";
+}
+
+// The bus watches only folders that were there when it began.
+void TellBus() {
+    QDBusConnection::sessionBus().call(QDBusMessage::createMethodCall("org.freedesktop.DBus", "/org/freedesktop/DBus",
+                                                                      "org.freedesktop.DBus", "ReloadConfig"));
 }
 
 } // namespace
@@ -62,13 +72,42 @@ public:
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
         if (!message.interface().isEmpty() && message.interface() != interface)
             return false;
-        const auto method = std::ranges::find(methods, message.member().toStdString(), &DBusMethod::name);
-        connection.send(method == methods.end() ? message.createErrorReply(QDBusError::UnknownMethod, "No such method.")
-                                                : Call(*method, message));
+        if (isHeld)
+            waiting.push_back({message, connection, QDeadlineTimer(callersPatience)});
+        else
+            Answer(message, connection);
         return true;
     }
 
+    void Hold() { isHeld = true; }
+
+    void Release() {
+        isHeld = false;
+        for (const WaitingCall& call : std::exchange(waiting, {})) {
+            const bool isAwaited = !call.end.hasExpired() &&
+                                   call.connection.interface()->isServiceRegistered(call.message.service()).value();
+            if (isAwaited)
+                Answer(call.message, call.connection);
+            else
+                call.connection.send(call.message.createErrorReply(QDBusError::TimedOut, "The program was not ready."));
+        }
+    }
+
 private:
+    struct WaitingCall {
+        QDBusMessage message;
+        QDBusConnection connection;
+        QDeadlineTimer end;
+    };
+
+    static constexpr std::chrono::seconds callersPatience{20}; // they wait for 25
+
+    void Answer(const QDBusMessage& message, const QDBusConnection& connection) const {
+        const auto method = std::ranges::find(methods, message.member().toStdString(), &DBusMethod::name);
+        connection.send(method == methods.end() ? message.createErrorReply(QDBusError::UnknownMethod, "No such method.")
+                                                : Call(*method, message));
+    }
+
     static QDBusMessage Call(const DBusMethod& method, const QDBusMessage& message) {
         if (message.signature().toStdString() != method.inputs)
             return message.createErrorReply(QDBusError::InvalidArgs,
@@ -81,6 +120,8 @@ private:
 
     QString interface;
     std::vector<DBusMethod> methods;
+    bool isHeld = false;
+    std::vector<WaitingCall> waiting;
 };
 
 DBusService::DBusService(std::string serviceName, std::string objectPath, std::vector<DBusMethod> methods)
@@ -100,6 +141,14 @@ bool DBusService::Start() {
            bus.registerService(QString::fromStdString(name));
 }
 
+void DBusService::Hold() {
+    object->Hold();
+}
+
+void DBusService::Release() {
+    object->Release();
+}
+
 bool RegisterDBusService(const std::string& name, const std::string& program) {
     const QString path = GetServiceFile(name);
     QDir().mkpath(QFileInfo(path).path());
@@ -110,12 +159,16 @@ bool RegisterDBusService(const std::string& name, const std::string& program) {
     QString quoted = QString::fromStdString(program);
     quoted.replace("'", "'\\''");
     file.write(("[D-BUS Service]\nName=" + QString::fromStdString(name) + "\nExec='" + quoted + "'\n").toUtf8());
-    return file.commit();
+    const bool isWritten = file.commit();
+    TellBus();
+    return isWritten;
 }
 
 bool UnregisterDBusService(const std::string& name) {
     const QString path = GetServiceFile(name);
-    return !QFile::exists(path) || QFile::remove(path);
+    const bool isGone = !QFile::exists(path) || QFile::remove(path);
+    TellBus();
+    return isGone;
 }
 
 } // namespace platform

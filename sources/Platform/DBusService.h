@@ -26,6 +26,11 @@ public:
 
     bool Start(); // false: there is no bus, or another program has the name
 
+    // Calls that come while the program cannot serve them yet wait, and are answered in turn. Those whose callers have
+    // given up by then are not carried out.
+    void Hold();
+    void Release();
+
 private:
     class Object;
 

@@ -1,6 +1,7 @@
 #include "Platform/MessageBox.h"
 
 #include "Platform/FrameWindow.h"
+#include "Platform/UnawaitedMessageBoxes.h"
 #include "Platform/UserInterfaceThread.h"
 #include "Platform/WaitCursor.h"
 
@@ -52,9 +53,7 @@ QMessageBox::Icon GetIcon(MessageBoxIcon icon) {
     return QMessageBox::NoIcon;
 }
 
-int ShowToUser(const MessageBoxRequest& request) {
-    const auto buttons = GetButtons(request.buttons);
-    QMessageBox box(GetWindowInUse());
+void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<Button>& buttons) {
     box.setWindowTitle(request.caption.empty() ? QApplication::applicationDisplayName()
                                                : QString::fromStdString(request.caption));
     box.setTextFormat(Qt::PlainText);
@@ -63,8 +62,14 @@ int ShowToUser(const MessageBoxRequest& request) {
     for (const Button& button : buttons)
         box.addButton(button.button);
     box.setDefaultButton(request.defaultIsNo ? buttons.back().button : buttons.front().button);
-    box.setWindowModality(Qt::ApplicationModal);
     box.setWindowFlag(Qt::WindowStaysOnTopHint);
+}
+
+int ShowToUser(const MessageBoxRequest& request) {
+    const auto buttons = GetButtons(request.buttons);
+    QMessageBox box(GetWindowInUse());
+    Fill(box, request, buttons);
+    box.setWindowModality(Qt::ApplicationModal);
 
     const WaitCursorPause pause;
     const int pressed = box.exec();
@@ -109,6 +114,17 @@ DelayedMessageBoxes::~DelayedMessageBoxes() {
     SetMessageBoxPresenter(previous);
     for (const auto& request : waiting)
         ShowMessageBox(request);
+}
+
+int UnawaitedMessageBoxes::Show(const MessageBoxRequest& request) {
+    if (previous || request.buttons != MessageBoxButtons::Ok)
+        return Present(previous, request);
+    auto* const box = new QMessageBox; // of no other window, which might close before it is read
+    Fill(*box, request, GetButtons(request.buttons));
+    box->setWindowModality(Qt::NonModal);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->show();
+    return IDOK;
 }
 
 int DelayedMessageBoxes::Show(const MessageBoxRequest& request) {

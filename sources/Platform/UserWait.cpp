@@ -10,6 +10,7 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QThread>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -105,6 +106,10 @@ WaitInDialog::~WaitInDialog() {
 
 void WaitWithoutDisplay() {
     isDisplayLost = true;
+}
+
+bool IsAnyHandlerWaiting() {
+    return QThread::currentThread()->loopLevel() > 1;
 }
 
 bool LetUserWait(const UserWait& wait) {

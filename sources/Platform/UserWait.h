@@ -19,6 +19,9 @@ struct UserWait {
 // waited for still goes on.
 bool LetUserWait(const UserWait& wait);
 
+// Whether a handler further up the stack waits: for a dialog, a menu or an archive. It may hold what it works on.
+bool IsAnyHandlerWaiting();
+
 // For the end of a program whose display has gone: from now on nobody sees what he waits for, and events of the desktop
 // are left alone, since Qt would end the program at the first.
 void WaitWithoutDisplay();

@@ -2,9 +2,9 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
-#include "Platform/TextCase.h"
 #include "StudyDataModel/DMRelevantStudy.h"
 #include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/HasNumber.h"
 
 #include <algorithm>
 
@@ -25,14 +25,6 @@ void SelectMostRecentStudy(DMDicomTreeElement& patient) {
         studies = DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, studies);
     for (auto* study : studies)
         study->SetSelected(true, false, true);
-}
-
-// A number is not part of another one. An asterisk stands for whatever may follow.
-bool HasValue(const DMDicomTreeElement& study, const DMDicomAttribute& key) {
-    const std::string value = platform::ToUpper(study.GetAttributeValue(key.GetTag(), Relatives::All).value_or("")),
-                      wanted = platform::ToUpper(key.GetDisplayValue());
-    const auto asterisk = wanted.find('*');
-    return asterisk == wanted.npos ? value == wanted : value.starts_with(wanted.substr(0, asterisk));
 }
 
 void SelectRelevantStudies(const DMDicomTreeElement& patient) {
@@ -85,6 +77,6 @@ void DMSelectionFilter::SelectStudies(DMDicomTreeElement& patient) const {
 
 void DMSelectionFilter::SelectMatchingStudies(const DMDicomTreeElement& patient) const {
     for (const auto& study : patient.GetChildren())
-        if (std::ranges::any_of(keys, [&](const DMDicomAttribute& key) { return HasValue(*study, key); }))
+        if (std::ranges::any_of(keys, [&](const DMDicomAttribute& key) { return HasNumber(*study, key); }))
             study->SetSelected(true, true, true);
 }

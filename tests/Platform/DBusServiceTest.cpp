@@ -66,6 +66,30 @@ TEST(DBusService, OtherProgramsCallItsMethods) {
     EXPECT_FALSE(DBusService("org.freedesktop.DBus", "/other", {}).Start()) << "The name is taken.";
 }
 
+TEST(DBusService, CallsWaitUntilTheProgramCanServeThemUnlessTheirCallersGiveUp) {
+    const SessionBus bus;
+    std::vector<std::string> commands;
+    DBusService service("org.lumedra.Test", "/api", {{"PCACommand", "s", "i", [&](const QVariantList& inputs) {
+                                                          commands.push_back(inputs[0].toString().toStdString());
+                                                          return QVariantList{100};
+                                                      }}});
+    service.Hold();
+    ASSERT_TRUE(service.Start());
+    QProcess patient, impatient;
+    for (auto* const client : {&patient, &impatient})
+        client->start("dbus-send", {"--print-reply=literal", "--dest=org.lumedra.Test", "/api",
+                                    "org.lumedra.Test.PCACommand", client == &patient ? "string:-a1" : "string:-a2"});
+    EXPECT_FALSE(test::ProcessEventsUntil([&] { return patient.state() == QProcess::NotRunning; },
+                                          std::chrono::milliseconds(500)));
+    impatient.kill();
+    impatient.waitForFinished();
+    service.Release();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return patient.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(patient.readAll().trimmed(), "int32 100");
+    EXPECT_EQ(commands, std::vector<std::string>{"-a1"});
+    EXPECT_EQ(Call({"org.lumedra.Test.PCACommand", "string:-a3"}), "int32 100") << "from now on at once";
+}
+
 TEST(DBusService, RegistrationIsAFileThatTheBusReads) {
     const QString path = QString::fromStdString(
         (test::SandboxFolder() / "home/.local/share/dbus-1/services/org.lumedra.Test.service").string());

@@ -61,6 +61,8 @@ std::filesystem::path EnterOwnHome() {
     setenv("TMPDIR", (folder / "temporary").c_str(), 1);
     for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
         unsetenv(name);
+    // Nobody outside calls the program that is tested, unless a test has a bus of its own.
+    setenv("DBUS_SESSION_BUS_ADDRESS", ("unix:path=" + (folder / "no-bus").string()).c_str(), 1);
     setenv("LUMEDRA_SYSTEM_FOLDER", (folder / "system").c_str(), 1);
     return folder;
 }

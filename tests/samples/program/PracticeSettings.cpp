@@ -60,6 +60,12 @@ bool AddProfiles() {
     return isAdded && DMEasyPersist::WriteDWORD(profileList, profileCount, count, perUser);
 }
 
+// The last study with the same modality belongs beside a new one.
+bool WriteRelevantStudies() {
+    constexpr DWORD modality = 0x00080060;
+    return DMEasyPersist::WriteDWORD("RelevantStudy\\Criteria1\\DicomAttribute1", "Tag", modality, perMachine);
+}
+
 // Both ports may be others at each start.
 bool WritePorts(DWORD archivePort, DWORD ownPort) {
     DWORD locations = 0;
@@ -82,8 +88,8 @@ int main(int argc, char** argv) {
         return 2;
     }
     const auto toPort = [](const char* text) { return static_cast<DWORD>(std::stoul(text)); };
-    const bool written =
-        AddLocations(argv[1], argv[4]) && AddProfiles() && WritePorts(toPort(argv[2]), toPort(argv[3]));
+    const bool written = AddLocations(argv[1], argv[4]) && AddProfiles() && WriteRelevantStudies() &&
+                         WritePorts(toPort(argv[2]), toPort(argv[3]));
     if (!written)
         std::cerr << "The settings cannot be written\n";
     return written ? 0 : 1;

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "LumedraInfrastructure/DMErrorCode.h"
+
+#include <string>
+#include <vector>
+
+class DMLumedraDoc;
+
+// The commands of information systems: a line of options, each a minus sign, a letter and perhaps a value, as in
+// "-aA123 -v". The README lists the letters and the answers.
+
+int PacsConnectCommand(const std::string& command, DMLumedraDoc& document); // answers the number of the result
+DMErrorCode ParsePacsConnectCommand(const std::string& command, DMLumedraDoc& document);
+
+// Options are divided by a blank before a minus sign; values may have blanks and minus signs otherwise.
+std::vector<std::string> SplitPacsConnectCommand(const std::string& command);

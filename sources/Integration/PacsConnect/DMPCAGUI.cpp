@@ -1,0 +1,18 @@
+#include "Integration/PacsConnect/DMPCAGUI.h"
+
+#include "Platform/CommandTarget.h"
+
+unsigned DMPCAGUI::GetCommand() const {
+    constexpr unsigned mostImportantFirst[] = {command::ExitWithoutQuestion, command::StartLockedMode,
+                                               command::EndLockedMode,       command::MinimiseImageViewers,
+                                               command::RestoreImageViewers, command::CloseImages};
+    for (const unsigned id : mostImportantFirst)
+        if (commands.contains(id))
+            return id;
+    return 0;
+}
+
+DMErrorCode DMPCAGUI::Execute() const {
+    return IsAnyRequested() && platform::RunApplicationCommand(GetCommand()) ? DMErrorCodePacsConnect::OK
+                                                                             : DMErrorCodePacsConnect::LumedraUnknown;
+}

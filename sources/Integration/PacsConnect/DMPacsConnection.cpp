@@ -1,0 +1,258 @@
+#include "Integration/PacsConnect/DMPacsConnection.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/CommandTarget.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMSearchFilter.h"
+#include "StudyDataModel/DMSelectionFilter.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/HasNumber.h"
+
+#include <QTimer>
+
+#include <algorithm>
+
+namespace {
+
+namespace text {
+constexpr unsigned AccessionNumberFilter = 4014;
+constexpr unsigned AccessionNumber = 4015;
+constexpr unsigned NotFound = 4019;
+constexpr unsigned PatientIdsDiffer = 4020;
+constexpr unsigned PatientId = 4021;
+constexpr unsigned PatientFilter = 4022;
+constexpr unsigned PatientIdInPacs = 4023;
+constexpr unsigned PatientIdInRis = 4024;
+constexpr unsigned AlreadyDisplayed = 4025;
+} // namespace text
+
+using platform::LoadString;
+
+void ClearImages() {
+    for (const unsigned id : {command::CancelAllOperations, command::ClearImageDisplay})
+        platform::RunApplicationCommand(id);
+}
+
+// All are there, or are being loaded.
+bool AreImagesComing(const DMLumedraDoc& document) {
+    const auto operations = document.GetRunningOperations();
+    return document.AreImagesShown() || std::ranges::any_of(operations, [](const auto& operation) {
+               return operation->GetOperationType() == OperationType::LoadImages;
+           });
+}
+
+} // namespace
+
+DMErrorCode DMPacsConnection::Execute() {
+    result = DMErrorCodePacsConnect::OK;
+    if (!Validate())
+        return result;
+    if (!accessionNumbers.empty())
+        OpenByAccessionNumbers();
+    else if (!patientId.empty())
+        OpenByPatientId();
+    else
+        return DMErrorCodePacsConnect::NoPatientIDNorAccessionNumbers;
+    return result;
+}
+
+bool DMPacsConnection::Validate() {
+    if (patientId.empty() && mostRecentStudy)
+        result = DMErrorCodePacsConnect::NoPatientIDWithMostRecentStudy;
+    if (!patientId.empty() && addToOpenStudies && !PatientIdMatchesWorkList())
+        result = DMErrorCodePacsConnect::PatientIDWithAddToMulti;
+    return result == DMErrorCodePacsConnect::OK;
+}
+
+void DMPacsConnection::OpenByAccessionNumbers() {
+    addToOpenStudies ? AddToOpenStudies() : OpenStudies();
+}
+
+// The studies of one patient: the archive is asked for the first number that it knows, and tells his other studies,
+// too.
+void DMPacsConnection::OpenStudies() {
+    ClearImages();
+    if (showWorkList)
+        platform::RunApplicationCommand(command::RaiseWorkList);
+    std::ranges::any_of(accessionNumbers, [this](const auto& number) { return QueryByAccessionNumber(number); });
+    RemoveMissingAccessionNumbers();
+    if (!accessionNumbers.empty())
+        ShowResult();
+}
+
+bool DMPacsConnection::QueryByAccessionNumber(const std::string& number) {
+    std::vector<DMDicomAttribute> keys;
+    for (const auto& wanted : accessionNumbers)
+        keys.emplace_back(tag::AccessionNumber, wanted);
+    RunQuery(DMSearchFilter(LoadString(text::AccessionNumberFilter), {DMDicomAttribute(tag::AccessionNumber, number)},
+                            false),
+             DMSelectionFilter(
+                 relevantPriors ? SelectionType::MatchingStudiesWithPriors : SelectionType::MatchingStudies, keys));
+    return !FindStudies(number).empty();
+}
+
+void DMPacsConnection::OpenByPatientId() {
+    ClearImages();
+    if (showWorkList)
+        platform::RunApplicationCommand(command::RaiseWorkList);
+    const auto selection = !mostRecentStudy ? SelectionType::Patient
+                           : relevantPriors ? SelectionType::MostRecentStudyWithPriors
+                                            : SelectionType::MostRecentStudy;
+    RunQuery(DMSearchFilter(LoadString(text::PatientFilter), {DMDicomAttribute(tag::PatientID, patientId)}, false),
+             DMSelectionFilter(selection));
+    if (document.GetCurrentWorkList().GetStudies().empty()) {
+        result = DMErrorCodePacsConnect::NoStudiesFound;
+        Warn(LoadString(text::PatientId) + patientId + LoadString(text::NotFound));
+    } else {
+        ShowResult();
+    }
+}
+
+void DMPacsConnection::RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter) {
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
+    AwaitAnswer([&] { document.QueryWithAdHocProfile(searchFilter, selectionFilter, showWorkList); });
+}
+
+// What usually follows from a query, such as viewing the images, is done here, where it is known what was wanted.
+void DMPacsConnection::AwaitAnswer(const std::function<void()>& runQuery) {
+    bool isTooLate = false;
+    QTimer end;
+    end.callOnTimeout([&] {
+        isTooLate = document.GetLastObserver()->IsRunning();
+        document.GetLastObserver()->Cancel();
+    });
+    end.start(std::chrono::ceil<std::chrono::milliseconds>(std::max(deadline - Clock::now(), Clock::duration())));
+    runQuery();
+
+    const auto query = document.GetLastObserver();
+    const bool isCancelled = query->IsCancelled();
+    const auto failures = query->GetFailures();
+    query->Cancel(); // also what it has reported but nobody has looked at
+    platform::RunApplicationCommand(command::ProgressEnd);
+    for (const auto& reference : query->GetElements())
+        if (const auto* const element = reference.Get())
+            document.ShowLoadedElements(element->GetLevel());
+    if (isTooLate || isCancelled)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          isTooLate ? "The archive has not answered in time.\n" : "The search was cancelled.\n");
+    if (!failures.empty())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, failures.front().reason);
+}
+
+// Whose images come must be certain. Else the user sees in the work list what there is, and chooses himself.
+void DMPacsConnection::ShowResult() {
+    const bool isOnlyPatient = document.GetCurrentWorkList().GetPatients().size() == 1;
+    if (isOnlyPatient && CheckPatientId())
+        return ShowImages();
+    platform::RunApplicationCommand(command::RaiseWorkList);
+    if (!isOnlyPatient)
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE,
+                          "Several patients have this number. Choose the right one in the work list.\n");
+}
+
+void DMPacsConnection::ShowImages() {
+    if (showWorkList)
+        return;
+    platform::RunApplicationCommand(command::ViewImages);
+    if (!AreImagesComing(document))
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The study has no images that can be shown.\n");
+}
+
+void DMPacsConnection::AddToOpenStudies() {
+    if (!CheckPatientId())
+        return;
+    RemoveMissingAccessionNumbers();
+    std::vector<DMDicomTreeElement*> studies;
+    for (const auto& number : accessionNumbers)
+        std::ranges::copy(FindStudies(number), std::back_inserter(studies));
+    const auto& workList = document.GetCurrentWorkList();
+    const auto* const patient = workList.HasSelectedPatient() ? workList.GetSelectedPatient() : nullptr;
+    const auto isOfAnother = [&](const auto* study) {
+        return study->GetParent() != (patient ? patient : studies.front()->GetParent());
+    };
+    if (std::ranges::any_of(studies, isOfAnother)) {
+        result = DMErrorCodePacsConnect::PatientIDWithAddToMulti;
+        return;
+    }
+    bool isAnyAdded = false;
+    for (auto* const study : studies)
+        isAnyAdded |= AddStudy(*study);
+    if (isAnyAdded || (!studies.empty() && !AreImagesComing(document)))
+        ShowImages();
+}
+
+bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {
+    if (study.IsSelected()) {
+        platform::ShowMessageBox(LoadString(text::AlreadyDisplayed) +
+                                 study.GetAttributeValue(tag::AccessionNumber).value_or(""));
+        return false;
+    }
+    if (document.ExpandTreeElement(&study, true))
+        AwaitAnswer([&] { document.GetLastObserver()->WaitWhileRunning(); });
+    if (study.GetChildren().empty())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "A work-list query for this study must be done.\n");
+    DMDicomHint hint(level::Study);
+    document.UpdateAllViews(nullptr, hint::SelectionChanged, &hint);
+    return true;
+}
+
+void DMPacsConnection::OpenWorkListFromXml(const std::string& text) {
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
+    platform::RunApplicationCommand(command::CloseImages);
+    document.OpenStudiesFromXml(text);
+    if (!AreImagesComing(document))
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The work list names no images that can be shown.\n");
+}
+
+// What the work list says about the wanted studies
+
+void DMPacsConnection::RemoveMissingAccessionNumbers() {
+    std::string missing;
+    std::erase_if(accessionNumbers, [&](const auto& number) {
+        if (!FindStudies(number).empty())
+            return false;
+        missing += (missing.empty() ? "" : ", ") + number;
+        return true;
+    });
+    if (missing.empty())
+        return;
+    result = DMErrorCodePacsConnect::NoStudiesFound;
+    Warn(LoadString(text::AccessionNumber) + missing + LoadString(text::NotFound));
+}
+
+bool DMPacsConnection::CheckPatientId() {
+    if (patientId.empty() || PatientIdMatchesWorkList())
+        return true;
+    result = DMErrorCodePacsConnect::DatabasesNotInSync;
+    Warn(LoadString(text::PatientIdsDiffer) + "\n" + LoadString(text::PatientIdInRis) + patientId + "\n" +
+         LoadString(text::PatientIdInPacs) + GetWorkListPatientId().value_or(""));
+    return false;
+}
+
+bool DMPacsConnection::PatientIdMatchesWorkList() const {
+    return GetWorkListPatientId() == patientId;
+}
+
+std::optional<std::string> DMPacsConnection::GetWorkListPatientId() const {
+    const auto patients = document.GetCurrentWorkList().GetPatients();
+    if (patients.size() > 1)
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Expected only one patient in the work-list.\n");
+    return patients.empty() ? std::nullopt : patients.front()->GetAttributeValue(tag::PatientID);
+}
+
+// One order may have led to several.
+std::vector<DMDicomTreeElement*> DMPacsConnection::FindStudies(const std::string& accessionNumber) const {
+    auto studies = document.GetCurrentWorkList().GetStudies();
+    const DMDicomAttribute key(tag::AccessionNumber, accessionNumber);
+    std::erase_if(studies, [&](const auto* study) { return !HasNumber(*study, key); });
+    return studies;
+}
+
+void DMPacsConnection::Warn(const std::string& text) const {
+    if (!silent)
+        platform::ShowMessageBox(text);
+}

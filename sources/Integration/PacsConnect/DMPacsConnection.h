@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Integration/PacsConnect/DMErrorCodePacsConnect.h"
+
+#include <chrono>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+class DMDicomTreeElement;
+class DMLumedraDoc;
+class DMSearchFilter;
+class DMSelectionFilter;
+
+// Opens the studies that an information system or a barcode names: by accession numbers, or those of a patient. What is
+// not exactly what was named does not come to the screen.
+class DMPacsConnection {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    explicit DMPacsConnection(DMLumedraDoc& document) : document(document) {}
+
+    // What is wanted.
+    std::vector<std::string> accessionNumbers;
+    std::string patientId; // with accession numbers: whose they have to be
+    bool addToOpenStudies = false;
+    bool mostRecentStudy = false; // of the patient
+    bool relevantPriors = false;
+    bool showWorkList = false; // in place of the images
+    bool silent = false;       // without warnings
+    Clock::time_point deadline = Clock::now() + std::chrono::hours(1);
+
+    DMErrorCode Execute();                             // throws when something fails on the way
+    void OpenWorkListFromXml(const std::string& text); // likewise
+
+private:
+    bool Validate();
+    void OpenByAccessionNumbers();
+    void OpenStudies();
+    bool QueryByAccessionNumber(const std::string& number);
+    void OpenByPatientId();
+    void RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter);
+    void AwaitAnswer(const std::function<void()>& runQuery); // throws when there is none, or none in time
+    void AddToOpenStudies();
+    bool AddStudy(DMDicomTreeElement& study); // false: it was there
+    void ShowResult();
+    void ShowImages();
+
+    void RemoveMissingAccessionNumbers(); // and warns
+    bool CheckPatientId();
+    bool PatientIdMatchesWorkList() const;
+    std::optional<std::string> GetWorkListPatientId() const; // throws when there are several patients
+    std::vector<DMDicomTreeElement*> FindStudies(const std::string& accessionNumber) const;
+
+    void Warn(const std::string& text) const; // unless silent
+
+    DMLumedraDoc& document;
+    DMErrorCode result = DMErrorCodePacsConnect::OK;
+};

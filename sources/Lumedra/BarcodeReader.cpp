@@ -1,0 +1,152 @@
+#include "Lumedra/BarcodeReader.h"
+
+#include "DicomDataModel/DMDicomTreeElement.h"
+#include "Integration/PacsConnect/PacsConnectOrder.h"
+#include "LumedraDataModel/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/DMBarcodeReaderSetting.h"
+#include "LumedraGUI/Dialogs/EditIntegration.h"
+#include "Platform/CommandTarget.h"
+#include "Platform/FrameWindow.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "StudyDataModel/DMSearchFilter.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWidget>
+
+#include <set>
+
+namespace {
+
+namespace text {
+constexpr unsigned ScanNotAccepted = 9001;
+constexpr unsigned PatientNotFound = 9002;
+constexpr unsigned NotConfigured = 9013;
+} // namespace text
+
+constexpr char blank = ' ';
+constexpr char backspace = '\b';
+constexpr quint64 longestPause = 100; // milliseconds between the characters of a scanner; people take longer
+
+bool IsCodeCharacter(int character) {
+    return character == '.' || (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') ||
+           (character >= 'a' && character <= 'z');
+}
+
+bool IsSecret(const QWidget* field) {
+    return field && field->inputMethodHints().testFlag(Qt::ImhHiddenText);
+}
+
+} // namespace
+
+void BarcodeReader::OnKey(const QKeyEvent& event) {
+    if (IsSecret(QApplication::focusWidget()))
+        return;
+    if (event.timestamp() - std::exchange(lastKeyTime, event.timestamp()) > longestPause)
+        ResetBarcodeScan();
+    for (const QChar character : event.text())
+        platform::RunApplicationCommand(command::TypedCharacter, character.unicode());
+}
+
+void BarcodeReader::ResetBarcodeScan() {
+    state = State::Idle;
+    scannedCode.clear();
+}
+
+void BarcodeReader::OnBarcodeKey(int character) {
+    const bool isCollecting = state == State::Opened || state == State::Code;
+    if (isCollecting && IsCodeCharacter(character)) {
+        scannedCode += static_cast<char>(character);
+        state = State::Code;
+    } else if (state == State::Code && character == blank) {
+        state = State::ClosingBlank;
+    } else if (state == State::OpeningBlank && character == backspace) {
+        state = State::Opened;
+    } else {
+        const State former = std::exchange(state, character == blank ? State::OpeningBlank : State::Idle);
+        const std::string code = std::exchange(scannedCode, {});
+        if (former == State::ClosingBlank && character == backspace)
+            DoLater([this, code] { CompleteScan(code); });
+        else if (isCollecting && character != blank && character != backspace)
+            DoLater([refused = code + QString(QChar(character)).toStdString()] {
+                platform::ShowMessageBox(platform::LoadString(text::ScanNotAccepted) + refused);
+            });
+    }
+}
+
+// The window may still be busy with the key.
+void BarcodeReader::DoLater(std::function<void()> work) {
+    QMetaObject::invokeMethod(this, std::move(work), Qt::QueuedConnection);
+}
+
+void BarcodeReader::CompleteScan(const std::string& scanned) {
+    if (!LoadBarcodeReaderSettings())
+        return;
+    const std::string code = TrimBarcode(scanned);
+    if (!configuration.queryWorklistServer)
+        return HandleBarcodeScan(code, configuration.queryTag != tag::AccessionNumber);
+    const std::string patientId = LookUpPatientIdByAccessionNumber(code);
+    if (patientId.empty())
+        platform::ShowMessageBox(platform::LoadString(text::PatientNotFound));
+    else
+        HandleBarcodeScan(patientId, true);
+}
+
+// They may have changed since the last scan. The first one leads to them.
+bool BarcodeReader::LoadBarcodeReaderSettings() {
+    DMBarcodeReaderSetting setting(configuration);
+    if (setting.Load())
+        return true;
+    ConfigureBarcodeReader(platform::GetWindowInUse());
+    if (setting.Load())
+        return true;
+    platform::ShowMessageBox(platform::LoadString(text::NotConfigured));
+    return false;
+}
+
+std::string BarcodeReader::TrimBarcode(const std::string& code) const {
+    const auto length = static_cast<std::size_t>(std::max(configuration.numberOfCharacters, 0));
+    if (length == 0 || code.size() <= length)
+        return code;
+    switch (configuration.barcodeUse) {
+    case BarcodeUse::FirstCharacters:
+        return code.substr(0, length);
+    case BarcodeUse::LastCharacters:
+        return code.substr(code.size() - length);
+    default:
+        return code;
+    }
+}
+
+std::string BarcodeReader::LookUpPatientIdByAccessionNumber(const std::string& accessionNumber) {
+    DMDicomTreeElement found(level::Patient);
+    const DMSearchFilter filter("BarCodeScanning", {DMDicomAttribute(tag::AccessionNumber, accessionNumber)}, false);
+    const auto query = document.CreateObserver();
+    DMLumedraWorkflow(query).FlatQuery(found, {tag::PatientID}, document.GetDicomNetwork().GetMwlServerLocation(),
+                                       &filter);
+    query->WaitWhileRunning();
+    std::set<std::string> patientIds;
+    for (const auto& answer : found.GetChildren())
+        patientIds.insert(answer->GetAttributeValue(tag::PatientID).value_or(""));
+    return patientIds.size() == 1 ? *patientIds.begin() : "";
+}
+
+void BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId) {
+    PacsConnectOrder order(document);
+    order.opensStudies = true;
+    if (isPatientId)
+        order.connection.patientId = number;
+    else
+        order.connection.accessionNumbers = {number};
+    order.connection.mostRecentStudy = isPatientId;
+    order.connection.relevantPriors = configuration.showRelevantStudies;
+    order.connection.showWorkList = configuration.showWorkListViewer;
+    order.startsDictation = !configuration.showWorkListViewer && configuration.startupSpeech;
+    if (order.IsPossible())
+        order.Execute();
+    else
+        platform::ShowMessageBox("The study cannot be opened now. Finish what is under way first, then scan again.");
+}

@@ -1,0 +1,270 @@
+#include "Integration/PacsConnect/DMCommandLineParser.h"
+#include "Integration/PacsConnect/DMPCAGUI.h"
+#include "Lumedra/ProgramTest.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/Settings/DMBarcodeReaderSetting.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "samples/SampleStudies.h"
+
+#include <QDialog>
+#include <QLineEdit>
+#include <QTest>
+#include <QTimer>
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <filesystem>
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+// Information systems and barcodes open studies in the whole program.
+
+namespace {
+
+void SaveStudy(const std::string& patientId, int number, const std::string& accessionNumber,
+               const std::filesystem::path& file) {
+    const samples::Examination examination{.patient = {.id = patientId, .name = patientId + "^Pat"},
+                                           .number = number,
+                                           .date = "2024010" + std::to_string(number),
+                                           .matrix = 16,
+                                           .images = 1};
+    const auto image = samples::CtThorax(examination).front()();
+    image->putAndInsertString(DCM_AccessionNumber, accessionNumber.c_str());
+    samples::Save(*image, file);
+}
+
+// A1, A2 and A3 are one patient's, A12 is another's. S1 is a number that two patients share.
+const std::filesystem::path& StudyFolder() {
+    static const std::filesystem::path folder = [] {
+        const auto made = test::SandboxFolder() / "accession-numbers";
+        std::filesystem::create_directory(made);
+        for (const int number : {1, 2, 3})
+            SaveStudy("DOE", number, "A" + std::to_string(number), made / std::to_string(number));
+        SaveStudy("DOE1", 1, "A12", made / "other");
+        SaveStudy("DOE2", 1, "S1", made / "shared");
+        SaveStudy("DOE3", 1, "S1", made / "shared-too");
+        return made;
+    }();
+    return folder;
+}
+
+std::vector<std::string> GetSelectedNumbers(DMLumedraApp& app) {
+    std::vector<std::string> numbers;
+    for (const auto* const study : app.GetDocument().GetCurrentWorkList().GetSelectedStudies())
+        numbers.push_back(study->GetAttributeValue(tag::AccessionNumber).value_or(""));
+    return numbers;
+}
+
+class PacsConnectTest : public ProgramTest {
+protected:
+    void Run(const std::function<void(DMLumedraApp&)>& steps) {
+        const test::ScriptedDialogs user({Press(platform::IDOK)});
+        ProgramTest::Run([&](DMLumedraApp& app, DMLumedraFrameWnd&) {
+            UseArchive(app, archive);
+            steps(app);
+            app.OnCmdMsg(command::ExitWithoutQuestion);
+        });
+    }
+
+    test::PracticeArchive archive{{.objects = {StudyFolder()}}};
+};
+
+} // namespace
+
+TEST(PacsConnectCommand, IsDividedAtBlanksBeforeMinusSigns) {
+    EXPECT_THAT(SplitPacsConnectCommand(""), IsEmpty());
+    EXPECT_THAT(SplitPacsConnectCommand("-aA 1-2 -v  -w"), ElementsAre("-aA 1-2", "-v ", "-w"));
+    EXPECT_THAT(SplitPacsConnectCommand(" -v -w"), ElementsAre(" -v -w"));
+}
+
+TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
+    struct Case {
+        std::string command;
+        int result;
+        std::vector<std::string> opened; // accession numbers, whose images are shown
+        bool warns = false;
+    };
+    std::string tooMany;
+    for (int number = 0; number < 101; ++number)
+        tooMany += "-aA1 ";
+    const std::vector<std::string> nothing, first{"A1"};
+    const std::vector<Case> cases{
+        {"-aA1", 100, first},
+        // In its form refused, which changes nothing.
+        {"", 52, first},
+        {"A1", 53, first},
+        {" -aA12", 53, first},
+        {"-", 51, first},
+        {"-A12", 51, first},
+        {"-l", 51, first},
+        {"-aA12 -q", 51, first},
+        {"-h", 50, first},
+        {"-aA12 -a", 54, first},
+        {"-p", 55, first},
+        {"-z", 55, first},
+        {tooMany, 56, first},
+        {"-pDOE1 -pDOE", 57, first},
+        {"-v", 100, first},
+        {"-t", 60, first},
+        {"-m", 58, first},
+        {"-aA12 -r", 59, first},
+        {"-pDOE1 -m", 61, first},
+        // Opened, added, or not found.
+        {"-m -aA2", 100, {"A1", "A2"}},
+        {"-m -aA2", 100, {"A1", "A2"}, true},
+        {"-m -aA12", 6, {"A1", "A2"}, true},
+        {"-pDOE -r", 100, {"A3"}},
+        {"-pDOE", 100, {"A1", "A2", "A3"}},
+        {"-aA12", 100, {"A12"}},
+        {"-aA1 -aA12", 6, first, true},
+        {"-aA3 -v", 100, {"A2", "A3"}},
+        {"-aA1 -pDOE", 100, first},
+        {"-aX -aA2 -s", 6, {"A2"}},
+        {"-aA", 6, nothing, true},
+        {"-pDO", 6, nothing, true},
+        {"-pDO -s", 6, nothing},
+        // Somebody else's, or of two people.
+        {"-aA12 -pDOE", 8, nothing, true},
+        {"-aS1", 30, nothing, true},
+        {"-z<nothing/>", 30, nothing, true},
+    };
+    // The last study before one belongs to it.
+    DMEasyPersist::WriteDWORD("RelevantStudy\\Criteria1\\DicomAttribute1", "Tag", tag::Modality, false);
+    Run([&](DMLumedraApp& app) {
+        DMLumedraDoc& document = app.GetDocument();
+        for (const Case& current : cases) {
+            SCOPED_TRACE(current.command.substr(0, 30));
+            const auto boxes =
+                current.warns ? test::ScriptedMessageBoxes{platform::IDOK} : test::ScriptedMessageBoxes{};
+            EXPECT_EQ(PacsConnectCommand(current.command, document), current.result);
+            const bool isAnyShown =
+                QTest::qWaitFor([&] { return document.AreImagesShown(); }, current.opened.empty() ? 100 : 10000);
+            EXPECT_EQ(isAnyShown, !current.opened.empty());
+            if (isAnyShown) {
+                EXPECT_THAT(GetSelectedNumbers(app), UnorderedElementsAreArray(current.opened));
+            }
+        }
+    });
+}
+
+TEST_F(PacsConnectTest, AnswersThatTheArchiveWasNotThere) {
+    Run([&](DMLumedraApp& app) {
+        DMLumedraDoc& document = app.GetDocument();
+        EXPECT_EQ(PacsConnectCommand("-aA1", document), 100);
+        for (const char* const command : {"-aA12", "-pDOE1", "-m -aA2"}) {
+            SCOPED_TRACE(command);
+            const test::ScriptedMessageBoxes boxes{platform::IDOK};
+            archive.Order("fault find status 0xA700 times 1");
+            EXPECT_EQ(PacsConnectCommand(command, document), 30);
+            EXPECT_THAT(boxes.Texts(), SizeIs(1));
+            QTest::qWait(50);
+            EXPECT_THAT(boxes.Texts(), SizeIs(1)) << "told once";
+            EXPECT_EQ(PacsConnectCommand("-aA1 -s", document), 100);
+        }
+    });
+}
+
+// As the session bus does while the first command waits for the archive.
+TEST_F(PacsConnectTest, RefusesWhatWouldReplaceImagesThatAreNeeded) {
+    Run([&](DMLumedraApp& app) {
+        DMLumedraDoc& document = app.GetDocument();
+        archive.Order("fault find delay 300 times 1");
+        int second = 0;
+        QTimer::singleShot(50, [&] { second = PacsConnectCommand("-aA12", document); });
+        EXPECT_EQ(PacsConnectCommand("-aA1", document), 100);
+        EXPECT_EQ(second, 30);
+        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A1"));
+
+        std::vector<int> results;
+        QDialog dialog; // of the user
+        QTimer::singleShot(0, &dialog, [&] {
+            for (const char* const command : {"-aA12", "-z<WorkList/>", "-x"})
+                results.push_back(PacsConnectCommand(command, document));
+            dialog.reject();
+        });
+        dialog.exec();
+        EXPECT_THAT(results, ElementsAre(30, 30, 100));
+        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A1"));
+
+        document.SetWorkListInUse(true);
+        EXPECT_EQ(PacsConnectCommand("-aA12", document), 30);
+        EXPECT_EQ(PacsConnectCommand("-i", document), 30);
+        EXPECT_EQ(PacsConnectCommand("-n", document), 100) << "the images stay";
+        document.SetWorkListInUse(false);
+    });
+}
+
+TEST(PacsConnectWindowActions, OfSeveralTheMostImportantIsCarriedOut) {
+    DMPCAGUI actions;
+    EXPECT_EQ(actions.Execute(), DMErrorCodePacsConnect::LumedraUnknown);
+    unsigned expected[] = {command::CloseImages,   command::RestoreImageViewers, command::MinimiseImageViewers,
+                           command::EndLockedMode, command::StartLockedMode,     command::ExitWithoutQuestion};
+    void (DMPCAGUI::*requests[])() = {&DMPCAGUI::RequestHideViewers, &DMPCAGUI::RequestRestore,
+                                      &DMPCAGUI::RequestMinimise,    &DMPCAGUI::RequestUnlock,
+                                      &DMPCAGUI::RequestLock,        &DMPCAGUI::RequestExit};
+    for (std::size_t i = 0; i < std::size(requests); ++i) {
+        (actions.*requests[i])();
+        EXPECT_EQ(actions.GetCommand(), expected[i]);
+    }
+}
+
+// Barcodes
+
+namespace {
+
+void Scan(QWidget& window, const std::string& code) {
+    QTest::keyClick(&window, Qt::Key_Space);
+    QTest::keyClick(&window, Qt::Key_Backspace);
+    QTest::keyClicks(&window, QString::fromStdString(code));
+    QTest::keyClick(&window, Qt::Key_Space);
+    QTest::keyClick(&window, Qt::Key_Backspace);
+}
+
+void Configure(DMBarcodeReaderConfiguration configuration) {
+    ASSERT_TRUE(DMBarcodeReaderSetting(configuration).Save());
+}
+
+} // namespace
+
+TEST_F(PacsConnectTest, AScannedCodeOpensItsStudyWhateverWindowHasTheFocus) {
+    Run([&](DMLumedraApp& app) {
+        const auto opens = [&](const std::string& number) {
+            return QTest::qWaitFor(
+                [&] { return app.GetDocument().AreImagesShown() && GetSelectedNumbers(app) == std::vector{number}; });
+        };
+        Configure({.showWorkListViewer = false, .startupSpeech = false});
+        Scan(*app.GetViewerManager().GetMainWorklistViewer(), "A12");
+        EXPECT_TRUE(opens("A12"));
+        Configure({.showWorkListViewer = false,
+                   .startupSpeech = false,
+                   .barcodeUse = BarcodeUse::LastCharacters,
+                   .numberOfCharacters = 2});
+        Scan(*app.GetViewerManager().GetFirstVisibleImageViewer(), "XYA1");
+        EXPECT_TRUE(opens("A1"));
+
+        QLineEdit field;
+        field.show();
+        const auto focus = [&] {
+            field.activateWindow();
+            field.setFocus();
+            EXPECT_TRUE(QTest::qWaitFor([&] { return field.hasFocus(); }));
+        };
+        focus();
+        Scan(field, "A3");
+        EXPECT_TRUE(opens("A3"));
+        field.setEchoMode(QLineEdit::Password);
+        focus();
+        Scan(field, "A1");
+        QTest::qWait(100);
+        EXPECT_TRUE(opens("A3")) << "what is typed there is nobody's business";
+
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        field.setEchoMode(QLineEdit::Normal);
+        QTest::keyClick(&field, Qt::Key_Space);
+        QTest::keyClick(&field, Qt::Key_Backspace);
+        QTest::keyClicks(&field, "A1#");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts().empty(); }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre("The barcode scan was not accepted: A1#"));
+    });
+}
