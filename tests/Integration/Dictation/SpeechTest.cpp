@@ -1,7 +1,9 @@
 #include "Integration/Dictation/Speech.h"
 
 #include "Integration/Dictation/CSpeechDlg.h"
+#include "Integration/Dictation/DMSelectionLindmoor.h"
 #include "Integration/Dictation/DictationRecorder.h"
+#include "Integration/Dictation/DictationSystems.h"
 #include "Integration/Dictation/DictationTest.h"
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -23,7 +25,10 @@ using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::IsSupersetOf;
+using testing::Not;
 using testing::SizeIs;
+using testing::StartsWith;
 
 namespace {
 
@@ -159,6 +164,26 @@ TEST_P(DictationSystemTest, FailsWithoutConsequences) {
     EXPECT_TRUE(Start());
     EXPECT_EQ(recorder->TakeCalls(), product.start);
     EXPECT_EQ(CountDiagnosed(), 0u);
+}
+
+TEST_F(SpeechTest, G2GetsWhatTheInformationSystemSaysOrNothing) {
+    AddStudies({{"100"}});
+    DMSelectionLindmoor selection(document);
+    const auto system = std::make_shared<DMSpeechSystemG2Version3>(selection, document);
+    {
+        DictationRecorder recorder(g2Version3.classes);
+        EXPECT_TRUE(system->StartDictation("-a100 -cstat -dby phone"));
+        const auto calls = recorder.TakeCalls();
+        EXPECT_THAT(calls, IsSupersetOf({"examination 12 'stat'", "examination 14 'by phone'"}));
+        system->GiveUpDictation();
+    }
+    auto classes = g2Version3.classes;
+    classes.pop_back(); // the list of examinations
+    DictationRecorder recorder(classes);
+    const test::ScriptedMessageBoxes boxes{OK};
+    EXPECT_FALSE(system->StartDictation("-a100"));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("Could not connect")));
+    EXPECT_THAT(recorder.TakeCalls(), Not(Contains(StartsWith("g2"))));
 }
 
 // A dictation belongs to one patient, whatever goes wrong.
