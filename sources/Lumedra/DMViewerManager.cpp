@@ -176,7 +176,7 @@ DMImageViewerFrameWnd* DMViewerManager::GetFirstVisibleImageViewer() const {
 }
 
 DMImageViewerFrameWnd& DMViewerManager::CreateImageViewer(std::size_t monitor) {
-    return CreateFrame(monitor, IsLocked());
+    return CreateFrame(monitor, false);
 }
 
 DMImageViewerFrameWnd& DMViewerManager::CreateHiddenImageViewer(std::size_t monitor) {

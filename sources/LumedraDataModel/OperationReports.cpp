@@ -10,6 +10,7 @@
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
+#include "Platform/UnawaitedMessageBoxes.h"
 #include "StudyDataModel/DMImage.h"
 
 namespace {
@@ -40,6 +41,7 @@ void Report(const DMLumedraDocObserver& operation) {
     case OperationType::LoadImages:
         if (errors > 0) {
             const std::string details = operation.GetAppendedText();
+            const platform::UnawaitedMessageBoxes beside; // the images that have come, and the next study
             Tell(platform::FormatString(text::LoadingDone, {" (" + FormatCount(done, total) + ")"}) +
                  (details.empty() ? "" : "\n" + details));
         }

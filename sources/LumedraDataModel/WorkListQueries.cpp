@@ -232,6 +232,9 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text) {
     document.FindMatchingHangingProtocols(true);
     if (protocolName.empty())
         document.SelectMatchingHangingProtocol();
+    document.UpdateTitle();
+    DMDicomHint hint(level::WorkList);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
     platform::RunApplicationCommand(command::ViewImages);
 }
 

@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QMessageBox>
+#include <QPointer>
 
 #include <atomic>
 #include <cstdio>
@@ -17,6 +18,8 @@ namespace platform {
 namespace {
 
 std::atomic<MessageBoxPresenter*> presenterInPlace = nullptr;
+
+std::vector<QPointer<QMessageBox>> unawaitedBoxes; // some are closed by now
 
 struct Button {
     int answer;
@@ -116,6 +119,12 @@ DelayedMessageBoxes::~DelayedMessageBoxes() {
         ShowMessageBox(request);
 }
 
+void UnawaitedMessageBoxes::CloseAll() {
+    for (const auto& box : std::exchange(unawaitedBoxes, {}))
+        if (box)
+            box->close();
+}
+
 int UnawaitedMessageBoxes::Show(const MessageBoxRequest& request) {
     if (previous || request.buttons != MessageBoxButtons::Ok)
         return Present(previous, request);
@@ -124,6 +133,7 @@ int UnawaitedMessageBoxes::Show(const MessageBoxRequest& request) {
     box->setWindowModality(Qt::NonModal);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->show();
+    unawaitedBoxes.emplace_back(box);
     return IDOK;
 }
 

@@ -13,6 +13,8 @@ public:
     UnawaitedMessageBoxes(const UnawaitedMessageBoxes&) = delete;
     UnawaitedMessageBoxes& operator=(const UnawaitedMessageBoxes&) = delete;
 
+    static void CloseAll(); // when they are about something that the user has left
+
 private:
     int Show(const MessageBoxRequest& request) override;
 

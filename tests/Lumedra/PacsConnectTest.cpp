@@ -1,8 +1,11 @@
+#include "Integration/Dictation/DictationRecorder.h"
 #include "Integration/PacsConnect/DMCommandLineParser.h"
 #include "Integration/PacsConnect/DMPCAGUI.h"
+#include "Integration/PacsConnect/DMPCASpeechStarter.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/Settings/DMBarcodeReaderSetting.h"
+#include "LumedraDataModel/Settings/DMSpeechSetting.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "samples/SampleStudies.h"
@@ -76,6 +79,7 @@ TEST(PacsConnectCommand, IsDividedAtBlanksBeforeMinusSigns) {
     EXPECT_THAT(SplitPacsConnectCommand(""), IsEmpty());
     EXPECT_THAT(SplitPacsConnectCommand("-aA 1-2 -v  -w"), ElementsAre("-aA 1-2", "-v ", "-w"));
     EXPECT_THAT(SplitPacsConnectCommand(" -v -w"), ElementsAre(" -v -w"));
+    EXPECT_THAT(SplitPacsConnectCommand("-z<a>Thorax -e</a> -v"), ElementsAre("-z<a>Thorax -e</a>", "-v"));
 }
 
 TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
@@ -148,6 +152,18 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
     });
 }
 
+TEST_F(PacsConnectTest, LocksTheWorkstationToTheImagesThatItOpens) {
+    Run([&](DMLumedraApp& app) {
+        DMViewerManager& viewerManager = app.GetViewerManager();
+        EXPECT_EQ(PacsConnectCommand("-lt", app.GetDocument()), 100);
+        EXPECT_FALSE(viewerManager.GetMainWorklistViewer()->isVisible());
+        EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100);
+        EXPECT_TRUE(viewerManager.HasVisibleImageViewer());
+        EXPECT_EQ(PacsConnectCommand("-lf", app.GetDocument()), 100);
+        EXPECT_TRUE(viewerManager.GetMainWorklistViewer()->isVisible());
+    });
+}
+
 TEST_F(PacsConnectTest, AnswersThatTheArchiveWasNotThere) {
     Run([&](DMLumedraApp& app) {
         DMLumedraDoc& document = app.GetDocument();
@@ -162,6 +178,33 @@ TEST_F(PacsConnectTest, AnswersThatTheArchiveWasNotThere) {
             EXPECT_THAT(boxes.Texts(), SizeIs(1)) << "told once";
             EXPECT_EQ(PacsConnectCommand("-aA1 -s", document), 100);
         }
+    });
+}
+
+TEST_F(PacsConnectTest, DictatesTheStudyThatItOpensAndLeavesItUntilTheEnd) {
+    DictationRecorder recorder(DictationRecorder::Classes{{"{0FF70BFB-33F8-4A8E-89CD-C4B00B347B11}", "test"}});
+    Run([&](DMLumedraApp& app) {
+        DMLumedraDoc& document = app.GetDocument();
+        {
+            const test::ScriptedMessageBoxes boxes{platform::IDOK};
+            EXPECT_EQ(PacsConnectCommand("-aA1 -t", document), 30) << "there is no dictation system";
+        }
+        DMSpeechConfiguration configuration{.type = "TEST"};
+        ASSERT_TRUE(DMSpeechSetting(configuration).Save());
+        EXPECT_EQ(PacsConnectCommand("-aA2 -aA1 -t", document), 60);
+        EXPECT_EQ(PacsConnectCommand("-aX -t -s", document), 6);
+        EXPECT_THAT(recorder.TakeCalls(), IsEmpty());
+
+        EXPECT_EQ(PacsConnectCommand("-aA1 -t", document), 100);
+        EXPECT_THAT(recorder.TakeCalls(), ElementsAre("new test", "test 7 'A1' 'DOE^Pat'"));
+        EXPECT_EQ(PacsConnectCommand("-aA12 -t", document), 30);
+        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A1"));
+        DictationFinished("A1", 1, document);
+        QTest::qWait(50);
+        EXPECT_EQ(PacsConnectCommand("-aA12 -t", document), 100);
+        EXPECT_THAT(recorder.TakeCalls(), ElementsAre("new test", "test 7 'A12' 'DOE1^Pat'"));
+        DictationFinished("A12", 1, document);
+        QTest::qWait(50);
     });
 }
 

@@ -302,7 +302,6 @@ TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
     EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>"); }),
               "Hanging protocol does not exist.\n");
     EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2)) << "nothing was lost";
-    document.UpdateTitle();
     EXPECT_EQ(document.GetTitle(), "Doe, John");
     document.ClearSelection();
     EXPECT_EQ(document.GetTitle(), "");

@@ -168,7 +168,8 @@ DMErrorCode ParsePacsConnectCommand(const std::string& text, DMLumedraDoc& docum
 std::vector<std::string> SplitPacsConnectCommand(const std::string& command) {
     std::vector<std::string> options;
     for (std::string rest = command; !rest.empty();) {
-        const auto end = rest.find(" -");
+        const auto endOfXml = rest.starts_with("-z") ? rest.rfind('>') : rest.npos;
+        const auto end = rest.find(" -", endOfXml == rest.npos ? 0 : endOfXml);
         const bool isLast = end == rest.npos || end == 0;
         options.push_back(isLast ? rest : rest.substr(0, end));
         rest.erase(0, isLast ? rest.npos : end + 1);

@@ -13,5 +13,6 @@ class DMLumedraDoc;
 int PacsConnectCommand(const std::string& command, DMLumedraDoc& document); // answers the number of the result
 DMErrorCode ParsePacsConnectCommand(const std::string& command, DMLumedraDoc& document);
 
-// Options are divided by a blank before a minus sign; values may have blanks and minus signs otherwise.
+// Options are divided by a blank before a minus sign; values may have blanks and minus signs otherwise. What stands in
+// the XML of a work list, as the description of a study, divides nothing.
 std::vector<std::string> SplitPacsConnectCommand(const std::string& command);

@@ -1,12 +1,19 @@
 #include "Integration/PacsConnect/DMPCASpeechStarter.h"
 
 #include "Integration/Dictation/Speech.h"
+#include "Integration/Dictation/SpeechFactory.h"
+#include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 
 DMErrorCode DMPCASpeechStarter::Start(const std::vector<std::string>& accessionNumbers) const {
     constexpr unsigned accessionNumberOption = 4016;
     if (accessionNumbers.size() != 1)
         return DMErrorCodePacsConnect::MultipleAccNumbersWithSpeech;
+    if (!ReadSpeechSettings()) { // for which the user would be asked, while the information system waits
+        platform::ShowMessageBox("The dictation was not started, because the dictation system has not been chosen yet. "
+                                 "That is done in the menu \"Configuration\".");
+        return DMErrorCodePacsConnect::LumedraUnknown;
+    }
     std::string text = platform::LoadString(accessionNumberOption) + accessionNumbers.front();
     for (const auto& addition : {firstText, secondText})
         text += addition.empty() ? "" : " " + addition;

@@ -22,6 +22,8 @@ DMErrorCode PacsConnectOrder::Execute() {
     if (!IsPossible())
         return DMErrorCodePacsConnect::LumedraUnknown;
     const CarryingOut current;
+    if (ReplacesImages())
+        platform::UnawaitedMessageBoxes::CloseAll();
     const platform::UnawaitedMessageBoxes warnings; // the information system waits for the answer
     try {
         return CarryOut();
@@ -29,15 +31,21 @@ DMErrorCode PacsConnectOrder::Execute() {
         LogException(LogLevel::Error, exception);
         if (!connection.silent)
             platform::ShowMessageBox(exception.GetDescription());
+    } catch (const std::bad_alloc&) {
+        throw; // nothing goes on after it
+    } catch (const std::exception& exception) {
+        LogTrace(LogLevel::Error, std::string("A command has failed: ") + exception.what());
     }
     return DMErrorCodePacsConnect::LumedraUnknown;
 }
 
+bool PacsConnectOrder::ReplacesImages() const {
+    const bool isAboutWindows = windowActions.IsAnyRequested();
+    return !workLists.empty() || (isAboutWindows ? windowActions.GetCommand() == command::CloseImages : opensStudies);
+}
+
 bool PacsConnectOrder::IsPossible() const {
-    const bool replacesImages =
-        !workLists.empty() ||
-        (windowActions.IsAnyRequested() ? windowActions.GetCommand() == command::CloseImages : opensStudies);
-    if (isAnyCarriedOut || (replacesImages && (document.IsWorkListInUse() || platform::IsAnyHandlerWaiting())))
+    if (isAnyCarriedOut || (ReplacesImages() && (document.IsWorkListInUse() || platform::IsAnyHandlerWaiting())))
         return false;
     return !startsDictation || !SpeechGetDictationPatient(); // whose images would go
 }

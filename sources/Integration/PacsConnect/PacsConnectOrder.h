@@ -22,6 +22,7 @@ public:
     DMErrorCode Execute();
 
 private:
+    bool ReplacesImages() const;
     DMErrorCode CarryOut();
 
     DMLumedraDoc& document;
