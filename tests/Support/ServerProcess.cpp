@@ -8,6 +8,7 @@
 #include <fcntl.h>
 #include <fstream>
 #include <netinet/in.h>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 #include <sys/prctl.h>
@@ -147,7 +148,10 @@ int FreePort() {
     close(listener);
     if (!found)
         throw std::runtime_error("no free port");
-    return ntohs(address.sin_port);
+    // Whoever got the last one may not listen there yet, and the system would give it away again.
+    static std::set<int> given;
+    const int port = ntohs(address.sin_port);
+    return given.insert(port).second ? port : FreePort();
 }
 
 } // namespace test
