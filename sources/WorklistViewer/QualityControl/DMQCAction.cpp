@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/Log.h"
@@ -39,14 +40,6 @@ DMQCAction::Images FindImages(DMImage& image, int actionLevel) {
 std::string GetValue(const DMDicomAttributesContainer& attributes, std::uint32_t tag) {
     const auto* const attribute = attributes.FindAttribute(tag);
     return attribute ? attribute->GetValue() : "";
-}
-
-std::string DescribePatient(const DMDicomAttributesContainer& study) {
-    std::string text;
-    for (const auto tag : {tag::PatientName, tag::PatientBirthDate, tag::PatientSex})
-        if (!GetValue(study, tag).empty())
-            text += study.GetAttributeDisplayValue(tag).value() + ", ";
-    return text + "ID " + GetValue(study, tag::PatientID);
 }
 
 std::string Describe(const DMException& exception) {
@@ -160,6 +153,17 @@ std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t ta
     for (const auto& study : found.GetChildren())
         studies.push_back(*study);
     return studies;
+}
+
+std::string DMQCAction::DescribePatient(const DMDicomAttributesContainer& study) {
+    const std::string values[] = {study.GetAttributeDisplayValue(tag::PatientName).value_or(""),
+                                  FormatDicomDate(GetValue(study, tag::PatientBirthDate)),
+                                  GetValue(study, tag::PatientSex)};
+    std::string text;
+    for (const auto& value : values)
+        if (!value.empty())
+            text += value + ", ";
+    return text + "ID " + GetValue(study, tag::PatientID);
 }
 
 DMQCAction::Owners DMQCAction::FindOwners() const {

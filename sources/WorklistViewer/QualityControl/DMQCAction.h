@@ -70,6 +70,7 @@ protected:
 
     // In the archive. It tells of their patients, too.
     std::vector<DMDicomAttributesContainer> FindStudies(std::uint32_t tag, const std::string& value) const;
+    static std::string DescribePatient(const DMDicomAttributesContainer& study); // "Doe, John, 17-04-1961, M, ID 12"
 
     void LoadHint(unsigned stringId, std::initializer_list<std::string_view> values = {});
     void Refuse(const std::string& reason); // not valid, because of that

@@ -226,8 +226,10 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
     try {
         const auto studies = FindStudies(tag::PatientID, patientId);
         targetPatientExists = !studies.empty();
-        if (!std::ranges::all_of(studies, [&](const auto& study) { return IsSamePatient(study, values); }))
-            return Refuse(platform::FormatString(text::PatientDoesNotMatch, {patientId}));
+        const auto other = std::ranges::find_if(studies, [&](auto& study) { return !IsSamePatient(study, values); });
+        if (other != studies.end())
+            return Refuse(platform::FormatString(text::PatientDoesNotMatch, {patientId}) +
+                          "\nThe archive has: " + DescribePatient(*other));
         const auto study = ChooseStudy(studies, accessionNumber, GetValue(values, tag::StudyInstanceUID));
         if (const auto owner = study.empty() ? FindOtherOwner(accessionNumber) : std::nullopt)
             return Refuse(targetPatientExists

@@ -7,10 +7,12 @@
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 #include "samples/SampleStudies.h"
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
+using testing::StartsWith;
 
 namespace {
 
@@ -137,7 +139,7 @@ TEST_F(DMQCActionEditTest, AnIdThatTwoPeopleShareIsNoPlaceForAThird) {
                                                {tag::PatientSex, "M"},
                                                {tag::PatientBirthDate, "19710402"}}));
     EXPECT_FALSE(action.IsValid());
-    EXPECT_EQ(action.GetHint(), platform::FormatString(20037, {"B1"}));
+    EXPECT_THAT(action.GetHint(), AllOf(StartsWith(platform::FormatString(20037, {"B1"})), HasSubstr("Other, Olga")));
 }
 
 TEST_F(DMQCActionEditTest, ASearchThatFailsDoesNotMeanThatThereIsNoSuchPatient) {
