@@ -150,9 +150,9 @@ void DMViewerManager::PlaceImageViewers() {
             const bool isFullScreen = viewer.IsFullScreen();
             if (isFullScreen)
                 viewer.ToggleFullScreen();
-            platform::SetWindowPlacement(viewer,
-                                         {viewer.isMinimized() ? platform::SW_SHOWMINIMIZED : platform::SW_SHOWNORMAL,
-                                          GetPart(monitors.GetMonitor(monitor).workArea, index, count)});
+            const RECT part = GetPart(monitors.GetMonitor(monitor).workArea, index, count);
+            platform::SetWindowPlacement(
+                viewer, {viewer.isMinimized() ? platform::SW_SHOWMINIMIZED : platform::SW_SHOWNORMAL, part}, part);
             if (isFullScreen && count == 1)
                 viewer.ToggleFullScreen();
         }

@@ -20,10 +20,12 @@ QRect MoveInto(const QRect& area, const QRect& rect) {
 }
 
 // The desktop puts its frame around a window only when it shows it. Then this moves the window, and shrinks it if need
-// be, so that it lies within the monitor's work area with its frame.
+// be, so that it lies within the area with its frame.
 class FrameFitter : public QObject {
 public:
-    explicit FrameFitter(QWidget& window) : QObject(&window), window(window) { window.installEventFilter(this); }
+    FrameFitter(QWidget& window, const QRect& area) : QObject(&window), window(window), givenArea(area) {
+        window.installEventFilter(this);
+    }
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
@@ -44,12 +46,13 @@ private:
         const QRect outer = window.frameGeometry();
         const QMargins frame(inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
                              outer.bottom() - inner.bottom());
-        const QRect area = ToQRect(monitor->workArea).marginsRemoved(frame);
+        const QRect area = (givenArea.isEmpty() ? ToQRect(monitor->workArea) : givenArea).marginsRemoved(frame);
         if (!area.isEmpty() && !area.contains(inner))
             window.setGeometry(MoveInto(area, inner));
     }
 
     QWidget& window;
+    const QRect givenArea;
 };
 
 } // namespace
@@ -82,10 +85,13 @@ WindowPlacement GetWindowPlacement(const QWidget& window) {
             .normalPosition = ToRect(isNormal ? window.geometry() : window.normalGeometry())};
 }
 
-void SetWindowPlacement(QWidget& window, const WindowPlacement& placement) {
+void SetWindowPlacement(QWidget& window, const WindowPlacement& placement, const RECT& area) {
     window.setWindowState(Qt::WindowNoState);
     window.setGeometry(ToQRect(placement.normalPosition));
-    new FrameFitter(window);
+    for (QObject* const child : QObjectList(window.children()))
+        if (auto* const former = dynamic_cast<FrameFitter*>(child))
+            delete former; // it would move the window back
+    new FrameFitter(window, ToQRect(area));
     ShowWindow(window, placement.showCommand);
 }
 

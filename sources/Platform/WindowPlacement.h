@@ -25,7 +25,8 @@ struct WindowPlacement {
 };
 
 WindowPlacement GetWindowPlacement(const QWidget& window);
-// Shows the window, or hides it with SW_HIDE. Its frame stays within the monitor's work area.
-void SetWindowPlacement(QWidget& window, const WindowPlacement& placement);
+// Shows the window, or hides it with SW_HIDE. Its frame stays within the area: when none is given, the work area of its
+// monitor.
+void SetWindowPlacement(QWidget& window, const WindowPlacement& placement, const RECT& area = {});
 
 } // namespace platform
