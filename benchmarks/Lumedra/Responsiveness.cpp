@@ -1,4 +1,5 @@
 #include "DicomDataModel/DMDataset.h"
+#include "LongDay.h"
 #include "Lumedra/DMLumedraApp.h"
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/DMArchiveLocationList.h"
@@ -23,7 +24,8 @@
 
 // Runs the whole program with an archive that is silent, slow or stopped, and tells for each operation how long the
 // windows were dead, whether the user could cancel it, and how long the program took to end in the middle of it. Ends
-// with 1 when one of them took too long. With --open-studies it measures how fast images come, see OpenStudy.h.
+// with 1 when one of them took too long. With --open-studies it measures how fast images come, see OpenStudy.h, and
+// with --all-day what the program holds after many studies, see LongDay.h.
 
 using namespace std::chrono_literals;
 
@@ -223,6 +225,8 @@ int main(int argc, char** argv) {
         MeasureOpening(application);
         return 0;
     }
+    if (argc > 1 && std::string_view(argv[1]) == "--all-day")
+        return ReadAllDay(application) ? 0 : 1;
     test::PracticeArchive archive({.objects = {SaveStudy()}});
     Measurement measurement(application, archive);
 

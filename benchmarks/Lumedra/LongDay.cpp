@@ -1,0 +1,175 @@
+#include "LongDay.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "Lumedra/DMLumedraApp.h"
+#include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "Platform/CommandActions.h"
+#include "Platform/HandlerGuard.h"
+#include "StudyDataModel/DMWorkList.h"
+#include "Support/PracticeArchive.h"
+#include "Support/Waiting.h"
+#include "User.h"
+#include "samples/PracticeSet.h"
+
+#include <QTest>
+
+#include <ctime>
+#include <fstream>
+#include <iomanip>
+#include <iostream>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int studiesOfADay = 300;
+
+struct Holdings {
+    double megabytes = 0;
+    std::ptrdiff_t threads = 0, files = 0, widgets = 0;
+};
+
+std::ptrdiff_t CountEntries(const char* folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+}
+
+Holdings GetHoldings() {
+    std::ifstream file("/proc/self/statm");
+    double size = 0, resident = 0;
+    file >> size >> resident;
+    return {resident * 4096 / (1024. * 1024), CountEntries("/proc/self/task"), CountEntries("/proc/self/fd"),
+            QApplication::allWidgets().size()};
+}
+
+std::ostream& operator<<(std::ostream& stream, const Holdings& holdings) {
+    return stream << std::setw(8) << holdings.megabytes << std::setw(9) << holdings.threads << std::setw(7)
+                  << holdings.files << std::setw(9) << holdings.widgets;
+}
+
+std::filesystem::path SaveStudies() {
+    std::vector<samples::Images> examinations;
+    for (samples::PracticeStudy study :
+         samples::PracticeSet({std::chrono::year(2024), std::chrono::March, std::chrono::day(11)})) {
+        study.examination.matrix = 256;
+        study.examination.images = 20;
+        examinations.push_back(study.make(study.examination));
+    }
+    return samples::Save(examinations, test::SandboxFolder() / "day");
+}
+
+class Reader {
+public:
+    explicit Reader(DMLumedraApp& app) : app(app), document(app.GetDocument()) {}
+
+    // The next patient with images, or the first one of a new list.
+    void GoOn() {
+        auto& actions = app.GetViewerManager().GetMainWorklistViewer()->GetActions();
+        if (document.GetCurrentWorkList().CanNavigatePatients(PatientDirection::Next) &&
+            document.GetWorkList().HasSelectedPatient()) {
+            actions.Execute(command::NextPatient);
+        } else {
+            AskForWorkList();
+            actions.Execute(command::ViewImages);
+        }
+        WaitFor("images", [&] { return document.AreImagesShown() && document.GetRunningOperations().empty(); });
+    }
+
+    void AskForWorkList() {
+        app.OnCmdMsg(command::CloseImages);
+        QueryPACSProfile(document, *document.GetPACSProfileManager().GetProfileByName("Local All Archive"));
+        WaitFor("the work list", [&] { return document.IsIdle() && document.GetWorkList().HasSelectedImages(); });
+    }
+
+    void Read() {
+        std::vector<DMFrameView*> views;
+        for (const QWidget* const window : QApplication::topLevelWidgets())
+            for (auto* const view : window->findChildren<DMFrameView*>())
+                if (view->isVisible() && view->GetCurrentImage())
+                    views.push_back(view);
+        if (views.empty())
+            throw std::runtime_error("Nothing is seen.");
+        for (DMFrameView* const view : views) {
+            platform::FrameWindow& window = *view->GetParentFrame();
+            window.SetActiveView(view);
+            const QPoint middle = view->rect().center();
+            Drag(*view, middle, middle + QPoint(30, 40)); // another window
+            for (const auto command : {command::NextImage, command::ZoomIn, command::RotateRight, command::ResetView,
+                                       command::MeasureLength})
+                window.GetActions().Execute(command);
+            Drag(*view, middle, middle + QPoint(30, 0));
+            window.GetActions().Execute(command::ClearMeasurements);
+        }
+        WaitFor("the archive to store", [&] { return document.GetAttributeWriter().IsIdle(); });
+    }
+
+private:
+    static void Drag(QWidget& view, const QPoint& from, const QPoint& to) {
+        QTest::mousePress(&view, Qt::LeftButton, {}, from);
+        QTest::mouseMove(&view, to);
+        QTest::mouseRelease(&view, Qt::LeftButton, {}, to);
+        QCoreApplication::processEvents();
+    }
+    static void WaitFor(const std::string& what, const std::function<bool()>& condition) {
+        if (!test::ProcessEventsUntil(condition, 60s))
+            throw std::runtime_error("There is no end of waiting for " + what + ".");
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which only the outermost loop does
+    }
+
+    DMLumedraApp& app;
+    DMLumedraDoc& document;
+};
+
+// The share of one processor
+double MeasureIdleLoad() {
+    const auto wait = [](std::chrono::milliseconds time) {
+        QEventLoop loop;
+        QTimer::singleShot(time, &loop, &QEventLoop::quit);
+        loop.exec();
+    };
+    wait(2s); // what is still to be done
+    const std::clock_t before = std::clock();
+    wait(10s);
+    return static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC / 10;
+}
+
+} // namespace
+
+bool ReadAllDay(platform::Application& application) {
+    const test::PracticeArchive archive({.objects = {SaveStudies()}, .orders = {"peer XQZAE 127.0.0.1:3000"}});
+    std::optional<User> user(std::in_place);
+    DMLumedraApp app(application);
+    if (!app.InitInstance())
+        throw std::runtime_error("The program does not start.");
+    std::vector<Holdings> rounds;
+    double load = 0;
+    platform::SetExceptionReporter({}); // nothing may fail: it ends the program
+    QTimer::singleShot(0, &application, [&] {
+        auto& location = *app.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        location.SetHostAddress("127.0.0.1");
+        location.SetAETitle(archive.AeTitle());
+        location.SetPort(archive.Port());
+        Reader reader(app);
+        std::cout << "studies      MB  threads  files  widgets\n" << std::fixed << std::setprecision(0);
+        for (int study = 1; study <= studiesOfADay; ++study) {
+            reader.GoOn();
+            reader.Read();
+            if (study % 30 > 0)
+                continue;
+            reader.AskForWorkList();
+            rounds.push_back(GetHoldings());
+            std::cout << std::setw(7) << study << rounds.back() << std::endl;
+        }
+        user.reset(); // who looks for dialogs all the time
+        load = MeasureIdleLoad();
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+    if (app.Run() != 0)
+        return false;
+    std::cout << std::setprecision(2) << "At rest it uses " << 100 * load << " % of a processor.\n";
+    const Holdings &early = rounds.at(2), &late = rounds.back();
+    return load < 0.01 && late.threads <= early.threads && late.files <= early.files && late.widgets <= early.widgets &&
+           late.megabytes < 1.1 * early.megabytes;
+}
