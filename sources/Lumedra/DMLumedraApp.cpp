@@ -4,6 +4,7 @@
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "Integration/Dictation/Speech.h"
 #include "Lumedra/ImageCommands.h"
+#include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
@@ -23,6 +24,7 @@
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
 #include <iostream>
+#include <thread>
 
 // The beginning and the end of the program.
 
@@ -32,6 +34,7 @@ namespace {
 
 constexpr auto splashTime = 2500ms;
 constexpr std::chrono::milliseconds timeWithoutUser = 5s; // for what archives are still to store
+constexpr std::chrono::milliseconds timeToEnd = 10s;      // for a former one that has lost its user
 constexpr int fatalExitCode = -666;
 
 // What fails is told and forgotten. Only a lack of memory ends the program.
@@ -96,6 +99,15 @@ void CheckRoomForSettings() {
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the places of the windows.\n");
 }
 
+void TellLostChanges(const char* reason, const std::vector<std::string>& changes) {
+    if (changes.empty())
+        return;
+    std::string text = std::string(reason) + " They are probably lost:\n";
+    for (const auto& change : changes)
+        text += "\n" + change;
+    platform::ShowMessageBox(text);
+}
+
 } // namespace
 
 DMLumedraApp::DMLumedraApp(platform::Application& application) : application(application) {
@@ -124,17 +136,30 @@ DMLumedraApp::~DMLumedraApp() {
 bool DMLumedraApp::InitInstance() {
     if (AutomationServer::RegisterAsAsked())
         return false;
-    if (!instance.IsFirst()) {
-        std::cerr << (platform::SingleInstance::AskFirst()
-                          ? "Lumedra runs already. Its window has come to the front.\n"
-                          : "Lumedra runs already, but shows no window yet or does not answer.\n");
+    if (!instance.IsFirst() && HandOver())
         return false;
-    }
     bool goesOn = false;
     return RunOrReport("DMLumedraApp::InitInstance(..)", [&] { goesOn = Start(); }) && goesOn;
 }
 
+// To the one that runs already. False when it has ended meanwhile, as after the loss of the display.
+bool DMLumedraApp::HandOver() {
+    const auto end = std::chrono::steady_clock::now() + timeToEnd;
+    do {
+        if (platform::SingleInstance::AskFirst()) {
+            std::cerr << "Lumedra runs already. Its window has come to the front.\n";
+            return true;
+        }
+        if (instance.IsFirst())
+            return false;
+        std::this_thread::sleep_for(100ms);
+    } while (std::chrono::steady_clock::now() < end);
+    platform::ShowMessageBox("Lumedra runs already, but does not answer. Wait a moment, or end it and start it again.");
+    return true;
+}
+
 bool DMLumedraApp::Start() {
+    instance.Listen([this] { return OnSecondStart(); });
     LogProcessorFaults();
     LoadFrameViewToolSettings();
     document = std::make_unique<DMLumedraDoc>();
@@ -158,13 +183,25 @@ void DMLumedraApp::CreateMainWindow() {
     SetMainWindow(viewerManager.CreateMainWorklistViewer());
     document->OnNewDocument();
     AbsentUser::ShowMissedMessages();
+    TellLostChanges("Your last session was cut off before the archive had stored these changes.",
+                    AttributeWriter::TakeBrokenPromises());
     viewerManager.RebuildPacsProfileMenus();
-    instance.Listen([this] { ShowMainWindow(); });
     monitorWatch = std::make_unique<platform::MonitorWatch>([this] { OnMonitorsChanged(); });
     if (viewerManager.IsLocked())
         return;
     viewerManager.ActivateWorklistViewer();
     document->UpdateAllViews(nullptr, hint::DocumentReady);
+}
+
+// False when there is no window to go on with, as at the end.
+bool DMLumedraApp::OnSecondStart() const {
+    if (absentUser)
+        return false;
+    ShowMainWindow();
+    QWidget* const question = QApplication::activeModalWidget(); // perhaps of the start
+    if (question)
+        question->raise();
+    return question || (!isEnding && viewerManager.GetMainWorklistViewer());
 }
 
 void DMLumedraApp::ShowMainWindow() const {
@@ -238,13 +275,7 @@ void DMLumedraApp::Close() {
 
 // The archives get what they are still to store.
 void DMLumedraApp::FinishWriting(std::chrono::milliseconds limit) {
-    const auto lost = document->FinishWriting(limit);
-    if (lost.empty())
-        return;
-    std::string text = "The archive has not confirmed these changes. They are probably lost:\n";
-    for (const auto& change : lost)
-        text += "\n" + change;
-    platform::ShowMessageBox(text);
+    TellLostChanges("The archive has not confirmed these changes.", document->FinishWriting(limit));
 }
 
 // What cannot be saved does not keep the program open, but the user is told and may make room for it.

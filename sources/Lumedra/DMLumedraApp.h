@@ -31,8 +31,10 @@ public:
     DMViewerManager& GetViewerManager() { return viewerManager; }
 
 private:
+    bool HandOver();
     bool Start();
     void CreateMainWindow();
+    bool OnSecondStart() const;
     void ShowMainWindow() const;
     void Exit(); // asks for the end of the program, which comes when nothing else is under way
     void OnMonitorsChanged();

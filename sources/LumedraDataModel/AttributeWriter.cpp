@@ -6,6 +6,7 @@
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/DMRegistryRecord.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/UserWait.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
@@ -14,6 +15,8 @@
 using namespace std::chrono_literals;
 
 namespace {
+
+constexpr const char* promisesKey = "Promised Changes";
 
 std::string GetAttributeName(std::uint32_t tag) {
     switch (tag) {
@@ -63,7 +66,7 @@ struct AttributeWriter::Value {
     std::string description;
     std::vector<Done> done = {}; // here and below, also of older values that this one has replaced
     std::vector<RestoredElement> restored = {};
-    bool isDelayTold = false;
+    bool isPromised = false; // the user has been told that it will be stored later
 
     bool IsFor(const DMDicomTreeElement& other, const DMArchiveLocation& otherLocation) const {
         const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(key->GetLevel());
@@ -77,6 +80,7 @@ struct AttributeWriter::Value {
     void Replace(const Value& older) {
         done.insert(done.begin(), older.done.begin(), older.done.end());
         restored.insert(restored.begin(), older.restored.begin(), older.restored.end());
+        isPromised |= older.isPromised;
     }
     void Restore(DMDicomTreeElement& target) {
         const bool isKnown =
@@ -111,8 +115,10 @@ public:
             Tell("The archive has not stored this change:\n", exception, element);
             return writer.OnEnd(&exception);
         }
-        if (!std::exchange(writer.values.front()->isDelayTold, true))
+        if (!std::exchange(writer.values.front()->isPromised, true)) {
+            writer.RememberPromises();
             Tell("This change will be stored as soon as the archive can be reached:\n", exception, element);
+        }
         writer.PutOff();
     }
 
@@ -174,6 +180,8 @@ void AttributeWriter::OnEnd(const DMException* failure) {
     const auto value = std::move(values.front());
     values.pop_front();
     request.reset();
+    if (value->isPromised)
+        RememberPromises();
     StoreNext();
     if (failure)
         value->TakeBack();
@@ -211,10 +219,32 @@ std::vector<std::string> AttributeWriter::DescribeWaiting() const {
     return descriptions;
 }
 
+void AttributeWriter::RememberPromises() const {
+    std::vector<std::string> promises;
+    for (const auto& value : values)
+        if (value->isPromised)
+            promises.push_back(value->description);
+    if (promises.empty())
+        DMRegistry(promisesKey, {}, true).DeleteKey();
+    else
+        DMRegistryRecord::Save(promisesKey, true, [&](auto& record) { record.Exchange("Texts", promises); });
+}
+
+std::vector<std::string> AttributeWriter::TakeBrokenPromises() {
+    std::vector<std::string> promises;
+    DMRegistryRecord::Load(promisesKey, true, [&](auto& record) { record.Exchange("Texts", promises); });
+    if (!promises.empty())
+        DMRegistry(promisesKey, {}, true).DeleteKey();
+    return promises;
+}
+
 std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit) {
+    if (IsIdle())
+        return {};
     const auto end = std::chrono::steady_clock::now() + limit;
     for (const auto& value : values)
-        value->isDelayTold = true; // "later" is no comfort any more: the caller tells what is lost
+        value->isPromised = true; // "later" is no comfort any more: the caller tells what is lost
+    RememberPromises();           // or the next start does, when the program is killed meanwhile
     platform::LetUserWait(
         {.isOver = [&] { return IsIdle() || std::chrono::steady_clock::now() >= end; },
          .getText = [&] { return "Storing changes in the archive: " + std::to_string(values.size()); },
@@ -223,5 +253,6 @@ std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit
     if (request)
         std::exchange(request, nullptr)->Cancel();
     values.clear();
+    RememberPromises();
     return lost;
 }

@@ -49,6 +49,9 @@ public:
     // archive has not confirmed; that is forgotten.
     std::vector<std::string> Finish(std::chrono::milliseconds limit);
 
+    // What a session that was killed has promised to store later: a line for each value, and never again.
+    static std::vector<std::string> TakeBrokenPromises();
+
 private:
     class Request;
     struct RestoredElement;
@@ -57,6 +60,7 @@ private:
     void StoreNext();
     void OnEnd(const DMException* failure); // of the first value
     void PutOff();                          // the first value
+    void RememberPromises() const;
 
     const platform::WindowHandle window;
     std::deque<std::unique_ptr<Value>> values;

@@ -29,20 +29,25 @@ QString SocketName() {
 } // namespace
 
 SingleInstance::SingleInstance()
-    : lock(open(InRuntimeFolder(".lock").toUtf8().constData(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)),
-      isFirst(flock(lock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) {}
+    : lock(open(InRuntimeFolder(".lock").toUtf8().constData(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)) {
+    IsFirst();
+}
 
 SingleInstance::~SingleInstance() {
     if (lock >= 0)
         close(lock);
 }
 
-void SingleInstance::Listen(std::function<void()> onSecondStart) {
+bool SingleInstance::IsFirst() {
+    return flock(lock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
+
+void SingleInstance::Listen(std::function<bool()> onSecondStart) {
     QObject::connect(&server, &QLocalServer::newConnection, &server, [this, onSecondStart] {
         QLocalSocket* const second = server.nextPendingConnection();
         QObject::connect(second, &QLocalSocket::disconnected, second, &QObject::deleteLater);
-        onSecondStart();
-        second->write("shown");
+        if (onSecondStart())
+            second->write("shown");
         second->disconnectFromServer();
     });
     QLocalServer::removeServer(SocketName()); // left by a process that was killed

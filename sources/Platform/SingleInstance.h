@@ -15,17 +15,17 @@ public:
     SingleInstance(const SingleInstance&) = delete;
     SingleInstance& operator=(const SingleInstance&) = delete;
 
-    bool IsFirst() const { return isFirst; }
+    bool IsFirst(); // a second becomes it when the first has ended
 
-    // In the first: called on the user-interface thread when the program is started again.
-    void Listen(std::function<void()> onSecondStart);
+    // In the first: called on the user-interface thread when the program is started again. Answers whether there is a
+    // window to go on with.
+    void Listen(std::function<bool()> onSecondStart);
 
-    // In the second: false when the first has not answered within 200 ms.
+    // In the second: false when the first has not come to the front within 200 ms.
     static bool AskFirst();
 
 private:
-    int lock = -1; // a file that the system unlocks when the process ends, however it ends
-    bool isFirst = false;
+    const int lock; // a file that the system unlocks when the process ends, however it ends
     QLocalServer server;
 };
 

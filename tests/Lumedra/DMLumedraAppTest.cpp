@@ -39,7 +39,9 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
+#include <thread>
 
 using namespace testing;
 
@@ -425,7 +427,8 @@ TEST_F(DMLumedraAppTest, ImagesOfAMonitorThatHasGoneAreSeenOnAnotherUntilItIsBac
         };
         const auto isOn = [&](const QWidget& viewer, int monitor, double share) {
             const QRect area = platform::ToQRect(monitors.at(static_cast<std::size_t>(monitor)).workArea);
-            return area.contains(viewer.geometry()) && std::abs(viewer.height() - share * area.height()) < 2;
+            const QRect place = viewer.frameGeometry();
+            return area.contains(place) && std::abs(place.height() - share * area.height()) < 2;
         };
         UseArchive(app, archive);
         ClickProfile(window, 1);
@@ -440,7 +443,7 @@ TEST_F(DMLumedraAppTest, ImagesOfAMonitorThatHasGoneAreSeenOnAnotherUntilItIsBac
         const auto both = monitors;
         change({both.back()}); // which is now the first
         EXPECT_TRUE(QTest::qWaitFor([&] { return isOn(*first, 0, 0.5) && isOn(*second, 0, 0.5); }));
-        EXPECT_FALSE(first->geometry().intersects(second->geometry()));
+        EXPECT_FALSE(first->frameGeometry().intersects(second->frameGeometry()));
         change(both);
         EXPECT_TRUE(QTest::qWaitFor([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));
 
@@ -618,11 +621,22 @@ TEST_F(DMLumedraAppTest, SecondStartRaisesTheFirstWindow) {
         EXPECT_EQ(platform::GetMainFrame(), &window);
         window.showMinimized();
         test::ServerProcess second({program.string()});
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !second.IsRunning(); }));
         EXPECT_EQ(second.WaitForEnd(), 0);
-        EXPECT_FALSE(window.isMinimized());
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isMinimized(); })) << "perhaps it had no time to answer";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
+}
+
+TEST_F(DMLumedraAppTest, StartsWhenTheFormerOneHasEnded) {
+    std::promise<void> isRunning;
+    const std::jthread former([&] {
+        const platform::SingleInstance instance;
+        isRunning.set_value();
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    });
+    isRunning.get_future().wait();
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    EXPECT_EQ(Run([](DMLumedraApp& app, auto&) { app.OnCmdMsg(command::ExitWithoutQuestion); }), 0);
 }
 
 TEST_F(DMLumedraAppTest, MainWindowComesBackWhereItWas) {

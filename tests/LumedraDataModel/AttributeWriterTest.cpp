@@ -93,6 +93,22 @@ TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {
     EXPECT_THAT(ends, ElementsAre("Y"));
 }
 
+// As a killed program would find it at its next start, if it had been killed at this moment.
+TEST_F(AttributeWriterTest, WhatIsPromisedForLaterIsRememberedUntilItIsKept) {
+    archive.Stop();
+    Store(tag::Diagnosed, "Y");
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(AttributeWriter::TakeBrokenPromises(), ElementsAre(HasSubstr("Diagnosed")));
+    EXPECT_THAT(AttributeWriter::TakeBrokenPromises(), IsEmpty());
+
+    Store(tag::StudyDescription, "Chest");
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT, 2));
+    Store(tag::Diagnosed, "N"); // instead, which keeps the promise as well
+    archive.Restart();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(AttributeWriter::TakeBrokenPromises(), IsEmpty());
+}
+
 TEST_F(AttributeWriterTest, TheElementMayGoMeanwhile) {
     archive.Order("fault set delay 100");
     Store(tag::Diagnosed, "N");

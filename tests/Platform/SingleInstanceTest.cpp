@@ -25,11 +25,12 @@ TEST(SingleInstance, HandsOverToTheFirst) {
     {
         SingleInstance first;
         EXPECT_TRUE(first.IsFirst());
-        first.Listen([&] { ++calls; });
-        const SingleInstance second;
+        first.Listen([&] { return ++calls == 1; });
+        SingleInstance second;
         EXPECT_FALSE(second.IsFirst());
         EXPECT_TRUE(AskFirstWhileItRuns());
-        EXPECT_EQ(calls, 1);
+        EXPECT_FALSE(AskFirstWhileItRuns()) << "it has no window any more";
+        EXPECT_EQ(calls, 2);
         EXPECT_FALSE(SingleInstance::AskFirst()); // it hangs
     }
     EXPECT_TRUE(SingleInstance().IsFirst());
@@ -42,20 +43,20 @@ TEST(SingleInstance, IsNotHeldUpByOneThatWasKilled) {
     const pid_t child = fork();
     if (child == 0) {
         SingleInstance first;
-        first.Listen([] {});
+        first.Listen([] { return true; });
         write(ready[1], first.IsFirst() ? "1" : "0", 1);
         pause();
     }
     char isFirst = 0;
     ASSERT_EQ(read(ready[0], &isFirst, 1), 1);
     EXPECT_EQ(isFirst, '1');
-    EXPECT_FALSE(SingleInstance().IsFirst());
+    SingleInstance next;
+    EXPECT_FALSE(next.IsFirst());
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
 
-    SingleInstance next;
     EXPECT_TRUE(next.IsFirst());
-    next.Listen([] {});
+    next.Listen([] { return true; });
     EXPECT_TRUE(AskFirstWhileItRuns());
 }
 
