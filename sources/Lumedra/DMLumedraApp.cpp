@@ -210,8 +210,7 @@ void DMLumedraApp::ShowMainWindow() const {
         return;
     if (window->isMinimized())
         platform::ShowWindow(*window, platform::SW_RESTORE);
-    window->raise();
-    window->activateWindow();
+    platform::BringToFront(*window);
 }
 
 int DMLumedraApp::Run() {

@@ -70,11 +70,6 @@ RECT GetPart(const RECT& area, int index, int count) {
     return part;
 }
 
-void BringToFront(QWidget& window) {
-    window.raise();
-    window.activateWindow();
-}
-
 } // namespace
 
 DMViewerManager::DMViewerManager() : virtualMonitors(monitors.GetMonitorCount()) {}
@@ -93,14 +88,14 @@ DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
 
 void DMViewerManager::ActivateWorklistViewer() {
     if (!IsLocked() && mainWorklistViewer)
-        BringToFront(*mainWorklistViewer);
+        platform::BringToFront(*mainWorklistViewer);
 }
 
 void DMViewerManager::HideWorklistViewers(bool hide) {
     if (mainWorklistViewer)
         platform::ShowWindow(*mainWorklistViewer, hide ? platform::SW_HIDE : platform::SW_MINIMIZE);
     if (DMImageViewerFrameWnd* const viewer = hide ? nullptr : GetFirstVisibleImageViewer())
-        BringToFront(*viewer);
+        platform::BringToFront(*viewer);
 }
 
 void DMViewerManager::CloseAllViewers() {
@@ -347,7 +342,7 @@ void DMViewerManager::SetLockedMode(bool lock) {
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->EnableProfileControls(lock);
     if (DMImageViewerFrameWnd* const viewer = lock ? nullptr : GetFirstVisibleImageViewer())
-        BringToFront(*viewer);
+        platform::BringToFront(*viewer);
 }
 
 void DMViewerManager::RebuildPacsProfileMenus() {

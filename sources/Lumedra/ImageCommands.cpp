@@ -47,7 +47,11 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
 }
 
 void ImageCommands::OnViewImages() {
-    WarnOfOtherDictation();
+    ViewSelectedImages();
+    WarnOfOtherDictation(); // in front of them
+}
+
+void ImageCommands::ViewSelectedImages() {
     // They come when it is known what there is. The archive's answer may be on its way from another thread.
     if (!document.IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
         return document.SetShowsImagesAfterQuery(true);
@@ -94,10 +98,8 @@ bool ImageCommands::ShowImagesOnMonitors() {
         if (!used.contains(monitor))
             viewerManager.HideImageViewerOnMonitor(monitor);
 
-    if (DMImageViewerFrameWnd* const first = viewerManager.GetFirstVisibleImageViewer()) {
-        first->raise();
-        first->activateWindow();
-    }
+    if (DMImageViewerFrameWnd* const first = viewerManager.GetFirstVisibleImageViewer())
+        platform::BringToFront(*first);
     ReleaseFormerImages();
     document.UpdateAllViews(nullptr, hint::ViewersShown);
     return true;

@@ -23,6 +23,7 @@ private:
     const platform::CommandMap& GetCommandMap() const override;
 
     void OnViewImages();
+    void ViewSelectedImages();
     void WarnOfOtherDictation();
     bool ShowImagesOnMonitors(); // false when nothing is selected
     std::set<std::size_t> ArrangeImageViewers();

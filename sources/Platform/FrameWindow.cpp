@@ -6,6 +6,7 @@
 #include "Platform/View.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QPointer>
 
@@ -16,6 +17,13 @@ namespace platform {
 namespace {
 
 QPointer<FrameWindow> mainFrame;
+
+// The desktop activates a window a little later than it is asked to.
+struct {
+    QPointer<QWidget> window;
+    QElapsedTimer time;
+} broughtToFront;
+constexpr int longestActivation = 1000; // ms
 
 } // namespace
 
@@ -117,9 +125,19 @@ void SetMainFrame(FrameWindow* frame) {
 QWidget* GetWindowInUse() {
     if (QWidget* const modal = QApplication::activeModalWidget())
         return modal;
+    const auto& [next, time] = broughtToFront;
+    if (next && next->isVisible() && !time.hasExpired(longestActivation))
+        return next;
     if (QWidget* const active = QApplication::activeWindow())
         return active;
     return mainFrame && mainFrame->isVisible() ? mainFrame : nullptr;
+}
+
+void BringToFront(QWidget& window) {
+    window.raise();
+    window.activateWindow();
+    broughtToFront.window = &window;
+    broughtToFront.time.start();
 }
 
 } // namespace platform

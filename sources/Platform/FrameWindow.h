@@ -61,5 +61,6 @@ void SetMainFrame(FrameWindow* frame);
 
 // The window in front of which a question belongs: where the user is at work, else the main one.
 QWidget* GetWindowInUse();
+void BringToFront(QWidget& window); // which is the one in use from then on
 
 } // namespace platform

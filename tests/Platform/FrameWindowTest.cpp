@@ -126,6 +126,8 @@ TEST_F(FrameWindowTest, QuestionsBelongToTheWindowInUse) {
     other.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
     EXPECT_EQ(GetWindowInUse(), &other);
+    BringToFront(frame);
+    EXPECT_EQ(GetWindowInUse(), &frame) << "before the desktop has done it";
 }
 
 TEST_F(FrameWindowTest, AViewMayHaveItselfReplaced) {
