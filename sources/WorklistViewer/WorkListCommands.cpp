@@ -99,5 +99,6 @@ void WorkListCommands::OnDeleteFromArchive() {
 }
 
 void WorkListCommands::OnUpdateDeleteFromArchive(platform::CommandState& state) {
-    state.enabled = document.GetArchiveLocations().IsSelectedArchiveLocal() && !IsDeleting();
+    state.enabled = document.GetArchiveLocations().IsSelectedArchiveLocal() && !IsDeleting() &&
+                    document.GetCurrentWorkList().HasSelectedImages();
 }

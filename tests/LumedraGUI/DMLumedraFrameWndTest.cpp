@@ -22,6 +22,7 @@
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/ServerProcess.h"
 #include "Support/Waiting.h"
 
 #include <QAbstractButton>
@@ -219,21 +220,30 @@ TEST_F(DMLumedraFrameWndTest, TheWorkListFollowsItsArchive) {
     const auto click = [](int id) {
         return [=](auto& dialog) { dialog.template Control<QAbstractButton>(id)->click(); };
     };
+    const auto enterPort = [=](int port) {
+        return [=](platform::Dialog& location) {
+            location.Control<QLineEdit>(5673)->setText(QString::number(port));
+            click(platform::IDOK)(location);
+        };
+    };
+    const int unusedPort = test::FreePort();
     const test::ScriptedDialogs user({
         click(platform::IDOK),
         click(5695),
-        [&](platform::Dialog& location) {
-            location.Control<QLineEdit>(5673)->setText(QString::number(archive.Port()));
-            click(platform::IDOK)(location);
-        },
+        enterPort(unusedPort),
+        click(platform::IDOK),
+        click(5695),
+        enterPort(archive.Port()),
         click(platform::IDOK),
     });
     frame.GetActions().Execute(command::EditArchiveLocations);
     EXPECT_THAT(document.GetRunningOperations(), IsEmpty()) << "Nothing was changed.";
-    test::ScriptedMessageBoxes boxes{platform::IDOK}; // there are no studies
-    frame.GetActions().Execute(command::EditArchiveLocations);
-    EXPECT_THAT(document.GetRunningOperations(), SizeIs(1));
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+    test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK}; // nobody answers; there are no studies
+    for (const std::size_t asked : {1, 2}) {
+        frame.GetActions().Execute(command::EditArchiveLocations);
+        EXPECT_THAT(document.GetRunningOperations(), SizeIs(1));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == asked; }));
+    }
     EXPECT_THAT(document.GetWorkList().GetChildren(), IsEmpty());
 }
 

@@ -44,7 +44,7 @@ const platform::CommandMap& FrameArchives::GetCommandMap() const {
             {command::EditPacsProfileFolders, &Archives::OpenForQueries<EditPacsProfileFolders>},
             {command::EditCurrentPacsProfile, &Archives::OnEditCurrentProfile, &Archives::OnUpdateEditCurrentProfile},
             {command::SetMasterArchiveLocation, &Archives::Open<ChooseMasterArchiveLocation>},
-            {command::CopyToArchive, &Archives::Open<CopyToArchive>},
+            {command::CopyToArchive, &Archives::Open<CopyToArchive>, &Archives::OnUpdateCopyToArchive},
             {command::ConfigureDicomConnectivity, &Archives::Open<EditDicomConnectivity>},
             {command::ConfigureWorkListServer, &Archives::Open<EditWorkListServer>},
         });
@@ -62,14 +62,16 @@ void FrameArchives::OpenForQueries() {
 }
 
 // The work list follows when the selected profile asks for something else then: what it holds must be what the archive
-// of the profile has, since that is asked for the images.
+// of the profile has, since that is asked for the images. It also follows when an archive did not answer, which is why
+// its address is edited.
 void FrameArchives::EditQueries(const std::function<Edit>& edit) {
     DMLumedraDoc& document = frame.GetLumedraDocument();
     const DMPACSProfileManager& profiles = document.GetPACSProfileManager();
     const Query before(*profiles.GetSelectedProfile());
     edit(document, &frame);
     DMPACSProfile& selected = *profiles.GetSelectedProfile();
-    if (Query(selected) == before || document.GetWorkList().GetChildren().empty())
+    const bool wasAsked = document.GetLastObserver() || !document.GetWorkList().GetChildren().empty();
+    if (Query(selected) == before || !wasAsked)
         return;
     if (selected.IsAdHocQuery())
         RunCustomQuery(document, selected, &frame);
@@ -92,4 +94,8 @@ void FrameArchives::OnEditCurrentProfile() {
 void FrameArchives::OnUpdateEditCurrentProfile(platform::CommandState& state) {
     DMPACSProfileManager& profiles = frame.GetLumedraDocument().GetPACSProfileManager();
     state.enabled = profiles.GetSelectedProfile() != profiles.GetDefaultProfile();
+}
+
+void FrameArchives::OnUpdateCopyToArchive(platform::CommandState& state) {
+    state.enabled = frame.GetLumedraDocument().GetCurrentWorkList().HasSelectedImages();
 }

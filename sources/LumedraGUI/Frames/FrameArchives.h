@@ -27,6 +27,7 @@ private:
     void EditQueries(const std::function<Edit>& edit);
     void OnEditCurrentProfile();
     void OnUpdateEditCurrentProfile(platform::CommandState& state);
+    void OnUpdateCopyToArchive(platform::CommandState& state);
 
     DMLumedraFrameWnd& frame;
 };

@@ -106,12 +106,12 @@ TEST_F(ArchiveDialogsTest, AnArchiveIsAddedOnceItsValuesAreRight) {
         dialog.Control<platform::IpAddressEdit>(5702)->SetAddress({10, 0, 0, 7});
         Enter(dialog, portEdit, "11112");
         Enter(dialog, aeTitleEdit, "PACS");
+        test::SavePicture(*dialog.Control(nameEdit)->window(), "archive-location");
         TryWrongValues(dialog, {{nameEdit, "LOCAL", "already in use"},
                                 {nameEdit, " ", "enter a name"},
                                 {portEdit, "65536", "between 1 and 65535"},
                                 {aeTitleEdit, "", "enter the Application Entity Title"},
                                 {aeTitleEdit, "ARCHIVE OF THE CLINIC", "up to 16"}});
-        test::SavePicture(*dialog.Control(nameEdit)->window(), "archive-location");
         Click(dialog, platform::IDOK);
     };
     const test::ScriptedDialogs user({Press(newButton), fill, [](const Dialog& list) {
