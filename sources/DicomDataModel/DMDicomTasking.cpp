@@ -34,7 +34,8 @@ DMDicomTasking::DMDicomTasking()
             std::make_unique<DMTaskPool>(1, "DicomLargeImagesTaskPool"),
             std::make_unique<DMTaskPool>(1, "DicomWritingTaskPool"),
             std::make_unique<DMTaskPool>(1, "DicomAttributesTaskPool"),
-            std::make_unique<DMTaskPool>(1, "DicomMediumTaskPool")} {}
+            std::make_unique<DMTaskPool>(1, "DicomMediumTaskPool"),
+            std::make_unique<DMTaskPool>(1, "DicomReceiversTaskPool")} {}
 
 DMDicomTasking::~DMDicomTasking() = default;
 

@@ -19,9 +19,10 @@ enum class DicomPostType : unsigned {
     MultiSCU = 2,    // five threads that fetch images
     SingleSCU = 3,   // queries
     LargeImages = 4, // fetches those that come one by one
-    Writing = 5,     // images that are copied, stored or deleted
+    Writing = 5,     // images that are copied or deleted
     Attributes = 6,  // values that are changed
     Medium = 7,      // discs, whose drives may have to start first
+    Receivers = 8,   // images for other programs, which may have to start first
 };
 
 // All network operations run here, off the user-interface thread.
@@ -57,5 +58,5 @@ private:
     DMDicomTasking();
     bool Stop(); // false when some thread did not end
 
-    const std::array<std::unique_ptr<DMTaskPool>, 8> pools; // by post type
+    const std::array<std::unique_ptr<DMTaskPool>, 9> pools; // by post type
 };

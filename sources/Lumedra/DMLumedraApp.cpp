@@ -3,6 +3,8 @@
 #include "DicomDataModel/DMDicomTasking.h"
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "Integration/Dictation/Speech.h"
+#include "Integration/Volumes/DMGenericSCP.h"
+#include "Integration/Volumes/LentFolder.h"
 #include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -127,6 +129,7 @@ DMLumedraApp::~DMLumedraApp() {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     DeleteQualityControlSession();
     DeleteSpeech();
+    DeleteGenericSCP();
     document.reset();
     platform::SetApplicationTarget(nullptr);
     application.SetKeyListener({});
@@ -162,6 +165,7 @@ bool DMLumedraApp::Start() {
     instance.Listen([this] { return OnSecondStart(); });
     LogProcessorFaults();
     LoadFrameViewToolSettings();
+    LentFolder::DeleteUnused();
     document = std::make_unique<DMLumedraDoc>();
     viewerManager.SetDocument(*document);
     automationServer = std::make_unique<AutomationServer>();

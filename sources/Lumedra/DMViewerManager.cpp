@@ -1,5 +1,6 @@
 #include "Lumedra/DMViewerManager.h"
 
+#include "Integration/Volumes/DMGenericSCP.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Drawing.h"
 #include "Platform/MessageBox.h"
@@ -239,6 +240,8 @@ void DMViewerManager::ResetViewers() {
     document->SetHasStructuredReport(false);
     document->GetFrameSelection().Clear();
     ShowSelectedFrameCount();
+    if (GenericSCPExists()) // another program shows them, too
+        GetGenericSCP().ShowImages({}, document->CreateObserver());
 }
 
 void DMViewerManager::ResetAndHideImageViewers() {

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomCommandFacade.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/Log.h"
@@ -9,9 +10,12 @@
 #include "Platform/NativePath.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
+#include "Platform/UserInterfaceThread.h"
 #include "Platform/UserWait.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
 
 namespace {
 
@@ -44,21 +48,34 @@ bool IsUid(const std::string& text) {
     return !text.empty() && text.size() <= 64 && text.find_first_not_of("0123456789.") == text.npos;
 }
 
-bool CopyImage(const DMImage& image, const std::filesystem::path& folder) {
-    const auto uid = image.GetAttributeValue(tag::SOPInstanceUID).value_or("");
-    if (!image.GetDataset() || uid.empty()) {
-        ShowError(text::NoDataset, uid);
-        return false;
-    }
+struct CopiedImage {
+    std::string uid;
+    std::unique_ptr<DMDataset> dataset; // null: the image has none, or has gone
+};
+
+// Windows go on reading the image while its copy is written.
+CopiedImage CopyForFile(const platform::WeakPointer<DMImage>& source) {
+    const DMImage* const image = source.Get();
+    if (!image)
+        return {};
+    CopiedImage copy{.uid = image->GetAttributeValue(tag::SOPInstanceUID).value_or("")};
+    if (image->GetDataset())
+        copy.dataset = std::make_unique<DMDataset>(std::make_unique<DcmDataset>(*image->GetDataset()->GetDcmDataset()));
+    return copy;
+}
+
+// Answers what the user is to be told; nothing when the file is there.
+std::string SaveToFolder(const CopiedImage& image, const std::filesystem::path& folder) {
+    if (!image.dataset || image.uid.empty())
+        return platform::LoadString(text::NoDataset) + image.uid;
     try {
-        if (!IsUid(uid))
-            throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "No UID: " + uid + "\n");
-        image.GetDataset()->SaveToFile(folder / (uid + ".dcm"));
-        return true;
+        if (!IsUid(image.uid))
+            throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "No UID: " + image.uid + "\n");
+        image.dataset->SaveToFile(folder / DMLumedraWorkflow::GetFileName(image.uid));
+        return {};
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
-        ShowError(text::CannotCopyImage, uid);
-        return false;
+        return platform::LoadString(text::CannotCopyImage) + image.uid;
     }
 }
 
@@ -221,11 +238,29 @@ void DMLumedraWorkflow::StoreDataset(DMDataset& dataset, const DMArchiveLocation
 
 bool DMLumedraWorkflow::CopyImagesToDirectory(const Elements& images, const std::string& folder) {
     const auto path = platform::NativePath(folder);
-    bool areAllThere = true;
-    for (const auto* element : images)
-        if (const auto* image = dynamic_cast<const DMImage*>(element))
-            areAllThere &= CopyImage(*image, path);
-    return areAllThere;
+    std::vector<platform::WeakPointer<DMImage>> sources;
+    for (auto* const element : images)
+        if (auto* const image = dynamic_cast<DMImage*>(element))
+            sources.emplace_back(image);
+    std::atomic<std::size_t> count = 0;
+    std::string failure;
+    const auto getText = [&] {
+        return "Copying image " + std::to_string(count) + " of " + std::to_string(sources.size()) + "...";
+    };
+    platform::RunInBackground(getText, [&](const std::stop_token& stop) {
+        for (const auto& source : sources) {
+            ++count;
+            CopiedImage image;
+            if (!platform::RunOnUserInterfaceThread([&] { image = CopyForFile(source); }, stop))
+                throw DMException(DMDicomErrorCode::USER_CANCELLED, "");
+            failure = SaveToFolder(image, path);
+            if (!failure.empty()) // on a full disk the next would fail, too
+                return;
+        }
+    });
+    if (!failure.empty())
+        platform::ShowMessageBox(failure, platform::MessageBoxIcon::Error);
+    return failure.empty();
 }
 
 bool DMLumedraWorkflow::NeedsQuery(const DMDicomTreeElement& element) {

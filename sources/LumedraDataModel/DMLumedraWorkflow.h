@@ -47,7 +47,9 @@ public:
     std::vector<DMImage*> LoadImagesAndWait(const Elements& images, const DMPACSProfile& profile);
     static void StoreDataset(DMDataset& dataset, const DMArchiveLocation& location, const std::string& sopClassUid,
                              bool releaseAfterwards); // throws unless the archive keeps it
-    static bool CopyImagesToDirectory(const Elements& images, const std::string& folder); // false: not all are there
+    // False when the first one fails, which the user has been told. Throws when he gives it up.
+    static bool CopyImagesToDirectory(const Elements& images, const std::string& folder);
+    static std::string GetFileName(const std::string& sopInstanceUid) { return sopInstanceUid + ".dcm"; } // there
 
     static bool NeedsQuery(const DMDicomTreeElement& element); // before its children are known
     static bool IsOperationAllowed(const DMPACSProfile& profile, OperationType type, int level);

@@ -51,6 +51,10 @@ void Report(const DMLumedraDocObserver& operation) {
                         : platform::FormatString(text::CopyDone, {FormatCount(done, total)})) +
              DescribeFailures(operation));
         break;
+    case OperationType::StoreToReceiver: // half a volume looks like a whole one
+        if (errors > 0 || (done < total && !operation.IsCancelled()))
+            Tell("The 3D viewer has got " + FormatCount(done, total) + " images." + DescribeFailures(operation));
+        break;
     case OperationType::Delete:
         if (done < total)
             Tell(platform::FormatString(text::DeletionDone, {std::to_string(total - done)}));
@@ -58,6 +62,13 @@ void Report(const DMLumedraDocObserver& operation) {
     default:
         break;
     }
+}
+
+// It may refuse some of the images. One that does not answer any more would take a minute for each.
+void GiveUpReceiver(DMLumedraDocObserver& operation) {
+    constexpr int mostFailures = 3;
+    if (operation.GetErrorCount() >= mostFailures)
+        operation.Cancel();
 }
 
 bool IsKeyObject(const platform::WeakPointer<DMDicomTreeElement>& reference) {
@@ -83,6 +94,9 @@ void OperationReports::OnMessage(unsigned message, const DMObserverNotificationD
         break;
     case UWM_DOC_ERROR_TEXT:
         ShowError(data.text);
+        break;
+    case UWM_DOC_STORE_FAILED:
+        GiveUpReceiver(*data.observer);
         break;
     case UWM_DOC_OPERATION_ENDED:
         OnEnded(*data.observer);

@@ -37,8 +37,15 @@ bool HasProgram(const std::string& program) {
     return !QStandardPaths::findExecutable(ToProgram(program)).isEmpty();
 }
 
-bool StartProcess(const std::string& program, const std::vector<std::string>& arguments) {
-    return QProcess::startDetached(ToProgram(program), ToArguments(arguments));
+bool StartProcess(const std::string& program, const std::vector<std::string>& arguments, const std::string& folder) {
+    return QProcess::startDetached(ToProgram(program), ToArguments(arguments), QString::fromStdString(folder));
+}
+
+std::vector<std::string> SplitArguments(const std::string& commandLine) {
+    std::vector<std::string> arguments;
+    for (const QString& argument : QProcess::splitCommand(QString::fromStdString(commandLine)))
+        arguments.push_back(argument.toStdString());
+    return arguments;
 }
 
 std::optional<int> RunProcess(const std::string& program, const std::vector<std::string>& arguments,

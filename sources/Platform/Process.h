@@ -11,8 +11,13 @@ namespace platform {
 
 bool HasProgram(const std::string& program); // which the user may start
 
-// Does not wait for the program's end. False when it cannot be started.
-bool StartProcess(const std::string& program, const std::vector<std::string>& arguments);
+// Does not wait for the program's end, and leaves it running when this one ends. False when it cannot be started.
+// Without a folder it works in ours.
+bool StartProcess(const std::string& program, const std::vector<std::string>& arguments,
+                  const std::string& folder = {});
+
+// Of a command line that somebody has written into the settings. Double quotes hold blanks together.
+std::vector<std::string> SplitArguments(const std::string& commandLine);
 
 struct ProcessOptions {
     std::string* output = nullptr; // takes what the program writes; null: it goes where ours goes

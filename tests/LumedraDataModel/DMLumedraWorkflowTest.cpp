@@ -176,7 +176,8 @@ TEST_F(DMLumedraWorkflowTest, CopiesInAFolderAreNamedByTheirUidAndStayInIt) {
 
     test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
     image->SetAttributeValue(tag::SOPInstanceUID, "../1.2");
-    EXPECT_FALSE(DMLumedraWorkflow::CopyImagesToDirectory({GetImages()[1], image}, folder));
+    EXPECT_FALSE(DMLumedraWorkflow::CopyImagesToDirectory({GetImages()[1]}, folder));
+    EXPECT_FALSE(DMLumedraWorkflow::CopyImagesToDirectory({image}, folder));
     EXPECT_FALSE(exists(folder / "../1.2.dcm"));
     image->SetAttributeValue(tag::SOPInstanceUID, uid);
     EXPECT_FALSE(DMLumedraWorkflow::CopyImagesToDirectory({image}, folder / "missing"));

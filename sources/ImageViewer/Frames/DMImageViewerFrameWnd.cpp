@@ -4,6 +4,7 @@
 #include "ImageViewer/Frames/DictationCommands.h"
 #include "ImageViewer/Frames/ViewerBars.h"
 #include "ImageViewer/Frames/ViewerConfiguration.h"
+#include "ImageViewer/Frames/ViewerPrograms.h"
 #include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
 #include "ImageViewer/Views/DMCrossSectionalFrameView.h"
 #include "ImageViewer/Views/DMEmptyView.h"
@@ -43,6 +44,7 @@ void DMImageViewerFrameWnd::CreateToolBars() {
     AddCommandGroup(std::make_unique<ViewerBars>(*this, GetBars()));
     AddCommandGroup(std::make_unique<ViewerConfiguration>(*this));
     AddCommandGroup(std::make_unique<DictationCommands>(*this));
+    AddCommandGroup(std::make_unique<ViewerPrograms>(*this));
     for (auto* const menu : menuBar()->findChildren<QMenu*>())
         if (menu->title() == "Window Level Presets")
             connect(menu, &QMenu::aboutToShow, this, platform::Guarded([=, this] { FillPresetsMenu(*menu); }));

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "LumedraDataModel/Settings/DMGenericScpSetting.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+class DMImage;
+class DMLumedraDocObserver;
+
+// A program that shows volumes and receives the images by DICOM, as an archive does. For the user-interface thread,
+// which never waits for it.
+class DMGenericSCP {
+public:
+    using Images = std::vector<DMImage*>;
+    using Observer = std::shared_ptr<DMLumedraDocObserver>;
+
+    virtual ~DMGenericSCP();
+
+    // Starts the program. It gets the images as soon as it answers, in the order of their numbers, and the observer
+    // tells how that goes. What is still under way from before is cancelled. Throws when it cannot be started.
+    //
+    // Without images it gets the first one of those before once more, alone, so that it does not go on showing a
+    // patient whom the user has left.
+    void ShowImages(const Images& images, Observer newObserver);
+
+private:
+    void ReadSettings();
+    void StartProgram() const;
+    void TransferImages(const Images& images);
+    void BlankOut3DViewer();
+    DMArchiveLocation GetReceiver() const;
+
+    DMGenericScpConfiguration configuration;
+    Observer observer;                   // of what the program got last
+    std::unique_ptr<DMImage> firstImage; // of those, as a copy: the work list may have deleted them
+};
+
+// The one of the program, made when it is first asked for.
+DMGenericSCP& GetGenericSCP();
+bool GenericSCPExists();
+void DeleteGenericSCP(); // before the application ends

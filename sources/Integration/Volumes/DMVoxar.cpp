@@ -1,0 +1,48 @@
+#include "Integration/Volumes/DMVoxar.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "Integration/Volumes/FindProgram.h"
+#include "Integration/Volumes/LentFolder.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/NativePath.h"
+#include "StudyDataModel/DMImage.h"
+
+namespace {
+
+std::vector<std::string> GetFileNames(const std::vector<DMImage*>& images) {
+    std::vector<std::string> names;
+    for (const DMImage* const image : images)
+        names.push_back(DMLumedraWorkflow::GetFileName(image->GetAttributeValue(tag::SOPInstanceUID).value_or("")));
+    return names;
+}
+
+} // namespace
+
+void DMVoxar::ShowImages(const std::vector<DMImage*>& images) {
+    if (images.empty())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No images to 3D-view.\n");
+    ReadSettings();
+    LentFolder folder(platform::NativePath(configuration.temporaryDirectory), GetFileNames(images));
+    if (!DMLumedraWorkflow::CopyImagesToDirectory({images.begin(), images.end()}, folder.GetPath()))
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "The images could not be copied to the configured temp dir.\n"
+                          "Please check the available diskspace and \nthe write permissions.\n");
+    if (!folder.LendTo(configuration.executable, {"/var=" + folder.GetPath().string(), "/autovolume"}))
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The Voxar application could not be started.\n");
+}
+
+void DMVoxar::ReadSettings() {
+    DMVoxarSetting(configuration).Load();
+    if (configuration.executable.empty())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "The Voxar executable is not found.\nPlease configure its location.\n");
+    if (configuration.temporaryDirectory.empty())
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "No temporary directory is not configured.\nPlease configure the temporary directory.\n");
+    const auto program = FindProgram(configuration.executable);
+    if (!program)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                          "The Voxar application is not found where it is configured to be.\n");
+    configuration.executable = *program;
+}

@@ -1,0 +1,45 @@
+#include "Integration/Volumes/Review.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "Platform/Process.h"
+#include "StudyDataModel/DMWorkList.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+// Beside this program, or along the search path.
+std::string FindReviewProgram() {
+    const std::string name = "Review.exe";
+    const std::string besideThis = QCoreApplication::applicationDirPath().toStdString() + "/" + name;
+    return platform::HasProgram(besideThis) ? besideThis : name;
+}
+
+bool ReadIsEnabled() {
+    std::string value;
+    DMEasyPersist::ReadString("Review", "ShowReview", value, false);
+    return value == "Y" || value == "y";
+}
+
+} // namespace
+
+bool IsReviewEnabled() {
+    static const bool isEnabled = ReadIsEnabled();
+    return isEnabled;
+}
+
+void LaunchReview(const DMWorkList& workList) {
+    for (const DMDicomTreeElement* const study : workList.GetSelectedStudies()) {
+        const auto getValue = [&](std::uint32_t tag) {
+            return study->GetAttributeValue(tag, Relatives::All).value_or("");
+        };
+        if (!platform::StartProcess(FindReviewProgram(),
+                                    {"/SCHEDULE", "/accessionNumber:" + getValue(tag::AccessionNumber),
+                                     "/studyuid:" + getValue(tag::StudyInstanceUID),
+                                     "/patientName:" + getValue(tag::PatientName),
+                                     "/description:" + getValue(tag::StudyDescription)}))
+            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The review program could not be started.\n");
+    }
+}
