@@ -68,6 +68,7 @@ void LogManager::Flush() {
     if (writerProcess != getpid()) // nothing was ever logged, or this is a forked child, which has no writer
         return;
     const unsigned number = ++flushesAsked;
+    AnnounceMessage();
     flushAsked.notify_one();
     flushDone.wait_for(lock, 2s, [&] { return flushesDone >= number; });
 }
@@ -79,8 +80,12 @@ void LogManager::RunWriter() {
 
     std::unique_lock lock(mutex);
     for (;;) {
+        lock.unlock();
+        isAwake.wait(0);
+        lock.lock();
         flushAsked.wait_for(lock, 50ms, [this] { return flushesAsked != flushesDone; });
         const unsigned number = flushesAsked;
+        isAwake = 0; // what is queued from now on may be too late for this round
         lock.unlock();
         try {
             DrainLogQueues();

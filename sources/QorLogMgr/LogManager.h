@@ -22,6 +22,12 @@ public:
     // A new queue for the calling thread. It lives until it is finished and written.
     ThreadLogQueue* RegisterQueue();
 
+    // Wakes the writer, which sleeps while nobody logs. To be called when a message has been queued.
+    void AnnounceMessage() {
+        if (isAwake.exchange(1) == 0)
+            isAwake.notify_one();
+    }
+
     // Waits, but not for ever, until all that is queued now has been written.
     void Flush();
 
@@ -38,6 +44,7 @@ private:
     std::atomic<unsigned> queueLimit = 1024;
     std::atomic<unsigned> writerThreadId = 0;
     std::atomic<void*> writerThreadHandle;
+    std::atomic<int> isAwake = 0; // 0 or 1: the system waits for numbers
 
     std::mutex mutex; // guards all below; a queue's own lock may be taken while it is held, never the other way round
     std::vector<std::unique_ptr<ThreadLogQueue>> queues; // in the order of their registration

@@ -57,6 +57,7 @@ int log_message(const char* text, int, int logClass, const char* source, int lin
         while (queue.GetCount() > manager.GetQueueLimit())
             std::this_thread::sleep_for(100ms);
         queue.Append({text ? text : "", logClass, source, line, std::chrono::system_clock::now()});
+        manager.AnnounceMessage();
     });
 }
 

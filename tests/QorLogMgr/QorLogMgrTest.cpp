@@ -186,6 +186,28 @@ TEST(QorLogMgr, ThreadWaitsWhileItsQueueIsOverTheLimit) {
     EXPECT_THAT(MarksAndTexts(text), ElementsAre("#0", "#1", "#2", "#3", "#4", "#5"));
 }
 
+TEST(QorLogMgr, SleepsWhileNobodyLogs) {
+    const LoadedLog log;
+    const auto countWakeUps = [&] {
+        const auto writer = std::to_string(log.Find(&log_get_tid, "log_get_tid")());
+        std::ifstream status("/proc/self/task/" + writer + "/status");
+        for (std::string name; status >> name;)
+            if (int count = 0; name == "voluntary_ctxt_switches:" && status >> count)
+                return count;
+        return -1;
+    };
+    log.Message("first");
+    log.Flush();
+    std::this_thread::sleep_for(100ms);
+    const int before = countWakeUps();
+    EXPECT_GT(before, 0);
+    std::this_thread::sleep_for(300ms);
+    EXPECT_EQ(countWakeUps(), before);
+    log.Message("second");
+    log.Flush();
+    EXPECT_THAT(MarksAndTexts(log.ReadFiles()), ElementsAre("#first", "#second"));
+}
+
 TEST(QorLogMgr, GoesOnWithoutItsFolder) {
     const LoadedLog log;
     std::filesystem::remove_all(log.folder);
