@@ -144,8 +144,8 @@ struct DiscContent {
     }
 
     std::string Describe(bool isIncomplete) const {
-        std::string text =
-            (isIncomplete ? "An incomplete CD with only " : "A CD with ") + std::to_string(uids.size()) + " images of ";
+        std::string text = (isIncomplete ? "An incomplete CD with only " : "A CD with ") + std::to_string(uids.size()) +
+                           (uids.size() == 1 ? " image of " : " images of ");
         for (const std::string& patient : patients)
             text += (patient == *patients.begin() ? "" : "; ") + patient;
         return text;
@@ -201,11 +201,14 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     location.SetImageQuality(diagnosticQuality);
     DMPACSProfile fullQuality = profile;
     fullQuality.SetArchiveLocation(&location);
-    DiscSession(*session).BeginFilling();
+    const DiscSession disc(*session);
+    disc.BeginFilling();
     const Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(getMissing(), fullQuality);
-    if (observer->IsCancelled() || !AddImages(images) || DiscSession(*session).GetDicomFiles().empty())
+    if (observer->IsCancelled() && !disc.GetDicomFiles().empty())
+        return disc.EndFilling(); // it is as it was, and waits for other images
+    if (observer->IsCancelled() || !AddImages(images) || disc.GetDicomFiles().empty())
         return LeaveDisc();
-    DiscSession(*session).EndFilling();
+    disc.EndFilling();
 
     if (Ask(platform::LoadString(wantsMoreImages)))
         return;

@@ -9,6 +9,8 @@
 #include "Support/Sandbox.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
+#include <QTimer>
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -84,6 +86,16 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
     EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(offer)) << "these images are on it";
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+}
+
+TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    archive.Order("fault image silence");
+    QTimer::singleShot(100, [&] { document.CancelAllOperations(); });
+    EXPECT_THAT(Copy("B1", {}), IsEmpty());
+    archive.Order("clear");
+    EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(more));
+    EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
 }
 
 TEST_F(DMCDBurnObjectTest, TellsThatADiscIsIncomplete) {
