@@ -69,10 +69,11 @@ void ElementTable::SetElements(const std::vector<DMDicomTreeElement*>& newElemen
         rows << new QTreeWidgetItem(texts);
     }
     addTopLevelItems(rows);
+    const bool areImages = !newElements.empty() && newElements.front()->GetLevel() == level::Image;
     for (int column = 0; column < columnCount(); ++column) {
         const bool isEmpty = std::ranges::all_of(rows, [&](const auto* row) { return row->text(column).isEmpty(); });
-        const bool isOfImages = column == 0;
-        setColumnHidden(column, rows.empty() ? isOfImages : isEmpty);
+        const bool isOfOthers = column == 0 && !areImages;
+        setColumnHidden(column, isOfOthers || (isEmpty && !rows.empty()));
         resizeColumnToContents(column);
     }
 }

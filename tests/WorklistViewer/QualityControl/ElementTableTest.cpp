@@ -23,6 +23,7 @@ TEST(ElementTable, ShowsWhatTellsElementsApartAndForgetsThoseThatHaveGone) {
         patient.SetAttributeValue(tag::PatientName, name);
         patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
         patient.GetChildren().back()->SetAttributeValue(tag::StudyDate, "20240311");
+        patient.GetChildren().back()->SetAttributeValue(tag::InstanceNumber, "1");
     }
     ElementTable table;
     table.SetElements(workList.GetPatients());
@@ -30,6 +31,7 @@ TEST(ElementTable, ShowsWhatTellsElementsApartAndForgetsThoseThatHaveGone) {
     EXPECT_EQ(GetText(table, 1, "Patients Name"), "Hansen, Anne");
     EXPECT_EQ(GetText(table, 1, "StudyDate"), FormatDicomDate("20240311").c_str()); // as in the work list
     EXPECT_EQ(GetText(table, 1, "Patient ID"), "(no such column)");                 // nobody has one
+    EXPECT_EQ(GetText(table, 1, "InstanceNumber"), "(no such column)");             // for images only
     EXPECT_EQ(table.GetCurrent(), nullptr);
 
     table.setCurrentItem(table.topLevelItem(1));
