@@ -171,6 +171,25 @@ TEST_F(WorkListTest, WhatWasDeletedLeavesTheList) {
     });
 }
 
+TEST_F(WorkListTest, WhoSharesAPatientIDKeepsHisPlaceInTheList) {
+    std::vector<samples::Images> images;
+    for (const auto& [id, name] : {std::pair("DOE", "Doe^John"), {"ROE", "Roe^Jane"}, {"DOE", "Zoe^Zara"}}) {
+        const int number = static_cast<int>(images.size()) + 1;
+        images.push_back({samples::CrThorax(
+            {.patient = {.id = id, .name = name, .birthDate = ""}, .number = number, .matrix = 16})[0]});
+    }
+    const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "shared-id")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 3 && app.GetDocument().IsIdle(); }));
+        app.GetDocument().UpdateAllViews(nullptr); // rows that are there already keep their places
+        EXPECT_THAT(GetFirstColumn(GetList(window)), ElementsAre("Doe, John", "Roe, Jane", "Zoe, Zara"));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
     constexpr int textEdit = 6200, authorEdit = 6230;
     const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});

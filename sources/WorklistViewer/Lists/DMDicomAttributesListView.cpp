@@ -45,6 +45,15 @@ int GetColumnWidth(DMValueRepresentation representation) {
     }
 }
 
+// By which its row is known again after the next query. Several people may have got one patient ID.
+std::string GetRowKey(const DMDicomTreeElement& element) {
+    const std::string key =
+        element.GetAttributeValue(DMPACSMetaModel::GetUniqueKeyTag(element.GetLevel())).value_or("");
+    if (element.GetLevel() != level::Patient)
+        return key;
+    return key + '\n' + element.GetAttributeValue(tag::PatientName).value_or("");
+}
+
 } // namespace
 
 DMDicomAttributesListView::DMDicomAttributesListView(const platform::CreateContext& context, QWidget* parent)
@@ -271,10 +280,8 @@ void DMDicomAttributesListView::RefreshRows() {
         std::ranges::transform(row, cells.begin(), [](const TextStoringRvItem& cell) {
             return ReportCell{.image = cell.image, .text = cell.text, .sortText = cell.sortText};
         });
-        list.InsertItemInfo({.item = item,
-                             .state = IsBesideSelection(element) ? ReportItalic : 0U,
-                             .key = element.GetAttributeValue(DMPACSMetaModel::GetUniqueKeyTag(element.GetLevel()))},
-                            cells);
+        list.InsertItemInfo(
+            {.item = item, .state = IsBesideSelection(element) ? ReportItalic : 0U, .key = GetRowKey(element)}, cells);
     }
     list.Resort();
     SortWorkList();
