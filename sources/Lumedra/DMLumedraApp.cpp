@@ -110,6 +110,12 @@ void TellLostChanges(const char* reason, const std::vector<std::string>& changes
     platform::ShowMessageBox(text);
 }
 
+void TellOfLastSession() {
+    AbsentUser::ShowMissedMessages();
+    TellLostChanges("Your last session was cut off before the archive had stored these changes.",
+                    AttributeWriter::TakeBrokenPromises());
+}
+
 } // namespace
 
 DMLumedraApp::DMLumedraApp(platform::Application& application) : application(application) {
@@ -186,9 +192,6 @@ bool DMLumedraApp::Start() {
 void DMLumedraApp::CreateMainWindow() {
     SetMainWindow(viewerManager.CreateMainWorklistViewer());
     document->OnNewDocument();
-    AbsentUser::ShowMissedMessages();
-    TellLostChanges("Your last session was cut off before the archive had stored these changes.",
-                    AttributeWriter::TakeBrokenPromises());
     viewerManager.RebuildPacsProfileMenus();
     monitorWatch = std::make_unique<platform::MonitorWatch>([this] { OnMonitorsChanged(); });
     if (viewerManager.IsLocked())
@@ -222,7 +225,8 @@ int DMLumedraApp::Run() {
     const std::string function = "DMLumedraApp::Run(..)";
     int exitCode = 0;
     const bool isDone = RunOrReport(function, [&] {
-        automationServer->Serve(*document, viewerManager);
+        automationServer->Serve(*document, viewerManager); // somebody may have started the program for this
+        platform::PostToUserInterfaceThread(TellOfLastSession);
         exitCode = isEnding ? 0 : application.Run();
     });
     return RunOrReport(function, [&] { Close(); }) && isDone ? exitCode : fatalExitCode;

@@ -1,6 +1,7 @@
 #include "Platform/MessageBox.h"
 
 #include "Platform/FrameWindow.h"
+#include "Platform/StayInFront.h"
 #include "Platform/UnawaitedMessageBoxes.h"
 #include "Platform/UserInterfaceThread.h"
 #include "Platform/WaitCursor.h"
@@ -56,7 +57,9 @@ QMessageBox::Icon GetIcon(MessageBoxIcon icon) {
     return QMessageBox::NoIcon;
 }
 
-void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<Button>& buttons) {
+void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<Button>& buttons,
+          Qt::WindowModality modality) {
+    box.setWindowModality(modality); // which takes back the flags of the window
     box.setWindowTitle(request.caption.empty() ? QApplication::applicationDisplayName()
                                                : QString::fromStdString(request.caption));
     box.setTextFormat(Qt::PlainText);
@@ -71,8 +74,7 @@ void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<
 int ShowToUser(const MessageBoxRequest& request) {
     const auto buttons = GetButtons(request.buttons);
     QMessageBox box(GetWindowInUse());
-    Fill(box, request, buttons);
-    box.setWindowModality(Qt::ApplicationModal);
+    Fill(box, request, buttons, Qt::ApplicationModal);
 
     const WaitCursorPause pause;
     const int pressed = box.exec();
@@ -129,8 +131,8 @@ int UnawaitedMessageBoxes::Show(const MessageBoxRequest& request) {
     if (previous || request.buttons != MessageBoxButtons::Ok)
         return Present(previous, request);
     auto* const box = new QMessageBox; // of no other window, which might close before it is read
-    Fill(*box, request, GetButtons(request.buttons));
-    box->setWindowModality(Qt::NonModal);
+    Fill(*box, request, GetButtons(request.buttons), Qt::NonModal);
+    StayInFront(*box);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->show();
     unawaitedBoxes.emplace_back(box);

@@ -1,6 +1,7 @@
 #include "Platform/MessageBox.h"
 
 #include "Platform/FileDialog.h"
+#include "Platform/UnawaitedMessageBoxes.h"
 #include "Platform/WaitCursor.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -8,6 +9,7 @@
 #include <QApplication>
 #include <QFileDialog>
 #include <QMessageBox>
+#include <QPointer>
 #include <QTest>
 #include <QTimer>
 
@@ -67,11 +69,30 @@ TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {
     WhenShown<QMessageBox>([](QMessageBox& box) {
         EXPECT_EQ(box.text(), "<b>DOE</b>");
         EXPECT_EQ(box.textFormat(), Qt::PlainText);
+        EXPECT_TRUE(box.windowFlags().testFlag(Qt::WindowStaysOnTopHint));
         EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
         box.accept();
     });
     ShowMessageBox("<b>DOE</b>");
     EXPECT_NE(QGuiApplication::overrideCursor(), nullptr);
+}
+
+TEST_F(MessageBoxTest, ThoseThatNobodyWaitsForStayInFrontUntilTheyAreOutdated) {
+    QPointer<QMessageBox> box;
+    {
+        const UnawaitedMessageBoxes unawaited;
+        EXPECT_EQ(ShowMessageBox("Text"), IDOK);
+        for (QWidget* const window : QApplication::topLevelWidgets())
+            if (auto* const found = qobject_cast<QMessageBox*>(window))
+                box = found;
+        WhenShown<QMessageBox>([](QMessageBox& question) { question.reject(); });
+        EXPECT_EQ(ShowMessageBox({.text = "Text", .buttons = MessageBoxButtons::YesNo}), IDNO) << "it has an answer";
+    }
+    ASSERT_TRUE(box && box->isVisible());
+    EXPECT_FALSE(box->isModal());
+    EXPECT_TRUE(box->windowFlags().testFlag(Qt::WindowStaysOnTopHint));
+    UnawaitedMessageBoxes::CloseAll();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !box; }));
 }
 
 TEST_F(MessageBoxTest, ChosenFoldersComeBackInTheFormOfSettings) {

@@ -187,8 +187,9 @@ void DMPacsConnection::AddToOpenStudies() {
 
 bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {
     if (study.IsSelected()) {
-        platform::ShowMessageBox(LoadString(text::AlreadyDisplayed) +
-                                 study.GetAttributeValue(tag::AccessionNumber).value_or(""));
+        if (AreImagesComing(document))
+            platform::ShowMessageBox(LoadString(text::AlreadyDisplayed) +
+                                     study.GetAttributeValue(tag::AccessionNumber).value_or(""));
         return false;
     }
     if (document.ExpandTreeElement(&study, true))
