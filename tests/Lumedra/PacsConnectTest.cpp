@@ -3,7 +3,7 @@
 #include "Integration/PacsConnect/DMPCAGUI.h"
 #include "Integration/PacsConnect/DMPCASpeechStarter.h"
 #include "Lumedra/ProgramTest.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/DMBarcodeReaderSetting.h"
 #include "LumedraDataModel/Settings/DMSpeechSetting.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -309,5 +309,29 @@ TEST_F(PacsConnectTest, AScannedCodeOpensItsStudyWhateverWindowHasTheFocus) {
         QTest::keyClicks(&field, "A1#");
         EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts().empty(); }));
         EXPECT_THAT(boxes.Texts(), ElementsAre("The barcode scan was not accepted: A1#"));
+    });
+}
+
+TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
+    const auto folder = test::SandboxFolder() / "worklist";
+    std::filesystem::create_directory(folder);
+    DcmFileFormat entry;
+    entry.getDataset()->putAndInsertString(DCM_PatientID, "DOE");
+    entry.getDataset()->putAndInsertString(DCM_AccessionNumber, "ORDER7");
+    entry.saveFile((folder / "entry").c_str(), EXS_LittleEndianExplicit);
+    const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
+    Configure({.showWorkListViewer = false, .startupSpeech = false, .queryWorklistServer = true});
+    Run([&](DMLumedraApp& app) {
+        app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
+            {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+        QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
+        Scan(window, "ORDER7");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3")) << "the last study of this patient";
+
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        Scan(window, "ORDER");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts().empty(); }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre("Could not find patient ID for the scanned accession number"));
     });
 }

@@ -6,6 +6,9 @@
 #include "Platform/UnawaitedMessageBoxes.h"
 #include "Platform/UserWait.h"
 
+#include <QApplication>
+#include <QWidget>
+
 namespace {
 
 // While it waits for an archive, the next order may come.
@@ -16,6 +19,13 @@ struct CarryingOut {
     ~CarryingOut() { isAnyCarriedOut = false; }
 };
 
+// Warnings and menus that are about the images before.
+void CloseOutdatedWindows() {
+    platform::UnawaitedMessageBoxes::CloseAll();
+    while (QWidget* const menu = QApplication::activePopupWidget())
+        menu->close();
+}
+
 } // namespace
 
 DMErrorCode PacsConnectOrder::Execute() {
@@ -23,7 +33,7 @@ DMErrorCode PacsConnectOrder::Execute() {
         return DMErrorCodePacsConnect::LumedraUnknown;
     const CarryingOut current;
     if (ReplacesImages())
-        platform::UnawaitedMessageBoxes::CloseAll();
+        CloseOutdatedWindows();
     const platform::UnawaitedMessageBoxes warnings; // the information system waits for the answer
     try {
         return CarryOut();
