@@ -29,7 +29,7 @@ constexpr unsigned NotConfigured = 9013;
 
 constexpr char blank = ' ';
 constexpr char backspace = '\b';
-constexpr quint64 longestPause = 100; // milliseconds between the characters of a scanner; people take longer
+constexpr quint64 longestPause = 150; // milliseconds between the characters of a scanner; people take longer
 
 bool IsCodeCharacter(int character) {
     return character == '.' || (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') ||

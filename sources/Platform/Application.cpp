@@ -71,15 +71,14 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 }
 
 bool Application::Deliver(QObject* receiver, QEvent* event) {
-    if (event->type() != QEvent::KeyPress || !receiver->isWidgetType())
+    if (!receiver->isWidgetType())
         return QApplication::notify(receiver, event);
-
-    auto& key = static_cast<QKeyEvent&>(*event);
-    const std::unique_ptr<QKeyEvent> pressed(key.clone()); // handlers may change the event
-    const bool handled = PreTranslate(static_cast<QWidget*>(receiver), key) || QApplication::notify(receiver, event);
-    if (keyListener)
-        keyListener(*pressed);
-    return handled;
+    // This comes before each press, also of keys that are a command's.
+    if (event->type() == QEvent::ShortcutOverride && keyListener)
+        keyListener(static_cast<QKeyEvent&>(*event));
+    const bool isTranslated = event->type() == QEvent::KeyPress &&
+                              PreTranslate(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
+    return isTranslated || QApplication::notify(receiver, event);
 }
 
 void Application::OnIdle() {

@@ -25,7 +25,7 @@ public:
     // Called when all events have been handled, unless a dialog is open; again at once as long as it answers true.
     void SetIdleHandler(std::function<bool()> handler) { idleHandler = std::move(handler); }
 
-    // Told of every key pressed in a window of the program, once, after that window has handled it.
+    // Told of every key pressed in a window of the program, once, before that window or a shortcut takes it.
     void SetKeyListener(std::function<void(const QKeyEvent&)> listener) { keyListener = std::move(listener); }
 
     // Called from the message loop when somebody else wants the program to end: the desktop's session ends, or the

@@ -52,6 +52,15 @@ const std::filesystem::path& StudyFolder() {
     return folder;
 }
 
+// As an information system sends it.
+std::string DescribeSelectedImage(const std::string& patientId) {
+    return "<SubDataSetPatient><Patient Selected=\"1\"><00100020>" + patientId +
+           "</00100020></Patient><SubDataSetStudy><Study Selected=\"1\"><0020000d>1.2</0020000d></Study>"
+           "<SubDataSetSeries><Series Selected=\"1\"><0020000e>1.3</0020000e></Series><SubDataSetImage>"
+           "<Image Selected=\"1\"><00080018>1.4</00080018></Image></SubDataSetImage></SubDataSetSeries>"
+           "</SubDataSetStudy></SubDataSetPatient>";
+}
+
 std::vector<std::string> GetSelectedNumbers(DMLumedraApp& app) {
     std::vector<std::string> numbers;
     for (const auto* const study : app.GetDocument().GetCurrentWorkList().GetSelectedStudies())
@@ -132,6 +141,7 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
         {"-aA12 -pDOE", 8, nothing, true},
         {"-aS1", 30, nothing, true},
         {"-z<nothing/>", 30, nothing, true},
+        {"-z" + DescribeSelectedImage("DOE") + DescribeSelectedImage("DOE1"), 30, nothing, true},
     };
     // The last study before one belongs to it.
     DMEasyPersist::WriteDWORD("RelevantStudy\\Criteria1\\DicomAttribute1", "Tag", tag::Modality, false);

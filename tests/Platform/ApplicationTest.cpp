@@ -8,6 +8,7 @@
 #include "Support/Waiting.h"
 
 #include <QLineEdit>
+#include <QShortcut>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -64,7 +65,14 @@ TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {
     application.SetKeyListener([&](const QKeyEvent& event) { heard += event.text().toStdString(); });
     QTest::keyClicks(&edit, "a12");
     QTest::keyClicks(&window, "3");
-    EXPECT_EQ(heard, "a123");
+    QShortcut shortcut(QKeySequence("4"), &window);
+    bool isTaken = false;
+    QObject::connect(&shortcut, &QShortcut::activated, [&] { isTaken = true; });
+    window.activateWindow();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+    QTest::keyClicks(&window, "4");
+    EXPECT_TRUE(isTaken);
+    EXPECT_EQ(heard, "a1234");
     EXPECT_EQ(edit.text(), "a12");
 }
 

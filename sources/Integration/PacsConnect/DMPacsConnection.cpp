@@ -205,6 +205,10 @@ void DMPacsConnection::OpenWorkListFromXml(const std::string& text) {
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     platform::RunApplicationCommand(command::CloseImages);
     document.OpenStudiesFromXml(text);
+    if (document.GetCurrentWorkList().GetSelectedElementsOfLevel(level::Patient).size() > 1) {
+        platform::RunApplicationCommand(command::CloseImages);
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "The work list selects images of several patients.\n");
+    }
     if (!AreImagesComing(document))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The work list names no images that can be shown.\n");
 }
