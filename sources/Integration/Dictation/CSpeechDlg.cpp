@@ -7,6 +7,7 @@
 
 #include <QHeaderView>
 #include <QLabel>
+#include <QScrollBar>
 #include <QTreeWidget>
 
 namespace {
@@ -30,10 +31,13 @@ CSpeechDlg::CSpeechDlg(const DMSpeechPatient& patient, const std::vector<StudyCo
     auto* const name =
         newLabel(10501, platform::FormatString(text::DictatedPatientName, {FormatPersonName(patient.patientName)}));
     auto* const id = newLabel(10500, platform::FormatString(text::DictatedPatientId, {patient.patientId}));
+    const auto isOther = [&](const DMSpeechStudy& study) {
+        return study.accessionNumber != studies.front().accessionNumber;
+    };
+    const std::string reason =
+        std::ranges::any_of(studies, isOther) ? "Selected patient has studies with different accession numbers.\n" : "";
     SetContent(
-        Column({Row({"Selected patient has studies with different accession numbers", platform::Stretch(), name}),
-                Row({newLabel(10503, "Please select one study and press OK."), platform::Stretch(), id}),
-                Group("Studies", list)}));
+        Column({name, id, newLabel(10503, reason + "Please select one study and press OK."), Group("Studies", list)}));
 
     std::vector<StudyColumn> columns = {
         {text::Modality, [](const auto& study) { return study.modality; }},
@@ -61,6 +65,7 @@ void CSpeechDlg::AddStudies(const std::vector<StudyColumn>& columns) {
     }
     for (int column = 0; column < list->columnCount(); ++column)
         list->resizeColumnToContents(column);
+    list->setMinimumWidth(list->header()->length() + 3 * list->verticalScrollBar()->sizeHint().width());
 
     const auto expected = std::ranges::find(studies, false, &DMSpeechStudy::isDiagnosed);
     if (expected != studies.end())
