@@ -45,9 +45,9 @@ void NoDisplayedPatient() {
     Show(text::NoDisplayedPatient);
 }
 
-void OtherPatientDisplayed(const std::string& displayed, const std::string& selected) {
-    platform::ShowMessageBox("The images on the monitors are those of " + displayed + ", but " + selected +
-                             " is selected in the work list.\n\nPlease view the images that you want to dictate.");
+void OtherStudyDisplayed(const std::string& displayed, const std::string& selected) {
+    platform::ShowMessageBox("The monitors show images of\n" + displayed + ",\nbut selected in the work list is\n" +
+                             selected + ".\n\nPlease view the images that you want to dictate.");
 }
 
 void NoStudiesForPatient() {

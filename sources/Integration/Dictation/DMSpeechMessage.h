@@ -9,7 +9,7 @@ namespace DMSpeechMessage {
 // Whose studies, and which
 void SelectPatientFirst();
 void NoDisplayedPatient();
-void OtherPatientDisplayed(const std::string& displayed, const std::string& selected);
+void OtherStudyDisplayed(const std::string& displayed, const std::string& selected);
 void NoStudiesForPatient();
 void AccessionNotDisplayed(const std::string& accessionNumber);
 void DisplayedAccessionMismatch(const std::string& displayed, const std::string& wanted);

@@ -59,15 +59,30 @@ const DMDicomTreeElement* FindSelectedPatient(DMLumedraDoc& document) {
     return selected.size() == 1 ? selected.front() : nullptr;
 }
 
-// Whose images are on the monitors, or on their way there; null when there are none. The work list may have gone on.
-const DMDicomTreeElement* FindDisplayedPatient(DMLumedraDoc& document) {
+// Those whose images are on the monitors, or on their way there. The work list may have gone on to others.
+std::vector<const DMDicomTreeElement*> GetDisplayedStudies(DMLumedraDoc& document) {
     const bool areImagesComing = std::ranges::any_of(document.GetRunningOperations(), [](const auto& operation) {
         return operation->GetOperationType() == OperationType::LoadImages;
     });
-    const auto displaySets = document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Included);
-    if (displaySets.empty() || (!document.AreImagesShown() && !areImagesComing))
-        return nullptr;
-    return displaySets.front()->GetImage(0)->GetAncestor(level::Patient);
+    std::vector<const DMDicomTreeElement*> studies;
+    if (document.AreImagesShown() || areImagesComing)
+        for (const auto* displaySet :
+             document.GetDisplaySets().GetAllDisplaySets(DMDisplaySetManager::Reports::Included))
+            studies.push_back(displaySet->GetSeries()->GetParent());
+    return studies;
+}
+
+// What the user sees is what he talks about.
+bool CheckAnyIsDisplayed(const std::vector<const DMDicomTreeElement*>& studies, DMLumedraDoc& document) {
+    const auto displayed = GetDisplayedStudies(document);
+    if (displayed.empty() || std::ranges::find_first_of(displayed, studies) != displayed.end())
+        return true;
+    const auto describe = [](const DMDicomTreeElement& study) {
+        return ReadPatient(*study.GetParent()).Describe() + ", accession number " +
+               GetText(study, tag::AccessionNumber);
+    };
+    DMSpeechMessage::OtherStudyDisplayed(describe(*displayed.front()), describe(*studies.front()));
+    return false;
 }
 
 // A study that is listed twice is left as it is.
@@ -82,6 +97,11 @@ void ShowDiagnosed(DMLumedraDoc& document, const std::string& studyInstanceUid) 
     document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }
 
+// An open dialog may be about what is shown, and hold parts of it.
+bool IsDialogOpen() {
+    return QApplication::activeModalWidget() != nullptr;
+}
+
 } // namespace
 
 std::optional<DMSpeechPatient> SpeechUtils::CollectPatient() const {
@@ -90,21 +110,21 @@ std::optional<DMSpeechPatient> SpeechUtils::CollectPatient() const {
         DMSpeechMessage::NoDisplayedPatient();
         return {};
     }
-    DMSpeechPatient patient = ReadPatient(*selected);
-    const auto* const displayed = FindDisplayedPatient(document);
-    if (displayed && displayed != selected) {
-        DMSpeechMessage::OtherPatientDisplayed(ReadPatient(*displayed).Describe(), patient.Describe());
-        return {};
-    }
-    const DMDiagnosedStatus diagnosedStatus;
-    const bool isAnyStudySelected = selected->HasSelectedChild();
+    std::vector<const DMDicomTreeElement*> studies;
     for (const auto& study : selected->GetChildren())
-        if (study->IsSelected() || !isAnyStudySelected)
-            patient.AddStudy(ReadStudy(*study, diagnosedStatus));
-    if (patient.GetStudies().empty()) {
+        if (study->IsSelected() || !selected->HasSelectedChild())
+            studies.push_back(study.get());
+    if (studies.empty()) {
         DMSpeechMessage::NoStudiesForPatient();
         return {};
     }
+    if (!CheckAnyIsDisplayed(studies, document))
+        return {};
+
+    DMSpeechPatient patient = ReadPatient(*selected);
+    const DMDiagnosedStatus diagnosedStatus;
+    for (const auto* study : studies)
+        patient.AddStudy(ReadStudy(*study, diagnosedStatus));
     if (const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation())
         patient.archive = *location;
     return patient;
@@ -145,11 +165,6 @@ void SpeechUtils::SetStudyDiagnosed(const DMSpeechPatient& patient, const DMSpee
 void SpeechUtils::SetWorkListCommandEnabled(bool enabled) const {
     SetWorkListCommandFlag(enabled);
     platform::RunApplicationCommand(enabled ? command::MinimiseWorkList : command::HideWorkList);
-}
-
-// An open dialog may be about what is shown, and hold parts of it.
-static bool IsDialogOpen() {
-    return QApplication::activeModalWidget() != nullptr;
 }
 
 void SpeechUtils::RefreshDisplayedStudies() const {

@@ -9,8 +9,8 @@ class SpeechUtils {
 public:
     explicit SpeechUtils(DMLumedraDoc& document) : document(document) {}
 
-    // The selected patient with his selected studies or, when none is selected, all of his. Nothing when no patient is
-    // displayed, or several are selected: the user has been told.
+    // The selected patient with his selected studies or, when none is selected, all of his. Nothing when there are none,
+    // several patients are selected, or the monitors show other studies: the user has been told.
     std::optional<DMSpeechPatient> CollectPatient() const;
     bool IsStudySelected(const std::string& studyInstanceUid) const;
     std::string DescribeSelectedPatient() const; // empty when there is none

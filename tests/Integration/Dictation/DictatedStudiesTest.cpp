@@ -21,9 +21,10 @@ namespace {
 
 const std::filesystem::path& StudyFolder() {
     const samples::Patient other{.id = "OTHER", .name = "Zuse^Zoe"};
-    static const auto folder =
-        samples::Save({samples::CrThorax({.matrix = 16}), samples::DxThorax({.patient = other, .matrix = 16})},
-                      test::SandboxFolder() / "dictated-studies");
+    static const auto folder = samples::Save({samples::CrThorax({.matrix = 16}),
+                                              samples::CrThorax({.number = 2, .date = "20220311", .matrix = 16}),
+                                              samples::DxThorax({.patient = other, .matrix = 16})},
+                                             test::SandboxFolder() / "dictated-studies");
     return folder;
 }
 
@@ -48,10 +49,10 @@ protected:
         selection.Reset();
         ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetAttributeWriter().IsIdle(); }));
     }
-    std::string GetDiagnosed() {
-        const auto patients = document.GetWorkList().FindElements(level::Patient, tag::PatientID, "SAMPLE-00", false);
-        return patients.at(0)->GetChildren().at(0)->GetAttributeValue(tag::Diagnosed).value_or("");
+    DMDicomTreeElement& GetStudy(const std::string& accessionNumber) {
+        return *document.GetWorkList().FindElements(level::Study, tag::AccessionNumber, accessionNumber, false).at(0);
     }
+    std::string GetDiagnosed() { return GetStudy("002403111").GetAttributeValue(tag::Diagnosed).value_or(""); }
 
     test::PracticeArchive archive{{.objects = {StudyFolder()}}};
     Workstation workstation;
@@ -96,16 +97,23 @@ TEST_F(DictatedStudiesTest, TheUserHearsOfAnArchiveThatRefusesIt) {
     EXPECT_EQ(GetDiagnosed(), "");
 }
 
-TEST_F(DictatedStudiesTest, NothingStartsWhileTheMonitorsShowSomebodyElse) {
+TEST_F(DictatedStudiesTest, NothingStartsWhileTheMonitorsShowOtherStudies) {
     ASSERT_TRUE(workstation.ViewImages("1 X 1"));
     document.SetImagesShown(true);
     EXPECT_TRUE(selection.Prepare(""));
     selection.Reset();
+    const auto expectRefusal = [&](const char* selected) {
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        EXPECT_FALSE(selection.Prepare(""));
+        EXPECT_THAT(boxes.Texts(),
+                    ElementsAre(AllOf(HasSubstr("images of\nSample, Sophie (SAMPLE-00), accession number 00240311"),
+                                      HasSubstr(selected))));
+    };
+    document.ClearSelection();
+    GetStudy("002203112").SetSelected(true, true, true);
+    expectRefusal("is\nSample, Sophie (SAMPLE-00), accession number 00220311");
     ASSERT_TRUE(workstation.ExpandPatient("OTHER"));
-    const test::ScriptedMessageBoxes boxes{platform::IDOK};
-    EXPECT_FALSE(selection.Prepare(""));
-    EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("are those of Sample, Sophie (SAMPLE-00)"),
-                                                 HasSubstr("Zuse, Zoe (OTHER) is selected"))));
+    expectRefusal("is\nZuse, Zoe (OTHER), accession number ER240311");
     document.SetImagesShown(false); // they are closed
     EXPECT_TRUE(selection.Prepare(""));
     EXPECT_EQ(selection.GetPatient().patientId, "OTHER");
