@@ -53,6 +53,20 @@ int GetChecked(const QButtonGroup& group) {
     return std::max(group.checkedId(), 0);
 }
 
+// A size that is reached with the keys is chosen, as with a click: the list never tells another one than the image has.
+class SizeList : public QTreeWidget {
+public:
+    using QTreeWidget::QTreeWidget;
+
+private:
+    void keyPressEvent(QKeyEvent* event) override {
+        const QModelIndex former = currentIndex();
+        QTreeWidget::keyPressEvent(event);
+        if (currentIndex() != former)
+            emit clicked(currentIndex());
+    }
+};
+
 } // namespace
 
 DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& context, QWidget* parent)
@@ -79,8 +93,8 @@ DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& 
             {"Side:", newSide(6591, OrthoSide::Left), newSide(6592, OrthoSide::Right)},
             {"Device name:", New<QComboBox>(deviceBox)},
         }),
-        Group(componentGroups[0], "", New<QTreeWidget>(componentLists[0])),
-        Group(componentGroups[1], "", New<QTreeWidget>(componentLists[1])),
+        Group(componentGroups[0], "", New<SizeList>(componentLists[0])),
+        Group(componentGroups[1], "", New<SizeList>(componentLists[1])),
     }));
     details->layout()->setContentsMargins({});
     QSizePolicy always = details->sizePolicy();

@@ -77,8 +77,7 @@ void DMOrthoProsthesisAnnotation::SetComponentData(int index, const DMOrthoTempl
         return;
     }
     component = std::make_unique<DMOrthoTemplateAnnotation>(*this, std::move(loaded), mirrored);
-    component->SetCalibration(GetCalibration());
-    component->ApplyCalibration();
+    component->Calibrate(GetCalibration());
 }
 
 void DMOrthoProsthesisAnnotation::SetComponentPlacement(int index, POINT position, float angle) {
@@ -132,8 +131,6 @@ RECT DMOrthoProsthesisAnnotation::GetBoundingRect() const {
 
 void DMOrthoProsthesisAnnotation::ApplyCalibration() {
     for (const auto& component : components)
-        if (component) {
-            component->SetCalibration(GetCalibration());
-            component->ApplyCalibration();
-        }
+        if (component)
+            component->Calibrate(GetCalibration());
 }

@@ -17,8 +17,20 @@ DMOrthoTemplateAnnotation::DMOrthoTemplateAnnotation(DMOrthoProsthesisAnnotation
 }
 
 void DMOrthoTemplateAnnotation::SetTemplateData(DMOrthoTemplateData templateData) {
+    const POINT formerCentre = centre;
     data = std::move(templateData);
     BuildPolygons();
+    CentreAt(formerCentre);
+}
+
+// The first calibration tells how large the template is that has been read; a later one corrects what the user sees.
+void DMOrthoTemplateAnnotation::Calibrate(const DMCalibrationInfo& calibration) {
+    const bool isSeen = IsCalibratedInLength();
+    const POINT formerCentre = centre;
+    SetCalibration(calibration);
+    ApplyCalibration();
+    if (isSeen)
+        CentreAt(formerCentre);
 }
 
 void DMOrthoTemplateAnnotation::BuildPolygons() {

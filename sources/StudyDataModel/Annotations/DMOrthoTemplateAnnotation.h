@@ -15,7 +15,8 @@ public:
 
     DMOrthoProsthesisAnnotation& GetProsthesis() const { return prosthesis; }
     const DMOrthoTemplateData& GetTemplateData() const { return data; }
-    void SetTemplateData(DMOrthoTemplateData templateData); // another outline at the same place
+    void SetTemplateData(DMOrthoTemplateData templateData); // another outline with the same centre
+    void Calibrate(const DMCalibrationInfo& calibration);   // its centre stays where the user has seen it
     const std::vector<std::unique_ptr<DMPolygonAnnotation>>& GetPolygons() const { return polygons; }
 
     POINT GetPosition() const; // of the template's origin

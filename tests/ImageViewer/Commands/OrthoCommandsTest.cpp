@@ -159,7 +159,8 @@ TEST_F(OrthoCommandsTest, TemplatesMakeOneProsthesisAtItsTrueSize) {
     View().PlaceProsthesisTemplate(largerCup, 0);
     EXPECT_EQ(View().GetSelectedProsthesis(), prosthesis);
     EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "60");
-    EXPECT_EQ(prosthesis->GetComponent(0)->GetBoundingRect().left, place.left) << "it takes the place of the first one";
+    const RECT larger = prosthesis->GetComponent(0)->GetBoundingRect();
+    EXPECT_NEAR(larger.left + larger.right, place.left + place.right, 2) << "it has the same centre";
     EXPECT_TRUE(prosthesis->GetComponent(1));
 
     View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Femur, 70), 0);

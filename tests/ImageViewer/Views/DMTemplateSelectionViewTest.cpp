@@ -70,6 +70,9 @@ TEST_F(DMTemplateSelectionViewTest, PlacesWhatIsChosenAndShowsWhatIsSelected) {
     const auto* const prosthesis = viewport.GetSelectedProsthesis();
     ASSERT_TRUE(prosthesis);
     EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
+    QTest::keyClick(view->Control(6604), Qt::Key_Up);
+    EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "50");
+    QTest::keyClick(view->Control(6604), Qt::Key_Down);
     ClickOn(6606, 0);
     EXPECT_TRUE(prosthesis->GetComponent(1));
     EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52"));

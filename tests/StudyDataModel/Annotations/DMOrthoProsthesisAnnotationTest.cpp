@@ -150,7 +150,7 @@ TEST_F(ProsthesisTest, AnotherTemplateTakesThePlaceOfTheFirst) {
     const auto& component = AddCup(prosthesis, {0.5, 0.5});
     prosthesis.SetComponent(0, stem);
     EXPECT_EQ(prosthesis.GetComponent(0), &component);
-    EXPECT_EQ(component.GetBoundingRect(), (RECT{100, 200, 100, 280}));
+    EXPECT_EQ(component.GetBoundingRect(), (RECT{120, 170, 120, 250})) << "the centre stays";
     prosthesis.GetComponent(0)->CentreAt({300, 300});
     EXPECT_EQ(component.GetPosition(), (POINT{300, 260}));
 
@@ -159,6 +159,15 @@ TEST_F(ProsthesisTest, AnotherTemplateTakesThePlaceOfTheFirst) {
                 ThrowsMessage<DMException>(HasSubstr("Could not find template file")));
     EXPECT_EQ(component.GetTemplateData().GetId(), stem);
     EXPECT_THROW(prosthesis.SetComponent(2, cup), DMException);
+}
+
+TEST_F(ProsthesisTest, ACorrectedCalibrationLeavesTheCentreInPlace) {
+    DMOrthoProsthesisAnnotation prosthesis(false);
+    const auto& component = AddCup(prosthesis, {0.5, 0.5});
+    ASSERT_EQ(component.GetBoundingRect(), (RECT{100, 200, 140, 220}));
+    prosthesis.SetCalibration({0.25, 0.25});
+    prosthesis.ApplyCalibration();
+    EXPECT_EQ(component.GetBoundingRect(), (RECT{80, 190, 160, 230}));
 }
 
 TEST_F(ProsthesisTest, ProsthesisGoesWithItsLastComponent) {
