@@ -14,10 +14,6 @@ using namespace testing;
 
 namespace {
 
-// Still to be built
-constexpr unsigned awaited[] = {command::Review, command::StartDictation, command::SelectStudiesForDictation,
-                                command::SetDictationSelection, command::Start3DViewing};
-
 void AddCommands(const std::vector<platform::MenuItem>& items, std::set<unsigned>& commands) {
     for (const auto& item : items) {
         commands.insert(item.command);
@@ -34,8 +30,6 @@ std::set<unsigned> GetCommands(std::initializer_list<unsigned> menus, std::initi
         commands.insert(buttons.begin(), buttons.end());
     }
     commands.erase(0); // separators and popups
-    for (const unsigned command : awaited)
-        commands.erase(command);
     return commands;
 }
 
