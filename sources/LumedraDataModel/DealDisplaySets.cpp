@@ -44,6 +44,22 @@ bool TakesWhatThereIs(const ViewPort& viewPort) {
            viewPort.mDisplayCriteria.HasCriterium(tag::StudyDate) && !viewPort.UsesPriorStudy();
 }
 
+// What a scanner makes to plan a stack. Its type is known only when it has come, so a few images beside many count.
+bool IsLocalizer(const DealtImages& images) {
+    if (!images.displaySet)
+        return false;
+    constexpr std::size_t mostImages = 3;
+    const DMDicomTreeElement& series = *images.displaySet->GetSeries();
+    const auto getModality = [](const DMDicomTreeElement& element) {
+        return element.GetAttributeValue(tag::Modality).value_or("");
+    };
+    const std::string modality = getModality(series);
+    return (modality == "CT" || modality == "MR") && series.GetChildren().size() <= mostImages &&
+           std::ranges::any_of(series.GetParent()->GetChildren(), [&](const auto& other) {
+               return getModality(*other) == modality && other->GetChildren().size() > mostImages;
+           });
+}
+
 std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySetManager& manager, ImagesToCome toCome) {
     const auto isInVain = [&](const auto* displaySet) {
         return displaySet->GetFrameCount() == 0 &&
@@ -72,6 +88,7 @@ std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySet
                });
     });
     add(others);
+    std::ranges::stable_partition(images, std::not_fn(IsLocalizer)); // the stacks lie side by side
     return images;
 }
 

@@ -43,6 +43,19 @@ void ClickProfile(const DMLumedraFrameWnd& window, int index) {
     Click(*profiles, profiles->visualItemRect(profiles->item(index)).center());
 }
 
+// The list is made anew for each selection.
+void ClickHangingProtocol(const DMLumedraFrameWnd& window, const QString& name) {
+    QListWidget* protocols = nullptr;
+    QList<QListWidgetItem*> found;
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        protocols = window.findChild<QDockWidget*>("59398")->findChild<QListWidget*>();
+        found = protocols ? protocols->findItems(name, Qt::MatchStartsWith) : found;
+        return !found.isEmpty();
+    })) << name.toStdString();
+    if (!found.isEmpty())
+        Click(*protocols, protocols->visualItemRect(found.front()).center());
+}
+
 void ClickRow(CReportCtrl& list, int row, Qt::KeyboardModifiers keys) {
     QPoint point(20, 0);
     while (point.y() < list.height() && list.HitTest(point).row != row)

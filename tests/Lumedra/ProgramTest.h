@@ -29,6 +29,7 @@ void UseArchive(DMLumedraApp& app, const test::PracticeArchive& archive);
 // What the user does
 test::ScriptedDialogs::Step Press(int button);
 void ClickProfile(const DMLumedraFrameWnd& window, int index);
+void ClickHangingProtocol(const DMLumedraFrameWnd& window, const QString& name);
 // The row must be seen. A text stands for the row that begins with it.
 void ClickRow(CReportCtrl& list, int row, Qt::KeyboardModifiers keys = {});
 void ClickRow(CReportCtrl& list, const std::string& text);

@@ -77,6 +77,7 @@ TEST_F(DealDisplaySetsTest, GridsShowAllThatThereIs) {
         {"stacks stay together", {{"CT", 3}, {"CT", 2}, {"CT", 1}}, {}, {"a", "b", "c", ""}},
         {"radiographs do not", {{"CR", 5}}, {}, {"a", "a2", "a3", "a4"}},
         {"but each series comes first", {{"DX", 2}, {"DX", 3}}, {}, {"a", "b", "a2", "b2"}},
+        {"localizers come last", {{"CT", 2}, {"CT", 9}, {"CT", 8}, {"CR", 1}}, {}, {"b", "c", "d", "a"}},
         {"tiles show several at once", {{"CR", 7}}, {1, 3}, {"a", "a4", "a7", ""}},
         {"reports have a window of their own", {{"SR", 1}, {"US", 1}}, {}, {"b", "", "", ""}},
     };

@@ -1,6 +1,8 @@
 #include "ImageViewer/Commands/SelectionCommands.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/AttributeTexts.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -15,7 +17,7 @@ const platform::CommandMap& SelectionCommands::GetCommandMap() const {
             {command::SelectAll, &Commands::OnSelectAll, &Commands::OnUpdateSelectAll},
             {command::ClearSelection, &Commands::OnClearSelection, &Commands::OnUpdateClearSelection},
             {command::AddComment, &Commands::OnAddComment, &Commands::OnUpdateShownImage},
-            {command::MarkDiagnosed, &Commands::OnMarkDiagnosed, &Commands::OnUpdateShownImage},
+            {command::MarkDiagnosed, &Commands::OnMarkDiagnosed, &Commands::OnUpdateMarkDiagnosed},
         });
     return map;
 }
@@ -68,6 +70,13 @@ void SelectionCommands::OnMarkDiagnosed() {
     view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study));
     DMDicomHint hint(level::Patient);
     view.GetLumedraDocument().UpdateAllViews(&view, hint::ElementsLoaded, &hint);
+}
+
+// So the user sees that it is done.
+void SelectionCommands::OnUpdateMarkDiagnosed(platform::CommandState& state) {
+    const DMImage* const image = view.GetCurrentImage();
+    state.enabled = image != nullptr;
+    state.checked = image && IsYesText(image->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors).value_or(""));
 }
 
 void SelectionCommands::OnUpdateShownImage(platform::CommandState& state) {

@@ -18,6 +18,7 @@ private:
     void OnUpdateClearSelection(platform::CommandState& state);
     void OnAddComment();
     void OnMarkDiagnosed();
+    void OnUpdateMarkDiagnosed(platform::CommandState& state);
     void OnUpdateShownImage(platform::CommandState& state);
     void TellSelection();
 };

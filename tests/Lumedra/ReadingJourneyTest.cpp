@@ -1,0 +1,128 @@
+#include "DicomDataModel/DicomTags.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "Lumedra/ProgramTest.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "Platform/CommandActions.h"
+#include "Platform/CommandIds.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "Support/Desktop.h"
+#include "WorklistViewer/QualityControl/AskArchive.h"
+#include "WorklistViewer/QualityControl/DialogSteps.h"
+#include "samples/SampleStudies.h"
+
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+const samples::Patient anna{.id = "A1", .name = "Hansen^Anna"}, bo{.id = "B1", .name = "Berg^Bo"};
+
+// On two monitors with a window each, which has one viewport.
+class ReadingJourney : public ProgramTest {
+protected:
+    DMImageViewerFrameWnd& GetWindow(std::size_t monitor) { return *app->GetViewerManager().GetImageViewer(monitor); }
+    DMFrameView& GetView(std::size_t monitor) {
+        return dynamic_cast<DMFrameView&>(*GetWindow(monitor).centralWidget());
+    }
+    std::string GetValue(std::size_t monitor, std::uint32_t tag) {
+        const DMImage* const image = GetView(monitor).GetCurrentImage();
+        return image ? image->GetAttributeValue(tag, Relatives::Ancestors).value_or("") : "no image";
+    }
+    QImage GrabMiddle(std::size_t monitor) { // where there are no texts
+        QRect middle(0, 0, 200, 200);
+        middle.moveCenter(GetView(monitor).rect().center());
+        return GetView(monitor).grab(middle).toImage();
+    }
+    void Execute(unsigned command) {
+        EXPECT_TRUE(platform::GetCommandState(GetWindow(0), command).enabled) << command;
+        GetWindow(0).GetActions().Execute(command);
+    }
+    bool IsDiagnosed() {
+        return platform::GetCommandState(GetWindow(0), command::MarkDiagnosed).checked.value_or(false);
+    }
+    void WaitForImages() {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app->GetDocument().AreImagesShown(); }));
+    }
+    void ChoosePatient(DMLumedraFrameWnd& workList, const std::string& name) {
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(
+            QTest::qWaitFor([&] { return app->GetDocument().IsIdle() && GetList(workList).GetRowCount() == 2; }));
+        ClickRow(GetList(workList), name);
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            return app->GetDocument().IsIdle() && workList.windowTitle().contains(QString::fromStdString(name));
+        }));
+    }
+
+    DMLumedraApp* app = nullptr;
+};
+
+} // namespace
+
+TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) {
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save(
+             {samples::CtThorax({.patient = anna, .number = 1, .date = "20230105", .matrix = 64, .images = 5}),
+              samples::CtThorax({.patient = anna, .number = 2, .date = "20240311", .matrix = 64, .images = 5}),
+              samples::CrThorax({.patient = bo, .matrix = 64})},
+             test::SandboxFolder() / "reading")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            return program.GetDocument().IsIdle() &&
+                   program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
+        }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::StudyDate), "2024-03-11");
+        EXPECT_EQ(GetValue(1, tag::StudyDate), "2023-01-05");
+        for (std::size_t monitor = 0; monitor < 2; ++monitor) {
+            EXPECT_EQ(GetView(monitor).GetFrameList().GetFrameCount(), 5) << "not the localizer";
+            EXPECT_GT(GrabMiddle(monitor).pixelColor(100, 100).lightness(), 20);
+        }
+
+        DMFrameView& view = GetView(0);
+        const QPoint middle = view.rect().center();
+        const QImage original = GrabMiddle(0);
+        QTest::mousePress(&view, Qt::RightButton, {}, middle);
+        QTest::mouseMove(&view, middle + QPoint(80, 60));
+        QTest::mouseRelease(&view, Qt::RightButton, {}, middle + QPoint(80, 60));
+        const QImage windowed = GrabMiddle(0);
+        EXPECT_NE(windowed, original);
+        Execute(command::MeasureLength);
+        QTest::mouseClick(&view, Qt::LeftButton, {}, middle - QPoint(60, 40));
+        QTest::mouseClick(&view, Qt::LeftButton, {}, middle + QPoint(60, 40));
+        EXPECT_NE(GrabMiddle(0), windowed);
+        test::SavePicture(GetWindow(0), "measured");
+
+        {
+            constexpr int commentEdit = 6200;
+            const test::ScriptedDialogs reader({quality_control::Enter(commentEdit, "A nodule", platform::IDOK)});
+            Execute(command::AddComment);
+        }
+        EXPECT_THAT(AskArchive(archive, "SERIES", {tag::Modality, tag::PatientID}), Contains("KO A1"));
+        EXPECT_FALSE(IsDiagnosed());
+        Execute(command::MarkDiagnosed);
+
+        Execute(command::NextPatient);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetWindow(0).windowTitle().contains("Berg, Bo"); }));
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
+        EXPECT_NE(GrabMiddle(0), windowed);
+
+        // What the archive has of it
+        EXPECT_TRUE(QTest::qWaitFor([&] { return program.GetDocument().GetRunningOperations().empty(); }));
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        EXPECT_TRUE(IsDiagnosed());
+        EXPECT_EQ(GetView(0).GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
