@@ -1,5 +1,6 @@
 #include "Lumedra/DMViewerManager.h"
 
+#include "ImageViewer/Views/LinkedViews.h"
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Drawing.h"
@@ -240,6 +241,7 @@ void DMViewerManager::ResetViewers() {
     document->SetHasStructuredReport(false);
     document->GetFrameSelection().Clear();
     ShowSelectedFrameCount();
+    LinkViewports(false);   // those of the next patient have not been lined up yet
     if (GenericSCPExists()) // another program shows them, too
         GetGenericSCP().ShowImages({}, document->CreateObserver());
 }

@@ -67,8 +67,7 @@ void Place(const RECT& area, const PrintedLook& look, DMPresentationStateManager
     place.Translate(-shown.x, -shown.y);
     state.SetTransformation(place);
     state.SetDisplayedImageArea(area);
-    if (state.IsOverlayShown(OverlayType::Position))
-        state.UpdatePositionOverlay(state.GetFrame(), area);
+    state.PlacePositionLetters();
 }
 
 } // namespace

@@ -422,6 +422,11 @@ void DMFrameViewBase::UpdateSeriesStatus() {
 }
 
 void DMFrameViewBase::ResetLook() {
+    const auto reset = [](DMFrameViewBase& view) { view.ResetOwnLook(); };
+    DoWithOthers(FindFollowers(FindPairedView(*this)), reset, reset);
+}
+
+void DMFrameViewBase::ResetOwnLook() {
     DMFrame* const frame = GetCurrentFrame();
     if (!frame)
         return;

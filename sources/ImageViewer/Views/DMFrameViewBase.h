@@ -86,8 +86,9 @@ public:
     void ZoomAbout(float factor, POINT point);
     void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing
 
+    void ResetLook(); // the frame looks as the viewport and its image define it
+
     void ShowSelection(); // whether the user has marked the frame, and in the window how many he has
-    void ResetLook();     // the frame looks as the viewport and its image define it
     // Images of a stack are turned together, wherever they are shown.
     void TurnImages(const DMDisplaySet& set, const DMFrame& frame, const std::function<void(DMImage&)>& turn);
 
@@ -142,6 +143,7 @@ private:
     bool IsFrameShown() const; // the current one of the list
     void KeepLook();
     void TakeFrame(const DMFrame& frame);
+    void ResetOwnLook();
     void UpdateOverlays();
     void UpdateSeriesStatus();
 

@@ -4,7 +4,8 @@
 #include "LumedraInfrastructure/Conversions.h"
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
-#include "StudyDataModel/Annotations/DMAnnotation.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
 
 #include <algorithm>
 #include <cmath>
@@ -28,6 +29,23 @@ RECT RoundOutwards(const RectF& rect) {
 float FindMiddle(float start, float length, float viewPort) {
     const float first = std::max(start, 0.0F), end = std::min(start + length, viewPort);
     return first < end ? (first + end) / 2 : start + length / 2;
+}
+
+// The picture without the lines at its top and bottom that have a text in the middle.
+RectF LeaveOutTextsInTheMiddle(const RectF& picture, const DMOverlay& texts) {
+    constexpr float edge = 0.1F, pictureHeight = 400, spacing = 1.25F; // the height is that for which fonts are given
+    float top = 0, bottom = 1;
+    for (const auto& annotation : texts.GetAnnotationList()) {
+        const auto& text = dynamic_cast<const DMFixedTextAnnotation&>(*annotation);
+        const float line = text.GetRelativePosition().y;
+        if (text.GetAlignment() != TextAlignment::Centered)
+            continue;
+        if (line < edge)
+            top = std::max(top, line - spacing * static_cast<float>(text.GetLogFont().lfHeight) / pictureHeight);
+        else if (line > 1 - edge)
+            bottom = std::min(bottom, line);
+    }
+    return {picture.x, picture.y + top * picture.height, picture.width, (bottom - top) * picture.height};
 }
 
 } // namespace
@@ -58,6 +76,7 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
     const DMTransformation stretched = newFrame.GetTransformation(); // throws for an impossible aspect ratio
     auto newMediator = std::make_unique<DMPipelineMediator>(newFrame);
     const bool isScrolled = IsScrolledTo(newFrame);
+    const bool followsImages = isScrolled && ShowsWindowOfImage();
 
     frame = newFrame;
     SetMediator(std::move(newMediator));
@@ -72,7 +91,7 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
     }
     restored.reset();
     TakeOrientationOfImage();
-    if (GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
+    if (followsImages || GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
         TakeWindowOfImage();
     ValidateWindowLevel();
 }
@@ -98,6 +117,12 @@ void DMPresentationStateManager::TakeOrientationOfImage() {
     GetTransformation().SetMirror(orientation.IsFlipped(), middle.x);
     GetTransformation().SetRotationAngle(static_cast<float>(orientation.GetAngle()), middle);
     PutInPlace();
+}
+
+// Each slice of a stack may have its own. It is shown until the user chooses another one.
+bool DMPresentationStateManager::ShowsWindowOfImage() const {
+    return viewPort.GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow &&
+           GetWindowLevel() == frame.GetImagePresentationState()->GetWindowLevel();
 }
 
 void DMPresentationStateManager::TakeWindowOfImage() {
@@ -251,8 +276,20 @@ void DMPresentationStateManager::UpdateDisplayedImageArea() {
     const RectF seen = GetTransformation().DisplayToImageRect(RectToRectF({0, 0, view.cx, view.cy}));
     const RECT area = ClipRect({0, 0, image.cx, image.cy}, RoundOutwards(seen));
     SetDisplayedImageArea(area.IsEmpty() ? RECT() : area);
-    if (IsOverlayShown(OverlayType::Position))
-        UpdatePositionOverlay(frame, GetDisplayedImageArea());
+    PlacePositionLetters();
+}
+
+void DMPresentationStateManager::PlacePositionLetters() {
+    if (!IsOverlayShown(OverlayType::Position))
+        return;
+    RECT area = GetDisplayedImageArea();
+    const DMOverlay* const texts = GetOverlay(OverlayType::Dicom);
+    if (texts && IsOverlayShown(OverlayType::Dicom) && !area.IsEmpty()) {
+        const RectF picture = GetTransformation().ImageToDisplayRect(RectToRectF(area));
+        const RectF free = LeaveOutTextsInTheMiddle(picture, *texts);
+        area = ClipRect(area, RoundOutwards(GetTransformation().DisplayToImageRect(free)));
+    }
+    UpdatePositionOverlay(frame, area);
 }
 
 POINT DMPresentationStateManager::ToOverlayPoint(POINT point) const {

@@ -44,6 +44,7 @@ public:
     // To be called before the picture is drawn: finds the part of the image that the viewport shows, and puts the
     // position letters at its edges. Throws without a loaded image.
     void UpdateDisplayedImageArea();
+    void PlacePositionLetters(); // where no text covers them
 
     POINT ToOverlayPoint(POINT point) const;           // in the coordinates of annotations
     POINT ToImagePoint(POINT point) const;             // the pixel under the pointer; it may lie outside the image
@@ -52,6 +53,7 @@ public:
 private:
     bool IsScrolledTo(const DMFrame& newFrame) const;
     void TakeOrientationOfImage(); // when it has one
+    bool ShowsWindowOfImage() const;
     void TakeWindowOfImage();
     void SetMediator(std::unique_ptr<DMPipelineMediator> newMediator);
     void PutInPlace(); // after a turn of the image or another size of the viewport

@@ -62,6 +62,9 @@ TEST_F(LookCommandsTest, LinkedViewportsGetAnotherWindowAndLoseItTogether) {
         EXPECT_EQ(getWindows()[0], getWindows()[1]);
         CCommandHistory::Instance().Undo();
         EXPECT_EQ(getWindows(), former);
+        change();
+        Run(command::ResetView);
+        EXPECT_EQ(getWindows(), former);
     }
     Run(command::LinkViewports);
 }

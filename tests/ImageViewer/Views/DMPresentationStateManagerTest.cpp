@@ -2,12 +2,14 @@
 
 #include "LumedraInfrastructure/DMException.h"
 #include "PixelPipeline/SmallImage.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/LoggedText.h"
 
 #include <gmock/gmock.h>
 
+using testing::Each;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
@@ -151,6 +153,29 @@ TEST(DMPresentationStateManager, ScrollingThroughAStackKeepsTheLook) {
     EXPECT_EQ(manager.GetZoomFactor(), 1);
 }
 
+TEST(DMPresentationStateManager, SlicesHaveTheirOwnWindowUntilTheUserChoosesOne) {
+    const auto makeSlice = [](const char* width) {
+        return LoadedFrame(
+            GrayImage(1, 1, {5}, {{tag::Modality, "MR"}, {tag::WindowCenter, "40"}, {tag::WindowWidth, width}}));
+    };
+    const LoadedFrame slices[] = {makeSlice("400"), makeSlice("500"), makeSlice("600")};
+    const auto getWidths = [&](DMPresentationStateManager manager) {
+        std::vector<double> widths;
+        for (const auto& slice : slices) {
+            manager.SetFrame(slice.GetFrame());
+            widths.push_back(manager.GetWindowLevel().GetWidth());
+        }
+        return widths;
+    };
+    EXPECT_THAT(getWidths(Show(slices[0], {10, 10})), ElementsAre(400, 500, 600));
+    auto chosen = Show(slices[0], {10, 10});
+    chosen.SetWindowLevel(40, 1500);
+    EXPECT_THAT(getWidths(std::move(chosen)), Each(1500));
+    DMViewPortPresentationState ofViewPort;
+    ofViewPort.SetWindowLevel(40, 400);
+    EXPECT_THAT(getWidths(Show(slices[0], {10, 10}, ofViewPort)), Each(400));
+}
+
 TEST(DMPresentationStateManager, GivesAStackItsLookBack) {
     const auto slice = MakeFrame({100, 100}, ctSlice), radiograph = MakeFrame({100, 100}, {{tag::Modality, "CR"}});
     auto manager = Show(slice, {100, 100});
@@ -261,4 +286,29 @@ TEST(DMPresentationStateManager, LettersStayAtTheEdgesOfWhatIsSeen) {
     EXPECT_EQ(getLeft(), (POINT{0, 50}));
     manager.SetZoom(2);
     EXPECT_EQ(getLeft(), (POINT{25, 50}));
+}
+
+TEST(DMPresentationStateManager, LettersAndTextsDoNotCoverEachOther) {
+    const auto frame = MakeFrame({400, 400}, {{tag::PatientOrientation, "L\\F"}});
+    auto manager = Show(frame, {400, 400});
+    const auto getHeights = [&] {
+        manager.UpdateDisplayedImageArea();
+        std::vector<LONG> heights;
+        for (const auto& letter : manager.GetOverlay(OverlayType::Position)->GetAnnotationList())
+            heights.push_back(dynamic_cast<const DMTextAnnotation&>(*letter).GetPosition().y);
+        return std::vector(heights.end() - 2, heights.end()); // at the top and at the bottom
+    };
+    EXPECT_THAT(getHeights(), ElementsAre(0, 380));
+    auto texts = std::make_shared<DMOverlay>(OverlayType::Dicom);
+    for (const float line : {0.0F, 0.5F, 0.95F})
+        texts->AddAnnotation(
+            std::make_unique<DMFixedTextAnnotation>("Model", TextAlignment::Centered, PointF{0.5F, line}, 0, true));
+    for (const auto& text : texts->GetAnnotationList())
+        dynamic_cast<DMTextAnnotation&>(*text).SetLogFont({.lfHeight = -8});
+    manager.SetOverlay(OverlayType::Dicom, texts);
+    EXPECT_THAT(getHeights(), ElementsAre(8, 362));
+    manager.Turn(180);
+    EXPECT_THAT(getHeights(), ElementsAre(38, 392)) << "now the other way round";
+    manager.ShowOverlay(OverlayType::Dicom, false);
+    EXPECT_THAT(getHeights(), ElementsAre(20, 400));
 }
