@@ -92,6 +92,36 @@ std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySet
     return images;
 }
 
+// As localizers do, in the newest study
+bool AsksOnlyForPlane(const ViewPort& viewPort) {
+    const auto& criteria = viewPort.mDisplayCriteria;
+    const std::size_t others = criteria.HasCriterium(tag::StudyDate) ? 1 : 0;
+    return criteria.HasCriterium(tag::ImagePlane) && criteria.GetNumberOfCriteria() == 1 + others &&
+           !viewPort.UsesPriorStudy();
+}
+
+// A plane that the newest study does not have leaves its room to a stack that would not be seen otherwise.
+void FillEmptyPlanes(Deal& deal, const DMHangingProtocol& protocol, const DMDisplaySetManager& manager) {
+    const auto displaySets = manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    const auto isLeft = [&](const DMDisplaySet* displaySet) {
+        const auto* const series = displaySet->GetSeries();
+        const auto isDealt = [=](const DealtImages& images) {
+            return images.displaySet && images.displaySet->GetSeries() == series;
+        };
+        return series->GetParent() == displaySets.front()->GetSeries()->GetParent() &&
+               displaySet->GetFrameList().GetFirstFrame()->IsStackModality() &&
+               std::ranges::none_of(deal, [&](const auto& monitor) { return std::ranges::any_of(monitor, isDealt); });
+    };
+    for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
+        for (std::size_t position = 0; position < deal[monitor].size(); ++position) {
+            DealtImages& images = deal[monitor][position];
+            if (images.displaySet || !AsksOnlyForPlane(protocol.GetMonitor(monitor).GetViewPortAt(position)))
+                continue;
+            const auto next = std::ranges::find_if(displaySets, isLeft);
+            images.displaySet = next == displaySets.end() ? nullptr : *next;
+        }
+}
+
 bool IsEmpty(const Deal& deal) {
     return std::ranges::all_of(
         deal, [](const auto& monitor) { return std::ranges::none_of(monitor, &DealtImages::displaySet); });
@@ -128,5 +158,7 @@ Deal DealDisplaySets(const DMHangingProtocol& protocol, const DMDisplaySetManage
     }
     if (images == ImagesToCome::None && IsEmpty(deal))
         DealNewestStudy(deal, displaySets);
+    else if (images == ImagesToCome::None)
+        FillEmptyPlanes(deal, protocol, displaySets);
     return deal;
 }

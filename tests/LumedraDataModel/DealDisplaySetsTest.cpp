@@ -19,11 +19,11 @@ using Names = std::vector<std::string>;
 // the first series.
 class DealDisplaySetsTest : public testing::Test {
 protected:
-    void AddSeries(const char* modality, int imageCount, const char* imageType = "") {
+    void AddSeries(const char* modality, int imageCount, const char* imageType = "", const char* orientation = "") {
         const std::string name(1, static_cast<char>('a' + study.GetChildren().size()));
         auto& series = Add(study, {{tag::Modality, modality}, {tag::SeriesDescription, name.c_str()}});
         for (int number = imageCount; number > 0; --number) {
-            auto image = LoadedImage({{tag::ImageType, imageType}});
+            auto image = LoadedImage({{tag::ImageType, imageType}, {tag::ImageOrientationPatient, orientation}});
             image->SetAttributeValue(tag::Modality, modality);
             image->SetAttributeValue(tag::InstanceNumber, std::to_string(number));
             series.AddChild(std::move(image));
@@ -150,4 +150,26 @@ TEST_F(DealDisplaySetsTest, ViewPortsLeaveASeriesWhenAllOfItHasComeInVain) {
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("a")) << "the only images there are";
     LoadSeries(1);
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("b"));
+}
+
+TEST_F(DealDisplaySetsTest, APlaneThatIsMissingLeavesItsRoomToAnotherStack) {
+    const auto makeViewPort = [](ImagePlane plane, const char* modality = nullptr) {
+        DMCriteriumCollection criteria("", {{tag::ImagePlane, CriteriumOperator::IsEqual, {GetPlaneName(plane)}}});
+        if (modality)
+            criteria.AddCriterium({tag::Modality, CriteriumOperator::IsEqual, {modality}});
+        return DMHangingProtocolMonitorViewPort(criteria);
+    };
+    for (std::size_t series = 0; series < 3; ++series)
+        AddSeries("MR", 2, "", "1\\0\\0\\0\\1\\0");
+    Hang({{{true,
+            1,
+            3,
+            true,
+            {makeViewPort(ImagePlane::Coronal), makeViewPort(ImagePlane::Axial),
+             makeViewPort(ImagePlane::Sagittal, "MR")}}},
+          "MR"});
+    for (std::size_t series = 0; series < 3; ++series)
+        LoadSeries(series);
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("", "a", ""));
+    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("b", "a", "")) << "this one wants something else besides";
 }

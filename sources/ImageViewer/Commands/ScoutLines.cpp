@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/ScoutLines.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Tools/ScoutLineTool.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -8,8 +9,24 @@
 #include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 #include "StudyDataModel/DMDisplaySet.h"
+#include "StudyDataModel/DMVector3d.h"
 
 #include <cmath>
+
+namespace {
+
+// Others would only be a frame around the picture.
+bool AreCrossing(const DMFrame& localizer, const DMFrame& slice) {
+    constexpr double nearlyParallel = 0.9; // less than 26 degrees apart
+    const auto getNormal = [](const DMFrame& frame) {
+        std::string cosines;
+        frame.GetInstanceProperty(tag::ImageOrientationPatient, cosines, "");
+        return DMVector3d(cosines).Cross(DMVector3d(cosines, 3));
+    };
+    return std::abs(getNormal(localizer).Dot(getNormal(slice))) < nearlyParallel;
+}
+
+} // namespace
 
 ScoutLines::ScoutLines(DMFrameView& view) : ViewportCommands(view) {}
 
@@ -51,7 +68,7 @@ void ScoutLines::OnFrameChanged() {
 void ScoutLines::Rebuild() {
     overlay.reset();
     const DMFrame& localizer = view.GetState().GetFrame();
-    if (localizer.IsValid() && slices.HasFrames()) {
+    if (localizer.IsValid() && slices.HasFrames() && AreCrossing(localizer, *slices.GetFirstFrame())) {
         overlay = std::make_shared<DMScoutLinesOverlay>(&localizer, &slices);
         overlay->SetMarkEnds(true);
         overlay->MarkFirstAndLastScoutLines();

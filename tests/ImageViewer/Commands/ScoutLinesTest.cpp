@@ -64,3 +64,17 @@ TEST(ScoutLines, FollowTheSliceAndNotItsNumberWhereTwoViewportsSortASeriesDiffer
     station.document.UpdateAllViews(nullptr, hint::ScoutLineMoved, &moved);
     EXPECT_EQ(*slices.GetCurrentFrame(), *sameSlices.GetCurrentFrame());
 }
+
+TEST(ScoutLines, ParallelSlicesHaveNone) {
+    constexpr int slicesOfSeries = 4;
+    auto slices = samples::MrBrain({.matrix = 32, .images = slicesOfSeries});
+    slices.erase(slices.begin(), slices.begin() + slicesOfSeries); // those from the side
+    ViewingStation station;
+    station.AddImages(slices);
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 2, true,
+                                            {MakeViewPort({"CORONAL"}, true), MakeViewPort({"AXIAL"}, false)})},
+                  "Scout lines"});
+    station.ReceiveAll();
+    ASSERT_TRUE(station.GetView(0).GetCurrentFrame()) << "the room is for another series";
+    EXPECT_FALSE(station.GetView(0).GetState().GetOverlay(OverlayType::ScoutLines));
+}

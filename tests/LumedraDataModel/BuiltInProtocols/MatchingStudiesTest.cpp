@@ -171,7 +171,7 @@ TEST(BuiltInProtocolsForStudies, ShowTheImagesThatTheirNamesPromise) {
         {{{samples::MrBrain, 2024}}, "T1-T2-PROTON 1X3 (S)", {"2024 T1 SE sag", "2024 T2 TSE ax", ""}},
         {{{samples::MrBrain, 2023}, {samples::MrBrain, 2024}},
          "ScoutLines T2 (MR)",
-         {"", "2024 T1 SE sag", "2024 T2 TSE ax"}},
+         {"2024 T1 SE ax", "2024 T1 SE sag", "2024 T2 TSE ax"}},
         {{{samples::CrThorax, 2024}}, "THORAX LAT-PA (S)", {"2024 LL", "2024 PA"}},
         {{{samples::CrThorax, 2022}, {samples::CrThorax, 2024}, {samples::CrThorax, 2023}},
          "OLD-NEW-NEW-OLD (CR)",
