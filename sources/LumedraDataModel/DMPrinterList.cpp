@@ -3,6 +3,7 @@
 #include "LumedraDataModel/LoadResourceString.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/DMPrintersSetting.h"
+#include "Platform/MessageBox.h"
 #include "Platform/TextIds.h"
 
 namespace {
@@ -61,6 +62,18 @@ void DMPrinterList::RemovePrinter(const DMPrinterConfiguration* printer) {
     Remove(printer);
     if (wasDefault && GetCount() > 0)
         (*this)[0]->isDefault = true;
+}
+
+// One of the machine would be back at the next start.
+bool DMPrinterList::MayDeletePrinter(std::string_view name) const {
+    const auto* printer = FindPrinter(name);
+    if (!printer)
+        return false;
+    const bool mayDelete = !printer->IsReadOnly() || GetPermission().IsAdministrator();
+    if (!mayDelete)
+        platform::ShowMessageBox("Unable to remove the read only Printer '" + printer->GetName() + "', " +
+                                 LoadResourceString(text::OnlyAdministratorCanRemove));
+    return mayDelete;
 }
 
 std::vector<std::string> DMPrinterList::DescribePrinters() const {

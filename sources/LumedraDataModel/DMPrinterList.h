@@ -19,6 +19,7 @@ public:
     DMPrinterConfiguration* GetPrinter(int index) const { return IsValidIndex(index) ? (*this)[index] : nullptr; }
     void UpdatePrinter(const DMPrinterConfiguration& printer, const DMPrinterConfiguration& values); // or adds it
     void RemovePrinter(const DMPrinterConfiguration* printer);
+    bool MayDeletePrinter(std::string_view name) const; // else the user is told why not
     void DeletePrinter(std::string_view name) { RemovePrinter(FindPrinter(name)); }
     std::vector<std::string> DescribePrinters() const;
 

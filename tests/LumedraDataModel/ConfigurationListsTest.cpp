@@ -242,6 +242,24 @@ TEST_F(ConfigurationListsTest, OnePrinterIsTheDefault) {
     EXPECT_THAT(printers.DescribePrinters(), ElementsAre("DICOM\r\nDefault\r\nFILM@10.0.0.8:104\r\n"));
 }
 
+TEST_F(ConfigurationListsTest, OnlyAdministratorsDeleteThePrintersOfTheMachine) {
+    DMPrinterList printers;
+    for (const bool isOfMachine : {true, false}) {
+        DMPrinterConfiguration printer(isOfMachine ? "Shared" : "Mine");
+        printer.SetReadOnly(isOfMachine);
+        printers.UpdatePrinter(DMPrinterConfiguration(), printer);
+    }
+    {
+        const test::OrdinaryUser user;
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        EXPECT_TRUE(printers.MayDeletePrinter("Mine"));
+        EXPECT_FALSE(printers.MayDeletePrinter("Shared"));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("'Shared', only an administrator can remove it.")));
+    }
+    DestroyPermission();
+    EXPECT_TRUE(printers.MayDeletePrinter("Shared"));
+}
+
 TEST_F(ConfigurationListsTest, AnOverlayConfigurationInUseStays) {
     DMHangingProtocolManager protocols;
     DMDicomOverlayConfigurationList overlays(protocols);

@@ -56,6 +56,14 @@ void Exchange(DMRegistryRecord& record, DMPrinterConfiguration& printer) {
         ExchangeDicom(record, printer);
 }
 
+// It counts before the one that the machine has for everybody.
+void PreferOwnDefault(const DMPrintersSetting::Printers& printers) {
+    const auto isOwnDefault = [](const auto& printer) { return printer->isDefault && !printer->IsReadOnly(); };
+    if (std::ranges::any_of(printers, isOwnDefault))
+        for (const auto& printer : printers)
+            printer->isDefault = isOwnDefault(printer);
+}
+
 void LoadLayout(const char* name, std::string& layout) {
     const char* key = DMPrinterConfiguration::GetRegistryKey();
     if (!DMEasyPersist::ReadString(key, name, layout, false))
@@ -69,6 +77,8 @@ bool DMPrintersSetting::Load() {
     LoadLayout(layoutsName, layouts);
     Load(false);
     Load(true);
+    if (!GetPermission().IsAdministrator()) // who saves the machine's printers, too
+        PreferOwnDefault(printers);
     return printers.GetCount() > 0;
 }
 

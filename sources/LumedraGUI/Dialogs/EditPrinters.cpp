@@ -25,6 +25,7 @@ void EditPrinters(DMLumedraDoc& document, QWidget* parent) {
     EditList({.caption = platform::LoadString(text::Printers),
               .getNames = [&] { return printers.GetNames(); },
               .getDescriptions = [&] { return printers.DescribePrinters(); },
+              .mayRemove = [&](const std::string& name) { return printers.MayDeletePrinter(name); },
               .remove = remove,
               .create = [&] { edit(newPrinter); },
               .edit = [&](const std::string& name) { edit(*printers.FindPrinter(name)); }},

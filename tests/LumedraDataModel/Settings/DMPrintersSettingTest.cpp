@@ -158,3 +158,16 @@ TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
     EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.hidden, loaded.defaultLayout, loaded.layouts).Save());
     EXPECT_THAT(test::StoredForm("Printing"), Contains(Pair("|Number of printers", "dword:2"))) << "one is hidden";
 }
+
+TEST_F(DMPrintersSettingTest, TheUsersOwnDefaultOutlivesTheProgram) {
+    Add("Shared", "Windows", true).isDefault = true;
+    Add("Mine", "DICOM", false).isDefault = true;
+    Save();
+    EXPECT_TRUE(Loaded().printers[0]->isDefault) << "an administrator keeps it for all others";
+
+    const test::OrdinaryUser user;
+    DestroyPermission();
+    const Loaded loaded;
+    EXPECT_FALSE(loaded.printers[0]->isDefault);
+    EXPECT_TRUE(loaded.printers[1]->isDefault);
+}
