@@ -188,13 +188,14 @@ std::vector<DMImage*> DMLumedraWorkflow::LoadImagesAndWait(const Elements& image
 }
 
 bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& profile,
-                               const std::string& destinationAeTitle) {
+                               const DMArchiveLocation& destination) {
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
-    StartForEach(
-        OperationType::CopyTo, platform::FormatString(text::CopyTo, {destinationAeTitle}), images, [&](DMImage& image) {
-            DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile, level::Image), destinationAeTitle, observer);
-        });
+    StartForEach(OperationType::CopyTo, platform::FormatString(text::CopyTo, {destination.GetName()}), images,
+                 [&](DMImage& image) {
+                     DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile, level::Image), destination.GetAETitle(),
+                                               observer);
+                 });
     return true;
 }
 

@@ -475,9 +475,10 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
         archive.Order("fault image delay 200");
         archive.Order("fault image status 0xA700 times 2");
         window.GetActions().Execute(command::ViewImages);
+        const DMArchiveLocation other({}, "127.0.0.1", "OTHER", 104, ArchiveLocationType::Archive, {}, false, 0);
         DMLumedraWorkflow(document.CreateObserver())
             .CopyTo(document.GetWorkList().GetSelectedImageElements(),
-                    *document.GetPACSProfileManager().GetSelectedProfile(), "OTHER");
+                    *document.GetPACSProfileManager().GetSelectedProfile(), other);
         EXPECT_TRUE(QTest::qWaitFor([&] { return document.GetRunningOperations().empty(); }));
         EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
         app.OnCmdMsg(command::ExitWithoutQuestion);

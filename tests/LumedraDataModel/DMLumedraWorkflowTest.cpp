@@ -18,6 +18,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
+using testing::StartsWith;
 
 namespace {
 
@@ -28,6 +29,9 @@ protected:
         location.SetLocationType(type);
         return profile;
     }
+
+    const DMArchiveLocation destination{
+        "Second archive", "127.0.0.1", "OTHER", 104, ArchiveLocationType::Archive, "", false, 0};
 };
 
 // Keeps its thread until it is told to end.
@@ -83,7 +87,7 @@ TEST_F(DMLumedraWorkflowTest, ListsWithoutImagesLeaveNothingRunning) {
     QueryWorkList();
     workflow.LoadImages({}, profile);
     EXPECT_FALSE(observer->IsRunning());
-    EXPECT_TRUE(workflow.CopyTo({}, profile, "OTHER"));
+    EXPECT_TRUE(workflow.CopyTo({}, profile, destination));
     EXPECT_FALSE(observer->IsRunning());
     EXPECT_THROW(workflow.LoadImages({workList.GetSeries()[0]}, profile), DMException);
     EXPECT_THROW(workflow.DeleteImages({nullptr}, profile, true), DMException);
@@ -96,11 +100,11 @@ TEST_F(DMLumedraWorkflowTest, WhatALocationCannotDoIsRefused) {
     {
         const auto worklistProfile = ProfileOf(ArchiveLocationType::WorklistServer);
         workflow.QueryElement(workList, worklistProfile);
-        EXPECT_FALSE(workflow.CopyTo({&image}, worklistProfile, "OTHER"));
+        EXPECT_FALSE(workflow.CopyTo({&image}, worklistProfile, destination));
     }
     const auto mediumProfile = ProfileOf(ArchiveLocationType::DicomDir);
     test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
-    EXPECT_FALSE(workflow.CopyTo({&image}, mediumProfile, "OTHER"));
+    EXPECT_FALSE(workflow.CopyTo({&image}, mediumProfile, destination));
     AttributeWriter writer(window.GetHandle());
     EXPECT_FALSE(writer.Store(image, tag::GraphAttribute, "N", mediumProfile));
     EXPECT_FALSE(writer.Store(*workList.GetStudies()[0], tag::Diagnosed, "Y", mediumProfile));
@@ -117,7 +121,8 @@ TEST_F(DMLumedraWorkflowTest, CopiesAndDeletionsAreToldOneByOne) {
     archive.Order("peer OTHER " + other.Address());
     const auto images = GetImages();
     const auto count = static_cast<std::ptrdiff_t>(images.size());
-    EXPECT_TRUE(workflow.CopyTo(images, profile, "OTHER"));
+    EXPECT_TRUE(workflow.CopyTo(images, profile, destination));
+    EXPECT_THAT(observer->GetText(), StartsWith("Copy to Second archive"));
     ASSERT_TRUE(WaitForMessages(UWM_DOC_ITEM_DONE, count));
     EXPECT_THAT(other.Seen("request"), SizeIs(images.size()));
 

@@ -46,5 +46,5 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
     // The list of images may have changed meanwhile.
     DMLumedraWorkflow(document.CreateObserver())
-        .CopyTo(document.GetCurrentWorkList().GetSelectedImageElements(), profile, destination.GetAETitle());
+        .CopyTo(document.GetCurrentWorkList().GetSelectedImageElements(), profile, destination);
 }
