@@ -94,7 +94,7 @@ void DMViewerManager::ActivateWorklistViewer() {
 }
 
 void DMViewerManager::HideWorklistViewers(bool hide) {
-    if (mainWorklistViewer)
+    if (mainWorklistViewer && !IsLocked())
         platform::ShowWindow(*mainWorklistViewer, hide ? platform::SW_HIDE : platform::SW_MINIMIZE);
     if (DMImageViewerFrameWnd* const viewer = hide ? nullptr : GetFirstVisibleImageViewer())
         platform::BringToFront(*viewer);
@@ -191,6 +191,8 @@ DMImageViewerFrameWnd& DMViewerManager::CreateFrame(std::size_t monitor, bool is
     if (imageViewers.size() == 1) // the others do as the first one does
         viewer->RestoreFullScreen();
     viewer->InitialUpdate(false);
+    if (IsLocked())
+        viewer->EnableProfileControls(true);
     return *viewer;
 }
 
