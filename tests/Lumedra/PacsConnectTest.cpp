@@ -1,4 +1,5 @@
 #include "Integration/Dictation/DictationRecorder.h"
+#include "Integration/Dictation/Speech.h"
 #include "Integration/PacsConnect/DMCommandLineParser.h"
 #include "Integration/PacsConnect/DMPCAGUI.h"
 #include "Integration/PacsConnect/DMPCASpeechStarter.h"
@@ -11,6 +12,7 @@
 #include "samples/SampleStudies.h"
 
 #include <QDialog>
+#include <QDockWidget>
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
@@ -169,6 +171,10 @@ TEST_F(PacsConnectTest, LocksTheWorkstationToTheImagesThatItOpens) {
         EXPECT_FALSE(viewerManager.GetMainWorklistViewer()->isVisible());
         EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100);
         EXPECT_TRUE(viewerManager.HasVisibleImageViewer());
+        const auto* const profiles = viewerManager.GetFirstVisibleImageViewer()->findChild<QDockWidget*>("59454");
+        EXPECT_FALSE(profiles->isVisible()) << "with which others could be opened";
+        app.OnCmdMsg(command::MinimiseWorkList); // as after a dictation
+        EXPECT_FALSE(viewerManager.GetMainWorklistViewer()->isVisible());
         EXPECT_EQ(PacsConnectCommand("-lf", app.GetDocument()), 100);
         EXPECT_TRUE(viewerManager.GetMainWorklistViewer()->isVisible());
     });
@@ -207,10 +213,15 @@ TEST_F(PacsConnectTest, DictatesTheStudyThatItOpensAndLeavesItUntilTheEnd) {
 
         EXPECT_EQ(PacsConnectCommand("-aA1 -t", document), 100);
         EXPECT_THAT(recorder.TakeCalls(), ElementsAre("new test", "test 7 'A1' 'DOE^Pat'"));
-        EXPECT_EQ(PacsConnectCommand("-aA12 -t", document), 30);
-        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A1"));
-        DictationFinished("A1", 1, document);
-        QTest::qWait(50);
+        for (const int answer : {platform::IDNO, platform::IDYES}) { // to give it up
+            const test::ScriptedMessageBoxes boxes{answer};
+            EXPECT_EQ(PacsConnectCommand("-aA12 -t", document), 30);
+            EXPECT_THAT(boxes.Texts(), IsEmpty()) << "the information system does not wait for the user";
+            EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A1"));
+            EXPECT_TRUE(SpeechGetDictationPatient());
+            QTest::qWait(50);
+            EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("Doe, Pat (DOE)")));
+        }
         EXPECT_EQ(PacsConnectCommand("-aA12 -t", document), 100);
         EXPECT_THAT(recorder.TakeCalls(), ElementsAre("new test", "test 7 'A12' 'DOE1^Pat'"));
         DictationFinished("A12", 1, document);

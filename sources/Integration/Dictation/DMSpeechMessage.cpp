@@ -124,8 +124,8 @@ bool AskToGiveUp(const std::string& patient) {
     return platform::ShowMessageBox(
                {.text = platform::FormatString(text::PatientDictationInProgress, {patient}) +
                         " Please end it in the dictation system first.\n\nIf the dictation system has failed, this "
-                        "dictation can be given up: its studies are not marked as diagnosed. Give it up and start a "
-                        "new one?",
+                        "dictation can be given up: its studies are not marked as diagnosed. Give it up, so that a "
+                        "new one can start?",
                 .buttons = MessageBoxButtons::YesNo,
                 .defaultIsNo = true}) == platform::IDYES;
 }
@@ -153,6 +153,11 @@ void StartedAfterAll(const std::string& patient) {
 
 void FinishedNotStarted(const std::string& accessionNumber) {
     Show(text::FinishedNotStarted, {accessionNumber});
+}
+
+void NotMarkedWithoutNumber(const std::string& patient) {
+    platform::ShowMessageBox("The dictation of patient " + patient +
+                             " has ended. Its study has no accession number and was not marked as diagnosed.");
 }
 
 void FinishedNotDisplayed(const std::string& accessionNumber) {

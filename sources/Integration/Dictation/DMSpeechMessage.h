@@ -38,6 +38,7 @@ void StartDictationFailed(std::int32_t result);
 void StartedAfterAll(const std::string& patient); // a dictation that the user has given up
 
 // The end
+void NotMarkedWithoutNumber(const std::string& patient);
 void FinishedNotStarted(const std::string& accessionNumber);
 void FinishedNotDisplayed(const std::string& accessionNumber);
 

@@ -108,6 +108,8 @@ void DMSpeechSystem::HandleDictationFinished(const std::string& accessionNumber,
         CompleteDictation(accessionNumber, resultCode);
     else if (IsAccessionNumber(accessionNumber))
         return; // another dictation has ended, ours goes on
+    else if (resultCode == GetCompletedResultCode() && selection.GetAccessionNumber().empty())
+        DMSpeechMessage::NotMarkedWithoutNumber(GetDictationPatient().Describe());
     selection.Reset();
 }
 

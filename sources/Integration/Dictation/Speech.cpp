@@ -19,10 +19,12 @@ public:
     ~Speech();
 
     bool Start(const std::string& commandText);
+    void OfferToGiveUp();
     void OnFinished(const std::string& accessionNumber, int resultCode);
     std::optional<DictationPatient> GetPatient() const;
 
 private:
+    bool StartUnlessStarting(const std::function<bool()>& start);
     bool MayStart();
     void PostHandleNotices();
     void HandleNotices();
@@ -53,6 +55,19 @@ Speech::~Speech() {
 }
 
 bool Speech::Start(const std::string& commandText) {
+    return StartUnlessStarting([&] {
+        if (!MayStart())
+            return false;
+        system = factory.GetSpeechSystem();
+        return system && system->StartDictation(commandText);
+    });
+}
+
+void Speech::OfferToGiveUp() {
+    StartUnlessStarting([this] { return MayStart(); });
+}
+
+bool Speech::StartUnlessStarting(const std::function<bool()>& start) {
     if (isStarting)
         return false;
     isStarting = true;
@@ -60,10 +75,7 @@ bool Speech::Start(const std::string& commandText) {
         isStarting = false;
         PostHandleNotices();
     });
-    if (!MayStart())
-        return false;
-    system = factory.GetSpeechSystem();
-    return system && system->StartDictation(commandText);
+    return start();
 }
 
 // A dictation system that has crashed never tells that its dictation has ended. The user can give it up.
@@ -129,6 +141,13 @@ bool CanStartDictation() {
     std::string type;
     DMEasyPersist::ReadString("SPEECH", "TYPE", type, false);
     return SpeechGetDictationPatient() || (IsDictationCommandEnabled() && type != "NO_SPEECH_SYSTEM");
+}
+
+void SpeechOfferToGiveUp() {
+    platform::PostToUserInterfaceThread([] {
+        if (speech)
+            speech->OfferToGiveUp();
+    });
 }
 
 void DeleteSpeech() {

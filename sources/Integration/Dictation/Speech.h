@@ -18,6 +18,8 @@ struct DictationPatient {
     std::string name;
 };
 std::optional<DictationPatient> SpeechGetDictationPatient(); // nothing when no dictation is in progress
+// Asks the user whether to give up the one in progress. Returns at once: whoever wants the next one does not wait.
+void SpeechOfferToGiveUp();
 
 void DeleteSpeech(); // before the document goes
 

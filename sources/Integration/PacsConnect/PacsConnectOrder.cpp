@@ -57,7 +57,10 @@ bool PacsConnectOrder::ReplacesImages() const {
 bool PacsConnectOrder::IsPossible() const {
     if (isAnyCarriedOut || (ReplacesImages() && (document.IsWorkListInUse() || platform::IsAnyHandlerWaiting())))
         return false;
-    return !startsDictation || !SpeechGetDictationPatient(); // whose images would go
+    if (!startsDictation || !SpeechGetDictationPatient())
+        return true;
+    SpeechOfferToGiveUp(); // perhaps nobody will ever tell its end
+    return false;
 }
 
 DMErrorCode PacsConnectOrder::CarryOut() {

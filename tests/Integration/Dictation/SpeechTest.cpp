@@ -222,6 +222,18 @@ TEST_F(SpeechTest, TheEndOfAnotherDictationLeavesTheOneInProgress) {
     EXPECT_EQ(CountDiagnosed(), 1u);
 }
 
+TEST_F(SpeechTest, TheUserHearsWhatIsDictatedButNotMarkedAsDiagnosed) {
+    AddStudies({{""}});
+    Configure("NONE");
+    const test::ScriptedDialogs user({[](platform::Dialog& dialog) { dialog.Control<QPushButton>(OK)->click(); }});
+    const test::ScriptedMessageBoxes boxes{OK, OK};
+    EXPECT_TRUE(Start());
+    Finish("");
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("do not have accession numbers"),
+                                           AllOf(HasSubstr("Pappas, Maria"), HasSubstr("was not marked"))));
+    EXPECT_FALSE(SpeechGetDictationPatient());
+}
+
 // Some products tell the end before their start has returned.
 TEST_F(SpeechTest, TheEndMayBeToldDuringTheStart) {
     AddStudies({{"100"}});
