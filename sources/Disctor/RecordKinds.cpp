@@ -36,7 +36,9 @@ const std::vector<RecordKind>& GetRecordKinds() {
          .values = {DCM_RETIRED_CurveNumber}},
         {.type = ERT_SRDocument,
          .sopClasses = {UID_BasicTextSRStorage, UID_EnhancedSRStorage, UID_ComprehensiveSRStorage,
-                        UID_MammographyCADSRStorage},
+                        UID_Comprehensive3DSRStorage, UID_ProcedureLogStorage, UID_MammographyCADSRStorage,
+                        UID_ChestCADSRStorage, UID_ColonCADSRStorage, UID_XRayRadiationDoseSRStorage,
+                        UID_EnhancedXRayRadiationDoseSRStorage, UID_RadiopharmaceuticalRadiationDoseSRStorage},
          .number = DCM_InstanceNumber,
          .isNumberInvented = false,
          .values = {DCM_InstanceNumber, DCM_CompletionFlag, DCM_VerificationFlag, DCM_ContentDate, DCM_ContentTime},
@@ -44,7 +46,7 @@ const std::vector<RecordKind>& GetRecordKinds() {
          .required = {DCM_InstanceNumber, DCM_CompletionFlag, DCM_VerificationFlag, DCM_ContentDate, DCM_ContentTime,
                       DCM_ConceptNameCodeSequence}},
         {.type = ERT_Presentation,
-         .sopClasses = {UID_GrayscaleSoftcopyPresentationStateStorage},
+         .sopClasses = {UID_GrayscaleSoftcopyPresentationStateStorage, UID_ColorSoftcopyPresentationStateStorage},
          .number = DCM_InstanceNumber,
          .isNumberInvented = false,
          .values = {DCM_InstanceNumber, DCM_ContentLabel, DCM_ContentDescription, DCM_PresentationCreationDate,
@@ -99,6 +101,13 @@ const std::vector<RecordKind>& GetRecordKinds() {
          .values = {DCM_InstanceNumber, DCM_ContentDate, DCM_ContentTime},
          .valuesIfPresent = {DCM_ConceptNameCodeSequence},
          .required = {DCM_InstanceNumber, DCM_ContentDate, DCM_ContentTime}},
+        {.type = ERT_EncapDoc,
+         .sopClasses = {UID_EncapsulatedPDFStorage},
+         .number = DCM_InstanceNumber,
+         .isNumberInvented = false,
+         .values = {DCM_InstanceNumber, DCM_ContentDate, DCM_ContentTime, DCM_DocumentTitle,
+                    DCM_ConceptNameCodeSequence, DCM_MIMETypeOfEncapsulatedDocument},
+         .required = {DCM_InstanceNumber, DCM_MIMETypeOfEncapsulatedDocument}},
     };
     return kinds;
 }

@@ -50,6 +50,11 @@ protected:
                 dataset.putAndInsertString(tag, value);
             else
                 dataset.findAndDeleteElement(tag);
+        DcmItem* content = nullptr; // which a document names
+        dataset.findOrCreateSequenceItem(DCM_ConceptNameCodeSequence, content);
+        content->putAndInsertString(DCM_CodeValue, "113701");
+        content->putAndInsertString(DCM_CodingSchemeDesignator, "DCM");
+        content->putAndInsertString(DCM_CodeMeaning, "X-Ray Radiation Dose Report");
         samples::Save(dataset, disc / "DICOM" / name);
     }
 
@@ -158,6 +163,23 @@ TEST_F(BuildSessionDicomDirTest, WhatFilesLackIsInvented) {
     EXPECT_EQ(ReadRecords("STUDY", DCM_StudyDate).front(), "20240102");
     EXPECT_THAT(ReadRecords("SERIES", DCM_SeriesNumber), ElementsAre("0", "0", "0"));
     EXPECT_THAT(ReadRecords("IMAGE", DCM_InstanceNumber), ElementsAre("1", "1", "1", "2"));
+}
+
+TEST_F(BuildSessionDicomDirTest, ListsDocumentsWithoutImages) {
+    Values values = {{DCM_InstanceNumber, "1"},
+                     {DCM_ContentDate, "20240102"},
+                     {DCM_ContentTime, "101500"},
+                     {DCM_CompletionFlag, "COMPLETE"},
+                     {DCM_VerificationFlag, "UNVERIFIED"},
+                     {DCM_MIMETypeOfEncapsulatedDocument, "application/pdf"},
+                     {DCM_SOPClassUID, UID_XRayRadiationDoseSRStorage}};
+    AddFile("DOSE", values);
+    values.back().second = UID_EncapsulatedPDFStorage;
+    AddFile("LETTER", values);
+    ASSERT_TRUE(Build());
+    EXPECT_THAT(ReadRecords("SR DOCUMENT", DCM_ReferencedFileID), ElementsAre("DICOM\\DOSE"));
+    EXPECT_THAT(ReadRecords("ENCAP DOC", DCM_ReferencedFileID), ElementsAre("DICOM\\LETTER"));
+    EXPECT_THAT(OutputOf({"dciodvfy", "DICOMDIR"}, disc), Not(HasSubstr("Error")));
 }
 
 TEST_F(BuildSessionDicomDirTest, LeavesOutWhatItCannotHave) {
