@@ -94,7 +94,11 @@ DMMammoReportTemplateDialog::DMMammoReportTemplateDialog(DMLumedraDoc& document,
         auto* const column = new QVBoxLayout;
         for (const auto& [box, choice] : proposals.boxes)
             column->addWidget(New<QCheckBox>(box, choice.label));
-        column->addLayout(Row({New<QCheckBox>(proposals.otherBox), New<QLineEdit>(proposals.otherEdit)}));
+        auto* const otherBox = New<QCheckBox>(proposals.otherBox);
+        auto* const otherEdit = New<QLineEdit>(proposals.otherEdit);
+        column->addLayout(Row({otherBox, otherEdit}));
+        connect(otherEdit, &QLineEdit::textEdited, otherBox, // else the report would lack what is written there
+                [otherBox](const QString& text) { otherBox->setChecked(!text.isEmpty()); });
         return column;
     };
     QLayout* const actionBoxes = newProposals(proposedActions);

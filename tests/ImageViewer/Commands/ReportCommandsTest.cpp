@@ -62,8 +62,7 @@ TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
         EXPECT_EQ(test::GetFieldNote(dialog), "Choose a classification for the right breast");
         Click(dialog, 5600);
         Click(dialog, 5502);
-        Click(dialog, 5747);
-        platform::SetControlText(*dialog.Control(5748), "<b>Both</b>");
+        QTest::keyClicks(dialog.Control(5748), "<b>Both</b>");
         Click(dialog, platform::IDOK);
     }});
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
