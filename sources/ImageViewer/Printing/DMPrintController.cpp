@@ -74,9 +74,9 @@ void DMPrintController::AddSelectedFrames() {
 
 // The printing view knows best, then the others.
 std::shared_ptr<const DMViewPortPresentationState> DMPrintController::FindLook(const DMFrame& frame) const {
-    if (const auto* const shown = view->FindState(view->GetDisplaySet(), frame);
-        shown && view->GetFrameList().FindFrame(frame))
-        return CopyLook(*shown);
+    if (view->GetFrameList().FindFrame(frame))
+        if (const auto look = view->CopyLook(view->GetDisplaySet(), frame))
+            return look;
     DMLumedraDoc& document = view->GetLumedraDocument();
     for (const DMDisplaySet* const set :
          document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded)) {

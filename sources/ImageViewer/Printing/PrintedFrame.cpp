@@ -21,7 +21,10 @@ constexpr int fineSide = 1024; // pixels, of the shorter side of a picture that 
 void TakeLook(const DMPrintSelection::Item& item, const PrintedLook& look, DMPresentationStateManager& state) {
     const DMFrame& frame = *item.frame;
     if (item.look) {
+        const DMWindowLevel windowOfImage = state.GetWindowLevel();
         ApplyPresentationState(*item.look, state);
+        if (item.look->GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
+            state.SetWindowLevel(windowOfImage);
         state.ShareOverlays(*item.look); // the scout lines are the view's
         state.ValidateWindowLevel();
     }

@@ -457,6 +457,18 @@ DMViewPortPresentationState* DMFrameViewBase::FindState(const DMDisplaySet* set,
     return images.FindFormerState(set, frame);
 }
 
+std::shared_ptr<DMViewPortPresentationState> DMFrameViewBase::CopyLook(const DMDisplaySet* set, const DMFrame& frame) {
+    const auto* const shown = FindState(set, frame);
+    if (!shown)
+        return nullptr;
+    auto look = std::make_shared<DMViewPortPresentationState>(*shown);
+    look->ShareOverlays(*shown);
+    const bool isBesideShown = shown == &state && state.GetFrame() != frame && GetFrameList().FindFrame(frame);
+    if (isBesideShown && state.ShowsWindowOfImage())
+        look->SetWindowLevel(0, DMWindowLevel::NoWindow);
+    return look;
+}
+
 // Size and place
 
 bool DMFrameViewBase::SetZoom(float zoom) {
@@ -601,13 +613,13 @@ void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
         GoToFrame(std::min(static_cast<std::size_t>(GetFrameList().IndexOf(*clicked)), GetLastIndex()));
 }
 
-// The first view to answer is right: others may show the frame in another window. Of a stack, all frames look alike.
+// The first view to answer is right: others may show the frame in another window.
 void DMFrameViewBase::TellPresentationState(DMGetPresentationStateHint& hint) {
     if (hint.found || hint.displaySet != GetDisplaySet())
         return;
-    if (const auto* const shown = FindState(hint.displaySet, hint.frame)) {
-        hint.state = *shown;
-        hint.state.ShareOverlays(*shown);
+    if (const auto look = CopyLook(hint.displaySet, hint.frame)) {
+        hint.state = *look;
+        hint.state.ShareOverlays(*look);
         hint.found = true;
     }
 }

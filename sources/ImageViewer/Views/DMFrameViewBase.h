@@ -94,6 +94,8 @@ public:
 
     // How the frame of this display set looks here, or looked last. Null when the view no longer keeps it.
     virtual DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame);
+    // How it would look if the user went there now. Its window is NoWindow when it would have its own.
+    std::shared_ptr<DMViewPortPresentationState> CopyLook(const DMDisplaySet* set, const DMFrame& frame);
 
     virtual void ResetView();         // lets go of everything without reading it
     virtual bool ShowFrame();         // the list's current one; false when there is none

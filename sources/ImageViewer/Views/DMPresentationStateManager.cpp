@@ -119,9 +119,8 @@ void DMPresentationStateManager::TakeOrientationOfImage() {
     PutInPlace();
 }
 
-// Each slice of a stack may have its own. It is shown until the user chooses another one.
 bool DMPresentationStateManager::ShowsWindowOfImage() const {
-    return viewPort.GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow &&
+    return frame.IsValid() && viewPort.GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow &&
            GetWindowLevel() == frame.GetImagePresentationState()->GetWindowLevel();
 }
 

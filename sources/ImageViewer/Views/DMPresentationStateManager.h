@@ -31,6 +31,7 @@ public:
     int GetMediatorNumber() const { return mediatorNumber; } // each mediator has another one
     // False when the window was impossible. Then it is logged, and the default window of the frame takes its place.
     bool ValidateWindowLevel();
+    bool ShowsWindowOfImage() const; // which each slice of a stack has, until the user chooses one
 
     void SetViewPortSize(SIZE size) override;
     void Fit(); // the whole image into the viewport, from now on
@@ -53,7 +54,6 @@ public:
 private:
     bool IsScrolledTo(const DMFrame& newFrame) const;
     void TakeOrientationOfImage(); // when it has one
-    bool ShowsWindowOfImage() const;
     void TakeWindowOfImage();
     void SetMediator(std::unique_ptr<DMPipelineMediator> newMediator);
     void PutInPlace(); // after a turn of the image or another size of the viewport

@@ -69,6 +69,35 @@ TEST_F(PrintTest, SelectedImagesAreSharedOutOverPages) {
     EXPECT_EQ(CountBright(second, {300, 40, 300, 860}) + CountBright(second, {0, 330, 300, 560}), 0);
 }
 
+TEST_F(PrintTest, SlicesHaveTheWindowInWhichTheUserWouldSeeThem) {
+    const auto withCentre = [](const samples::ImageMaker& make, const char* centre) {
+        return [=] {
+            auto slice = make();
+            slice->putAndInsertString(DCM_WindowCenter, centre);
+            return slice;
+        };
+    };
+    const auto slices = CtSlices(2);
+    station.Show({withCentre(slices[0], "40"), withCentre(slices[1], "9000")});
+    DMFrameView& view = station.GetView();
+    view.OnCmdMsg(command::SelectAll, 0, {});
+    const auto countBright = [&] {
+        DMPrintController controller(MakePrinter("Png", 400, 400), 1, 1, withoutTexts, view);
+        controller.AddSelectedFrames();
+        controller.GetExporter().SetBaseFileName("Slice");
+        controller.ExportPages();
+        std::vector<int> counts;
+        for (const char* const name : {"Slice.PNG", "Slice-0002.PNG"}) {
+            counts.push_back(CountBright(QImage(folder.filePath(name)), {0, 60, 400, 340}));
+            QFile::remove(folder.filePath(name));
+        }
+        return counts;
+    };
+    EXPECT_THAT(countBright(), ElementsAre(Gt(1000), 0));
+    view.ChangeWindowLevel(40, 401);
+    EXPECT_THAT(countBright(), Each(Gt(1000)));
+}
+
 // Whose image it is must not be told where the user has switched the texts off.
 TEST_F(PrintTest, TheNameOfThePatientIsWhereTheTextsShowIt) {
     const auto print = [&](const ShownOverlays& overlays) {
