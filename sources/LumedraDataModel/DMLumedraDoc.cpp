@@ -214,10 +214,7 @@ AttributeWriter& DMLumedraDoc::GetAttributeWriter() {
 }
 
 void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element) {
-    DMPACSProfile profile = *settings->profileManager.GetDefaultProfile();
-    if (!profile.GetArchiveLocation())
-        profile.SetArchiveLocation(settings->archiveLocations.GetWorkingArchiveLocation());
-    GetAttributeWriter().Store(element, tag::Diagnosed, "Y", profile);
+    GetAttributeWriter().Store(element, tag::Diagnosed, "Y", *settings->profileManager.GetSelectedProfile());
 }
 
 std::vector<std::string> DMLumedraDoc::FinishWriting(std::chrono::milliseconds limit) {

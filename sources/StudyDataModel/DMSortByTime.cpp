@@ -29,7 +29,7 @@ DMSortMethod::Value DMSortByTime::ReadValue(const DMFrame& frame) const {
         minute = readNumber(2);
         second = readNumber(2);
         if (const auto point = text.rfind('.'); point != text.npos)
-            fraction = LeadingInteger(std::string_view(text).substr(point + 1));
+            fraction = static_cast<int>(LeadingNumber("0" + text.substr(point)) * 1e6); // of a second, in millionths
     }
     return value;
 }

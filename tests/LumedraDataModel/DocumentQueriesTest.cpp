@@ -167,13 +167,15 @@ TEST_F(DocumentQueriesTest, AViewThatDoesNotLetGoKeepsNothingFromGoing) {
     EXPECT_THAT(document.GetWorkList().GetPatients(), SizeIs(2));
 }
 
-TEST_F(DocumentQueriesTest, TheMasterArchiveLearnsWhatIsDiagnosed) {
+TEST_F(DocumentQueriesTest, TheArchiveOfTheStudyLearnsWhatIsDiagnosed) {
     ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
-    ASSERT_EQ(profiles.GetDefaultProfile()->GetArchiveLocation(), nullptr);
+    DMArchiveLocation other("Other", "127.0.0.1", "OTHER", 1, ArchiveLocationType::Archive, "", true, 0);
+    profiles.GetDefaultProfile()->SetArchiveLocation(&other); // as when an information system has asked it
     auto& patient = *document.GetCurrentWorkList().GetSelectedPatient();
     document.MarkDiagnosed(*patient.GetChildren().front());
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetAttributeWriter().IsIdle(); }));
     EXPECT_EQ(patient.GetChildren().front()->GetAttributeValue(tag::Diagnosed), "Y");
+    profiles.GetDefaultProfile()->SetArchiveLocation(nullptr);
     EXPECT_THAT(workstation.errors, IsEmpty());
 }
 

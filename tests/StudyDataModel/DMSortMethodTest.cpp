@@ -28,7 +28,7 @@ TEST(DMSortMethod, FramesFindTheirPlaceByTheValueOfTheirImage) {
         {"times with and without colons",
          DMImageSortingData(1, tag::AcquisitionTime),
          {"143015.10", "14:30:15.5", "143015", "14", "143014.9", "14:30:15"},
-         {3, 4, 5, 2, 1, 0}},
+         {3, 4, 5, 2, 0, 1}},
     };
     for (const auto& [what, sorting, values, order] : cases) {
         std::vector<std::unique_ptr<DMImage>> images;
