@@ -129,11 +129,6 @@ DMArchiveLocation* DMArchiveLocationList::GetWorkingArchiveLocation() {
     throw DMException(DMBasicErrorCode::POINTER_INVALID, "The master location is invalid.\n");
 }
 
-int DMArchiveLocationList::CountNetworkArchiveLocations() const {
-    return static_cast<int>(std::ranges::count_if(
-        *this, [](const auto& location) { return location->GetLocationType() == ArchiveLocationType::Archive; }));
-}
-
 bool DMArchiveLocationList::IsSelectedArchiveLocal() const {
     const auto* location = profiles.GetSelectedProfile()->GetArchiveLocation();
     return location && location->GetLocationType() == ArchiveLocationType::Archive &&
@@ -143,15 +138,6 @@ bool DMArchiveLocationList::IsSelectedArchiveLocal() const {
 void DMArchiveLocationList::UpdateArchiveLocation(const DMArchiveLocation& location, const DMArchiveLocation& values) {
     Update(location, values);
     SaveArchiveLocations();
-}
-
-void DMArchiveLocationList::RemoveArchiveLocation(const DMArchiveLocation* location) {
-    if (!location)
-        return;
-    if (MayRemove(*location))
-        Remove(location);
-    else
-        platform::ShowMessageBox(platform::FormatString(text::CannotRemoveArchiveLocation, {location->GetName()}));
 }
 
 bool DMArchiveLocationList::MayDeleteArchiveLocation(std::string_view name) const {

@@ -28,13 +28,11 @@ public:
     DMArchiveLocation* GetWorkingArchiveLocation();
 
     DMArchiveLocation* FindArchiveLocation(std::string_view name) const { return FindByName(*this, name); }
-    int CountNetworkArchiveLocations() const;
     bool IsSelectedArchiveLocal() const; // the selected profile asks an archive on this machine
 
     void UpdateArchiveLocation(const DMArchiveLocation& location, const DMArchiveLocation& values); // or adds it; saves
-    void RemoveArchiveLocation(const DMArchiveLocation* location); // unless the user may not
-    bool MayDeleteArchiveLocation(std::string_view name) const;    // else the user is told why not, and who uses it
-    void DeleteArchiveLocation(std::string_view name);             // if it may be
+    bool MayDeleteArchiveLocation(std::string_view name) const; // else the user is told why not, and who uses it
+    void DeleteArchiveLocation(std::string_view name);          // if it may be
     std::vector<std::string> DescribeArchiveLocations() const;
 
 private:

@@ -40,10 +40,6 @@ void DMDicomOverlayConfigurationList::CreateDefaultDicomOverlayConfigurations() 
     std::ignore = DMDicomOverlayConfigurationsSetting(*this).Save(); // else they are saved in the end
 }
 
-DMDicomOverlayConfiguration* DMDicomOverlayConfigurationList::GetDicomOverlayConfiguration(int index) const {
-    return index < 0 ? nullptr : (*this)[index];
-}
-
 DMDicomOverlayConfiguration* DMDicomOverlayConfigurationList::GetSelectedDicomOverlayConfiguration() {
     if (!selected && GetCount() > 0)
         selected = (*this)[0];

@@ -21,7 +21,6 @@ public:
     DMDicomOverlayConfiguration* FindDicomOverlayConfiguration(std::string_view name) const {
         return FindByName(*this, name);
     }
-    DMDicomOverlayConfiguration* GetDicomOverlayConfiguration(int index) const; // null for a negative index
     // The first one until another is selected; null when there are none.
     DMDicomOverlayConfiguration* GetSelectedDicomOverlayConfiguration();
     void SetSelectedDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration); // one of the list

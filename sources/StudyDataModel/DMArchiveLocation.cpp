@@ -80,20 +80,6 @@ DMArchiveLocation& DMArchiveLocation::operator=(const DMArchiveLocation& other) 
     return *this;
 }
 
-void DMArchiveLocation::SetDefaults() {
-    if (type == ArchiveLocationType::Archive) {
-        SetName(platform::LoadString(text::UnnamedArchiveLocation));
-        aeTitle = platform::LoadString(text::UnspecifiedAETitle);
-        port = 104;
-        spoolDirectory = "C:\\SPOOL\\";
-        master = false;
-        SetHostAddress("127.0.0.1");
-    } else if (type == ArchiveLocationType::DicomDir) {
-        dicomDirDirectory.clear();
-        useWorkingDirectory = true;
-    }
-}
-
 void DMArchiveLocation::SetPort(int newPort) {
     port = newPort;
     BuildConnectionString();

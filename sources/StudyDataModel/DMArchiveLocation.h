@@ -26,8 +26,6 @@ public:
     DMArchiveLocation(const DMArchiveLocation& other);
     DMArchiveLocation& operator=(const DMArchiveLocation& other);
 
-    void SetDefaults(); // for a new location of the present type
-
     ArchiveLocationType GetLocationType() const { return type; }
     void SetLocationType(ArchiveLocationType newType) { type = newType; }
     bool IsMaster() const { return master; }

@@ -34,10 +34,6 @@ void DMHangingProtocol::RemoveMonitor(std::size_t index) {
     mMonitorVector.erase(mMonitorVector.begin() + static_cast<std::ptrdiff_t>(index));
 }
 
-bool DMHangingProtocol::HasDisplayCriteria() const {
-    return std::ranges::any_of(mMonitorVector, &DMHangingProtocolMonitor::HasDisplayCriteria);
-}
-
 bool DMHangingProtocol::HasViewPortWithoutDisplayCriteria() const {
     return std::ranges::any_of(mMonitorVector, &DMHangingProtocolMonitor::HasViewPortWithoutDisplayCriteria);
 }

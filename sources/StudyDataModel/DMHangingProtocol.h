@@ -27,7 +27,6 @@ public:
     void RemoveMonitor(std::size_t index);
 
     // Of any viewport, also on monitors that are not enabled.
-    bool HasDisplayCriteria() const;
     bool HasViewPortWithoutDisplayCriteria() const;
     bool UsesPriorStudy() const;
 

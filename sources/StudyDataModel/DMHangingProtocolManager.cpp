@@ -43,10 +43,6 @@ void DMHangingProtocolManager::ReplaceHangingProtocol(std::size_t index, const D
     *GetHangingProtocol(index) = protocol;
 }
 
-void DMHangingProtocolManager::ReplaceHangingProtocolByName(std::string_view name, const DMHangingProtocol& protocol) {
-    ReplaceHangingProtocol(GetHangingProtocolIndex(name), protocol);
-}
-
 void DMHangingProtocolManager::RemoveHangingProtocol(std::size_t index) {
     if (index < GetCount())
         mHangingProtocolVector.erase(mHangingProtocolVector.begin() + static_cast<std::ptrdiff_t>(index));

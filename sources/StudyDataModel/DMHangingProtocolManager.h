@@ -26,10 +26,6 @@ public:
 
     void AddHangingProtocol(const DMHangingProtocol& protocol); // a copy; does nothing when the name is taken
     void ReplaceHangingProtocol(std::size_t index, const DMHangingProtocol& protocol); // with its name
-    void ReplaceHangingProtocolByName(std::string_view name, const DMHangingProtocol& protocol);
-    void UpdateHangingProtocol(const DMHangingProtocol& protocol) {
-        ReplaceHangingProtocolByName(protocol.GetName(), protocol);
-    }
     void RemoveHangingProtocol(std::size_t index); // does nothing when there is none
     void RemoveAllHangingProtocols() { mHangingProtocolVector.clear(); }
     void SwapHangingProtocols(std::size_t a, std::size_t b);

@@ -44,10 +44,6 @@ std::size_t DMHangingProtocolMonitor::IndexOf(int row, int column) const {
     return static_cast<std::size_t>(column + std::int64_t(row) * mColumns);
 }
 
-bool DMHangingProtocolMonitor::HasDisplayCriteria() const {
-    return std::ranges::any_of(mViewPortVector, &DMHangingProtocolMonitorViewPort::HasDisplayCriteria);
-}
-
 bool DMHangingProtocolMonitor::HasViewPortWithoutDisplayCriteria() const {
     return !std::ranges::all_of(mViewPortVector, &DMHangingProtocolMonitorViewPort::HasDisplayCriteria);
 }

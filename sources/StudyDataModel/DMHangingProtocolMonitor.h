@@ -30,7 +30,6 @@ public:
     void SetMatrix(int rows, int columns); // all viewports become default ones
     void CreateDefaultViewPorts();
 
-    bool HasDisplayCriteria() const; // in any viewport
     bool HasViewPortWithoutDisplayCriteria() const;
     bool UsesPriorStudy() const;
     bool IsLike(const DMHangingProtocolMonitor& other) const; // the same viewports

@@ -284,6 +284,4 @@ TEST_F(ConfigurationListsTest, AnOverlayConfigurationInUseStays) {
     EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), overlays[0]) << "the selected one is gone";
     EXPECT_EQ(test::FailureOf([&] { overlays.DeleteDicomOverlayConfiguration("CT"); }),
               "Invalid pointer to a DICOM overlay configuration.\n");
-    EXPECT_EQ(overlays.GetDicomOverlayConfiguration(-1), nullptr);
-    EXPECT_EQ(test::FailureOf([&] { overlays.GetDicomOverlayConfiguration(3); }), "Index is out of range.\n");
 }

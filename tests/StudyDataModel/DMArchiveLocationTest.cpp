@@ -88,19 +88,10 @@ TEST(DMArchiveLocation, MediumMayBeTheWorkingDirectory) {
     EXPECT_EQ(location.GetDicomDirDirectory(), "E:");
 }
 
-TEST(DMArchiveLocation, DefaultsDependOnTheType) {
-    DMArchiveLocation location("", "10.0.0.5", "", 11112, ArchiveLocationType::Archive, "", true, 0);
+TEST(DMArchiveLocation, HasNamesForWhatIsNotNamed) {
+    const DMArchiveLocation location("", "10.0.0.5", "", 11112, ArchiveLocationType::Archive, "", true, 0);
     EXPECT_EQ(location.GetName(), "UnNamedArchiveLocation");
     EXPECT_EQ(location.GetAETitle(), "ARCHIVE");
-    location.SetDefaults();
-    EXPECT_EQ(location.GetAETitle(), "UnspecifiedAETitle");
-    EXPECT_EQ(location.GetConnectionString(), "127.0.0.1:104");
-    EXPECT_FALSE(location.IsMaster());
-
-    location.SetLocationType(ArchiveLocationType::DicomDir);
-    location.SetDefaults();
-    EXPECT_TRUE(location.GetUseWorkingDirectory());
-
     EXPECT_EQ(DMArchiveLocation::GetImageQualityName(0), "Diagnostic Image Quality - Intranet Usage");
     EXPECT_EQ(DMArchiveLocation::GetImageQualityName(2), "Review Image Quality");
     EXPECT_EQ(DMArchiveLocation::GetImageQualityName(3), "");

@@ -25,9 +25,9 @@ TEST(DMHangingProtocolManager, KeepsOneProtocolOfEachName) {
     EXPECT_THROW(manager.SwapHangingProtocols(0, 3), DMException);
     DMHangingProtocol disabled("CT");
     disabled.mbEnabled = false;
-    manager.UpdateHangingProtocol(disabled);
+    manager.ReplaceHangingProtocol(2, disabled);
     EXPECT_FALSE(ct->mbEnabled);
-    EXPECT_THROW(manager.UpdateHangingProtocol(DMHangingProtocol("US")), DMException);
+    EXPECT_THROW(manager.ReplaceHangingProtocol(3, disabled), DMException);
 }
 
 TEST(DMHangingProtocolManager, TheSelectionIsAPlaceInTheList) {
@@ -71,7 +71,7 @@ TEST(DMHangingProtocolManager, KnowsWhoUsesPresetsAndOverlayConfigurations) {
          {static_cast<DMNamedObject*>(preset), static_cast<DMNamedObject*>(&configuration)})
         EXPECT_THAT(manager.FindUsers(*object), ElementsAre(user, user)) << "once for each viewport";
     EXPECT_FALSE(presets.RemoveManagedObject(preset));
-    manager.UpdateHangingProtocol(DMHangingProtocol("CT"));
+    manager.ReplaceHangingProtocol(1, DMHangingProtocol("CT"));
     EXPECT_TRUE(presets.RemoveManagedObject(preset)) << "copies, such as those of views, do not count";
     EXPECT_EQ(state.GetWindowLevelPreset(), nullptr);
     EXPECT_EQ(monitor.GetViewPortAt(1).mViewPortPresentationState.GetWindowLevelPreset(), nullptr);

@@ -81,12 +81,10 @@ TEST(DMHangingProtocolMonitorViewPort, ForgetsADisplaySetThatIsGone) {
 TEST(DMHangingProtocol, CountsItsMonitors) {
     DMHangingProtocol protocol;
     EXPECT_EQ(protocol.GetName(), "UnNamedHangingProtocol");
-    EXPECT_FALSE(protocol.HasDisplayCriteria());
     protocol.AddMonitor(DMHangingProtocolMonitor(true, 1, 1, true));
     protocol.AddMonitor(DMHangingProtocolMonitor(false, 1, 2, true));
     EXPECT_EQ(protocol.GetNumberOfMonitors(), 2u);
     EXPECT_EQ(protocol.GetNumberOfEnabledMonitors(), 1u);
-    EXPECT_TRUE(protocol.HasDisplayCriteria());
     protocol.RemoveMonitor(0);
     EXPECT_EQ(protocol.GetMonitor(0).GetNumberOfViewPorts(), 2u);
     const auto isRefused = ThrowsMessage<DMException>(HasSubstr("HP Monitor index too large.\n"));
