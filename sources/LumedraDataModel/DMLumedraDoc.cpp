@@ -313,6 +313,10 @@ void DMLumedraDoc::SelectMatchingHangingProtocol() {
     hanging->SelectMatchingHangingProtocol();
 }
 
+void DMLumedraDoc::SelectHangingProtocolWithPrior() {
+    hanging->SelectHangingProtocolWithPrior();
+}
+
 bool DMLumedraDoc::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
     return hanging->BuildDisplaySets(maximumNumberOfMonitors);
 }

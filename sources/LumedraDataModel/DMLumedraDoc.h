@@ -137,6 +137,7 @@ public:
     DMHangingProtocol* GetSelectedHangingProtocol() const;
     void SelectHangingProtocol(const DMHangingProtocol& protocol); // by its name
     void SelectMatchingHangingProtocol();                          // the best one of those found last, if there is any
+    void SelectHangingProtocolWithPrior();                         // likewise, to see earlier studies beside the newest
     bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);    // see DMDisplaySetManager
     DMDisplaySetManager& GetDisplaySets();
     bool MergeDisplaySets();

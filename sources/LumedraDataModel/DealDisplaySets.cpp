@@ -44,22 +44,6 @@ bool TakesWhatThereIs(const ViewPort& viewPort) {
            viewPort.mDisplayCriteria.HasCriterium(tag::StudyDate) && !viewPort.UsesPriorStudy();
 }
 
-// What a scanner makes to plan a stack. Its type is known only when it has come, so a few images beside many count.
-bool IsLocalizer(const DealtImages& images) {
-    if (!images.displaySet)
-        return false;
-    constexpr std::size_t mostImages = 3;
-    const DMDicomTreeElement& series = *images.displaySet->GetSeries();
-    const auto getModality = [](const DMDicomTreeElement& element) {
-        return element.GetAttributeValue(tag::Modality).value_or("");
-    };
-    const std::string modality = getModality(series);
-    return (modality == "CT" || modality == "MR") && series.GetChildren().size() <= mostImages &&
-           std::ranges::any_of(series.GetParent()->GetChildren(), [&](const auto& other) {
-               return getModality(*other) == modality && other->GetChildren().size() > mostImages;
-           });
-}
-
 std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySetManager& manager, ImagesToCome toCome) {
     const auto isInVain = [&](const auto* displaySet) {
         return displaySet->GetFrameCount() == 0 &&
@@ -88,7 +72,9 @@ std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySet
                });
     });
     add(others);
-    std::ranges::stable_partition(images, std::not_fn(IsLocalizer)); // the stacks lie side by side
+    std::ranges::stable_partition(images, [](const DealtImages& dealt) { // the stacks lie side by side
+        return !dealt.displaySet || !IsLocalizer(*dealt.displaySet->GetSeries());
+    });
     return images;
 }
 
@@ -141,6 +127,19 @@ void DealNewestStudy(Deal& deal, const DMDisplaySetManager& manager) {
 }
 
 } // namespace
+
+// Its type is known only when it has come, so a few images beside many count.
+bool IsLocalizer(const DMDicomTreeElement& series) {
+    constexpr std::size_t mostImages = 3;
+    const auto getModality = [](const DMDicomTreeElement& element) {
+        return element.GetAttributeValue(tag::Modality).value_or("");
+    };
+    const std::string modality = getModality(series);
+    return (modality == "CT" || modality == "MR") && series.GetChildren().size() <= mostImages &&
+           std::ranges::any_of(series.GetParent()->GetChildren(), [&](const auto& other) {
+               return getModality(*other) == modality && other->GetChildren().size() > mostImages;
+           });
+}
 
 Deal DealDisplaySets(const DMHangingProtocol& protocol, const DMDisplaySetManager& displaySets, ImagesToCome images) {
     std::vector<Share> shares;

@@ -2,10 +2,13 @@
 
 #include <vector>
 
+class DMDicomTreeElement;
 class DMDisplaySet;
 class DMDisplaySetManager;
 class DMFrame;
 class DMHangingProtocol;
+
+bool IsLocalizer(const DMDicomTreeElement& series); // what a scanner makes to plan a stack
 
 // What a viewport has to show.
 struct DealtImages {

@@ -27,6 +27,12 @@ void ImageHanging::SelectMatchingHangingProtocol() {
         document.SelectHangingProtocol(*protocol);
 }
 
+void ImageHanging::SelectHangingProtocolWithPrior() {
+    if (const auto* protocol =
+            ChooseProtocolWithPrior(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager))
+        document.SelectHangingProtocol(*protocol);
+}
+
 bool ImageHanging::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
     hasStructuredReport = false;
     return displaySets.BuildDisplaySets(maximumNumberOfMonitors);

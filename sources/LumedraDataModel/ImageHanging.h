@@ -18,6 +18,7 @@ public:
     const std::vector<DMHangingProtocol>& FindMatchingHangingProtocols(bool rebuild);
     void ForgetMatchingHangingProtocols() { candidateProtocols.clear(); }
     void SelectMatchingHangingProtocol();
+    void SelectHangingProtocolWithPrior();
     bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);
     bool MergeDisplaySets();
     std::vector<DMDicomTreeElement*> GetImageLoadOrder() const;

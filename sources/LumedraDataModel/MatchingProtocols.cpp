@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 #include "LumedraDataModel/CriteriaMatching.h"
+#include "LumedraDataModel/DealDisplaySets.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/RecentStudies.h"
@@ -18,6 +19,24 @@ bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomT
     const auto series = FindSeriesFor(protocol, allSeries);
     return std::ranges::any_of(
         series, [&](const auto* element) { return element->GetParent() != series.front()->GetParent(); });
+}
+
+std::vector<DMDicomTreeElement*> GetNewestSeries(const DMWorkList& workList) {
+    auto series = workList.GetSelectedSeries();
+    RemoveModalities(series, {"PR", "KO", "SR"});
+    SortNewestFirst(series);
+    std::erase_if(series, [newest = series.empty() ? nullptr : series.front()->GetParent()](const auto* element) {
+        return element->GetParent() != newest;
+    });
+    return series;
+}
+
+std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
+    std::ptrdiff_t count = 0;
+    for (const std::size_t monitor : GetShownMonitors(protocol, monitors))
+        count += std::ranges::count(protocol.GetMonitor(monitor).GetViewPorts(), false,
+                                    &DMHangingProtocolMonitorViewPort::UsesPriorStudy);
+    return count;
 }
 
 } // namespace
@@ -40,15 +59,35 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
 }
 
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList) {
-    auto series = workList.GetSelectedSeries();
-    RemoveModalities(series, {"PR", "KO", "SR"});
-    SortNewestFirst(series);
-    std::erase_if(series, [newest = series.empty() ? nullptr : series.front()->GetParent()](const auto* element) {
-        return element->GetParent() != newest;
-    });
+    const auto series = GetNewestSeries(workList);
     const auto found =
         std::ranges::find_if(matching, [&](const auto& protocol) { return IsMeantFor(protocol, series); });
     if (found != matching.end())
         return &*found;
     return matching.empty() ? nullptr : &matching.front();
+}
+
+const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
+                                                 const DMWorkList& workList, const DMMonitorManager& monitors) {
+    const auto* const usual = ChooseProtocol(matching, workList);
+    if (!usual || usual->UsesPriorStudy() || workList.GetSelectedStudies().size() < 2)
+        return usual;
+    const auto usualPlaces = CountPlacesOfNewestStudy(*usual, monitors);
+    const auto compares = [&](const DMHangingProtocol& protocol) {
+        return protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
+    };
+    if (const auto found = std::ranges::find_if(matching, compares); found != matching.end())
+        return &*found;
+
+    // Grids go on with earlier studies where they have room.
+    const auto series = GetNewestSeries(workList);
+    const auto needed = std::ranges::count_if(series, [](const auto* element) { return !IsLocalizer(*element); });
+    const DMHangingProtocol* smallest = nullptr;
+    for (const auto& protocol : matching) {
+        const auto places = CountPlacesOfNewestStudy(protocol, monitors);
+        if (protocol.IsGrid() && places > needed &&
+            (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
+            smallest = &protocol;
+    }
+    return smallest ? smallest : usual;
 }

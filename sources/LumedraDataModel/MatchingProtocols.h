@@ -14,3 +14,8 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
 // The one of them to begin with, null when there is none: the first that is also meant for the newest study alone,
 // since that is the one to be read.
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList);
+
+// The same for whoever wants earlier studies beside the newest one: the first that compares them and has as much room
+// for the newest one as the usual protocol, or a grid with room for both. Without any it is the usual one.
+const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
+                                                 const DMWorkList& workList, const DMMonitorManager& monitors);

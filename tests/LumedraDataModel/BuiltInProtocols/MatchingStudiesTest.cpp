@@ -71,6 +71,12 @@ public:
         return document.GetSelectedHangingProtocol()->GetName();
     }
 
+    const std::string& ChooseProtocolWithPrior() {
+        ChooseProtocol();
+        document.SelectHangingProtocolWithPrior();
+        return document.GetSelectedHangingProtocol()->GetName();
+    }
+
     // What each viewport shows: the year, and the view or the series.
     Names Show(std::string_view protocolName) {
         const auto& protocol = *document.GetHangingProtocolManager().GetHangingProtocolByName(protocolName);
@@ -144,6 +150,28 @@ TEST(BuiltInProtocolsForStudies, AreThoseOfTheirModalityAndBodyPart) {
     for (auto [studies, names] : cases) {
         names.insert(names.end(), {"1 X 1", "2 X 2", "1 X 2", "2 X 1"});
         EXPECT_EQ(OpenedStudies(studies).FindProtocols(), names);
+    }
+}
+
+TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideTheNewestWhereItIsWanted) {
+    const std::pair<Studies, Names> cases[] = {
+        {{{samples::CrThorax, 2024}, {samples::CrThorax, 2023}},
+         {"OLD-NEW-NEW-OLD (CR)", "2023 PA", "2024 PA", "2024 LL", "2023 LL"}},
+        {{{samples::CtThorax, 2024}, {samples::CtThorax, 2023}},
+         {"2 X 2", "2024 Localizer", "2024 Thorax venous, soft tissue", "2023 Localizer",
+          "2023 Thorax venous, soft tissue"}},
+        {{{samples::Mammography, 2024}, {samples::Mammography, 2023}},
+         {"MAMMO 2X2 (MG) (S)", "2024 RCC", "2024 LCC", "2024 RMLO", "2024 LMLO"}},
+        {{{samples::Ultrasound, 2024}, {samples::Ultrasound, 2023}},
+         {"1 X 2", "2024 Liver and right kidney", "2023 Liver and right kidney"}},
+        {{{samples::CrThorax, 2024}}, {"AP-LAT (CR)", "2024 PA", "2024 LL"}},
+    };
+    for (const auto& [studies, shown] : cases) {
+        OpenedStudies opened(studies);
+        const std::string protocol = opened.ChooseProtocolWithPrior();
+        Names seen = opened.Show(protocol);
+        seen.insert(seen.begin(), protocol);
+        EXPECT_EQ(seen, shown);
     }
 }
 
