@@ -1,6 +1,7 @@
 #include "Integration/PacsConnect/DMCommandLineParser.h"
 
 #include "Integration/PacsConnect/PacsConnectOrder.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/StringTable.h"
@@ -21,7 +22,9 @@ struct Command {
 
     DMLumedraDoc& document;
     PacsConnectOrder order;
-    bool isLoadingImages = false; // and the information system wants to know
+    // When the information system wants to know
+    bool isLoadingImages = false;
+    bool haveImagesFailed = false; // all of them
 };
 
 struct Option {
@@ -77,6 +80,8 @@ DMErrorCode AddToOpenStudies(Command& command, const Option&) {
 
 DMErrorCode AskForImages(Command& command, const Option&) {
     command.isLoadingImages = !command.document.AreImagesShown();
+    command.haveImagesFailed =
+        command.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Included).empty();
     return Result::OK;
 }
 
@@ -162,7 +167,9 @@ DMErrorCode ParsePacsConnectCommand(const std::string& text, DMLumedraDoc& docum
             return result;
     const DMErrorCode result = command.order.Execute();
     LogTrace(LogLevel::Debug, "PacsConnectApi command resulted in: " + result.GetText() + "\n");
-    return command.isLoadingImages ? Result::LoadingImages : result;
+    if (command.isLoadingImages)
+        return Result::LoadingImages;
+    return command.haveImagesFailed && !command.order.opensStudies ? Result::LumedraUnknown : result;
 }
 
 std::vector<std::string> SplitPacsConnectCommand(const std::string& command) {

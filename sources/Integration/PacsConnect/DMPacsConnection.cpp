@@ -78,7 +78,12 @@ void DMPacsConnection::OpenStudies() {
     ClearImages();
     if (showWorkList)
         platform::RunApplicationCommand(command::RaiseWorkList);
-    std::ranges::any_of(accessionNumbers, [this](const auto& number) { return QueryByAccessionNumber(number); });
+    const auto isKnown = [this](const auto& number) { return QueryByAccessionNumber(number); };
+    if (std::ranges::none_of(accessionNumbers, isKnown) && takesBeginnings) {
+        for (auto& number : accessionNumbers)
+            number += '*';
+        std::ranges::any_of(accessionNumbers, isKnown);
+    }
     RemoveMissingAccessionNumbers();
     if (!accessionNumbers.empty())
         ShowResult();
@@ -122,7 +127,7 @@ void DMPacsConnection::AwaitAnswer(const std::function<void()>& runQuery) {
     bool isTooLate = false;
     QTimer end;
     end.callOnTimeout([&] {
-        isTooLate = document.GetLastObserver()->IsRunning();
+        isTooLate |= document.GetLastObserver()->IsRunning();
         document.GetLastObserver()->Cancel();
     });
     end.start(std::chrono::ceil<std::chrono::milliseconds>(std::max(deadline - Clock::now(), Clock::duration())));
@@ -157,6 +162,8 @@ void DMPacsConnection::ShowResult() {
 void DMPacsConnection::ShowImages() {
     if (showWorkList)
         return;
+    if (relevantPriors)
+        document.SelectHangingProtocolWithPrior();
     platform::RunApplicationCommand(command::ViewImages);
     if (!AreImagesComing(document))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The study has no images that can be shown.\n");

@@ -23,7 +23,8 @@ public:
 
     // What is wanted.
     std::vector<std::string> accessionNumbers;
-    std::string patientId; // with accession numbers: whose they have to be
+    std::string patientId;        // with accession numbers: whose they have to be
+    bool takesBeginnings = false; // of accession numbers, where none is exactly like these
     bool addToOpenStudies = false;
     bool mostRecentStudy = false; // of the patient
     bool relevantPriors = false;

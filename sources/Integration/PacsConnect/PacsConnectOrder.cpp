@@ -68,11 +68,10 @@ DMErrorCode PacsConnectOrder::CarryOut() {
         connection.OpenWorkListFromXml(text);
     if (windowActions.IsAnyRequested())
         return windowActions.Execute();
-    const auto accessionNumbers = connection.accessionNumbers; // it forgets those that it does not find
     DMErrorCode result = DMErrorCodePacsConnect::OK;
     if (opensStudies)
         result = connection.Execute();
     if (startsDictation && result == DMErrorCodePacsConnect::OK)
-        result = speechStarter.Start(accessionNumbers);
+        result = speechStarter.Start(connection.accessionNumbers);
     return result;
 }
