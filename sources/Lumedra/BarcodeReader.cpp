@@ -15,6 +15,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QTimer>
 #include <QWidget>
 
 #include <set>
@@ -29,7 +30,9 @@ constexpr unsigned NotConfigured = 9013;
 
 constexpr char blank = ' ';
 constexpr char backspace = '\b';
-constexpr quint64 longestPause = 150; // milliseconds between the characters of a scanner; people take longer
+// In milliseconds
+constexpr int longestPause = 150; // between the characters of a scanner; people take longer
+constexpr int shortestPress = 30; // of a person's finger
 
 bool IsCodeCharacter(int character) {
     return character == '.' || (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') ||
@@ -42,13 +45,43 @@ bool IsSecret(const QWidget* field) {
 
 } // namespace
 
-void BarcodeReader::OnKey(const QKeyEvent& event) {
-    if (IsSecret(QApplication::focusWidget()))
-        return;
+BarcodeReader::BarcodeReader(DMLumedraDoc& document) : document(document) {
+    qApp->installEventFilter(this);
+}
+
+bool BarcodeReader::OnKey(const QKeyEvent& event) {
+    const QWidget* const focus = QApplication::focusWidget();
+    if (IsSecret(focus))
+        return false;
     if (event.timestamp() - std::exchange(lastKeyTime, event.timestamp()) > longestPause)
         ResetBarcodeScan();
+    const bool wasScanning = IsScanning();
     for (const QChar character : event.text())
         platform::RunApplicationCommand(command::TypedCharacter, character.unicode());
+    if (IsScanning() && heldButton)
+        std::exchange(heldButton, nullptr)->setDown(false);
+    const bool isText = focus && focus->testAttribute(Qt::WA_InputMethodEnabled); // perhaps somebody types very fast
+    return (wasScanning || IsScanning()) && !isText;
+}
+
+// A blank presses a button when the key is let go. Where no finger can have been so quick, the button waits whether the
+// rest of a scan follows.
+bool BarcodeReader::eventFilter(QObject* receiver, QEvent* event) {
+    auto* const button = event->type() == QEvent::KeyRelease ? qobject_cast<QAbstractButton*>(receiver) : nullptr;
+    if (!button || state != State::OpeningBlank ||
+        static_cast<QKeyEvent*>(event)->timestamp() - lastKeyTime > shortestPress)
+        return false;
+    heldButton = button;
+    QTimer::singleShot(longestPause, button, [this] { ReleaseHeldButton(); });
+    return true;
+}
+
+void BarcodeReader::ReleaseHeldButton() {
+    if (!heldButton)
+        return; // it was a scan
+    ResetBarcodeScan();
+    QKeyEvent release(QEvent::KeyRelease, Qt::Key_Space, Qt::NoModifier);
+    QCoreApplication::sendEvent(std::exchange(heldButton, nullptr), &release);
 }
 
 void BarcodeReader::ResetBarcodeScan() {
@@ -87,12 +120,12 @@ void BarcodeReader::CompleteScan(const std::string& scanned) {
         return;
     const std::string code = TrimBarcode(scanned);
     if (!configuration.queryWorklistServer)
-        return HandleBarcodeScan(code, configuration.queryTag != tag::AccessionNumber);
+        return HandleBarcodeScan(code, configuration.queryTag != tag::AccessionNumber, code.size() < scanned.size());
     const std::string patientId = LookUpPatientIdByAccessionNumber(code);
     if (patientId.empty())
         platform::ShowMessageBox(platform::LoadString(text::PatientNotFound));
     else
-        HandleBarcodeScan(patientId, true);
+        HandleBarcodeScan(patientId, true, false);
 }
 
 // They may have changed since the last scan. The first one leads to them.
@@ -134,13 +167,14 @@ std::string BarcodeReader::LookUpPatientIdByAccessionNumber(const std::string& a
     return patientIds.size() == 1 ? *patientIds.begin() : "";
 }
 
-void BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId) {
+void BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut) {
     PacsConnectOrder order(document);
     order.opensStudies = true;
     if (isPatientId)
         order.connection.patientId = number;
     else
         order.connection.accessionNumbers = {number};
+    order.connection.takesBeginnings = isCut && configuration.barcodeUse == BarcodeUse::FirstCharacters;
     order.connection.mostRecentStudy = isPatientId;
     order.connection.relevantPriors = configuration.showRelevantStudies;
     order.connection.showWorkList = configuration.showWorkListViewer;

@@ -176,7 +176,7 @@ bool DMLumedraApp::Start() {
     viewerManager.SetDocument(*document);
     automationServer = std::make_unique<AutomationServer>();
     barcodeReader = std::make_unique<BarcodeReader>(*document);
-    application.SetKeyListener([this](const QKeyEvent& event) { barcodeReader->OnKey(event); });
+    application.SetKeyListener([this](const QKeyEvent& event) { return barcodeReader->OnKey(event); });
     AddCommandGroup(std::make_unique<ImageCommands>(*document, viewerManager));
     LogTrace(LogLevel::Audit, std::string("Lumedra (") + programVersion + ") started...");
     const bool isLocked = IsStartedLocked();

@@ -74,8 +74,15 @@ bool Application::Deliver(QObject* receiver, QEvent* event) {
     if (!receiver->isWidgetType())
         return QApplication::notify(receiver, event);
     // This comes before each press, also of keys that are a command's.
-    if (event->type() == QEvent::ShortcutOverride && keyListener)
-        keyListener(static_cast<QKeyEvent&>(*event));
+    if (event->type() == QEvent::ShortcutOverride) {
+        isKeyTaken = keyListener && keyListener(static_cast<QKeyEvent&>(*event));
+        if (isKeyTaken) {
+            event->accept();
+            return true;
+        }
+    }
+    if (event->type() == QEvent::KeyPress && std::exchange(isKeyTaken, false))
+        return true;
     const bool isTranslated = event->type() == QEvent::KeyPress &&
                               PreTranslate(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
     return isTranslated || QApplication::notify(receiver, event);

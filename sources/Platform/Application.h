@@ -25,8 +25,9 @@ public:
     // Called when all events have been handled, unless a dialog is open; again at once as long as it answers true.
     void SetIdleHandler(std::function<bool()> handler) { idleHandler = std::move(handler); }
 
-    // Told of every key pressed in a window of the program, once, before that window or a shortcut takes it.
-    void SetKeyListener(std::function<void(const QKeyEvent&)> listener) { keyListener = std::move(listener); }
+    // Told of every key pressed in a window of the program, once, before that window or a shortcut takes it. They do
+    // not get it when this answers true.
+    void SetKeyListener(std::function<bool(const QKeyEvent&)> listener) { keyListener = std::move(listener); }
 
     // Called from the message loop when somebody else wants the program to end: the desktop's session ends, or the
     // system sends a signal. Null: it then ends at once.
@@ -41,7 +42,8 @@ private:
 
     QTimer idleTimer;
     std::function<bool()> idleHandler;
-    std::function<void(const QKeyEvent&)> keyListener;
+    std::function<bool(const QKeyEvent&)> keyListener;
+    bool isKeyTaken = false; // by the listener
     std::function<void()> terminationHandler;
     std::unique_ptr<TerminationSignals> terminationSignals;
 };

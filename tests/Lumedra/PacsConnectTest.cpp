@@ -14,6 +14,8 @@
 #include <QDialog>
 #include <QDockWidget>
 #include <QLineEdit>
+#include <QPushButton>
+#include <QShortcut>
 #include <QTest>
 #include <QTimer>
 #include <dcmtk/dcmdata/dctk.h>
@@ -39,7 +41,8 @@ void SaveStudy(const std::string& patientId, int number, const std::string& acce
     samples::Save(*image, file);
 }
 
-// A1, A2 and A3 are one patient's, A12 is another's. S1 is a number that two patients share.
+// A1, A2 and A3 are one patient's, A12 is another's. S1 is a number that two patients share. B7.1 is a part of an
+// order.
 const std::filesystem::path& StudyFolder() {
     static const std::filesystem::path folder = [] {
         const auto made = test::SandboxFolder() / "accession-numbers";
@@ -47,6 +50,7 @@ const std::filesystem::path& StudyFolder() {
         for (const int number : {1, 2, 3})
             SaveStudy("DOE", number, "A" + std::to_string(number), made / std::to_string(number));
         SaveStudy("DOE1", 1, "A12", made / "other");
+        SaveStudy("DOE4", 1, "B7.1", made / "part");
         SaveStudy("DOE2", 1, "S1", made / "shared");
         SaveStudy("DOE3", 1, "S1", made / "shared-too");
         return made;
@@ -177,6 +181,18 @@ TEST_F(PacsConnectTest, LocksTheWorkstationToTheImagesThatItOpens) {
         EXPECT_FALSE(viewerManager.GetMainWorklistViewer()->isVisible());
         EXPECT_EQ(PacsConnectCommand("-lf", app.GetDocument()), 100);
         EXPECT_TRUE(viewerManager.GetMainWorklistViewer()->isVisible());
+    });
+}
+
+TEST_F(PacsConnectTest, TellsWhenImagesHaveNotCome) {
+    Run([&](DMLumedraApp& app) {
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        archive.Order("fault move status 0xA700");
+        archive.Order("fault image status 0xA700");
+        EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100) << "they are on their way";
+        EXPECT_EQ(PacsConnectCommand("-b", app.GetDocument()), 62);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_EQ(PacsConnectCommand("-b", app.GetDocument()), 30);
     });
 }
 
@@ -330,6 +346,59 @@ TEST_F(PacsConnectTest, AScannedCodeOpensItsStudyWhateverWindowHasTheFocus) {
         QTest::keyClicks(&field, "A1#");
         EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts().empty(); }));
         EXPECT_THAT(boxes.Texts(), ElementsAre("The barcode scan was not accepted: A1#"));
+    });
+}
+
+TEST_F(PacsConnectTest, ACodeThatIsCutIsTheBeginningOfANumberUnlessThereIsOneLikeIt) {
+    struct Case {
+        const char* code;
+        int characters;
+        std::vector<std::string> opened;
+        bool warns = false;
+    };
+    const std::vector<Case> cases{
+        {"B7002", 2, {"B7.1"}}, {"A1999", 2, {"A1"}}, {"B7", 2, {}, true}, {"A12", 1, {}, true}};
+    Run([&](DMLumedraApp& app) {
+        DMLumedraDoc& document = app.GetDocument();
+        for (const Case& current : cases) {
+            SCOPED_TRACE(current.code);
+            Configure({.showWorkListViewer = false,
+                       .startupSpeech = false,
+                       .barcodeUse = BarcodeUse::FirstCharacters,
+                       .numberOfCharacters = current.characters});
+            const auto boxes =
+                current.warns ? test::ScriptedMessageBoxes{platform::IDOK} : test::ScriptedMessageBoxes{};
+            Scan(*app.GetViewerManager().GetMainWorklistViewer(), current.code);
+            EXPECT_TRUE(QTest::qWaitFor([&] {
+                return current.warns ? !boxes.Texts().empty()
+                                     : document.AreImagesShown() && GetSelectedNumbers(app) == current.opened;
+            }));
+            EXPECT_EQ(document.AreImagesShown(), !current.warns);
+        }
+    });
+}
+
+TEST_F(PacsConnectTest, AScanPressesNoButton) {
+    Configure({.showWorkListViewer = false, .startupSpeech = false});
+    Run([&](DMLumedraApp&) {
+        QPushButton button("&Yes");
+        int count = 0;
+        QObject::connect(&button, &QPushButton::clicked, [&] { ++count; });
+        button.show();
+        button.activateWindow();
+        button.setFocus();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return button.hasFocus(); }));
+        QShortcut letter(QKeySequence("Y"), &button, [&] { ++count; });
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        Scan(button, "Y");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts().empty(); })) << "it is no study";
+        QTest::qWait(200);
+        EXPECT_EQ(count, 0);
+        EXPECT_FALSE(button.isDown());
+        QTest::keyClick(&button, Qt::Key_Space);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return count == 1; })) << "somebody's finger, or a remote desktop";
+        QTest::keyClick(&button, Qt::Key_Y);
+        EXPECT_EQ(count, 2);
     });
 }
 

@@ -62,7 +62,10 @@ TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {
     QLineEdit edit(&window);
     window.show();
     std::string heard;
-    application.SetKeyListener([&](const QKeyEvent& event) { heard += event.text().toStdString(); });
+    application.SetKeyListener([&](const QKeyEvent& event) {
+        heard += event.text().toStdString();
+        return event.key() == Qt::Key_5;
+    });
     QTest::keyClicks(&edit, "a12");
     QTest::keyClicks(&window, "3");
     QShortcut shortcut(QKeySequence("4"), &window);
@@ -72,8 +75,9 @@ TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {
     EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
     QTest::keyClicks(&window, "4");
     EXPECT_TRUE(isTaken);
-    EXPECT_EQ(heard, "a1234");
-    EXPECT_EQ(edit.text(), "a12");
+    QTest::keyClicks(&edit, "56");
+    EXPECT_EQ(heard, "a123456");
+    EXPECT_EQ(edit.text(), "a126") << "the listener keeps the 5 for itself";
 }
 
 TEST_F(ApplicationTest, WaitCursorsOfAllThreadsAreCounted) {
