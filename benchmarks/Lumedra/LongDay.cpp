@@ -1,5 +1,6 @@
 #include "LongDay.h"
 
+#include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/DMLumedraApp.h"
 #include "LumedraDataModel/AttributeWriter.h"
@@ -26,28 +27,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int studiesOfADay = 300;
-
-struct Holdings {
-    double megabytes = 0;
-    std::ptrdiff_t threads = 0, files = 0, widgets = 0;
-};
-
-std::ptrdiff_t CountEntries(const char* folder) {
-    return std::distance(std::filesystem::directory_iterator(folder), {});
-}
-
-Holdings GetHoldings() {
-    std::ifstream file("/proc/self/statm");
-    double size = 0, resident = 0;
-    file >> size >> resident;
-    return {resident * 4096 / (1024. * 1024), CountEntries("/proc/self/task"), CountEntries("/proc/self/fd"),
-            QApplication::allWidgets().size()};
-}
-
-std::ostream& operator<<(std::ostream& stream, const Holdings& holdings) {
-    return stream << std::setw(8) << holdings.megabytes << std::setw(9) << holdings.threads << std::setw(7)
-                  << holdings.files << std::setw(9) << holdings.widgets;
-}
 
 std::filesystem::path SaveStudies() {
     std::vector<samples::Images> examinations;
@@ -169,7 +148,5 @@ bool ReadAllDay(platform::Application& application) {
     if (app.Run() != 0)
         return false;
     std::cout << std::setprecision(2) << "At rest it uses " << 100 * load << " % of a processor.\n";
-    const Holdings &early = rounds.at(2), &late = rounds.back();
-    return load < 0.01 && late.threads <= early.threads && late.files <= early.files && late.widgets <= early.widgets &&
-           late.megabytes < 1.1 * early.megabytes;
+    return load < 0.01 && AreLevel(rounds.at(2), rounds.back());
 }

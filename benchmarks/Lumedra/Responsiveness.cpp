@@ -1,4 +1,5 @@
 #include "DicomDataModel/DMDataset.h"
+#include "InformationSystem.h"
 #include "LongDay.h"
 #include "Lumedra/DMLumedraApp.h"
 #include "LumedraDataModel/AttributeWriter.h"
@@ -25,7 +26,8 @@
 // Runs the whole program with an archive that is silent, slow or stopped, and tells for each operation how long the
 // windows were dead, whether the user could cancel it, and how long the program took to end in the middle of it. Ends
 // with 1 when one of them took too long. With --open-studies it measures how fast images come, see OpenStudy.h, and
-// with --all-day what the program holds after many studies, see LongDay.h.
+// with --all-day what the program holds after many studies, see LongDay.h; with --information-system somebody else
+// opens them, see InformationSystem.h.
 
 using namespace std::chrono_literals;
 
@@ -227,6 +229,8 @@ int main(int argc, char** argv) {
     }
     if (argc > 1 && std::string_view(argv[1]) == "--all-day")
         return ReadAllDay(application) ? 0 : 1;
+    if (argc > 1 && std::string_view(argv[1]) == "--information-system")
+        return WorkThroughWorkList(application) ? 0 : 1;
     test::PracticeArchive archive({.objects = {SaveStudy()}});
     Measurement measurement(application, archive);
 

@@ -1,33 +1,16 @@
 #include "Platform/DBusService.h"
 
 #include "Support/Sandbox.h"
+#include "Support/SessionBus.h"
 #include "Support/Waiting.h"
 
 #include <QFile>
-#include <QProcess>
 
 #include <gtest/gtest.h>
 
 using namespace platform;
 
 namespace {
-
-// A session bus of our own. This process must not have asked for one before.
-class SessionBus {
-public:
-    SessionBus() {
-        daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-        daemon.waitForReadyRead();
-        qputenv("DBUS_SESSION_BUS_ADDRESS", daemon.readLine().trimmed());
-    }
-    ~SessionBus() {
-        daemon.terminate();
-        daemon.waitForFinished();
-    }
-
-private:
-    QProcess daemon;
-};
 
 // As another program would: dbus-send's answer, without its header line.
 std::string Call(const QStringList& methodAndArguments) {
@@ -42,7 +25,7 @@ std::string Call(const QStringList& methodAndArguments) {
 } // namespace
 
 TEST(DBusService, OtherProgramsCallItsMethods) {
-    const SessionBus bus;
+    const test::SessionBus bus;
     std::string command;
     DBusService service("org.lumedra.Test", "/api",
                         {
@@ -67,7 +50,7 @@ TEST(DBusService, OtherProgramsCallItsMethods) {
 }
 
 TEST(DBusService, CallsWaitUntilTheProgramCanServeThemUnlessTheirCallersGiveUp) {
-    const SessionBus bus;
+    const test::SessionBus bus;
     std::vector<std::string> commands;
     DBusService service("org.lumedra.Test", "/api", {{"PCACommand", "s", "i", [&](const QVariantList& inputs) {
                                                           commands.push_back(inputs[0].toString().toStdString());
