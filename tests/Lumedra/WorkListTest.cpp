@@ -1,6 +1,8 @@
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "Platform/CommandActions.h"
+#include "Platform/Resources.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -146,6 +148,25 @@ TEST_F(WorkListTest, AnOrderMeansTheMarkedRowAlsoWhileTheArrowKeyIsHeld) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
         EXPECT_TRUE(app.GetViewerManager().GetFirstVisibleImageViewer()->windowTitle().contains("Roe, Jane"));
         QTest::keyRelease(&list, Qt::Key_Down);
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(WorkListTest, ImagesWaitForTheUserWhoChoosesAPatient) {
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        app.GetDocument().GetPACSProfileManager().GetSelectedProfile()->SetShowWorkListViewer(false);
+        for (const char* name : {"Roe, Jane", "Doe, John"}) {
+            ClickRow(GetList(window), name);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains(name); }));
+            EXPECT_FALSE(app.GetViewerManager().HasVisibleImageViewer()) << name;
+        }
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -371,6 +371,7 @@ void DMDicomAttributesListView::SelectMarked(const std::vector<int>& marked) {
             (isMarked ? toSelect : toDeselect).push_back(rows[item]);
     }
     ApplySelection(toSelect, toDeselect);
+    GetLumedraDocument().SetShowsImagesAfterQuery(false); // he is choosing, whatever the profile opens by itself
 }
 
 // The images of one patient are never seen below the name of another.
