@@ -78,6 +78,8 @@ TEST_F(WorkListTest, EachLayoutComesBackAsItWas) {
                                         {command::StudyHistoryLayout, 2},
                                         {command::PatientStudySeriesImageLayout, 4},
                                         {command::PatientStudySeriesLayout, 3}}) {
+        EXPECT_THAT(platform::LoadToolBarButtons(7005).commands, Contains(layout))
+            << "the user can have a button for it";
         std::vector<ListLook> look;
         run([&](DMLumedraFrameWnd& window) {
             window.GetActions().Execute(layout);
