@@ -3,7 +3,6 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/DMRegistryString.h"
 #include "Platform/CutText.h"
-#include "Platform/Fonts.h"
 #include "Platform/Picture.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -297,24 +296,4 @@ void CReportCtrl::DeleteAllRows() {
 unsigned CReportCtrl::GetRowState(int row) const {
     const int item = rows.GetItemAtRow(row);
     return rows.HasItem(item) ? rows[item].state : 0;
-}
-
-std::string CReportCtrl::GetRowText(int item, char separator) const {
-    std::string line;
-    if (!rows.HasItem(item))
-        return line;
-    for (const int definition : columns.GetShown()) {
-        if (definition != columns.GetShown().front())
-            line += separator;
-        const ReportCell cell = rows.GetCell(item, definition);
-        if (cell.text)
-            std::ranges::replace_copy(*cell.text, std::back_inserter(line), separator, ' ');
-        else if (const int index = cell.image >= 0 ? cell.image : cell.check; index >= 0)
-            line += std::to_string(index);
-    }
-    return line + "\n";
-}
-
-int CReportCtrl::MeasureText(const std::string& text) const {
-    return platform::MeasureText(font(), text, columns.GetTotalWidth()).cy;
 }

@@ -37,7 +37,6 @@ public:
     bool SetImageLists(unsigned images, unsigned checkImages = 0);
     // Colours are named by their place in the table. Later ones move up by one; a gap before it is filled with black.
     int InsertColour(int index, COLORREF colour); // -1 when the index is negative
-    void EnableRedraw(bool on) { setUpdatesEnabled(on); }
 
     // Columns are defined once; any of them are shown, in any order. Positions count the shown ones from the left.
     const ReportColumns& GetColumns() const { return columns; }
@@ -66,12 +65,9 @@ public:
     int GetItemAtRow(int row) const { return rows.GetItemAtRow(row); }
     int GetRowOfItem(int item) const { return rows.GetRowOfItem(item); }
     unsigned GetRowState(int row) const;
-    std::string GetRowText(int item, char separator) const; // of the shown columns, ends in a line feed
-    int MeasureText(const std::string& text) const;         // the height of text as wide as all columns
 
-    int GetFirstSelected() const { return FindSelected(fixedItem); }
-    int GetNextSelected(int item) const { return FindSelected(item + 1); } // in the order of the items; -2: no more
-    std::vector<int> CollectSelected() const;                              // in the order of their selection
+    int GetFirstSelected() const;             // in the order of the items; -2: none
+    std::vector<int> CollectSelected() const; // in the order of their selection
     void SelectItem(int item, bool keepOthers);
     void SelectItems(std::span<const int> items, bool keepOthers);
     void SelectAllRows();
@@ -83,7 +79,6 @@ public:
         bool notify = true;
     };
     void SelectRows(int row, int endRow, Selecting how);
-    bool SetFocusCell(int row, int position); // the selection stays as it is
     // For all lists of the program: a plain click adds a row to the selection or removes it.
     static void SetClickTogglesSelection(bool on) { clickTogglesSelection = on; }
     int GetFocusRow() const { return focusRow; }
@@ -95,7 +90,6 @@ public:
     // were there keep their order, whatever their cells say now, and new ones are sorted in among them. The row under
     // the mouse stays there as far as the list can scroll.
     bool Resort();
-    int CompareItems(int item1, int definition1, int item2, int definition2) const;
 
     structHITINFO HitTest(QPoint point) const; // in the viewport
     bool IsItemVisible(int item, bool whole) const;
@@ -196,7 +190,6 @@ private:
     void ScrollToPosition(int position);
 
     bool HasRow(int row) const;
-    int FindSelected(int firstItem) const;
     void SetSelected(int item, bool selected, bool notify);
     void DeselectOutside(int firstRow, int lastRow, bool notify);
     void DropDeselected();

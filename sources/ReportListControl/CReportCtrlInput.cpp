@@ -42,8 +42,8 @@ std::vector<int> CReportCtrl::CollectSelected() const {
     return selected;
 }
 
-int CReportCtrl::FindSelected(int firstItem) const {
-    for (int item = std::max(firstItem, fixedItem); item < rows.GetCount(); ++item)
+int CReportCtrl::GetFirstSelected() const {
+    for (int item = fixedItem; item < rows.GetCount(); ++item)
         if (rows[item].state & ReportSelected)
             return item;
     return noItem;
@@ -122,17 +122,6 @@ void CReportCtrl::SelectAllRows() {
     const int oldFocus = focusRow;
     SelectRows(0, rows.GetCount() - 1, {.notify = false});
     MoveFocusRow(oldFocus);
-}
-
-bool CReportCtrl::SetFocusCell(int row, int position) {
-    const int definition = columns.GetDefinition(position);
-    if (row < noItem || row >= rows.GetCount() || position < -1 || position >= columns.GetShownCount() ||
-        (definition >= 0 && !columns[definition].takesCellFocus))
-        return false;
-    MoveFocusRow(row);
-    focusColumn = definition;
-    UpdateRow(row);
-    return true;
 }
 
 structREPORTNOTIFY CReportCtrl::MakeRecord(const structHITINFO& hit, const QMouseEvent& event) const {

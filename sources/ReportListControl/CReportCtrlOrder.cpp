@@ -13,11 +13,6 @@ CReportCtrl::SortKey CReportCtrl::GetSortKey(int item, int definition) const {
     return cell.HasText() ? SortKey{cell.GetSortText()} : SortKey{{}, cell.check, cell.image};
 }
 
-int CReportCtrl::CompareItems(int item1, int definition1, int item2, int definition2) const {
-    const auto order = GetSortKey(item1, definition1) <=> GetSortKey(item2, definition2);
-    return order < 0 ? -1 : order > 0 ? 1 : 0;
-}
-
 void CReportCtrl::SetSort(int definition, bool ascending) {
     columns.SetSort(definition, ascending);
     header->update();

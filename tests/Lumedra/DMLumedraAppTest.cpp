@@ -339,7 +339,7 @@ TEST_F(DMLumedraAppTest, ImagesOfAPatientWhomTheUserHasLeftAreNotLoadedOn) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(QTest::qWaitFor(isLoading));
-        list.SetFocusCell(0, 0);
+        ClickRow(list, 0);
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_Down);
         EXPECT_TRUE(QTest::qWaitFor([&] { return !isLoading(); }));

@@ -234,8 +234,11 @@ TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
         window.GetActions().Execute(command::ToggleCommentsBar);
         auto& comments = window.findChild<DMCommentsListView*>()->GetReportCtrl();
         const auto isRead = [&] {
-            return comments.GetRowCount() == 1 &&
-                   comments.GetRowText(0, '|').find("Doe, John|Poe, Pia|Patient moved") != std::string::npos;
+            std::vector<std::string> cells;
+            for (const int column : comments.GetColumns().GetShown())
+                if (comments.GetRowCount() == 1)
+                    cells.push_back(comments.GetCellText(0, column).value_or(""));
+            return Matches(IsSupersetOf({"Doe, John", "Poe, Pia", "Patient moved"}))(cells);
         };
         select("Doe, John");
         window.GetActions().Execute(command::AddComment);

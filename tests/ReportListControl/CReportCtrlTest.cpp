@@ -211,7 +211,8 @@ TEST_F(CReportCtrlTest, AnOwnerMayFillTheListAnewWhateverItIsTold) {
 
 TEST_F(CReportCtrlTest, SelectingAllTellsNobody) {
     FillNumbers(5);
-    list.SetFocusCell(1, -1);
+    Click(1);
+    owner.TakeLog();
     list.SelectAllRows();
     EXPECT_EQ(list.CollectSelected().size(), 5u);
     EXPECT_EQ(list.GetFocusRow(), 1);
@@ -613,6 +614,6 @@ TEST_F(CReportCtrlTest, LooksLikeAToolForTheDay) {
     list.ModifyReportStyle(0, ReportFixedRow | ReportHorizontalGrid | ReportGridToBottom | ReportCellFocus);
     list.SetItemInfo({.item = fixedItem, .subitem = 1, .text = "Filter"});
     list.setFocus();
-    list.SetFocusCell(2, 1);
+    Click(2, Qt::NoModifier, 1);
     test::SavePicture(list, "list-cells");
 }

@@ -66,7 +66,6 @@ TEST_F(ReportRowsTest, ARowInsertedAboveMovesTheOthersAndTheirSelection) {
     EXPECT_THAT(GetColumnTexts(), ElementsAre("new", "a", "b", "c"));
     EXPECT_THAT(list.CollectSelected(), ElementsAre(3));
     EXPECT_EQ(list.GetFirstSelected(), 3);
-    EXPECT_EQ(list.GetNextSelected(3), noItem);
     EXPECT_EQ(list.GetFocusRow(), 3);
     EXPECT_EQ(list.InsertItemInfo({.item = 9}), noItem);
 }
@@ -91,10 +90,14 @@ TEST(ReportListener, AListOutlivesItsOwner) {
     EXPECT_EQ(list.GetRowCount(), 0);
 }
 
-TEST_F(ReportRowsTest, ARowAsText) {
-    Fill({"a;b"});
-    list.SetItemInfo({.item = 0, .subitem = 1, .image = 4});
-    EXPECT_EQ(list.GetRowText(0, ';'), "a b;4;\n");
+TEST_F(ReportRowsTest, ARowMayHaveAColourOfItsOwn) {
+    Fill({"a", "b"});
+    EXPECT_EQ(list.InsertColour(0, RGB(10, 200, 30)), 0);
+    list.SetItemInfo({.item = 1, .backgroundColour = 0});
+    const QImage picture = list.viewport()->grab().toImage();
+    const auto getColour = [&](int row) { return picture.pixelColor(FindCell(row, 2) * picture.devicePixelRatio()); };
+    EXPECT_EQ(getColour(1), QColor(10, 200, 30));
+    EXPECT_EQ(getColour(0), list.palette().color(QPalette::Base));
 }
 
 TEST(ReportCell, DamagedRowsAreNoticed) {

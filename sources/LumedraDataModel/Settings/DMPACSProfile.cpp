@@ -3,8 +3,6 @@
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 
-namespace {} // namespace
-
 DMPACSProfile::DMPACSProfile(const std::string& name, DMArchiveLocation* location, DMSearchFilter* searchFilter,
                              DMPACSProfileFolder* folder, DMSelectionFilter selectionFilter, bool adHocQuery,
                              bool showWorkListViewer, bool showQueryResultsOnly)
@@ -31,11 +29,4 @@ DMPACSProfile& DMPACSProfile::operator=(const DMPACSProfile& other) {
     showWorkListViewer = other.showWorkListViewer;
     showQueryResultsOnly = other.showQueryResultsOnly;
     return *this;
-}
-
-void DMPACSProfile::Reset() {
-    SetName(platform::LoadString(text::UnnamedPacsProfile));
-    location = nullptr;
-    searchFilter = nullptr;
-    folder = nullptr;
 }

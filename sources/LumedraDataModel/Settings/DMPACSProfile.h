@@ -19,8 +19,6 @@ public:
     DMPACSProfile(const DMPACSProfile& other);
     DMPACSProfile& operator=(const DMPACSProfile& other);
 
-    void Reset(); // loses name, location, search filter and folder
-
     DMArchiveLocation* GetArchiveLocation() const { return location; }
     void SetArchiveLocation(DMArchiveLocation* newLocation) { location = newLocation; }
     DMSearchFilter* GetSearchFilter() const { return searchFilter; }

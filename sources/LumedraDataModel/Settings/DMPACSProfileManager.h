@@ -31,7 +31,6 @@ public:
     DMPACSProfile* SelectProfile(DMPACSProfile* profile);
 
     DMPACSProfile* GetDefaultProfile() { return &defaultProfile; }
-    void SetDefaultProfile(const DMPACSProfile& values) { defaultProfile = values; }
 
 private:
     DMPACSProfile* FindProfile(std::string_view name) const;

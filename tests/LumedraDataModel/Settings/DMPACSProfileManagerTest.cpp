@@ -34,9 +34,7 @@ TEST(DMPACSProfile, CopyHasAllButTheAdHocFilterAndTheNumber) {
     EXPECT_TRUE(copy.IsAdHocQuery() && copy.ShowsWorkListViewer() && copy.ShowsQueryResultsOnly());
     EXPECT_NE(copy.GetUniqueId(), profile.GetUniqueId());
 
-    profile.Reset();
-    EXPECT_EQ(profile.GetArchiveLocation(), nullptr);
-    EXPECT_EQ(profile.GetParentFolder(), nullptr);
+    profile.SetSearchFilter(nullptr);
     EXPECT_EQ(profile.GetQueryFilter().GetAttributes().size(), 1u) << "without a filter of its own, the ad-hoc one";
     DMPACSProfile other = profile;
     EXPECT_TRUE(other.GetQueryFilter().GetAttributes().empty());
