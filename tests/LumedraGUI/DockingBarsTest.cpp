@@ -111,6 +111,8 @@ TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
     EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile(),
               folder.GetProfiles()[static_cast<std::size_t>(ordinary)]);
     EXPECT_EQ(GetMarkedRow(), ordinary);
+    document.UpdateAllViews(nullptr);
+    EXPECT_EQ(GetMarkedRow(), ordinary) << "also when the bar is filled anew";
     EXPECT_EQ(application.commands.front(), command::CancelAllOperations);
     EXPECT_EQ(application.commands.at(1), command::ClearImageDisplay);
 

@@ -47,6 +47,7 @@ void DMPACSProfilesOutlookBarView::OnUpdate(View*, int hint, platform::Payload*)
         ShowProfiles();
         break;
     case hint::WorkListOutdated:
+        isQueried = true;
         ShowSelectedProfile();
         break;
     }
@@ -67,6 +68,8 @@ void DMPACSProfilesOutlookBarView::ShowProfiles() {
         }
     }
     bar.OpenFolder(lastOpenedFolder);
+    if (isQueried)
+        ShowSelectedProfile();
 }
 
 void DMPACSProfilesOutlookBarView::ShowSelectedProfile() {

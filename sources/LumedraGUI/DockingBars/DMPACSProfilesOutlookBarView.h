@@ -23,4 +23,5 @@ private:
     void OnFolderOpened(int folder);
 
     std::vector<std::vector<DMPACSProfile*>> profiles; // by folder, as shown
+    bool isQueried = false;                            // the selected one is marked from then on
 };
