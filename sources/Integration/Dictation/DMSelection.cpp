@@ -209,7 +209,10 @@ bool DMSelection::IsFinishedStudyDisplayed() {
     if (!studies.empty() && utils.IsStudySelected(studies.front().studyInstanceUid))
         return true;
     const std::string displayed = utils.DescribeSelectedPatient();
-    if (!displayed.empty())
+    if (displayed == patient.Describe())
+        platform::ShowMessageBox("The dictation of patient " + displayed + ", accession number " + startedNumber +
+                                 ", is finished while another study of this patient is displayed.");
+    else if (!displayed.empty())
         platform::ShowMessageBox(
             platform::FormatString(text::FinishedWhileOtherDisplayed, {patient.Describe(), displayed}));
     return false;

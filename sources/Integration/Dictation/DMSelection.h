@@ -17,8 +17,9 @@ public:
 
     // The steps of a dictation, as DMSpeechSystem takes them.
     bool Prepare(const std::string& commandText); // false: nothing is to be dictated, and the user knows why
-    void Commit();                                // the dictation system has begun
-    void Reset();                                 // the dictation has ended, or has not begun
+    bool IsPreparing() const { return isPreparing; }
+    void Commit(); // the dictation system has begun
+    void Reset();  // the dictation has ended, or has not begun
 
     virtual std::string GetAccessionNumber() const; // for the dictation system
     const DMSpeechStudy& GetFirstChosenStudy() const { return chosenStudies.at(0); }

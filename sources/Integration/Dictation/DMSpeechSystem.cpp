@@ -125,6 +125,10 @@ const DMSpeechPatient& DMSpeechSystem::GetDictationPatient() const {
     return selection.GetPatient();
 }
 
+bool DMSpeechSystem::IsAskingUser() const {
+    return selection.IsPreparing();
+}
+
 void DMSpeechSystem::GiveUpDictation() {
     selection.Reset();
 }

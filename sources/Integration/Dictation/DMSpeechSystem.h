@@ -26,7 +26,8 @@ public:
 
     bool StartDictation(const std::string& commandText); // false: the user knows why
     void HandleDictationFinished(const std::string& accessionNumber, int resultCode);
-    void GiveUpDictation(); // nothing is marked as diagnosed
+    bool IsAskingUser() const; // and has not called the dictation system yet
+    void GiveUpDictation();    // nothing is marked as diagnosed
     const DMSpeechPatient& GetDictationPatient() const;
 
 private:

@@ -97,9 +97,10 @@ void Speech::OnFinished(const std::string& accessionNumber, int resultCode) {
     PostHandleNotices();
 }
 
+// One that comes during a start may be about it, but not before the dictation system has been called.
 void Speech::PostHandleNotices() {
     platform::PostToUserInterfaceThread([] {
-        if (speech && !speech->isStarting)
+        if (speech && (!speech->isStarting || (speech->system && speech->system->IsAskingUser())))
             speech->HandleNotices();
     });
 }

@@ -17,7 +17,8 @@ public:
     bool startsDictation = false;
     DMPCASpeechStarter speechStarter;
 
-    // Not while another order is carried out, nor while the user is busy with what would go.
+    // Not while another order is carried out, nor while the user is busy with what would go. A dictation that is in the
+    // way of another one he may give up then.
     bool IsPossible() const;
     DMErrorCode Execute();
 

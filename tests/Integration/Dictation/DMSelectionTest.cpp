@@ -183,6 +183,12 @@ TEST_F(DMSelectionTest, ADictationLastsFromItsStartToItsEnd) {
     EXPECT_TRUE(selection.IsFinishedStudyDisplayed());
     document.ClearSelection();
     EXPECT_FALSE(selection.IsFinishedStudyDisplayed());
+    Add(patient, {{tag::StudyInstanceUID, "1.3"}}).SetSelected(true, true, true);
+    {
+        const Answers answers({{"number 100, is finished while another study of this patient is displayed."}});
+        EXPECT_FALSE(selection.IsFinishedStudyDisplayed());
+    }
+    document.ClearSelection();
     Add(Add(document.GetWorkList(), {{tag::PatientID, "4711"}, {tag::PatientName, "Zuse^Zoe"}}))
         .SetSelected(true, true, true);
     {

@@ -254,6 +254,22 @@ TEST_F(SpeechTest, TheEndMayBeToldDuringTheStart) {
     EXPECT_EQ(CountDiagnosed(), 1u);
 }
 
+// As after a dictation that was given up.
+TEST_F(SpeechTest, AnEndThatIsToldBeforeTheDictationSystemIsCalledIsNotThisOnes) {
+    AddStudies({{"100"}});
+    Configure("NONE");
+    const test::ScriptedMessageBoxes boxes{OK};
+    const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
+        Finish("100");
+        dialog.Control<QPushButton>(OK)->click();
+    }});
+    EXPECT_TRUE(Start("SET_SELECTION"));
+    platform::RunPostedWork();
+    EXPECT_TRUE(SpeechGetDictationPatient());
+    EXPECT_EQ(CountDiagnosed(), 0u);
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("was not started by Lumedra Suite")));
+}
+
 TEST_F(SpeechTest, ADialogKeepsTheImagesThatItIsAbout) {
     AddStudies({{"100"}});
     Configure("NONE");
