@@ -59,13 +59,17 @@ const DMDicomTreeElement* FindSelectedPatient(DMLumedraDoc& document) {
     return selected.size() == 1 ? selected.front() : nullptr;
 }
 
-// Those whose images are on the monitors, or on their way there. The work list may have gone on to others.
+// On the monitors, or on their way there
+bool AreImagesDisplayed(const DMLumedraDoc& document) {
+    return document.AreImagesShown() || std::ranges::any_of(document.GetRunningOperations(), [](const auto& operation) {
+               return operation->GetOperationType() == OperationType::LoadImages;
+           });
+}
+
+// The work list may have gone on to others.
 std::vector<const DMDicomTreeElement*> GetDisplayedStudies(DMLumedraDoc& document) {
-    const bool areImagesComing = std::ranges::any_of(document.GetRunningOperations(), [](const auto& operation) {
-        return operation->GetOperationType() == OperationType::LoadImages;
-    });
     std::vector<const DMDicomTreeElement*> studies;
-    if (document.AreImagesShown() || areImagesComing)
+    if (AreImagesDisplayed(document))
         for (const auto* displaySet :
              document.GetDisplaySets().GetAllDisplaySets(DMDisplaySetManager::Reports::Included))
             studies.push_back(displaySet->GetSeries()->GetParent());
@@ -175,6 +179,6 @@ void SpeechUtils::RefreshDisplayedStudies() const {
 }
 
 void SpeechUtils::RefreshWorkList() const {
-    if (!IsDialogOpen())
+    if (!IsDialogOpen() && !AreImagesDisplayed(document))
         ::RefreshWorkList(document);
 }

@@ -9,8 +9,8 @@ class SpeechUtils {
 public:
     explicit SpeechUtils(DMLumedraDoc& document) : document(document) {}
 
-    // The selected patient with his selected studies or, when none is selected, all of his. Nothing when there are none,
-    // several patients are selected, or the monitors show other studies: the user has been told.
+    // The selected patient with his selected studies or, when none is selected, all of his. Nothing when there are
+    // none, several patients are selected, or the monitors show other studies: the user has been told.
     std::optional<DMSpeechPatient> CollectPatient() const;
     bool IsStudySelected(const std::string& studyInstanceUid) const;
     std::string DescribeSelectedPatient() const; // empty when there is none
@@ -21,7 +21,7 @@ public:
     void SetWorkListCommandEnabled(bool enabled) const; // hides the work list, or brings it back
     // These leave everything as it is while a dialog is open.
     void RefreshDisplayedStudies() const; // clears the image windows
-    void RefreshWorkList() const;
+    void RefreshWorkList() const;         // not while somebody's images are read, which would go
 
 private:
     DMLumedraDoc& document;
