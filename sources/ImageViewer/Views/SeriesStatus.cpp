@@ -3,7 +3,7 @@
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/IsLoadingImages.h"
 #include "LumedraDataModel/RecentStudies.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMWorkList.h"
@@ -20,16 +20,10 @@ std::string FindPriorDate(const DMDicomTreeElement& series, const DMWorkList& wo
     return date.empty() || studies.empty() || getDate(*studies.front()) == date ? "" : FormatDicomDate(date);
 }
 
-bool IsAnyImageLoading(const DMLumedraDoc& document) {
-    return std::ranges::any_of(document.GetRunningOperations(), [](const auto& operation) {
-        return operation->GetOperationType() == OperationType::LoadImages;
-    });
-}
-
 } // namespace
 
 SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& document)
-    : priorDate(FindPriorDate(series, document.GetWorkList())), isLoading(IsAnyImageLoading(document)) {
+    : priorDate(FindPriorDate(series, document.GetWorkList())), isLoading(IsLoadingImages(document)) {
     for (const auto* element : series.GetSelectedChildren()) {
         const auto* const image = dynamic_cast<const DMImage*>(element);
         if (!image || image->IsLoaded())

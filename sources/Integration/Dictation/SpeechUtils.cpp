@@ -7,7 +7,7 @@
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/IsLoadingImages.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -61,9 +61,7 @@ const DMDicomTreeElement* FindSelectedPatient(DMLumedraDoc& document) {
 
 // On the monitors, or on their way there
 bool AreImagesDisplayed(const DMLumedraDoc& document) {
-    return document.AreImagesShown() || std::ranges::any_of(document.GetRunningOperations(), [](const auto& operation) {
-               return operation->GetOperationType() == OperationType::LoadImages;
-           });
+    return document.AreImagesShown() || IsLoadingImages(document);
 }
 
 // The work list may have gone on to others.

@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/IsLoadingImages.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/CommandTarget.h"
@@ -39,10 +40,7 @@ void ClearImages() {
 
 // All are there, or are being loaded.
 bool AreImagesComing(const DMLumedraDoc& document) {
-    const auto operations = document.GetRunningOperations();
-    return document.AreImagesShown() || std::ranges::any_of(operations, [](const auto& operation) {
-               return operation->GetOperationType() == OperationType::LoadImages;
-           });
+    return document.AreImagesShown() || IsLoadingImages(document);
 }
 
 } // namespace

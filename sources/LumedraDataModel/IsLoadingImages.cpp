@@ -1,0 +1,12 @@
+#include "LumedraDataModel/IsLoadingImages.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+
+#include <algorithm>
+
+bool IsLoadingImages(const DMLumedraDoc& document) {
+    return std::ranges::any_of(document.GetRunningOperations(), [](const auto& operation) {
+        return operation->GetOperationType() == OperationType::LoadImages;
+    });
+}
