@@ -113,9 +113,16 @@ void AutomationServer::Serve(DMLumedraDoc& newDocument, DMViewerManager& newView
 
 std::vector<platform::DBusMethod> AutomationServer::GetMethods() {
     auto methods = GetMethodsWithoutEffect();
-    methods.push_back({"PCACommand", "s", "i", [this](const QVariantList& inputs) {
-                           return QVariantList{PacsConnectCommand(ToText(inputs[0]), *document)};
-                       }});
+    // Archives have to answer in time. Only the radiologist has not: he may be asked whether and what to dictate, when
+    // the study is open.
+    methods.push_back({.name = "PCACommand",
+                       .inputs = "s",
+                       .outputs = "i",
+                       .handler =
+                           [this](const QVariantList& inputs) {
+                               return QVariantList{PacsConnectCommand(ToText(inputs[0]), *document)};
+                           },
+                       .lateAnswer = {DMErrorCodePacsConnect::OK.GetCode()}});
     methods.push_back({"DictationFinished", "si", "", [this](const QVariantList& inputs) {
                            DictationFinished(ToText(inputs[0]), inputs[1].toInt(), *document);
                            return QVariantList();

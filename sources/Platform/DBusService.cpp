@@ -10,6 +10,7 @@
 #include <QDir>
 #include <QSaveFile>
 #include <QStandardPaths>
+#include <QTimer>
 #include <QXmlStreamWriter>
 
 #include <algorithm>
@@ -104,8 +105,20 @@ private:
 
     void Answer(const QDBusMessage& message, const QDBusConnection& connection) const {
         const auto method = std::ranges::find(methods, message.member().toStdString(), &DBusMethod::name);
-        connection.send(method == methods.end() ? message.createErrorReply(QDBusError::UnknownMethod, "No such method.")
-                                                : Call(*method, message));
+        if (method == methods.end()) {
+            connection.send(message.createErrorReply(QDBusError::UnknownMethod, "No such method."));
+            return;
+        }
+        bool isAnswered = false;
+        const auto send = [&](const QDBusMessage& answer) {
+            if (!std::exchange(isAnswered, true))
+                connection.send(answer);
+        };
+        QTimer end;
+        end.callOnTimeout([&] { send(message.createReply(method->lateAnswer)); });
+        if (!method->lateAnswer.isEmpty())
+            end.start(method->answerTime);
+        send(Call(*method, message));
     }
 
     static QDBusMessage Call(const DBusMethod& method, const QDBusMessage& message) {

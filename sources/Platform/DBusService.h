@@ -2,6 +2,7 @@
 
 #include <QVariantList>
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -16,6 +17,10 @@ struct DBusMethod {
     std::string outputs;
     // Runs on the user-interface thread. Without a handler the method is accepted and answers 0 and empty texts.
     std::function<QVariantList(const QVariantList& inputs)> handler = {};
+    // Callers give up after 25 s. When the handler takes longer, because the user has a question to answer, they hear
+    // this in time.
+    QVariantList lateAnswer = {};
+    std::chrono::milliseconds answerTime = std::chrono::seconds(23);
 };
 
 // An object on the session bus. Its interface has the name of the service.

@@ -73,6 +73,30 @@ TEST(DBusService, CallsWaitUntilTheProgramCanServeThemUnlessTheirCallersGiveUp) 
     EXPECT_EQ(Call({"org.lumedra.Test.PCACommand", "string:-a3"}), "int32 100") << "from now on at once";
 }
 
+TEST(DBusService, CallersHearInTimeThatTheUserIsBeingAsked) {
+    const test::SessionBus bus;
+    bool isUserReady = false;
+    DBusService service("org.lumedra.Test", "/api",
+                        {{.name = "PCACommand",
+                          .inputs = "s",
+                          .outputs = "i",
+                          .handler =
+                              [&](const QVariantList&) {
+                                  EXPECT_TRUE(test::ProcessEventsUntil([&] { return isUserReady; }));
+                                  return QVariantList{30};
+                              },
+                          .lateAnswer = {100},
+                          .answerTime = std::chrono::milliseconds(300)}});
+    ASSERT_TRUE(service.Start());
+    QProcess client;
+    client.start("dbus-send", {"--print-reply=literal", "--dest=org.lumedra.Test", "/api",
+                               "org.lumedra.Test.PCACommand", "string:-a1 -t"});
+    QObject::connect(&client, &QProcess::finished, [&] { isUserReady = true; });
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return isUserReady; }));
+    EXPECT_EQ(client.readAll().trimmed(), "int32 100");
+    EXPECT_EQ(Call({"org.lumedra.Test.PCACommand", "string:-a1 -t"}), "int32 30") << "a quick one tells the truth";
+}
+
 TEST(DBusService, RegistrationIsAFileThatTheBusReads) {
     const QString path = QString::fromStdString(
         (test::SandboxFolder() / "home/.local/share/dbus-1/services/org.lumedra.Test.service").string());
