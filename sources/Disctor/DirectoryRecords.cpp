@@ -1,5 +1,6 @@
 #include "Disctor/DirectoryRecords.h"
 
+#include "DicomDataModel/CharacterSet.h"
 #include "DicomDataModel/IsSamePerson.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -143,7 +144,8 @@ DirectoryRecords::Node* DirectoryRecords::FindRecord(const Node& parent, E_DirRe
 // Without an ID only the study tells whose the file is.
 bool DirectoryRecords::IsPatientOf(const Node& patient, DcmItem& file) {
     const auto identify = [](DcmItem& item) {
-        return PersonIdentity{ValueOf(item, DCM_PatientID), ValueOf(item, DCM_PatientName),
+        return PersonIdentity{ValueOf(item, DCM_PatientID),
+                              DecodeText(ValueOf(item, DCM_PatientName), ValueOf(item, DCM_SpecificCharacterSet)),
                               ValueOf(item, DCM_PatientBirthDate)};
     };
     if (HasValue(file, DCM_PatientID))

@@ -80,12 +80,14 @@ void ImageCommands::WarnOfOtherDictation() {
     const auto dictated = SpeechGetDictationPatient();
     if (!dictated || !document.GetCurrentWorkList().HasSelectedImages())
         return;
-    const DMDicomTreeElement& patient = *document.GetCurrentWorkList().GetSelectedPatient();
-    const auto is = [&](std::uint32_t tag, const std::string& value) {
-        const auto stored = patient.GetAttributeValue(tag, Relatives::None, ValueForm::Stored);
-        return platform::ToUpper(stored.value_or("")) == platform::ToUpper(value);
+    const auto isDictated = [&](const DMDicomTreeElement* study) {
+        const auto is = [study](std::uint32_t tag, const std::string& value) {
+            const auto stored = study->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored);
+            return platform::ToUpper(stored.value_or("")) == platform::ToUpper(value);
+        };
+        return is(tag::PatientID, dictated->id) && is(tag::PatientName, dictated->name);
     };
-    if (!is(tag::PatientID, dictated->id) || !is(tag::PatientName, dictated->name))
+    if (std::ranges::none_of(document.GetCurrentWorkList().GetSelectedStudies(), isDictated))
         DMSpeechMessage::PatientDictationInProgress("Name: " + FormatPersonName(dictated->name) +
                                                     ", Id: " + dictated->id);
 }

@@ -11,6 +11,7 @@
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/Memory.h"
+#include "StudyDataModel/GetPatientNames.h"
 
 namespace {
 
@@ -282,9 +283,8 @@ void DMLumedraDoc::ClearSelection() {
 
 void DMLumedraDoc::UpdateTitle() {
     const auto& current = GetCurrentWorkList();
-    SetTitle(current.HasSelectedPatient()
-                 ? current.GetSelectedPatient()->GetAttributeValue(tag::PatientName).value_or("")
-                 : "");
+    SetTitle(current.HasSelectedPatient() ? GetPatientNames(*current.GetSelectedPatient(), NamedBy::SelectedStudies)
+                                          : "");
 }
 
 int DMLumedraDoc::ReleaseUnselectedImages() {

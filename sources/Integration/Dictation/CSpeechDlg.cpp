@@ -16,6 +16,10 @@ std::string FormatDateAndTime(const DMSpeechStudy& study) {
     return FormatDicomDate(study.studyDate) + " " + FormatTime(study.studyTime);
 }
 
+std::string FormatPatientName(const DMSpeechStudy& study) {
+    return FormatPersonName(study.person.name);
+}
+
 } // namespace
 
 CSpeechDlg::CSpeechDlg(const DMSpeechPatient& patient, QWidget* parent)
@@ -29,8 +33,8 @@ CSpeechDlg::CSpeechDlg(const DMSpeechPatient& patient, const std::vector<StudyCo
         return label;
     };
     auto* const name =
-        newLabel(10501, platform::FormatString(text::DictatedPatientName, {FormatPersonName(patient.patientName)}));
-    auto* const id = newLabel(10500, platform::FormatString(text::DictatedPatientId, {patient.patientId}));
+        newLabel(10501, platform::FormatString(text::DictatedPatientName, {FormatPersonName(patient.person.name)}));
+    auto* const id = newLabel(10500, platform::FormatString(text::DictatedPatientId, {patient.person.id}));
     const auto isOther = [&](const DMSpeechStudy& study) {
         return study.accessionNumber != studies.front().accessionNumber;
     };
@@ -46,6 +50,9 @@ CSpeechDlg::CSpeechDlg(const DMSpeechPatient& patient, const std::vector<StudyCo
         {text::DateAndTime, FormatDateAndTime},
     };
     columns.insert(columns.end(), furtherColumns.begin(), furtherColumns.end());
+    if (std::ranges::any_of(studies,
+                            [&](const auto& study) { return study.person.name != studies.front().person.name; }))
+        columns.push_back({text::PatientName, FormatPatientName});
     AddStudies(columns);
     connect(list, &QTreeWidget::itemDoubleClicked, this, platform::Guarded([this] { OnOK(); }));
 }

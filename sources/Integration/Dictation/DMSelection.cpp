@@ -24,7 +24,9 @@ bool DMSelection::Prepare(const std::string& commandText) {
         const auto end = qScopeGuard([this] { isPreparing = false; });
         return CollectStudies() && ChooseStudies();
     }();
-    if (!isReady)
+    if (isReady)
+        patient.person = GetFirstChosenStudy().person;
+    else
         Reset();
     return isReady;
 }
@@ -120,9 +122,9 @@ bool DMSelection::ChooseStudies() {
 }
 
 bool DMSelection::CheckPatient() const {
-    if (patient.patientId.empty())
+    if (patient.person.id.empty())
         DMSpeechMessage::SelectPatientFirst();
-    return !patient.patientId.empty();
+    return !patient.person.id.empty();
 }
 
 // All are diagnosed.
@@ -209,11 +211,11 @@ bool DMSelection::IsFinishedStudyDisplayed() {
     if (!studies.empty() && utils.IsStudySelected(studies.front().studyInstanceUid))
         return true;
     const std::string displayed = utils.DescribeSelectedPatient();
-    if (displayed == patient.Describe())
+    if (displayed == patient.person.Describe())
         platform::ShowMessageBox("The dictation of patient " + displayed + ", accession number " + startedNumber +
                                  ", is finished while another study of this patient is displayed.");
     else if (!displayed.empty())
         platform::ShowMessageBox(
-            platform::FormatString(text::FinishedWhileOtherDisplayed, {patient.Describe(), displayed}));
+            platform::FormatString(text::FinishedWhileOtherDisplayed, {patient.person.Describe(), displayed}));
     return false;
 }

@@ -9,6 +9,6 @@ void DMSpeechPatient::AddStudy(DMSpeechStudy study) {
     studies.insert(std::ranges::find_if(studies, isOlder), std::move(study));
 }
 
-std::string DMSpeechPatient::Describe() const {
-    return FormatPersonName(patientName) + " (" + patientId + ")";
+std::string DMSpeechPerson::Describe() const {
+    return FormatPersonName(name) + " (" + id + ")";
 }

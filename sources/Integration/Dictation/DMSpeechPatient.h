@@ -15,12 +15,8 @@ public:
         std::erase_if(studies, predicate);
     }
     const std::vector<DMSpeechStudy>& GetStudies() const { return studies; } // the newest first
-    std::string Describe() const;                                            // for the user: name and ID
 
-    std::string patientId;
-    std::string patientName;
-    std::string birthDate;
-    std::string sex;
+    DMSpeechPerson person; // as the newest study tells it, then that which is dictated
     std::vector<DMSpeechStudy> dictatedStudies;
     std::optional<DMArchiveLocation> archive; // where the studies are from
 

@@ -2,9 +2,20 @@
 
 #include <string>
 
+// Who was examined.
+struct DMSpeechPerson {
+    std::string id;
+    std::string name;
+    std::string birthDate;
+    std::string sex;
+
+    std::string Describe() const; // for the user: name and ID
+};
+
 // A study as it may be dictated. The texts are those of the archive, empty where it has none.
 struct DMSpeechStudy {
     std::string studyInstanceUid;
+    DMSpeechPerson person{}; // as this study tells it
     std::string accessionNumber;
     std::string modality;
     std::string studyDescription;

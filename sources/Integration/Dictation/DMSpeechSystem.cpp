@@ -40,8 +40,8 @@ bool DMSpeechSystem::StartDictation(const std::string& commandText) {
 }
 
 bool DMSpeechSystem::SendStartDictation() {
-    const DictationOrder order{selection.GetAccessionNumber(), selection.GetFirstChosenStudy(), selection.GetPatient(),
-                               GetDictationTextC(), GetDictationTextD()};
+    const DictationOrder order{selection.GetAccessionNumber(), selection.GetFirstChosenStudy(), GetDictationTextC(),
+                               GetDictationTextD()};
     try {
         const auto result = WaitForAnswer(order);
         return result && CheckStartResult(*result);
@@ -73,7 +73,7 @@ std::optional<std::int32_t> DMSpeechSystem::WaitForAnswer(const DictationOrder& 
         } catch (const std::exception&) {
             promise.set_exception(std::current_exception());
         }
-        platform::PostToUserInterfaceThread([self, patient = order.patient] { self->OnLateAnswer(patient); });
+        platform::PostToUserInterfaceThread([self, person = order.study.person] { self->OnLateAnswer(person); });
     }).detach();
 
     const auto isOver = [this] { return IsReady(answer); };
@@ -84,12 +84,12 @@ std::optional<std::int32_t> DMSpeechSystem::WaitForAnswer(const DictationOrder& 
 }
 
 // Only the answers to starts that were given up are still there.
-void DMSpeechSystem::OnLateAnswer(const DMSpeechPatient& patient) {
+void DMSpeechSystem::OnLateAnswer(const DMSpeechPerson& person) {
     if (!answer.valid() || !IsReady(answer))
         return;
     try {
         if (answer.get() == dictation::started)
-            DMSpeechMessage::StartedAfterAll(patient.Describe());
+            DMSpeechMessage::StartedAfterAll(person.Describe());
     } catch (const dictation::Failure&) {
         // as the user has wanted it
     }
@@ -109,7 +109,7 @@ void DMSpeechSystem::HandleDictationFinished(const std::string& accessionNumber,
     else if (IsAccessionNumber(accessionNumber))
         return; // another dictation has ended, ours goes on
     else if (resultCode == GetCompletedResultCode() && selection.GetAccessionNumber().empty())
-        DMSpeechMessage::NotMarkedWithoutNumber(GetDictationPatient().Describe());
+        DMSpeechMessage::NotMarkedWithoutNumber(GetDictationPatient().person.Describe());
     selection.Reset();
 }
 

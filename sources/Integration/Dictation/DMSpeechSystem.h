@@ -12,8 +12,7 @@ class DMSelection;
 struct DictationOrder {
     std::string accessionNumber;
     DMSpeechStudy study; // the first of those that are dictated together
-    DMSpeechPatient patient;
-    std::string textC; // of the information system, for those that take it
+    std::string textC;   // of the information system, for those that take it
     std::string textD;
 };
 
@@ -40,7 +39,7 @@ private:
     bool SendStartDictation();
     static bool CheckStartResult(std::int32_t result);
     std::optional<std::int32_t> WaitForAnswer(const DictationOrder& order); // none: the user has given it up
-    void OnLateAnswer(const DMSpeechPatient& patient);
+    void OnLateAnswer(const DMSpeechPerson& person);
     void CompleteDictation(const std::string& accessionNumber, int resultCode);
 
     DMSelection& selection;

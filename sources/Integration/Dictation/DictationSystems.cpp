@@ -27,8 +27,7 @@ std::int32_t DMSpeechSystemNone::CallStartDictation(const DictationOrder&) {
 }
 
 std::int32_t DMSpeechSystemTest::CallStartDictation(const DictationOrder& order) {
-    return Call(Create("{0FF70BFB-33F8-4A8E-89CD-C4B00B347B11}"), 7,
-                {order.accessionNumber, order.patient.patientName});
+    return Call(Create("{0FF70BFB-33F8-4A8E-89CD-C4B00B347B11}"), 7, {order.accessionNumber, order.study.person.name});
 }
 
 std::int32_t DMSpeechSystemINS::CallStartDictation(const DictationOrder& order) {
@@ -38,7 +37,7 @@ std::int32_t DMSpeechSystemINS::CallStartDictation(const DictationOrder& order) 
         std::this_thread::sleep_for(startingTime);
     }
     try {
-        return Call(bridge, 8, {order.accessionNumber, order.patient.patientName});
+        return Call(bridge, 8, {order.accessionNumber, order.study.person.name});
     } catch (const dictation::Failure& failure) {
         if (failure.GetStatus() != dictation::isBusy)
             bridge.reset(); // the product may have been closed: the next start finds it anew
@@ -49,12 +48,12 @@ std::int32_t DMSpeechSystemINS::CallStartDictation(const DictationOrder& order) 
 std::int32_t DMSpeechSystemDictaphone::CallStartDictation(const DictationOrder& order) {
     std::int32_t result = 0;
     Call(Create("{1BCF8B98-3CD3-11D6-BB0F-0010A4ED4949}"), 7,
-         {order.accessionNumber, order.patient.patientName, &result});
+         {order.accessionNumber, order.study.person.name, &result});
     return result;
 }
 
 std::int32_t DMSpeechSystemG2Version2::CallStartDictation(const DictationOrder& order) {
-    return Call(Create(g2Class), 7, {order.accessionNumber, order.patient.patientName});
+    return Call(Create(g2Class), 7, {order.accessionNumber, order.study.person.name});
 }
 
 std::int32_t DMSpeechSystemG2Version3::CallStartDictation(const DictationOrder& order) {
@@ -70,10 +69,10 @@ std::int32_t DMSpeechSystemG2Version3::CallStartDictation(const DictationOrder& 
     Call(mExamination, 8, {order.study.accessionNumber});
     Call(mExamination, 10, {order.study.modality});
     Call(mExaminations, 7, {mExamination});
-    Call(mPatient, 10, {order.patient.patientId});
-    Call(mPatient, 8, {order.patient.patientName});
-    Call(mPatient, 12, {order.patient.birthDate});
-    Call(mPatient, 14, {order.patient.sex});
+    Call(mPatient, 10, {order.study.person.id});
+    Call(mPatient, 8, {order.study.person.name});
+    Call(mPatient, 12, {order.study.person.birthDate});
+    Call(mPatient, 14, {order.study.person.sex});
     Call(mExamination, 12, {order.textC});
     Call(mExamination, 14, {order.textD});
     return Call(product, 8, {mRequest, mExaminations, mPatient});

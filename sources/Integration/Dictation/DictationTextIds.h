@@ -3,6 +3,7 @@
 // Names for the numbers of the dictation's texts in resources/strings.inc.
 namespace text {
 
+inline constexpr unsigned PatientName = 3174;
 inline constexpr unsigned AccessionNumber = 10001;
 inline constexpr unsigned AskAddAddendum = 10002;
 inline constexpr unsigned AskAlreadyDiagnosed = 10003;

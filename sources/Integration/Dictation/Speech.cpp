@@ -83,7 +83,7 @@ bool Speech::MayStart() {
     HandleNotices();
     if (!IsDictationInProgress())
         return true;
-    const bool isGivenUp = DMSpeechMessage::AskToGiveUp(system->GetDictationPatient().Describe());
+    const bool isGivenUp = DMSpeechMessage::AskToGiveUp(system->GetDictationPatient().person.Describe());
     HandleNotices(); // perhaps it has ended meanwhile
     if (isGivenUp && IsDictationInProgress())
         system->GiveUpDictation();
@@ -121,7 +121,7 @@ std::optional<DictationPatient> Speech::GetPatient() const {
     if (!isThereOne || system->GetDictationPatient().GetStudies().empty())
         return {};
     const DMSpeechPatient& patient = system->GetDictationPatient();
-    return DictationPatient{patient.patientId, patient.patientName};
+    return DictationPatient{patient.person.id, patient.person.name};
 }
 
 } // namespace

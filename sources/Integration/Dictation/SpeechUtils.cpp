@@ -25,20 +25,17 @@ std::string GetText(const DMDicomTreeElement& element, std::uint32_t tag, Relati
     return element.GetAttributeValue(tag, relatives, ValueForm::Stored).value_or("");
 }
 
-// Without his studies
-DMSpeechPatient ReadPatient(const DMDicomTreeElement& element) {
-    DMSpeechPatient patient;
-    patient.patientId = GetText(element, tag::PatientID);
-    patient.patientName = GetText(element, tag::PatientName);
-    patient.birthDate = GetText(element, tag::PatientBirthDate);
-    patient.sex = GetText(element, tag::PatientSex);
-    return patient;
+// Of a study or patient
+DMSpeechPerson ReadPerson(const DMDicomTreeElement& element) {
+    const auto get = [&](std::uint32_t tag) { return GetText(element, tag, Relatives::Ancestors); };
+    return {get(tag::PatientID), get(tag::PatientName), get(tag::PatientBirthDate), get(tag::PatientSex)};
 }
 
 DMSpeechStudy ReadStudy(const DMDicomTreeElement& element, const DMDiagnosedStatus& diagnosedStatus) {
     const auto get = [&](std::uint32_t tag) { return GetText(element, tag, Relatives::Descendants); };
     DMSpeechStudy study{
         .studyInstanceUid = get(tag::StudyInstanceUID),
+        .person = ReadPerson(element),
         .accessionNumber = get(tag::AccessionNumber),
         .modality = get(tag::Modality),
         .studyDescription = get(tag::StudyDescription),
@@ -80,8 +77,7 @@ bool CheckAnyIsDisplayed(const std::vector<const DMDicomTreeElement*>& studies, 
     if (displayed.empty() || std::ranges::find_first_of(displayed, studies) != displayed.end())
         return true;
     const auto describe = [](const DMDicomTreeElement& study) {
-        return ReadPatient(*study.GetParent()).Describe() + ", accession number " +
-               GetText(study, tag::AccessionNumber);
+        return ReadPerson(study).Describe() + ", accession number " + GetText(study, tag::AccessionNumber);
     };
     DMSpeechMessage::OtherStudyDisplayed(describe(*displayed.front()), describe(*studies.front()));
     return false;
@@ -123,10 +119,11 @@ std::optional<DMSpeechPatient> SpeechUtils::CollectPatient() const {
     if (!CheckAnyIsDisplayed(studies, document))
         return {};
 
-    DMSpeechPatient patient = ReadPatient(*selected);
+    DMSpeechPatient patient;
     const DMDiagnosedStatus diagnosedStatus;
     for (const auto* study : studies)
         patient.AddStudy(ReadStudy(*study, diagnosedStatus));
+    patient.person = patient.GetStudies().front().person;
     if (const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation())
         patient.archive = *location;
     return patient;
@@ -134,7 +131,10 @@ std::optional<DMSpeechPatient> SpeechUtils::CollectPatient() const {
 
 std::string SpeechUtils::DescribeSelectedPatient() const {
     const auto* const selected = FindSelectedPatient(document);
-    return selected ? ReadPatient(*selected).Describe() : "";
+    if (!selected)
+        return "";
+    const auto studies = selected->GetSelectedChildren();
+    return ReadPerson(studies.empty() ? *selected : *studies.front()).Describe();
 }
 
 bool SpeechUtils::IsStudySelected(const std::string& studyInstanceUid) const {
@@ -148,8 +148,8 @@ void SpeechUtils::SetStudyDiagnosed(const DMSpeechPatient& patient, const DMSpee
         return;
     // The work list may have gone on to others since the start.
     DMDicomTreeElement patientElement(level::Patient);
-    patientElement.SetAttributeValue(tag::PatientID, patient.patientId);
-    patientElement.SetAttributeValue(tag::PatientName, patient.patientName);
+    patientElement.SetAttributeValue(tag::PatientID, study.person.id);
+    patientElement.SetAttributeValue(tag::PatientName, study.person.name);
     patientElement.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
     auto& element = *patientElement.GetChildren().front();
     element.SetAttributeValue(tag::StudyInstanceUID, study.studyInstanceUid);

@@ -57,6 +57,13 @@ std::string GetText(const DMDataset& answer, std::uint32_t tag) {
     return text;
 }
 
+bool IsTold(const DMDataset& answer, std::uint32_t tag) {
+    return answer.ContainsTag(tag) == DMBasicErrorCode::SUCCESS;
+}
+
+// Each study tells itself who was examined: people marry, and two of them may have got into one row.
+constexpr std::uint32_t personTags[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
+
 std::unique_ptr<DMDicomTreeElement> CreateElement(int level, const DMDataset& answer) {
     std::unique_ptr<DMDicomTreeElement> element;
     if (level == level::Image)
@@ -65,6 +72,10 @@ std::unique_ptr<DMDicomTreeElement> CreateElement(int level, const DMDataset& an
         element = std::make_unique<DMDicomTreeElement>(level);
     for (const auto tag : GetReturnKeys(level))
         element->SetAttributeValue(tag, GetText(answer, tag));
+    if (level == level::Study)
+        for (const auto tag : personTags)
+            if (IsTold(answer, tag))
+                element->SetAttributeValue(tag, GetText(answer, tag));
     if (IsLogged(LogLevel::Debug)) {
         std::string xml;
         element->WriteXml(xml);
@@ -98,8 +109,8 @@ bool HasIdentity(const DMDataset& answer, const QueryCriteria& identity) {
         return true;
     QueryCriteria found;
     for (const auto& key : identity) {
-        const bool isTold = answer.ContainsTag(key.GetTag()) == DMBasicErrorCode::SUCCESS;
-        found.emplace_back(key.GetTag(), isTold ? GetText(answer, key.GetTag()) : key.GetValue());
+        const auto tag = key.GetTag();
+        found.emplace_back(tag, IsTold(answer, tag) ? GetText(answer, tag) : key.GetValue());
     }
     return IsSamePerson(identity, found);
 }
@@ -232,6 +243,8 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
             if (isSearchedFor || !HasCriterion(criteria, key.GetTag()))
                 criteria.emplace_back(key.GetTag(), isSearchedFor ? key.GetValue() : "");
         }
+        if (!HasCriterion(criteria, tag::PatientSex))
+            criteria.emplace_back(tag::PatientSex, "");
         break;
     case level::Study:
         criteria.emplace_back(tag::MaximumNumberOfMatches, "1000");

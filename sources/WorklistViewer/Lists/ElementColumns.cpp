@@ -6,6 +6,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "Platform/CutText.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/GetPatientNames.h"
 
 #include <algorithm>
 #include <bit>
@@ -107,6 +108,8 @@ ElementColumns::Row ElementColumns::MakeRow(const DMDicomTreeElement& element) c
         }
     }
     MergeDescendants(element, isTaken, row);
+    if (const int names = Find(tag::PatientName); names >= 0 && element.GetLevel() == level::Patient)
+        row[names].text = Shorten(GetPatientNames(element, NamedBy::AllStudies));
     return row;
 }
 

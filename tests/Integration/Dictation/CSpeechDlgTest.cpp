@@ -13,7 +13,7 @@ namespace {
 
 DMSpeechPatient MakePatient(bool isNewestDiagnosed) {
     DMSpeechPatient patient;
-    patient.patientName = "Παππάς^Μαρία";
+    patient.person.name = "Παππάς^Μαρία";
     patient.AddStudy({.accessionNumber = "100", .modality = "CT", .studyDate = "20240311", .diagnosedStatus = "r"});
     patient.AddStudy({.accessionNumber = "101",
                       .bodyPart = "CHEST",

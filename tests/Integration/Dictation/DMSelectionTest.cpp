@@ -74,7 +74,7 @@ protected:
             const test::ScriptedDialogs dialogs = PickRow(expected.pickedRow);
             ASSERT_EQ(selection.Prepare(expected.command), !expected.dictated.empty());
             if (expected.dictated.empty()) {
-                EXPECT_THAT(selection.GetPatient().patientId, IsEmpty());
+                EXPECT_THAT(selection.GetPatient().person.id, IsEmpty());
                 continue;
             }
             EXPECT_EQ(selection.GetAccessionNumber(),
@@ -140,9 +140,9 @@ TEST_F(DMSelectionTest, OnlyStudiesOfTheDisplayedPatientAreDictated) {
     auto& other = addNamesake();
     DMSelection selection(document);
     EXPECT_TRUE(selection.Prepare(""));
-    EXPECT_EQ(selection.GetPatient().patientName, "Pappas^Maria");
-    EXPECT_EQ(selection.GetPatient().birthDate, "19610417");
-    EXPECT_EQ(selection.GetPatient().sex, "F");
+    EXPECT_EQ(selection.GetPatient().person.name, "Pappas^Maria");
+    EXPECT_EQ(selection.GetPatient().person.birthDate, "19610417");
+    EXPECT_EQ(selection.GetPatient().person.sex, "F");
     EXPECT_THAT(GetNumbers(selection.GetPatient().GetStudies()), ElementsAre("100"));
 
     const auto expectRefusal = [&](const char* reason) {
@@ -158,6 +158,18 @@ TEST_F(DMSelectionTest, OnlyStudiesOfTheDisplayedPatientAreDictated) {
     auto& nameless = *document.GetWorkList().GetSelectedPatient();
     Add(nameless, {{tag::AccessionNumber, "7"}});
     expectRefusal("Please select a patient from the work list first.");
+}
+
+// Two people may have got into one row of the work list.
+TEST_F(DMSelectionTest, TheDictatedStudyTellsWhoseItIs) {
+    AddStudies({{"100"}, {"101"}});
+    patient.GetChildren()[1]->SetAttributeValue(tag::PatientName, "Pappas^Eleni");
+    DMSelection selection(document);
+    for (const auto& [number, name] : {std::pair("-a100", "Pappas^Maria"), {"-a101", "Pappas^Eleni"}}) {
+        EXPECT_TRUE(selection.Prepare(number));
+        EXPECT_EQ(selection.GetPatient().person.name, name);
+        EXPECT_EQ(selection.GetFirstChosenStudy().person.name, name);
+    }
 }
 
 TEST_F(DMSelectionTest, ADictationLastsFromItsStartToItsEnd) {
@@ -199,7 +211,7 @@ TEST_F(DMSelectionTest, ADictationLastsFromItsStartToItsEnd) {
     selection.Reset();
     EXPECT_TRUE(IsDictationCommandEnabled());
     EXPECT_FALSE(IsDictationInProgress());
-    EXPECT_THAT(selection.GetPatient().patientId, IsEmpty());
+    EXPECT_THAT(selection.GetPatient().person.id, IsEmpty());
     const Answers answers({{"was not started by Lumedra Suite"}});
     EXPECT_FALSE(selection.IsOwnDictation("100"));
 }
@@ -215,7 +227,7 @@ TEST_F(DMSelectionTest, TheEndOfAFormerDictationDoesNotTouchTheNextOne) {
     }});
     ASSERT_TRUE(selection.Prepare("SET_SELECTION"));
     selection.Commit();
-    EXPECT_EQ(selection.GetPatient().patientId, "4711");
+    EXPECT_EQ(selection.GetPatient().person.id, "4711");
     EXPECT_TRUE(IsDictationInProgress());
     selection.Reset();
 }

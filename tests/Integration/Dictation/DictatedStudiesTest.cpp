@@ -64,7 +64,7 @@ protected:
 
 TEST_F(DictatedStudiesTest, TheArchiveAndTheWorkListLearnThatAStudyIsDiagnosed) {
     Dictate();
-    EXPECT_EQ(selection.GetPatient().patientName, "Sample^Sophie");
+    EXPECT_EQ(selection.GetPatient().person.name, "Sample^Sophie");
     EXPECT_EQ(selection.GetFirstChosenStudy().studyDate, "20240311");
     EXPECT_EQ(selection.GetFirstChosenStudy().modality, "CR");
     Finish();
@@ -116,6 +116,6 @@ TEST_F(DictatedStudiesTest, NothingStartsWhileTheMonitorsShowOtherStudies) {
     expectRefusal("is\nZuse, Zoe (OTHER), accession number ER240311");
     document.SetImagesShown(false); // they are closed
     EXPECT_TRUE(selection.Prepare(""));
-    EXPECT_EQ(selection.GetPatient().patientId, "OTHER");
+    EXPECT_EQ(selection.GetPatient().person.id, "OTHER");
     selection.Reset();
 }

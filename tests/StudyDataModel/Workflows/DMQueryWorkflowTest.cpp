@@ -1,3 +1,4 @@
+#include "StudyDataModel/GetPatientNames.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
@@ -97,6 +98,14 @@ TEST_F(DMQueryWorkflowTest, WhoSharesAPatientIDKeepsHisOwnStudies) {
         workList.SetSelectedPatientId(patient); // to be found again in a new list
         EXPECT_EQ(workList.FindSelectedPatient(), &patient);
     }
+    // Who has married keeps her earlier studies, each with the name of its time.
+    auto& anna = FindPatient("Anna");
+    std::vector<std::string> names;
+    for (const auto& study : anna.GetChildren())
+        names.push_back(study->GetAttributeValue(tag::PatientName).value_or(""));
+    EXPECT_THAT(names, testing::UnorderedElementsAre("First, Anna", "First, Anna", "Married, Anna"));
+    EXPECT_THAT(GetPatientNames(anna, NamedBy::AllStudies),
+                testing::AnyOf("First, Anna / Married, Anna", "Married, Anna / First, Anna"));
 }
 
 TEST_F(DMQueryWorkflowTest, FilterKeysGoToTheArchiveAsTheyAreStored) {
