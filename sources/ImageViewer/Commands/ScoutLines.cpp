@@ -9,7 +9,6 @@
 #include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 #include "StudyDataModel/DMDisplaySet.h"
-#include "StudyDataModel/DMVector3d.h"
 
 #include <cmath>
 
@@ -18,12 +17,7 @@ namespace {
 // Others would only be a frame around the picture.
 bool AreCrossing(const DMFrame& localizer, const DMFrame& slice) {
     constexpr double nearlyParallel = 0.9; // less than 26 degrees apart
-    const auto getNormal = [](const DMFrame& frame) {
-        std::string cosines;
-        frame.GetInstanceProperty(tag::ImageOrientationPatient, cosines, "");
-        return DMVector3d(cosines).Cross(DMVector3d(cosines, 3));
-    };
-    return std::abs(getNormal(localizer).Dot(getNormal(slice))) < nearlyParallel;
+    return std::abs(GetSliceNormal(localizer).Dot(GetSliceNormal(slice))) < nearlyParallel;
 }
 
 } // namespace

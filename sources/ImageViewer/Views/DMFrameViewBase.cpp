@@ -117,6 +117,7 @@ void DMFrameViewBase::CheckDisplaySet(const DMDisplaySet* set) const {
 
 void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
     LeaveFrame();
+    placeFromSlice = {};
     const DMViewPortPresentationState* const former = images.ChangeDisplaySet(set, state);
     state.ReleaseFrame();
     state.Assign(viewPort.mViewPortPresentationState);
@@ -200,19 +201,40 @@ FrameNavigator& DMFrameViewBase::GetNavigator() {
 
 void DMFrameViewBase::GoToFrame(std::size_t frameIndex) {
     hasNavigated = true;
-    if (GetFrameList().GoToIndex(frameIndex))
-        ShowFrame();
+    if (!GetFrameList().GoToIndex(frameIndex))
+        return;
+    placeFromSlice = {};
+    ShowFrame();
 }
 
 std::size_t DMFrameViewBase::GetLastIndex() {
     return GetFrameList().GetFrameCount() - 1;
 }
 
-void DMFrameViewBase::GoOnBy(int count) {
-    if (!GetCurrentFrame())
-        return;
+std::size_t DMFrameViewBase::FindIndexAfter(int count) {
     const int current = static_cast<int>(GetFrameList().GetCurrentIndex()), last = static_cast<int>(GetLastIndex());
-    GoToFrame(static_cast<std::size_t>(std::clamp(current + count, 0, count > 0 ? std::max(current, last) : current)));
+    return static_cast<std::size_t>(std::clamp(current + count, 0, count > 0 ? std::max(current, last) : current));
+}
+
+// Linked stacks go the same distance or, when it is not known, the same number of images.
+void DMFrameViewBase::LeadLinkedViews(std::size_t destination, int count) {
+    const auto linked = FindLinkedNavigators(*this);
+    if (linked.empty())
+        return;
+    const auto way = FindSliceWay(*GetCurrentFrame(), placeFromSlice, *GetFrameList().GetFrame(destination));
+    for (DMFrameViewBase* const view : linked)
+        if (!way || !view->Follow(*way))
+            view->GoToFrame(view->FindIndexAfter(count));
+}
+
+bool DMFrameViewBase::Follow(const SliceWay& way) {
+    const std::size_t last = std::max(GetLastIndex(), GetFrameList().GetCurrentIndex());
+    const auto place = FollowSliceWay(way, GetFrameList(), placeFromSlice, last);
+    if (!place)
+        return false;
+    GoToFrame(place->index);
+    placeFromSlice = place->fromSlice;
+    return true;
 }
 
 void DMFrameViewBase::ActivateFrame(std::size_t frameIndex) {
@@ -222,14 +244,15 @@ void DMFrameViewBase::ActivateFrame(std::size_t frameIndex) {
 }
 
 void DMFrameViewBase::StepBy(int count) {
-    for (DMFrameViewBase* const linked : FindLinkedNavigators(*this))
-        linked->GoOnBy(count);
+    if (!GetCurrentFrame())
+        return;
+    const std::size_t destination = FindIndexAfter(count);
+    LeadLinkedViews(destination, count);
     const DMNavigatableFrameList& frames = GetFrameList();
-    const bool isAtEnd =
-        GetCurrentFrame() && (count > 0 ? frames.GetCurrentIndex() >= GetLastIndex() : count < 0 && frames.IsAtFirst());
+    const bool isAtEnd = count > 0 ? frames.GetCurrentIndex() >= GetLastIndex() : count < 0 && frames.IsAtFirst();
     DMDisplaySet* const next = isAtEnd ? FindSeries(count > 0 ? 1 : -1) : nullptr;
     if (!next || !GetLumedraDocument().GetNavigationConfiguration().NavigatesOverAllSeries(*GetDisplaySet()))
-        return GoOnBy(count);
+        return GoToFrame(destination);
     ShowDisplaySet(next);
     GoToFrame(count > 0 ? 0 : GetLastIndex());
 }
@@ -530,9 +553,10 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
         return OnFramesChanged(GetPayload<DMFrameVectorHint>(payload).frames);
     case hint::PresentationOutdated:
         UpdateSeriesStatus();
-        [[fallthrough]];
+        return UpdateTexts();
     case hint::LinkageSwitchedOn:
     case hint::LinkageSwitchedOff:
+        placeFromSlice = {};
         return UpdateTexts();
     case hint::UndoneOrRedone:
         return ReapplyState();

@@ -5,6 +5,7 @@
 #include "ImageViewer/Views/FrameNavigator.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
+#include "ImageViewer/Views/SliceWay.h"
 #include "ImageViewer/Views/ViewportFrames.h"
 #include "LumedraDataModel/DealDisplaySets.h"
 #include "Platform/View.h"
@@ -122,6 +123,7 @@ protected:
     virtual void FollowList();          // when the list has another current frame than the one that is shown
     virtual std::size_t GetLastIndex(); // of the list; stepping through it ends there
     void GoToFrame(std::size_t frameIndex);
+    void LeadLinkedViews(std::size_t destination, int count); // before this one goes there, which is so many frames on
     void ShowSingleFrame(DMDisplaySet* set, const DMFrame* frame); // nothing else of its display set; null: nothing
     void ReapplyState();                                           // something that belongs to the frame has changed
     virtual const SeriesStatus& GetSeriesStatus() const { return seriesStatus; }
@@ -139,7 +141,8 @@ private:
     using Action = std::function<void(DMFrameViewBase&)>;
     void DoWithOthers(const std::vector<DMFrameViewBase*>& others, const Action& own, const Action& other);
     std::vector<DMFrameViewBase*> FindFollowers(const std::optional<PairedView>& paired) const;
-    void GoOnBy(int count);                       // as far as the list goes
+    std::size_t FindIndexAfter(int count);        // as far as the list goes; there must be a current frame
+    bool Follow(const SliceWay& way);             // false when the view shows no slices parallel to it
     DMDisplaySet* FindSeries(int distance) const; // from the present one, as the user steps through them
 
     bool IsFrameShown() const; // the current one of the list
@@ -162,6 +165,7 @@ private:
     std::optional<DMFrame> firstFrame;  // to begin with; none: the first one in its order
     bool hasNavigated = false;          // the user has chosen what he wants to see here
     bool isActive = false;
+    DMVector3d placeFromSlice; // see SliceWay
 
     ViewportFrames images;
     DMPresentationStateManager state;

@@ -209,13 +209,14 @@ void DMViewportCompositeView::StepByPages(int count) {
     DMNavigatableFrameList& frames = GetFrameList();
     if (!frames.GetCurrentFrame())
         return;
-    const std::size_t current = frames.GetCurrentIndex();
+    const int page = static_cast<int>(tiles.size());
+    const std::size_t next = frames.GetCurrentIndex() + tiles.size();
     if (count < 0)
-        StepBy(-static_cast<int>(tiles.size()));
-    else if (current + tiles.size() < frames.GetFrameCount())
-        GoToFrame(current + tiles.size()); // the last page may have empty tiles
-    else
-        StepBy(1);
+        return StepBy(-page);
+    if (next >= frames.GetFrameCount())
+        return StepBy(1);
+    LeadLinkedViews(next, page);
+    GoToFrame(next); // the last page may have empty tiles
 }
 
 // How they look

@@ -1,0 +1,68 @@
+#include "ImageViewer/ViewingStation.h"
+#include "Platform/CommandIds.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+enum class Stack { Usual, Reversed, InAnotherPlane, WithoutPositions };
+
+samples::Images MakeStack(int count, Stack kind) {
+    samples::Images slices = CtSlices(count, 2);
+    for (auto& make : slices)
+        make = [make, kind, count] {
+            auto dataset = make();
+            long number = 0;
+            dataset->findAndGetLongInt(DCM_InstanceNumber, number);
+            if (kind == Stack::Reversed)
+                dataset->putAndInsertString(DCM_InstanceNumber, std::to_string(count + 1 - number).c_str());
+            if (kind == Stack::InAnotherPlane)
+                dataset->putAndInsertString(DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1");
+            if (kind == Stack::WithoutPositions)
+                dataset->findAndDeleteElement(DCM_ImagePositionPatient);
+            return dataset;
+        };
+    return slices;
+}
+
+} // namespace
+
+// Slices of today's examination often lie closer together than those of the earlier one.
+TEST(SliceWayTest, LinkedStacksStayAtTheSamePlaceOfThePatient) {
+    struct Step {
+        std::size_t viewport;
+        int count;
+        std::vector<std::size_t> places;
+    };
+    const struct {
+        const char* what;
+        int count, otherCount;
+        Stack other;
+        std::vector<std::size_t> start;
+        std::vector<Step> steps;
+    } cases[] = {
+        {"as many slices", 10, 10, Stack::Usual, {2, 8}, {{0, 3, {5, 9}}, {0, -3, {2, 6}}}},
+        {"half as many", 20, 10, Stack::Usual, {4, 2}, {{0, 2, {6, 3}}, {0, 2, {8, 4}}, {1, -3, {2, 1}}}},
+        {"in turns", 20, 10, Stack::Usual, {4, 2}, {{0, 1, {5, 3}}, {1, 1, {8, 4}}, {0, 1, {9, 5}}, {1, -3, {4, 2}}}},
+        {"to both ends", 20, 10, Stack::Usual, {8, 4}, {{0, 99, {19, 9}}, {0, -99, {0, 0}}, {0, 8, {8, 4}}}},
+        {"on at the end", 10, 20, Stack::Usual, {8, 4}, {{0, 5, {9, 6}}, {0, 5, {9, 6}}, {0, -1, {8, 4}}}},
+        {"the other way round", 20, 10, Stack::Reversed, {4, 7}, {{0, 4, {8, 5}}, {1, 1, {6, 6}}}},
+        {"another plane", 20, 10, Stack::InAnotherPlane, {4, 2}, {{0, 2, {6, 4}}}},
+        {"no positions", 20, 10, Stack::WithoutPositions, {4, 2}, {{0, 2, {6, 4}}}},
+    };
+    for (const auto& [what, count, otherCount, other, start, steps] : cases) {
+        ViewingStation station;
+        station.Show(Join(CtSlices(count), MakeStack(otherCount, other)), 1, 2);
+        DMFrameView* const views[] = {&station.GetView(0), &station.GetView(1)};
+        for (const std::size_t index : {0, 1})
+            views[index]->ActivateFrame(start[index]);
+        views[0]->OnCmdMsg(command::LinkViewports, 0, {});
+        for (const auto& [viewport, stepCount, places] : steps) {
+            views[viewport]->StepBy(stepCount);
+            EXPECT_EQ(places, (std::vector{views[0]->GetFrameList().GetCurrentIndex(),
+                                           views[1]->GetFrameList().GetCurrentIndex()}))
+                << what << ", " << stepCount;
+        }
+        views[0]->OnCmdMsg(command::LinkViewports, 0, {});
+    }
+}
