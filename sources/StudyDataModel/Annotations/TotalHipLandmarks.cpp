@@ -15,14 +15,6 @@ std::array<POINT, 5> PlaceAxis(POINT femur, const DMVector2d& across, const DMVe
     return {at(-100, -50), at(100, -50), at(-80, 75), at(80, 75), at(endPoint, -200)};
 }
 
-// Between the centre and the line down through the femur, and twice as far below as these are apart.
-POINT PlaceLandmark(POINT centrePoint, POINT femurPoint, const DMVector2d& down) {
-    const DMVector2d centre(centrePoint);
-    const DMVector2d femur(femurPoint);
-    const DMVector2d foot = femur + down.Scaled((centre - femur).Dot(down));
-    return (foot.Midpoint(centre) + down.Scaled(2 * (foot - centre).Length())).Round();
-}
-
 } // namespace
 
 TotalHipPoints TotalHipLandmarks::PlaceShapes() const {
@@ -40,7 +32,7 @@ TotalHipPoints TotalHipLandmarks::PlaceShapes() const {
                           leftCentre,      {leftCentre.x + radius, leftCentre.y}};
     std::ranges::copy(PlaceAxis(rightFemur, across, down, -200), points.begin() + 6);
     std::ranges::copy(PlaceAxis(leftFemur, across, down, 200), points.begin() + 11);
-    points[16] = PlaceLandmark(rightCentre, rightFemur, down);
-    points[17] = PlaceLandmark(leftCentre, leftFemur, down);
+    points[16] = rightFemur;
+    points[17] = leftFemur;
     return points;
 }

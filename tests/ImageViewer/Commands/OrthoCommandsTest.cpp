@@ -65,7 +65,7 @@ TEST_F(OrthoCommandsTest, MeasuresBothHipsInMillimetres) {
     EXPECT_NEAR(hips->GetLeftDistanceToMedialLine(), 81 * PixelSize(), 1e-6);
     EXPECT_NEAR(*hips->GetRightCentreHeight(), -56 * PixelSize(), 1e-6);
     EXPECT_NEAR(*hips->GetCentreHeightDifference(), -4 * PixelSize(), 1e-6);
-    EXPECT_NEAR(*hips->GetLegLengthDifference(), -8 * PixelSize(), 1e-6);
+    EXPECT_NEAR(*hips->GetLegLengthDifference(), -3 * PixelSize(), 1e-6);
 
     EXPECT_FALSE(State(command::MeasureTotalHip).enabled) << "there is one already";
     Run(command::DeleteAnnotation);

@@ -15,7 +15,7 @@ const TotalHipLandmarks landmarks{.horizontalStart = {300, 400},
                                   .rightCentre = {200, 290},
                                   .leftCentre = {800, 300},
                                   .rightFemur = {150, 500},
-                                  .leftFemur = {850, 500}};
+                                  .leftFemur = {850, 490}};
 
 DMAnnotation* HitAndMove(DMTotalHipMeasurementAnnotation& hip, POINT at, int dx, int dy) {
     DMAnnotation* hit = hip.HitTestAnnotation(at, 3, {});
@@ -40,13 +40,13 @@ TEST(DMTotalHipMeasurementAnnotation, ReportsBothLegs) {
         // Heights count downwards from the horizontal line.
         EXPECT_DOUBLE_EQ(hip.GetRightCentreHeight().value(), -110 * c.y);
         EXPECT_DOUBLE_EQ(hip.GetLeftCentreHeight().value(), -100 * c.y);
-        // The landmarks lie twice as far below the centres as these are away from the axes.
-        EXPECT_DOUBLE_EQ(hip.GetRightLegLength().value(), 100 * c.y);
+        // The legs are as long as the femur points are below the centres.
+        EXPECT_DOUBLE_EQ(hip.GetRightLegLength().value(), 210 * c.y);
         EXPECT_DOUBLE_EQ(hip.GetCentreHeightDifference().value(), 10 * c.y);
-        EXPECT_DOUBLE_EQ(hip.GetLegLengthDifference().value(), 0);
-        EXPECT_DOUBLE_EQ(hip.GetTotalDifference().value(), 10 * c.y);
+        EXPECT_DOUBLE_EQ(hip.GetLegLengthDifference().value(), -20 * c.y);
+        EXPECT_DOUBLE_EQ(hip.GetTotalDifference().value(), -10 * c.y);
         EXPECT_DOUBLE_EQ(hip.GetRightSide().d1.GetLength(), 110 * c.y);
-        EXPECT_DOUBLE_EQ(hip.GetRightSide().d2.GetLengthMeasurement().GetLength(), 100 * c.y);
+        EXPECT_DOUBLE_EQ(hip.GetRightSide().d2.GetLengthMeasurement().GetLength(), 210 * c.y);
         EXPECT_EQ(hip.GetRightSide().d2.GetLengthMeasurement().GetLabel().GetText(), "D2");
     }
 }
@@ -56,7 +56,7 @@ TEST(DMTotalHipMeasurementAnnotation, IsTheSameAfterItWasStored) {
     std::string record;
     hip.WriteRecord(record, {});
     EXPECT_EQ(record, "\r\nH 300 400 700 400 200 290 50 290 800 300 650 300 50 450 250 450 70 575 230 575 -50 300 "
-                      "750 450 950 450 770 575 930 575 1050 300 175 390 825 400");
+                      "750 440 950 440 770 565 930 565 1050 290 150 500 850 490");
     const auto restored = DMTotalHipMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)));
     EXPECT_EQ(restored->GetAdjustmentPoints(), hip.GetAdjustmentPoints());
     std::string again;
