@@ -132,6 +132,27 @@ TEST_F(DMLumedraWorkflowTest, CopiesAndDeletionsAreToldOneByOne) {
     EXPECT_EQ(observer->GetText(), "Deleting Images...");
 }
 
+TEST_F(DMLumedraWorkflowTest, CopiesAndDeletionsGoOnWhenTheWorkListShowsSomethingElse) {
+    test::PracticeArchive other({.aeTitle = "OTHER"});
+    archive.Order("peer OTHER " + other.Address());
+    const auto changeAll = [&](const std::function<void(const DMLumedraWorkflow::Elements&)>& start) {
+        QueryWorkList();
+        const auto images = GetImages();
+        start(images);
+        workList.RemoveAllChildren();
+        observer->WaitWhileRunning();
+        EXPECT_EQ(observer->GetStepCount(), std::ssize(images));
+        EXPECT_EQ(observer->GetErrorCount(), 0);
+        return images.size();
+    };
+    const auto copied = changeAll([&](const auto& images) { workflow.CopyTo(images, profile, destination); });
+    EXPECT_THAT(other.Seen("request"), SizeIs(copied));
+    changeAll([&](const auto& images) { workflow.DeleteImages(images, profile, true); });
+    workflow.QueryElement(workList, profile);
+    observer->WaitWhileRunning();
+    EXPECT_THAT(workList.GetImages(), IsEmpty());
+}
+
 TEST_F(DMLumedraWorkflowTest, FlatQueriesPostNothing) {
     DMDicomTreeElement root(level::WorkList);
     const DMSearchFilter filter("", {DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")});

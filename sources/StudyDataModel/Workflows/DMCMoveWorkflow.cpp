@@ -17,9 +17,8 @@ constexpr auto lateImageTime = 10s; // some archives answer before they have sen
 
 } // namespace
 
-void DMCMoveWorkflow::ReadElement(const DMDicomTreeElement& element) {
-    image = ImageIdentifiers(ToImage(element, "CMoveWorkflow"));
-}
+DMCMoveWorkflow::DMCMoveWorkflow(DMQueryProfile profile, const DMDicomTreeElement& element)
+    : DMPACSWorkflow(std::move(profile)), image(ToImage(element, "CMoveWorkflow")) {}
 
 void DMCMoveWorkflow::DoWork(DMDicomMessenger& messenger) {
     const std::string& destination = dynamic_cast<DMMessengerCMove&>(messenger).destinationAeTitle;

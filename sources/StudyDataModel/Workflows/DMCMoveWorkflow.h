@@ -6,7 +6,7 @@
 // Has the archive send an image to another one, or to the workstation itself. Takes a DMMessengerCMove.
 class DMCMoveWorkflow : public DMPACSWorkflow {
 public:
-    using DMPACSWorkflow::DMPACSWorkflow;
+    DMCMoveWorkflow(DMQueryProfile profile, const DMDicomTreeElement& element); // throws when that is no image
 
     // For archives that do not hand out images on request: has the image sent to our storage service. The facade needs
     // a connection to move images. Throws what the user may do about it when nothing comes.
@@ -14,12 +14,12 @@ public:
                                                     const std::stop_token& stop);
 
 private:
-    void ReadElement(const DMDicomTreeElement& element) override;
     void DoWork(DMDicomMessenger& messenger) override;
+    bool NeedsElement() const override { return false; }
 
     // False when the archive has sent nothing.
     static bool MoveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,
                           const std::string& destinationAeTitle);
 
-    ImageIdentifiers image;
+    const ImageIdentifiers image;
 };

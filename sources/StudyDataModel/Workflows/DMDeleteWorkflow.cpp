@@ -4,12 +4,19 @@
 #include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/DMImage.h"
 
-void DMDeleteWorkflow::ReadElement(const DMDicomTreeElement& element) {
+namespace {
+
+const DMImage& CheckImage(const DMDicomTreeElement& element) {
     if (element.GetLevel() != level::Image)
         throw DMException(DMBasicErrorCode::POINTER_INVALID,
                           "Illegal operation,Data to set is an patient,study or series.\n");
-    image = ImageIdentifiers(ToImage(element, "LoadImageWorkflow"));
+    return ToImage(element, "LoadImageWorkflow");
 }
+
+} // namespace
+
+DMDeleteWorkflow::DMDeleteWorkflow(DMQueryProfile profile, const DMDicomTreeElement& element)
+    : DMPACSWorkflow(std::move(profile)), image(CheckImage(element)) {}
 
 void DMDeleteWorkflow::DoWork(DMDicomMessenger&) {
     Connect(DicomCommandKind::Delete);

@@ -6,11 +6,11 @@
 // Asks the archive to delete an image. The element stays: whoever has deleted images queries the archive again.
 class DMDeleteWorkflow : public DMPACSWorkflow {
 public:
-    using DMPACSWorkflow::DMPACSWorkflow;
+    DMDeleteWorkflow(DMQueryProfile profile, const DMDicomTreeElement& element); // throws when that is no image
 
 private:
-    void ReadElement(const DMDicomTreeElement& element) override;
     void DoWork(DMDicomMessenger& messenger) override;
+    bool NeedsElement() const override { return false; }
 
-    ImageIdentifiers image;
+    const ImageIdentifiers image;
 };

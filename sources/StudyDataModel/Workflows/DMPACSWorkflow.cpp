@@ -22,12 +22,18 @@ void DMPACSWorkflow::Execute(DMDicomMessenger& newMessenger) {
 void DMPACSWorkflow::Run() {
     try {
         const auto& source = messenger->GetSourceElement();
-        UseElement(source, [this](DMDicomTreeElement& element) { ReadElement(element); });
+        if (NeedsElement())
+            UseElement(source, [this](DMDicomTreeElement& element) { ReadElement(element); });
         DoWork(*messenger);
-        UseElement(source, [this](DMDicomTreeElement& element) {
-            UpdateElement(element);
-            GetObserver().OnResult(&element);
+        DoInTree([&] {
+            auto* const element = source.Get();
+            if (!element && NeedsElement())
+                return false;
+            if (element)
+                UpdateElement(*element);
+            GetObserver().OnResult(element);
             GetObserver().SetIdle();
+            return true;
         });
     } catch (const DMException& exception) {
         ReportError(exception);
@@ -63,15 +69,18 @@ void DMPACSWorkflow::ReportError(const DMException& exception) {
 
 void DMPACSWorkflow::UseElement(const platform::WeakPointer<DMDicomTreeElement>& pointer,
                                 const std::function<void(DMDicomTreeElement&)>& use) const {
-    bool isUsed = false;
-    const auto useIfItExists = [&] {
+    DoInTree([&] {
         auto* const element = pointer.Get();
-        isUsed = element && !IsCancelled();
-        if (isUsed)
+        if (element)
             use(*element);
-    };
-    platform::RunOnUserInterfaceThread(useIfItExists, GetStopToken());
-    if (!isUsed)
+        return element != nullptr;
+    });
+}
+
+void DMPACSWorkflow::DoInTree(const std::function<bool()>& work) const {
+    bool isDone = false;
+    platform::RunOnUserInterfaceThread([&] { isDone = !IsCancelled() && work(); }, GetStopToken());
+    if (!isDone)
         throw DMException(DMDicomErrorCode::USER_CANCELLED, "Nobody waits for the result any more.\n");
 }
 

@@ -14,7 +14,7 @@ class DMException;
 
 // An archive operation on one element of the tree. The archive is dealt with on a thread of the task pools; the tree
 // belongs to the user-interface thread, where the observer also gets the result or the error. In between anything may
-// happen to either side: when the operation is cancelled or the element deleted, it ends without a result.
+// happen to either side: when the operation is cancelled, or the element deleted that it needs, it ends without a result.
 //
 // Made on the user-interface thread.
 class DMPACSWorkflow : public DMSubjectTask {
@@ -34,6 +34,9 @@ protected:
     virtual void UpdateElement(DMDicomTreeElement& /*element*/) {}
     virtual void MarkAsFailed(DMDicomTreeElement& /*element*/, const DMException& /*reason*/) {}
 
+    // What does not need it is done even if the work list shows something else by then.
+    virtual bool NeedsElement() const { return true; }
+
     // For work that needs the tree in between. Throws USER_CANCELLED when the operation has nothing to do there any
     // more.
     void UseElement(const platform::WeakPointer<DMDicomTreeElement>& element,
@@ -49,6 +52,7 @@ protected:
 
 private:
     void Run();
+    void DoInTree(const std::function<bool()>& work) const; // which answers whether it could be done
     void ReportError(const DMException& exception);
 
     DMDicomMessenger* messenger = nullptr; // of the operation that runs

@@ -44,7 +44,7 @@ void DMPACSWorkflowProxy::Set(DMDicomTreeElement& element, std::uint32_t tag, co
 
 void DMPACSWorkflowProxy::Move(DMDicomTreeElement& element, DMQueryProfile profile,
                                const std::string& destinationAeTitle, Observer observer) {
-    Post(DicomPostType::Writing, std::make_unique<DMCMoveWorkflow>(std::move(profile)),
+    Post(DicomPostType::Writing, std::make_unique<DMCMoveWorkflow>(std::move(profile), element),
          std::make_unique<DMMessengerCMove>(&element, std::move(observer), destinationAeTitle));
 }
 
@@ -55,7 +55,7 @@ void DMPACSWorkflowProxy::Store(DMDicomTreeElement& element, bool releaseAfterwa
 }
 
 void DMPACSWorkflowProxy::Delete(DMDicomTreeElement& element, Observer observer, DMQueryProfile profile) {
-    Post(DicomPostType::Writing, std::make_unique<DMDeleteWorkflow>(std::move(profile)),
+    Post(DicomPostType::Writing, std::make_unique<DMDeleteWorkflow>(std::move(profile), element),
          std::make_unique<DMMessengerDelete>(&element, std::move(observer)));
 }
 

@@ -8,8 +8,8 @@ class DMDataset;
 class DMDicomTreeElement;
 
 // The way to the archives: posts a workflow to the task pools, or runs it at once where the caller needs the answer.
-// For the user-interface thread. Elements may be deleted at any time afterwards; their operation then ends without a
-// result.
+// For the user-interface thread. Elements may be deleted at any time afterwards: moves and deletions go on, all other
+// operations then end without a result.
 class DMPACSWorkflowProxy {
 public:
     using Observer = std::shared_ptr<DMDicomObserver>;

@@ -48,13 +48,13 @@ TEST_F(DMCMoveWorkflowTest, AFailureIsReportedOnceAndAlone) {
     } cases[] = {
         {*GetImages().at(0), "It has to know the address of this AE title"},
         {lonelyImage, "Wrong Series Instance UID"},
-        {*workList.GetStudies().at(0), "Image object is invalid (CMoveWorkflow))"},
     };
     for (const auto& failure : cases) {
         const auto observer = Move(failure.element, "NOBODY");
         EXPECT_THAT(observer->errors, ElementsAre(testing::HasSubstr(failure.error)));
         EXPECT_THAT(observer->results, IsEmpty());
     }
+    EXPECT_THROW(Move(*workList.GetStudies().at(0), "NOBODY"), DMException);
 }
 
 TEST_F(DMCMoveWorkflowTest, AnArchiveOfAnotherMakerSendsImagesToTheWorkstation) {

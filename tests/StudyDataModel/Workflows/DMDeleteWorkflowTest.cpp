@@ -39,11 +39,11 @@ TEST_F(DMDeleteWorkflowTest, AFailureIsReportedOnceAndAlone) {
     } cases[] = {
         {*GetImages().at(0), "Failed To Delete Image\nError Dimse Status 272"},
         {nameless, "Wrong Tag ( 00080018 ) for Query Criteria"},
-        {*workList.GetStudies().at(0), "Illegal operation,Data to set is an patient,study or series.\n"},
     };
     for (const auto& failure : cases) {
         const auto observer = Delete(failure.element);
         EXPECT_THAT(observer->errors, ElementsAre(failure.error));
         EXPECT_THAT(observer->results, IsEmpty());
     }
+    EXPECT_THROW(Delete(*workList.GetStudies().at(0)), DMException);
 }
