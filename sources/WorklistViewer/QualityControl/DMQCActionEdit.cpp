@@ -107,6 +107,7 @@ void DMQCActionEdit::LoadUnknownValues() {
                                 false);
     try {
         WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.LoadImages({&image}, profile); });
+        image.ValidateDataset();
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             throw;

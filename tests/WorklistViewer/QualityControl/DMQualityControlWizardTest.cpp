@@ -13,6 +13,7 @@
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
+#include <QLabel>
 #include <QTest>
 
 using namespace quality_control;
@@ -87,7 +88,12 @@ TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
         EXPECT_TRUE(dialog.Control<ElementTable>(matches)->GetCurrent());
         Click(platform::IDOK)(dialog);
     };
-    Run(move, {findBo, Click(nextButton), Click(writeButton), WaitForEnd});
+    const auto check = [](Dialog& dialog) {
+        for (const auto* const label : dialog.findChildren<QLabel*>())
+            EXPECT_NE(label->text(), "(not known)") << "the image tells what the archive's answers do not have";
+        Click(writeButton)(dialog);
+    };
+    Run(move, {findBo, Click(nextButton), check, WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
 }
 
