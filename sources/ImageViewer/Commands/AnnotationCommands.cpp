@@ -12,17 +12,22 @@
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Picture.h"
 #include "Platform/StringTable.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMCalibrateCircleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
+#include "StudyDataModel/DMArchiveLocation.h"
 
+#include <QApplication>
 #include <QToolTip>
 
 #include <cmath>
 #include <vector>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -47,6 +52,12 @@ void Arm(const platform::Document& document, std::optional<ArmedTool> tool) {
 }
 
 } // namespace
+
+AnnotationCommands::AnnotationCommands(DMFrameView& view) : ViewportCommands(view) {
+    rest.setSingleShot(true);
+    rest.setInterval(2s);
+    QObject::connect(&rest, &QTimer::timeout, &rest, platform::Guarded([this] { OnUserRests(); }));
+}
 
 const platform::CommandMap& AnnotationCommands::GetCommandMap() const {
     using Commands = AnnotationCommands;
@@ -305,7 +316,7 @@ void AnnotationCommands::Select(DMAnnotation* annotation) {
 }
 
 void AnnotationCommands::OnReshaped() {
-    isChanged = true;
+    SaveChangesSoon();
     view.Redraw();
 }
 
@@ -317,7 +328,7 @@ void AnnotationCommands::PutDown() {
 }
 
 void AnnotationCommands::OnAnnotationsChanged() {
-    isChanged = true;
+    SaveChangesSoon();
     DMOverlayHint hint(*GetOverlay());
     view.GetLumedraDocument().UpdateAllViews(&view, hint::AnnotationsChanged, &hint);
     view.Redraw();
@@ -351,6 +362,21 @@ void AnnotationCommands::OnUpdateClear(platform::CommandState& state) {
 }
 
 // Keeping
+
+// An image may be looked at for long, and what was measured on it must not be lost with the program or the power.
+void AnnotationCommands::SaveChangesSoon() {
+    isChanged = true;
+    rest.start();
+}
+
+void AnnotationCommands::OnUserRests() {
+    const auto* const location =
+        view.GetLumedraDocument().GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+    if (QApplication::mouseButtons() != Qt::NoButton)
+        rest.start(); // he is dragging
+    else if (location && location->GetLocationType() == ArchiveLocationType::Archive)
+        SaveChanges(); // of a disc he is told once that it keeps nothing, when he leaves the image
+}
 
 void AnnotationCommands::SaveChanges() {
     if (isChanged)

@@ -2,6 +2,8 @@
 
 #include "ImageViewer/Commands/ViewportCommands.h"
 
+#include <QTimer>
+
 #include <string>
 
 class DMAnnotation;
@@ -14,7 +16,7 @@ struct DrawingTool;
 // collected in one of them until they make an annotation.
 class AnnotationCommands : public ViewportCommands {
 public:
-    using ViewportCommands::ViewportCommands;
+    explicit AnnotationCommands(DMFrameView& view);
 
     void SaveChanges() override;
     void OnLeavingFrame() override;
@@ -57,6 +59,8 @@ private:
     void TellWhatToClick() const;
     void Finish(const DrawingTool& tool, bool staysArmed);
     void Calibrate(const DMAnnotation& known);
+    void SaveChangesSoon();
+    void OnUserRests();
     int GetTolerance() const; // in the coordinates of annotations
     int GetFrameNumber() const;
 
@@ -65,4 +69,5 @@ private:
     DMAnnotation* hot = nullptr;
     const DMAnnotation* beingMeasured = nullptr; // while the user tells its true length
     bool isChanged = false;
+    QTimer rest;
 };

@@ -1,9 +1,11 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -203,6 +205,15 @@ TEST_F(AnnotationCommandsTest, AMeasurementOnOneFrameOfAMovieIsNotSeenOnTheOther
     EXPECT_TRUE(isMeasured());
     Run(command::ClearMeasurements);
     EXPECT_THAT(Types(), IsEmpty());
+}
+
+// The program may be killed while its image is still looked at.
+TEST_F(AnnotationCommandsTest, AMeasurementGoesToTheArchiveAsSoonAsTheUserRests) {
+    const AttributeWriter& writer = station.document.GetAttributeWriter();
+    Run(command::MeasureLength);
+    Click({{10, 20}, {30, 12}});
+    EXPECT_TRUE(writer.IsIdle());
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsIdle(); }));
 }
 
 TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
