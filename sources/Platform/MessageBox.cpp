@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QPointer>
+#include <QScreen>
 
 #include <atomic>
 #include <cstdio>
@@ -57,13 +58,31 @@ QMessageBox::Icon GetIcon(MessageBoxIcon icon) {
     return QMessageBox::NoIcon;
 }
 
+// A list of a thousand failures would push the buttons off the screen.
+void SetText(QMessageBox& box, const QString& text) {
+    constexpr int usualWidth = 400;
+    const int room = box.screen()->availableGeometry().height() / 2;
+    auto lines = text.split('\n');
+    const auto getHeight = [&] {
+        return box.fontMetrics().boundingRect(0, 0, usualWidth, 0, Qt::TextWordWrap, lines.join('\n')).height();
+    };
+    const auto all = lines.size();
+    while (lines.size() > 1 && getHeight() > room)
+        lines.resize(lines.size() / 2);
+    if (lines.size() < all) {
+        lines.append("...");
+        box.setDetailedText(text);
+    }
+    box.setText(lines.join('\n'));
+}
+
 void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<Button>& buttons,
           Qt::WindowModality modality) {
     box.setWindowModality(modality); // which takes back the flags of the window
     box.setWindowTitle(request.caption.empty() ? QApplication::applicationDisplayName()
                                                : QString::fromStdString(request.caption));
     box.setTextFormat(Qt::PlainText);
-    box.setText(QString::fromStdString(request.text));
+    SetText(box, QString::fromStdString(request.text));
     box.setIcon(GetIcon(request.icon));
     for (const Button& button : buttons)
         box.addButton(button.button);

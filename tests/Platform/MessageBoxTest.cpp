@@ -10,6 +10,7 @@
 #include <QFileDialog>
 #include <QMessageBox>
 #include <QPointer>
+#include <QScreen>
 #include <QTest>
 #include <QTimer>
 
@@ -75,6 +76,19 @@ TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {
     });
     ShowMessageBox("<b>DOE</b>");
     EXPECT_NE(QGuiApplication::overrideCursor(), nullptr);
+}
+
+TEST_F(MessageBoxTest, TheButtonsStayOnTheScreenHoweverMuchThereIsToTell) {
+    std::string text = "Some images could not be retrieved:";
+    for (int image = 0; image < 1000; ++image)
+        text += "\nThe file cannot be read: " + std::to_string(image);
+    WhenShown<QMessageBox>([&](QMessageBox& box) {
+        EXPECT_LT(box.height(), box.screen()->availableGeometry().height());
+        EXPECT_TRUE(box.text().startsWith("Some images could not be retrieved:\nThe file cannot be read: 0\n"));
+        EXPECT_EQ(box.detailedText().toStdString(), text);
+        box.accept();
+    });
+    ShowMessageBox(text);
 }
 
 TEST_F(MessageBoxTest, ThoseThatNobodyWaitsForStayInFrontUntilTheyAreOutdated) {
