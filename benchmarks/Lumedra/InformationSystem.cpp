@@ -4,12 +4,11 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Integration/Dictation/DictationRecorder.h"
 #include "Integration/Dictation/Speech.h"
-#include "Lumedra/DMLumedraApp.h"
-#include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/DMBarcodeReaderSetting.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/UserInterfaceThread.h"
+#include "RunProgram.h"
 #include "StudyDataModel/DMWorkList.h"
 #include "Support/PracticeArchive.h"
 #include "Support/SessionBus.h"
@@ -83,13 +82,11 @@ struct Screen {
 
 Screen LookAtScreen(DMLumedraApp& app) {
     Screen screen{.title = app.GetViewerManager().GetMainWorklistViewer()->windowTitle().toStdString()};
-    for (const QWidget* const window : QApplication::topLevelWidgets())
-        for (const auto* const view : window->findChildren<DMFrameView*>())
-            if (const auto* const image = view->isVisible() ? view->GetCurrentImage() : nullptr) {
-                screen.numbers.insert(
-                    image->GetAttributeValue(tag::AccessionNumber, Relatives::Ancestors).value_or(""));
-                screen.patients.insert(image->GetAttributeValue(tag::PatientID, Relatives::Ancestors).value_or(""));
-            }
+    for (const DMFrameView* const view : FindVisibleViews()) {
+        const DMImage& image = *view->GetCurrentImage();
+        screen.numbers.insert(image.GetAttributeValue(tag::AccessionNumber, Relatives::Ancestors).value_or(""));
+        screen.patients.insert(image.GetAttributeValue(tag::PatientID, Relatives::Ancestors).value_or(""));
+    }
     return screen;
 }
 
@@ -126,9 +123,6 @@ public:
     }
 
 private:
-    using Clock = std::chrono::steady_clock;
-    using Milliseconds = std::chrono::duration<double, std::milli>;
-
     void ReadAndDictate(const Study& study) {
         const std::string number = study.GetNumber();
         recorder.TakeCalls();
@@ -301,11 +295,9 @@ private:
     int faults = 0;
 };
 
-void Configure(DMLumedraApp& app, const test::PracticeArchive& archive) {
-    auto& location = *app.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-    location.SetHostAddress("127.0.0.1");
-    location.SetAETitle(archive.AeTitle());
-    location.SetPort(archive.Port());
+void ConfigureMachine() {
+    DMEasyPersist::WriteString("SPEECH", "TYPE", "TEST", false);
+    DMEasyPersist::WriteDWORD("RelevantStudy\\Criteria1\\DicomAttribute1", "Tag", tag::Modality, false);
     DMBarcodeReaderConfiguration scanner{.showWorkListViewer = false, .startupSpeech = false};
     std::ignore = DMBarcodeReaderSetting(scanner).Save();
 }
@@ -316,22 +308,17 @@ bool WorkThroughWorkList(platform::Application& application) {
     const test::SessionBus bus;
     test::PracticeArchive archive({.objects = {SaveStudies()}, .orders = {"peer XQZAE 127.0.0.1:3000"}});
     DictationRecorder recorder(DictationRecorder::Classes{{"{0FF70BFB-33F8-4A8E-89CD-C4B00B347B11}", "test"}});
-    DMEasyPersist::WriteString("SPEECH", "TYPE", "TEST", false);
-    DMEasyPersist::WriteDWORD("RelevantStudy\\Criteria1\\DicomAttribute1", "Tag", tag::Modality, false);
+    ConfigureMachine();
     std::optional<User> user(std::in_place);
-    DMLumedraApp app(application);
-    if (!app.InitInstance())
-        throw std::runtime_error("The program does not start.");
-    Configure(app, archive);
-    platform::SetExceptionReporter({}); // nothing may fail: it ends the program
     std::future<bool> isAllWell;
-    QTimer::singleShot(0, &application, [&] {
-        user.reset(); // who closes each dialog
+    const int exitCode = RunProgram(application, {archive.AeTitle(), archive.Port()}, [&](DMLumedraApp& app) {
+        platform::SetExceptionReporter({}); // nothing may fail: it ends the program
+        user.reset();                       // who closes each dialog
         isAllWell = std::async(std::launch::async, [&] {
             const auto end = qScopeGuard(
                 [&] { platform::PostToUserInterfaceThread([&] { app.OnCmdMsg(command::ExitWithoutQuestion); }); });
             return InformationSystem(app, archive, recorder).Work();
         });
     });
-    return app.Run() == 0 && isAllWell.get();
+    return exitCode == 0 && isAllWell.get();
 }

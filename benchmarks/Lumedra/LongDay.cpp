@@ -2,13 +2,10 @@
 
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "Lumedra/DMLumedraApp.h"
 #include "LumedraDataModel/AttributeWriter.h"
-#include "LumedraDataModel/DMArchiveLocationList.h"
-#include "LumedraDataModel/QueryPACSProfile.h"
-#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "Platform/CommandActions.h"
 #include "Platform/HandlerGuard.h"
+#include "RunProgram.h"
 #include "StudyDataModel/DMWorkList.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
@@ -18,8 +15,6 @@
 #include <QTest>
 
 #include <ctime>
-#include <fstream>
-#include <iomanip>
 #include <iostream>
 
 using namespace std::chrono_literals;
@@ -50,24 +45,20 @@ public:
             document.GetWorkList().HasSelectedPatient()) {
             actions.Execute(command::NextPatient);
         } else {
-            AskForWorkList();
+            CloseStudy();
             actions.Execute(command::ViewImages);
         }
         WaitFor("images", [&] { return document.AreImagesShown() && document.GetRunningOperations().empty(); });
     }
 
-    void AskForWorkList() {
+    void CloseStudy() {
         app.OnCmdMsg(command::CloseImages);
-        QueryPACSProfile(document, *document.GetPACSProfileManager().GetProfileByName("Local All Archive"));
-        WaitFor("the work list", [&] { return document.IsIdle() && document.GetWorkList().HasSelectedImages(); });
+        AskForWorkList(document);
+        DeleteWhatIsLeft();
     }
 
     void Read() {
-        std::vector<DMFrameView*> views;
-        for (const QWidget* const window : QApplication::topLevelWidgets())
-            for (auto* const view : window->findChildren<DMFrameView*>())
-                if (view->isVisible() && view->GetCurrentImage())
-                    views.push_back(view);
+        const std::vector<DMFrameView*> views = FindVisibleViews();
         if (views.empty())
             throw std::runtime_error("Nothing is seen.");
         for (DMFrameView* const view : views) {
@@ -94,8 +85,10 @@ private:
     static void WaitFor(const std::string& what, const std::function<bool()>& condition) {
         if (!test::ProcessEventsUntil(condition, 60s))
             throw std::runtime_error("There is no end of waiting for " + what + ".");
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which only the outermost loop does
+        DeleteWhatIsLeft();
     }
+    // Which only the outermost loop does
+    static void DeleteWhatIsLeft() { QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); }
 
     DMLumedraApp& app;
     DMLumedraDoc& document;
@@ -119,17 +112,10 @@ double MeasureIdleLoad() {
 bool ReadAllDay(platform::Application& application) {
     const test::PracticeArchive archive({.objects = {SaveStudies()}, .orders = {"peer XQZAE 127.0.0.1:3000"}});
     std::optional<User> user(std::in_place);
-    DMLumedraApp app(application);
-    if (!app.InitInstance())
-        throw std::runtime_error("The program does not start.");
     std::vector<Holdings> rounds;
     double load = 0;
-    platform::SetExceptionReporter({}); // nothing may fail: it ends the program
-    QTimer::singleShot(0, &application, [&] {
-        auto& location = *app.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        location.SetHostAddress("127.0.0.1");
-        location.SetAETitle(archive.AeTitle());
-        location.SetPort(archive.Port());
+    const int exitCode = RunProgram(application, {archive.AeTitle(), archive.Port()}, [&](DMLumedraApp& app) {
+        platform::SetExceptionReporter({}); // nothing may fail: it ends the program
         Reader reader(app);
         std::cout << "studies      MB  threads  files  widgets\n" << std::fixed << std::setprecision(0);
         for (int study = 1; study <= studiesOfADay; ++study) {
@@ -137,7 +123,7 @@ bool ReadAllDay(platform::Application& application) {
             reader.Read();
             if (study % 30 > 0)
                 continue;
-            reader.AskForWorkList();
+            reader.CloseStudy();
             rounds.push_back(GetHoldings());
             std::cout << std::setw(7) << study << rounds.back() << std::endl;
         }
@@ -145,7 +131,7 @@ bool ReadAllDay(platform::Application& application) {
         load = MeasureIdleLoad();
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
-    if (app.Run() != 0)
+    if (exitCode != 0)
         return false;
     std::cout << std::setprecision(2) << "At rest it uses " << 100 * load << " % of a processor.\n";
     return load < 0.01 && AreLevel(rounds.at(2), rounds.back());

@@ -6,4 +6,4 @@ class Application;
 
 // Opens large studies in the whole program, from several archives, and tells how long it takes from View Images to the
 // first picture and to all images, and how much memory these take beside their pixels.
-void MeasureOpening(platform::Application& application);
+bool MeasureOpening(platform::Application& application);

@@ -1,17 +1,13 @@
+#include "Responsiveness.h"
+
 #include "DicomDataModel/DMDataset.h"
-#include "InformationSystem.h"
-#include "LongDay.h"
-#include "Lumedra/DMLumedraApp.h"
 #include "LumedraDataModel/AttributeWriter.h"
-#include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
-#include "OpenStudy.h"
 #include "Platform/CommandActions.h"
-#include "Platform/Memory.h"
+#include "RunProgram.h"
 #include "StudyDataModel/DMWorkList.h"
-#include "Support/Desktop.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
 #include "User.h"
@@ -23,18 +19,9 @@
 #include <iostream>
 #include <sstream>
 
-// Runs the whole program with an archive that is silent, slow or stopped, and tells for each operation how long the
-// windows were dead, whether the user could cancel it, and how long the program took to end in the middle of it. Ends
-// with 1 when one of them took too long. With --open-studies it measures how fast images come, see OpenStudy.h, and
-// with --all-day what the program holds after many studies, see LongDay.h; with --information-system somebody else
-// opens them, see InformationSystem.h.
-
 using namespace std::chrono_literals;
 
 namespace {
-
-using Clock = std::chrono::steady_clock;
-using Milliseconds = std::chrono::duration<double, std::milli>;
 
 constexpr Milliseconds longestPause = 100ms;
 constexpr Milliseconds longestEnd = 2s;
@@ -129,38 +116,26 @@ public:
         User user;
         Result result;
         Clock::time_point exit;
-        {
-            DMLumedraApp app(application);
-            if (!app.InitInstance())
-                throw std::runtime_error("The program does not start.");
-            QTimer::singleShot(0, &application, [&] {
-                Program program = Prepare(app);
-                disturbArchive();
-                result.isCancelled = Observe(program, operation, user, result.pause);
-                QTimer::singleShot(300, &application, [&] {
-                    user.isPatient = false;
-                    exit = Clock::now();
-                    app.OnCmdMsg(command::ExitWithoutQuestion);
-                });
-                user.isPatient = true;
-                Start(program, operation);
+        RunProgram(application, {archive.AeTitle(), archive.Port()}, [&](DMLumedraApp& app) {
+            Program program = Prepare(app);
+            disturbArchive();
+            result.isCancelled = Observe(program, operation, user, result.pause);
+            QTimer::singleShot(300, &application, [&] {
+                user.isPatient = false;
+                exit = Clock::now();
+                app.OnCmdMsg(command::ExitWithoutQuestion);
             });
-            app.Run();
-        }
+            user.isPatient = true;
+            Start(program, operation);
+        });
         result.end = Clock::now() - exit;
         return result;
     }
 
 private:
-    Program Prepare(DMLumedraApp& app) {
+    static Program Prepare(DMLumedraApp& app) {
         auto& document = app.GetDocument();
-        auto& location = *document.GetArchiveLocations().GetMasterArchiveLocation();
-        location.SetHostAddress("127.0.0.1");
-        location.SetAETitle(archive.AeTitle());
-        location.SetPort(archive.Port());
-        QueryPACSProfile(document, *document.GetPACSProfileManager().GetProfileByName("Local All Archive"));
-        if (!test::ProcessEventsUntil([&] { return document.IsIdle() && document.GetWorkList().HasSelectedImages(); }))
-            throw std::runtime_error("There are no studies.");
+        AskForWorkList(document);
         test::ProcessEventsUntil([end = Clock::now() + 200ms] { return Clock::now() > end; }); // what follows from it
         return {app, document, *document.GetWorkList().GetSelectedPatient()};
     }
@@ -218,19 +193,7 @@ std::filesystem::path SaveStudy() {
 
 } // namespace
 
-int main(int argc, char** argv) {
-    test::UseTestDesktop();
-    std::filesystem::current_path(test::SandboxFolder() / "work"); // where the log goes
-    platform::KeepLittleFreeMemory();                              // as the program does
-    platform::Application application(argc, argv);
-    if (argc > 1 && std::string_view(argv[1]) == "--open-studies") {
-        MeasureOpening(application);
-        return 0;
-    }
-    if (argc > 1 && std::string_view(argv[1]) == "--all-day")
-        return ReadAllDay(application) ? 0 : 1;
-    if (argc > 1 && std::string_view(argv[1]) == "--information-system")
-        return WorkThroughWorkList(application) ? 0 : 1;
+bool MeasureResponsiveness(platform::Application& application) {
     test::PracticeArchive archive({.objects = {SaveStudy()}});
     Measurement measurement(application, archive);
 
@@ -260,5 +223,5 @@ int main(int argc, char** argv) {
                   << (isWell ? "" : "   too long") << "\n";
         }
     std::cout << table.str();
-    return isAllWell ? 0 : 1;
+    return isAllWell;
 }

@@ -1,0 +1,32 @@
+#include "InformationSystem.h"
+#include "LongDay.h"
+#include "OpenStudy.h"
+#include "Platform/Application.h"
+#include "Platform/Memory.h"
+#include "Responsiveness.h"
+#include "Support/Desktop.h"
+#include "Support/Sandbox.h"
+
+#include <iostream>
+
+// What the whole program is like in use, without a display and with archives of its own. Ends with 1 when that is worse
+// than it has to be. The header of each function tells what it does.
+int main(int argc, char** argv) {
+    const struct {
+        std::string_view option;
+        bool (*measure)(platform::Application& application);
+    } measurements[] = {{"", MeasureResponsiveness},
+                        {"--open-studies", MeasureOpening},
+                        {"--all-day", ReadAllDay},
+                        {"--information-system", WorkThroughWorkList}};
+
+    test::UseTestDesktop();
+    std::filesystem::current_path(test::SandboxFolder() / "work"); // where the log goes
+    platform::KeepLittleFreeMemory();                              // as the program does
+    platform::Application application(argc, argv);
+    for (const auto& [option, measure] : measurements)
+        if (option == (argc > 1 ? argv[1] : ""))
+            return measure(application) ? 0 : 1;
+    std::cerr << "Options: --open-studies, --all-day, --information-system\n";
+    return 2;
+}
