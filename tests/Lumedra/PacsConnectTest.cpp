@@ -255,6 +255,7 @@ TEST_F(PacsConnectTest, RefusesWhatWouldReplaceImagesThatAreNeeded) {
         EXPECT_EQ(PacsConnectCommand("-aA1", document), 100);
         EXPECT_EQ(second, 30);
         EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A1"));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return document.AreImagesShown(); }));
 
         std::vector<int> results;
         QDialog dialog; // of the user
@@ -272,6 +273,12 @@ TEST_F(PacsConnectTest, RefusesWhatWouldReplaceImagesThatAreNeeded) {
         EXPECT_EQ(PacsConnectCommand("-i", document), 30);
         EXPECT_EQ(PacsConnectCommand("-n", document), 100) << "the images stay";
         document.SetWorkListInUse(false);
+
+        archive.Order("fault find delay 300 times 1");
+        int question = 0;
+        QTimer::singleShot(50, [&] { question = PacsConnectCommand("-b", document); });
+        EXPECT_EQ(PacsConnectCommand("-m -aA2", document), 100);
+        EXPECT_EQ(question, 100) << "the images of the first study are there";
     });
 }
 

@@ -165,7 +165,7 @@ DMErrorCode ParsePacsConnectCommand(const std::string& text, DMLumedraDoc& docum
     for (const auto& option : options)
         if (const DMErrorCode result = Take(command, option); !(result == Result::OK))
             return result;
-    const DMErrorCode result = command.order.Execute();
+    const DMErrorCode result = command.order.IsEmpty() ? Result::OK : command.order.Execute();
     LogTrace(LogLevel::Debug, "PacsConnectApi command resulted in: " + result.GetText() + "\n");
     if (command.isLoadingImages)
         return Result::LoadingImages;

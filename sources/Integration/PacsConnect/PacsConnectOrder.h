@@ -17,6 +17,9 @@ public:
     bool startsDictation = false;
     DMPCASpeechStarter speechStarter;
 
+    bool IsEmpty() const { // as when only a question comes
+        return workLists.empty() && !windowActions.IsAnyRequested() && !opensStudies && !startsDictation;
+    }
     // Not while another order is carried out, nor while the user is busy with what would go. A dictation that is in the
     // way of another one he may give up then.
     bool IsPossible() const;
