@@ -9,7 +9,7 @@
 #include "LumedraInfrastructure/Log.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "StudyDataModel/DMImage.h"
-#include "StudyDataModel/DMSortByTime.h"
+#include "StudyDataModel/DMSortMethod.h"
 
 #include <QPrintDialog>
 #include <QPrinter>
@@ -31,12 +31,24 @@ QString Render(const DMImage& image) {
     }
 }
 
+// A report is often corrected on the same day.
+class NewestFirst : public DMSortMethod {
+public:
+    NewestFirst() : DMSortMethod({tag::ContentDate, 0, DMValueRepresentation::DA, 0, 0, 0, 0}, false) {}
+
+private:
+    Value ReadValue(const DMFrame& frame) const override {
+        std::string time;
+        frame.GetInstanceProperty(tag::ContentTime, time, "");
+        return ReadText(frame) + time;
+    }
+};
+
 } // namespace
 
 DMStructuredReportView::DMStructuredReportView(const platform::CreateContext& context, QWidget* parent)
     : View(context, parent), page(new QTextBrowser(this)) {
-    const DMDicomTag contentDate(tag::ContentDate, 0, DMValueRepresentation::DA, 0, 0, 0, 0);
-    reports.SetSortMethod(std::make_shared<DMSortByTime>(contentDate, false));
+    reports.SetSortMethod(std::make_shared<NewestFirst>());
     page->setOpenLinks(false); // those to other objects lead nowhere
     connect(page, &QTextBrowser::anchorClicked, page, [this](const QUrl& link) {
         if (link.host().isEmpty())

@@ -14,7 +14,7 @@
 
 namespace {
 
-samples::Images MakeReport(const std::string& text, const std::string& date,
+samples::Images MakeReport(const std::string& text, const std::string& date, const std::string& time,
                            const std::string& description = "Report") {
     return {[=] {
         const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
@@ -22,6 +22,8 @@ samples::Images MakeReport(const std::string& text, const std::string& date,
         report.SetDocumentContent({text});
         report.Create(description);
         report.SetValue(tag::ContentDate, date);
+        report.SetValue(tag::ContentTime, time);
+        report.SetValue(tag::SOPInstanceUID, "1.2." + std::to_string(240000 - std::stoi(time))); // in no such order
         return std::make_unique<DcmDataset>(*report.GetDcmDataset());
     }};
 }
@@ -31,8 +33,9 @@ samples::Images MakeReport(const std::string& text, const std::string& date,
 TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome) {
     ViewingStation station;
     const auto images = station.AddImages(
-        Join(Join(MakeReport("Middle", "20240102"), MakeReport("Old", "20230101")),
-             Join(MakeReport("New", "20240103"), MakeReport("Technician", "20250101", "Mammo technician's report"))));
+        Join(Join(MakeReport("Middle", "20240102", "091500"), MakeReport("Old", "20230101", "170000")),
+             Join(MakeReport("New", "20240102", "093000"),
+                  MakeReport("Technician", "20250101", "080000", "Mammo technician's report"))));
     station.Hang();
     station.Receive(*images[0]);
     DMStructuredReportWindow window(station.document);
@@ -64,7 +67,7 @@ TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome)
 
 TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
     ViewingStation station;
-    station.AddImages(MakeReport("Text", "20240102"));
+    station.AddImages(MakeReport("Text", "20240102", "091500"));
     station.Hang();
     station.ReceiveAll();
     DMStructuredReportWindow window(station.document);
