@@ -23,6 +23,8 @@ const std::vector<DMHangingProtocol>& ImageHanging::FindMatchingHangingProtocols
 }
 
 void ImageHanging::SelectMatchingHangingProtocol() {
+    if (HasStudyToCompare(document.GetCurrentWorkList()))
+        return SelectHangingProtocolWithPrior();
     if (const auto* protocol = ChooseProtocol(candidateProtocols, document.GetCurrentWorkList()))
         document.SelectHangingProtocol(*protocol);
 }

@@ -67,6 +67,14 @@ const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& ma
     return matching.empty() ? nullptr : &matching.front();
 }
 
+bool HasStudyToCompare(const DMWorkList& workList) {
+    const auto newest = GetNewestSeries(workList);
+    const auto getModality = [](const DMDicomTreeElement& series) { return series.GetAttributeValue(tag::Modality); };
+    return !newest.empty() && std::ranges::any_of(workList.GetSelectedSeries(), [&](const auto* series) {
+        return series->GetParent() != newest.front()->GetParent() && getModality(*series) == getModality(*newest.front());
+    });
+}
+
 const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
                                                  const DMWorkList& workList, const DMMonitorManager& monitors) {
     const auto* const usual = ChooseProtocol(matching, workList);

@@ -180,6 +180,7 @@ TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
         {{{samples::CrThorax, 2024, "080000"}, {samples::CtThorax, 2024, "093000"}}, "ScoutLines (CT)"},
         {{{samples::CtThorax, 2023}, {samples::CrThorax, 2024}}, "AP-LAT (CR)"},
         {{{samples::Ultrasound, 2024}, {samples::MrBrain, 2023}}, "1 X 1"},
+        {{{samples::Ultrasound, 2024}, {samples::Ultrasound, 2023}}, "1 X 2"},
     };
     for (const auto& [studies, protocol] : cases)
         EXPECT_EQ(OpenedStudies(studies).ChooseProtocol(), protocol);
