@@ -231,6 +231,7 @@ inline constexpr unsigned ViewportsLinked = 6222;
 inline constexpr unsigned PriorStudy = 6223;
 inline constexpr unsigned ImagesToCome = 6224;
 inline constexpr unsigned ImagesMissing = 6225;
+inline constexpr unsigned MarkPriorDiagnosed = 6226;
 inline constexpr unsigned Edit = 8001;
 inline constexpr unsigned LoadingImages = 9004;
 inline constexpr unsigned ExitQuestion = 9005;

@@ -2,11 +2,15 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/SeriesStatus.h"
 #include "LumedraDataModel/AttributeTexts.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Dialogs/DMLumedraAddCommentaryDialog.h"
+#include "Platform/MessageBox.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMFrameSelection.h"
 
 const platform::CommandMap& SelectionCommands::GetCommandMap() const {
@@ -66,7 +70,20 @@ void SelectionCommands::OnAddComment() {
     DMLumedraAddCommentaryDialog(view.GetLumedraDocument(), *view.GetCurrentImage(), &view).DoModal();
 }
 
+// Whoever has measured in the prior study last means the newest one all the same.
+bool SelectionCommands::IsStudyMeant() const {
+    const auto& series = *view.GetCurrentImage()->GetAncestor(level::Series);
+    const std::string priorDate = SeriesStatus(series, view.GetLumedraDocument()).priorDate;
+    return priorDate.empty() ||
+           platform::ShowMessageBox({.text = platform::FormatString(text::MarkPriorDiagnosed, {priorDate}),
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
 void SelectionCommands::OnMarkDiagnosed() {
+    if (!IsStudyMeant())
+        return;
     view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study));
     DMDicomHint hint(level::Patient);
     view.GetLumedraDocument().UpdateAllViews(&view, hint::ElementsLoaded, &hint);

@@ -1,5 +1,7 @@
 #include "LumedraGUI/Dialogs/DMLumedraAddCommentaryDialog.h"
 
+#include "DicomDataModel/DicomFormat.h"
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "Platform/ControlText.h"
 #include "Reporting/AddToStudy.h"
@@ -15,7 +17,15 @@ namespace {
 
 enum Controls { textEdit = 6200, authorEdit = 6230, titleCombo };
 
+std::string DescribeStudy(const DMImage& image) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return image.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    return FormatPersonName(getValue(tag::PatientName)) + " (" + getValue(tag::PatientID) + "), study of " +
+           FormatDicomDate(getValue(tag::StudyDate));
 }
+
+} // namespace
 
 DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& document, const DMImage& image,
                                                            QWidget* parent)
@@ -30,7 +40,8 @@ DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& documen
     auto* const title = New<QComboBox>(titleCombo);
     for (const ConceptCode& code : DMKODataset::GetDocumentTitles())
         title->addItem(QString::fromStdString(code.meaning));
-    SetContent(Column({"&Comment:", text, Grid({{"Report &author:", author}, {"Document &title:", title}})}));
+    SetContent(Column({Explanation(DescribeStudy(image)), "&Comment:", text,
+                       Grid({{"Report &author:", author}, {"Document &title:", title}})}));
 }
 
 DMLumedraAddCommentaryDialog::~DMLumedraAddCommentaryDialog() = default;

@@ -7,6 +7,7 @@
 #include "StudyDataModel/DMFrameSelection.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
 
 #include <QAbstractButton>
 #include <QTest>
@@ -75,5 +76,24 @@ TEST(SelectionCommands, ACommentIsNotLostWhenTheArchiveRefusesIt) {
     const DMDicomTreeElement& study = *image.GetAncestor(level::Study);
     const auto& comment = dynamic_cast<DMImage&>(*study.GetChildren().back()->GetChildren().front());
     EXPECT_TRUE(comment.IsKeyObject() && comment.IsLoaded() && comment.IsSelected());
+    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
+}
+
+TEST(SelectionCommands, ThePriorStudyIsNotMarkedAsDiagnosedByMistake) {
+    test::PracticeArchive archive;
+    ViewingStation station;
+    station.Show(Join(CtSlices(1), CtSlices(1, 2, "20230311")), 1, 2);
+    DMArchiveLocation location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
+                               "", true, 0);
+    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
+
+    test::ScriptedMessageBoxes questions{platform::IDNO};
+    EXPECT_TRUE(station.GetView(1).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("2023")));
+    EXPECT_TRUE(station.GetView(0).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    const auto requests = archive.WaitForSeen("request");
+    ASSERT_THAT(requests, testing::SizeIs(1));
+    const auto& newest = *station.GetView(0).GetCurrentImage()->GetAncestor(level::Study);
+    EXPECT_EQ(requests[0]["instance"], newest.GetAttributeValue(tag::StudyInstanceUID));
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
