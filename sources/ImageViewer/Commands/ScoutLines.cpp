@@ -65,12 +65,12 @@ void ScoutLines::Rebuild() {
     if (localizer.IsValid() && slices.HasFrames() && AreCrossing(localizer, *slices.GetFirstFrame())) {
         overlay = std::make_shared<DMScoutLinesOverlay>(&localizer, &slices);
         overlay->SetMarkEnds(true);
-        overlay->MarkFirstAndLastScoutLines();
     }
     view.GetState().SetOverlay(OverlayType::ScoutLines, overlay);
     view.Redraw();
     if (!overlay)
         return;
+    HighlightCurrentSlice();
     DMStringHint hint(series);
     view.GetLumedraDocument().UpdateAllViews(&view, hint::ScoutLinesComputed, &hint);
 }
@@ -90,14 +90,21 @@ void ScoutLines::TakeNewSlices() {
     }
     if (!overlay)
         return Rebuild();
-    overlay->MarkFirstAndLastScoutLines();
-    view.Redraw();
+    HighlightCurrentSlice();
 }
 
 void ScoutLines::MoveTo(const DMFrame& slice) {
-    if (!overlay || !slices.ContainsFrame(slice))
+    if (!slices.ContainsFrame(slice))
         return;
-    overlay->SelectScoutLineOfFrame(slice);
+    slices.SetCurrentFrame(slice);
+    if (overlay)
+        HighlightCurrentSlice();
+}
+
+void ScoutLines::HighlightCurrentSlice() {
+    overlay->MarkFirstAndLastScoutLines(); // one of them may be the current one
+    if (const DMFrame* const current = slices.GetCurrentFrame())
+        overlay->SelectScoutLineOfFrame(*current);
     overlay->HighlightCurrentScoutLine();
     view.Redraw();
 }

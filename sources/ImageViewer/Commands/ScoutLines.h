@@ -29,6 +29,7 @@ private:
     void TakeNewSlices();
     void Rebuild();
     void MoveTo(const DMFrame& slice);
+    void HighlightCurrentSlice();
     int GetTolerance() const;
 
     std::weak_ptr<DMDisplaySet> displaySet; // of the slices

@@ -29,6 +29,10 @@ TEST(ScoutLines, LocalizerAndSlicesLeadEachOther) {
         dynamic_cast<DMScoutLinesOverlay*>(localizer.GetState().GetOverlay(OverlayType::ScoutLines));
     ASSERT_TRUE(lines);
     EXPECT_EQ(lines->GetAnnotationCount(), slices.GetFrameList().GetFrameCount());
+    const auto* const first = lines->GetCurrentScoutLine();
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->GetSlice(), *slices.GetCurrentFrame());
+    EXPECT_NE(first->GetColor(), lines->FindScoutLine(*slices.GetFrameList().GetLastFrame())->GetColor());
 
     slices.StepBy(3);
     ASSERT_TRUE(lines->GetCurrentScoutLine());
