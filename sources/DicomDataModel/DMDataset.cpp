@@ -49,6 +49,7 @@ constexpr FunctionalGroup functionalGroups[] = {
     {tag::ImagePositionPatient, tag::PlanePositionSequence},
     {tag::ImageOrientationPatient, tag::PlaneOrientationSequence},
     {tag::PixelSpacing, tag::PixelMeasuresSequence},
+    {tag::SliceThickness, tag::PixelMeasuresSequence},
     {tag::WindowCenter, tag::FrameVOILUTSequence},
     {tag::WindowWidth, tag::FrameVOILUTSequence},
     {tag::VOILUTSequence, tag::FrameVOILUTSequence},

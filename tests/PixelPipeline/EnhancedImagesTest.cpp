@@ -30,7 +30,7 @@ void AddGroups(DMDataset& dataset, std::uint32_t groupsTag, const std::vector<Gr
 std::unique_ptr<DMDataset> TwoSlices() {
     auto dataset = GrayImage(2, 1, {1024, 1064, 1024, 1064}, {{tag::NumberOfFrames, "2"}, {tag::Modality, "CT"}});
     AddGroups(*dataset, tag::SharedFunctionalGroupsSequence,
-              {{tag::PixelMeasuresSequence, {{tag::PixelSpacing, "0.5\\0.5"}}},
+              {{tag::PixelMeasuresSequence, {{tag::PixelSpacing, "0.5\\0.5"}, {tag::SliceThickness, "5"}}},
                {tag::PlaneOrientationSequence, {{tag::ImageOrientationPatient, "1\\0\\0\\0\\1\\0"}}},
                {tag::PixelValueTransformationSequence, {{tag::RescaleIntercept, "-1024"}, {tag::RescaleSlope, "1"}}},
                {tag::FrameVOILUTSequence, {{tag::WindowCenter, "40"}, {tag::WindowWidth, "400"}}}});
@@ -58,6 +58,7 @@ TEST(EnhancedImages, TellTheValuesOfTheirFrames) {
     second.GetInstanceProperty(tag::ImagePositionPatient, position);
     EXPECT_EQ(position, "0\\0\\15");
     EXPECT_EQ(first.GetFrame().GetAttributeValue(tag::ImagePositionPatient), "0\\0\\10");
+    EXPECT_EQ(second.GetAttributeValue(tag::SliceThickness), "5");
 }
 
 TEST(EnhancedImages, HavePlaneWindowAndCalibration) {

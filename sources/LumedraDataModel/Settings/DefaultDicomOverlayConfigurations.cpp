@@ -21,6 +21,7 @@ struct Item {
     LONG fontHeight;
     unsigned prefix = 0; // numbers of texts; 0: none
     unsigned suffix = 0;
+    int digits = 1; // of decimal numbers: scanners store some like 1.9866667
 };
 
 constexpr auto left = TextAlignment::Left;
@@ -46,7 +47,7 @@ constexpr Item ct[] = {
     {tag::StudyTime, 0, 0.02005F, left, grey, small, 3244},
     {tag::StudyDate, 0, 0, left, grey, small, 3236},
     {tag::SliceLocation, 1, 0.952381F, right, grey, small, 3224},
-    {tag::SliceThickness, 1, 0.974937F, right, grey, small, 3226},
+    {tag::SliceThickness, 1, 0.974937F, right, grey, small, 3226, 0, 2},
     {tag::WindowWidth, 1, 0.02005F, right, grey, small, 3269},
     {tag::WindowCenter, 1, 0, right, grey, small, 3265},
     {tag::ManufacturerModelName, 0.495F, 0, centered, grey, small, 3153},
@@ -88,6 +89,8 @@ DMDicomOverlayData MakeItem(const Item& item) {
     data.alignment = item.alignment;
     data.color = item.color;
     data.font = {.lfHeight = item.fontHeight, .lfWeight = 400, .lfPitchAndFamily = 0x22, .lfFaceName = "Verdana"};
+    data.roundedOff = true;
+    data.roundOffDigits = item.digits;
     if (item.prefix)
         data.SetPrefixFromResource(item.prefix);
     if (item.suffix)

@@ -128,6 +128,8 @@ TEST_F(DMDicomOverlayConfigurationsSettingTest, FourAreBuiltIn) {
     }
     EXPECT_THAT(found, ElementsAre(Pair("Patient Data Left", 3), Pair("Patient Data Right", 3), Pair("CT", 10),
                                    Pair("MR", 16)));
+    const auto& thickness = configurations[2]->GetItems()[6];
+    EXPECT_TRUE(thickness.roundedOff && thickness.roundOffDigits == 2) << "scanners store 1.9866667";
     const auto& echoTime = configurations[3]->GetItems()[14];
     EXPECT_EQ(echoTime.dicomTag, 0x00180081u);
     EXPECT_EQ(echoTime.prefix + "|" + echoTime.suffix, "ECHO TIME |ms");
