@@ -71,7 +71,8 @@ bool HasStudyToCompare(const DMWorkList& workList) {
     const auto newest = GetNewestSeries(workList);
     const auto getModality = [](const DMDicomTreeElement& series) { return series.GetAttributeValue(tag::Modality); };
     return !newest.empty() && std::ranges::any_of(workList.GetSelectedSeries(), [&](const auto* series) {
-        return series->GetParent() != newest.front()->GetParent() && getModality(*series) == getModality(*newest.front());
+        return series->GetParent() != newest.front()->GetParent() &&
+               getModality(*series) == getModality(*newest.front());
     });
 }
 
