@@ -23,7 +23,10 @@ samples::ImageMaker MakeSlice(int number) {
         for (std::size_t i = 0; i < pixels.size(); ++i)
             pixels[i] = static_cast<std::uint16_t>((i * i / matrix + 16U * static_cast<unsigned>(number)) % 4096);
         samples::PutPixels(*dataset, {matrix, matrix}, pixels);
-        samples::Put(*dataset, {{DCM_WindowCenter, "2048"}, {DCM_WindowWidth, "4096"}});
+        samples::Put(*dataset, {{DCM_WindowCenter, "2048"},
+                                {DCM_WindowWidth, "4096"},
+                                {DCM_ImagePositionPatient, samples::Decimals({0, 0, number / 2.0})},
+                                {DCM_ImageOrientationPatient, "1\\0\\0\\0\\1\\0"}});
         return dataset;
     };
 }

@@ -4,7 +4,8 @@
 #include "StudyDataModel/DMNavigatableFrameList.h"
 
 #include <cmath>
-#include <ranges>
+#include <functional>
+#include <limits>
 
 namespace {
 
@@ -21,13 +22,28 @@ std::optional<double> FindPlace(const DMFrame& slice, const DMVector3d& normal) 
     return position.empty() ? std::nullopt : std::optional(DMVector3d(position).Dot(normal));
 }
 
-// Beyond its last slice a stack stays behind, and turns back together with the others.
-bool HasEnded(const std::vector<double>& places, std::size_t nearest, double fromSlice) {
-    const std::size_t last = places.size() - 1, inner = nearest == 0 ? std::min<std::size_t>(1, last)
-                                                        : nearest == last ? last - 1
-                                                                          : nearest;
-    const double spacing = places[nearest] - places[inner];
-    return fromSlice * spacing > spacing * spacing / 2 + tolerance;
+// The index to which the steps lead nearest, forwards or backwards; of several at one place the first that is reached.
+// Only slices on the way are read: there may be thousands.
+std::size_t FindNearest(std::size_t current, std::size_t last,
+                        const std::function<double(std::size_t index)>& getRemoteness) {
+    std::size_t nearest = current;
+    const double remotenessHere = getRemoteness(current);
+    auto shortest = std::pair(remotenessHere, 0);
+    for (const int direction : {1, -1}) {
+        double before = remotenessHere;
+        for (int steps = 1;; ++steps) {
+            const auto index = current + static_cast<std::size_t>(direction * steps); // below 0 is beyond the end, too
+            const double remoteness = index <= last ? getRemoteness(index) : std::numeric_limits<double>::infinity();
+            if (remoteness > before)
+                break;
+            if (std::pair(remoteness, steps) < shortest) {
+                shortest = {remoteness, steps};
+                nearest = index;
+            }
+            before = remoteness;
+        }
+    }
+    return nearest;
 }
 
 } // namespace
@@ -52,23 +68,22 @@ std::optional<SliceWay> FindSliceWay(const DMFrame& from, const DMVector3d& from
 
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,
                                          const DMVector3d& fromSlice, std::size_t last) {
-    if (!AreParallel(way.normal, GetSliceNormal(*slices.GetCurrentFrame())))
+    const auto start = FindPlace(*slices.GetCurrentFrame(), way.normal);
+    if (!start || !AreParallel(way.normal, GetSliceNormal(*slices.GetCurrentFrame())))
         return std::nullopt;
-    std::vector<double> places;
-    for (std::size_t index = 0; index <= last; ++index) {
+    const double destination = *start + fromSlice.Dot(way.normal) + way.distance;
+    const auto getDistance = [&](std::size_t index) {
         const auto place = FindPlace(*slices.GetFrame(index), way.normal);
-        if (!place)
-            return std::nullopt;
-        places.push_back(*place);
-    }
-    const std::size_t current = slices.GetCurrentIndex();
-    const double destination = places[current] + fromSlice.Dot(way.normal) + way.distance;
-    // Halfway between two slices it is always the same one. Of several at one place, the first that is reached.
-    const auto getRemoteness = [&](std::size_t index) {
-        return std::pair(std::abs(places[index] - destination + tolerance),
-                         index > current ? index - current : current - index);
+        return place ? destination - *place : std::numeric_limits<double>::infinity();
     };
-    const std::size_t nearest = std::ranges::min(std::views::iota(std::size_t(0), places.size()), {}, getRemoteness);
-    const double remaining = destination - places[nearest];
-    return SlicePlace{nearest, way.normal * (HasEnded(places, nearest, remaining) ? 0 : remaining)};
+    const std::size_t nearest = FindNearest(slices.GetCurrentIndex(), last, [&](std::size_t index) {
+        return std::abs(getDistance(index) - tolerance); // halfway between two slices it is always the same one
+    });
+
+    // Beyond its last slice a stack stays behind, and turns back together with the others.
+    const double distance = getDistance(nearest);
+    const std::size_t inner = nearest == 0 ? std::min<std::size_t>(1, last) : nearest == last ? last - 1 : nearest;
+    const double spacing = getDistance(inner) - distance;
+    const bool hasEnded = distance * spacing > spacing * spacing / 2 + tolerance;
+    return SlicePlace{nearest, way.normal * (hasEnded ? 0 : distance)};
 }
