@@ -154,13 +154,16 @@ const std::string& GetTemplateDirectory() {
     return directory;
 }
 
+DMOrthoTemplateFileReader::DMOrthoTemplateFileReader(const std::string& fileName)
+    : path(platform::NativePath(GetTemplateDirectory() + "\\" + fileName)) {}
+
 DMOrthoTemplateOutline DMOrthoTemplateFileReader::Read() const {
     std::string content = ReadFile();
     return ReadTemplateFile(IsEnciphered(content) ? Decipher(std::move(content)) : std::move(content));
 }
 
 std::string DMOrthoTemplateFileReader::ReadFile() const {
-    QFile file(platform::NativePath(path));
+    QFile file(QString::fromStdString(path));
     if (!file.open(QFile::ReadOnly))
         throw DMException(DMOrthoTemplateErrorCode::FILE_NOT_FOUND, path);
     const QByteArray content = file.readAll();

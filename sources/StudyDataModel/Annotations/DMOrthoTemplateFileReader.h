@@ -10,7 +10,7 @@ const std::string& GetTemplateDirectory();
 // DMOrthoTemplateErrorCode with the file's path.
 class DMOrthoTemplateFileReader {
 public:
-    explicit DMOrthoTemplateFileReader(const std::string& fileName) : path(GetTemplateDirectory() + "\\" + fileName) {}
+    explicit DMOrthoTemplateFileReader(const std::string& fileName);
 
     DMOrthoTemplateOutline Read() const;
     DMOrthoTemplateOutline ReadTemplateFile(std::string text) const; // from the plain text of a file

@@ -99,6 +99,6 @@ TEST(DMOrthoTemplateFileReader, UnreadableFilesAreReported) {
         ADD_FAILURE();
     } catch (const DMException& exception) {
         EXPECT_EQ(exception.GetErrorCode().GetText(), "Could not find template file");
-        EXPECT_EQ(exception.GetDescription(), GetTemplateDirectory() + "\\missing");
+        EXPECT_THAT(exception.GetDescription(), testing::EndsWith("/templates/missing"));
     }
 }
