@@ -109,7 +109,11 @@ void DMImageViewerFrameWnd::CreateViewTree(const platform::CreateContext& contex
                                    &createView(position, &splitter));
     }
     PlaceCentralWidget(splitter);
-    BeginWith(dynamic_cast<platform::View&>(*splitter.GetPane(0, 0)));
+    // Commands are for the newest study, also where an earlier one stands before it.
+    const auto& viewPorts = monitor->GetViewPorts();
+    const auto newest = std::ranges::find(viewPorts, false, &DMHangingProtocolMonitorViewPort::UsesPriorStudy);
+    const int first = newest == viewPorts.end() ? 0 : static_cast<int>(newest - viewPorts.begin());
+    BeginWith(dynamic_cast<platform::View&>(*splitter.GetPane(first / monitor->mColumns, first % monitor->mColumns)));
 }
 
 void DMImageViewerFrameWnd::ShowSingleView(platform::View& view) {

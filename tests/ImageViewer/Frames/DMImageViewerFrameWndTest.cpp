@@ -1,6 +1,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 
 #include "ImageViewer/ViewingStation.h"
+#include "StudyDataModel/CriteriumNames.h"
 
 #include <gtest/gtest.h>
 
@@ -15,4 +16,20 @@ TEST(DMImageViewerFrameWnd, EveryViewportOfTheNextLayoutHasItsRoom) {
     station.Hang(1, 3);
     for (const int index : {0, 1, 2})
         EXPECT_NEAR(station.GetView(index).width(), station.window->centralWidget()->width() / 3, 10) << index;
+}
+
+// Or "Diagnosed" would mean the earlier one.
+TEST(DMImageViewerFrameWnd, BeginsWithTheNewestStudy) {
+    const auto showStudy = [](int recency) {
+        const DMCriterium date(tag::StudyDate, CriteriumOperator::IsEqual, {GetRecencyName(recency)});
+        return DMHangingProtocolMonitorViewPort(DMCriteriumCollection("Study", {date}));
+    };
+    ViewingStation station;
+    station.AddImages(Join(CtSlices(2), CtSlices(2, 2, "20200101")));
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 2, true, {showStudy(3), showStudy(1)})}, "Old and new"});
+    station.ReceiveAll();
+    ASSERT_EQ(station.GetView(0).GetCurrentImage()->GetAttributeValue(tag::StudyDate, Relatives::Ancestors,
+                                                                      ValueForm::Stored),
+              "20200101");
+    EXPECT_EQ(station.window->GetActiveView(), &station.GetView(1));
 }
