@@ -177,7 +177,7 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
 
     DMOrthoProsthesisAnnotation* prosthesis = GetSelectedProsthesis();
     std::unique_ptr<DMOrthoProsthesisAnnotation> begun;
-    if (!prosthesis || prosthesis->GetArthroplastyType() != data.GetArthroplastyType()) {
+    if (!prosthesis || !prosthesis->IsForJointOf(data)) {
         begun = std::make_unique<DMOrthoProsthesisAnnotation>(state.IsMirrored());
         begun->SetCalibration(calibration);
         prosthesis = begun.get();

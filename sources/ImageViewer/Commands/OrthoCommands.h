@@ -21,7 +21,8 @@ public:
     DMCupWearMeasurementAnnotation* GetCupWearMeasurement() const;
     DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const;
 
-    // Gives the selected prosthesis this component, 0 or 1, or begins a new one with it in the middle of the viewport.
+    // Gives the selected prosthesis this component, 0 or 1. Without one for the same joint it begins a new one with it
+    // in the middle of the viewport.
     void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
 
     std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;

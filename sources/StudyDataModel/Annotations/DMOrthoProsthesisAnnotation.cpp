@@ -110,6 +110,12 @@ OrthoArthroplastyType DMOrthoProsthesisAnnotation::GetArthroplastyType() const {
     return component ? component->GetTemplateData().GetArthroplastyType() : OrthoArthroplastyType::None;
 }
 
+bool DMOrthoProsthesisAnnotation::IsForJointOf(const DMOrthoTemplateData& data) const {
+    const auto& component = components[0] ? components[0] : components[1];
+    return component && component->GetTemplateData().GetArthroplastyType() == data.GetArthroplastyType() &&
+           component->GetTemplateData().GetId().side == data.GetId().side;
+}
+
 DMAnnotation* DMOrthoProsthesisAnnotation::HitTestAnnotation(POINT point, int tolerance, const TextPlaces&) {
     for (const auto& component : components)
         if (component && component->HitTest(point, tolerance))

@@ -20,6 +20,7 @@ public:
     bool HasComponent(const DMAnnotation* annotation) const;
     bool RemoveComponent(const DMAnnotation* component); // false when it is none of this prosthesis
     OrthoArthroplastyType GetArthroplastyType() const;
+    bool IsForJointOf(const DMOrthoTemplateData& data) const; // and its side
 
     void WriteRecord(std::string& text, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT, int /*tolerance*/) const override { return false; }

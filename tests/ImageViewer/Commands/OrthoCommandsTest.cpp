@@ -163,8 +163,13 @@ TEST_F(OrthoCommandsTest, TemplatesMakeOneProsthesisAtItsTrueSize) {
     EXPECT_NEAR(larger.left + larger.right, place.left + place.right, 2) << "it has the same centre";
     EXPECT_TRUE(prosthesis->GetComponent(1));
 
-    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Femur, 70), 0);
-    EXPECT_NE(View().GetSelectedProsthesis(), prosthesis) << "a knee is no part of a hip";
+    DMOrthoTemplateDataId rightCup = cup.GetId();
+    rightCup.side = OrthoSide::Right;
+    for (const auto& ofOtherJoint : {DMOrthoTemplateData(rightCup), InstallTemplate(OrthoComponentType::Femur, 70)}) {
+        View().PlaceProsthesisTemplate(ofOtherJoint, 0);
+        EXPECT_NE(View().GetSelectedProsthesis(), prosthesis);
+        EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "60");
+    }
     EXPECT_THROW(View().PlaceProsthesisTemplate(cup, 2), DMException);
 }
 
