@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/RecentStudies.h"
+#include "StudyDataModel/DMFrame.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMWorkList.h"
 
@@ -37,6 +38,17 @@ std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const
         count += std::ranges::count(protocol.GetMonitor(monitor).GetViewPorts(), false,
                                     &DMHangingProtocolMonitorViewPort::UsesPriorStudy);
     return count;
+}
+
+// Radiographs lie side by side, all others of a series behind each other.
+std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeries) {
+    std::size_t count = 0;
+    for (const auto* series : allSeries)
+        if (!IsLocalizer(*series))
+            count += IsStackModality(series->GetAttributeValue(tag::Modality).value_or(""))
+                         ? 1
+                         : series->GetChildren().size();
+    return static_cast<std::ptrdiff_t>(count);
 }
 
 } // namespace
@@ -89,8 +101,7 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
         return &*found;
 
     // Grids go on with earlier studies where they have room.
-    const auto series = GetNewestSeries(workList);
-    const auto needed = std::ranges::count_if(series, [](const auto* element) { return !IsLocalizer(*element); });
+    const auto needed = CountNeededPlaces(GetNewestSeries(workList));
     const DMHangingProtocol* smallest = nullptr;
     for (const auto& protocol : matching) {
         const auto places = CountPlacesOfNewestStudy(protocol, monitors);

@@ -67,11 +67,15 @@ void DMFrame::SetPresentationState(const DMViewPortPresentationState& state) {
     mpPresentationState = std::make_unique<DMViewPortPresentationState>(state);
 }
 
-bool DMFrame::IsStackModality() const {
+bool IsStackModality(std::string_view modality) {
     constexpr std::string_view stackModalities[] = {"US", "CT", "MR", "XA", "NM"};
+    return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
+}
+
+bool DMFrame::IsStackModality() const {
     std::string modality;
     GetInstanceProperty(tag::Modality, modality, "");
-    return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
+    return ::IsStackModality(modality);
 }
 
 bool DMFrame::HasModalityOverlay() const {

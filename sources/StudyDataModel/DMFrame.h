@@ -10,6 +10,8 @@
 
 class DMViewPortPresentationState;
 
+bool IsStackModality(std::string_view modality); // whose images are seen one behind the other
+
 // One frame of one image, as viewers, display sets and printing show it. It has nothing but a presentation state, if
 // somebody gives it one: all else belongs to the image, which a frame must not outlive. Two frames are equal when image
 // and number are.
@@ -55,7 +57,7 @@ public:
         return mpImage ? mpImage->GetAnnotationsOverlay() : nullptr;
     }
 
-    // Frames of a stack (CT, MR, US, XA, NM) share orientation and presentation with the whole list.
+    // Frames of a stack share orientation and presentation with the whole list.
     bool IsStackModality() const;
     bool HasModalityOverlay() const;
     bool HasShutters() const;

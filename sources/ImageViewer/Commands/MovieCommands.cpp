@@ -1,34 +1,11 @@
 #include "ImageViewer/Commands/MovieCommands.h"
 
+#include "ImageViewer/Commands/MovieRate.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/HandlerGuard.h"
-#include "StudyDataModel/DMFrameViewSetting.h"
 
 #include <QScopedValueRollback>
-
-namespace {
-
-std::optional<DWORD> chosenDelay; // not saved yet
-
-void SaveDelay() {
-    if (!chosenDelay)
-        return;
-    DMFrameViewSetting setting = DMFrameViewSetting::Read();
-    setting.movieFrameDelay = *std::exchange(chosenDelay, {});
-    setting.Write(); // a failure is logged
-}
-
-} // namespace
-
-DWORD GetMovieFrameDelay() {
-    return std::clamp(chosenDelay.value_or(DMFrameViewSetting::GetCurrent().movieFrameDelay), shortestMovieFrameDelay,
-                      longestMovieFrameDelay);
-}
-
-void SetMovieFrameDelay(DWORD milliseconds) {
-    chosenDelay = milliseconds;
-}
 
 MovieCommands::MovieCommands(DMFrameView& view) : ViewportCommands(view), timer(std::make_unique<QTimer>()) {
     timer->setSingleShot(true);
@@ -36,7 +13,7 @@ MovieCommands::MovieCommands(DMFrameView& view) : ViewportCommands(view), timer(
 }
 
 MovieCommands::~MovieCommands() {
-    SaveDelay();
+    MovieRate::Get().Save();
 }
 
 const platform::CommandMap& MovieCommands::GetCommandMap() const {
@@ -55,6 +32,7 @@ bool MovieCommands::HasMovie() const {
 
 void MovieCommands::OnStart() {
     isPlaying = true;
+    MovieRate::Get().Follow(*view.GetCurrentFrame());
     view.GetState().SetAnimationMode(true);
     view.update();
 }
@@ -75,7 +53,7 @@ void MovieCommands::OnUpdateStop(platform::CommandState& state) {
 
 void MovieCommands::Paint(QPainter&) const {
     if (isPlaying && !timer->isActive())
-        timer->start(static_cast<int>(GetMovieFrameDelay()));
+        timer->start(static_cast<int>(MovieRate::Get().GetDelay()));
 }
 
 void MovieCommands::ShowNextFrame() {

@@ -1,14 +1,8 @@
 #pragma once
 
 #include "ImageViewer/Commands/ViewportCommands.h"
-#include "Platform/Types.h"
 
 #include <QTimer>
-
-// For how long each frame of a movie is shown, in all viewports, in milliseconds. Kept for the next time.
-inline constexpr DWORD shortestMovieFrameDelay = 20, longestMovieFrameDelay = 2000;
-DWORD GetMovieFrameDelay();
-void SetMovieFrameDelay(DWORD milliseconds);
 
 // Plays the frames of a viewport as a movie, over and over again, until the user goes elsewhere in it. The next frame
 // is due when the present one has been painted, so that nothing piles up on a slow machine.

@@ -1,9 +1,8 @@
 #include "ImageViewer/Frames/MovieRateSlider.h"
 
-#include "ImageViewer/Commands/MovieCommands.h"
+#include "ImageViewer/Commands/MovieRate.h"
 #include "Platform/HandlerGuard.h"
 
-#include <QApplication>
 #include <QLabel>
 #include <QSignalBlocker>
 #include <QSlider>
@@ -18,14 +17,14 @@ constexpr int lastPosition = 100;
 
 DWORD ToDelay(int position) {
     return static_cast<DWORD>(std::lround(
-        longestMovieFrameDelay * std::pow(static_cast<double>(shortestMovieFrameDelay) / longestMovieFrameDelay,
-                                          static_cast<double>(position) / lastPosition)));
+        MovieRate::longestDelay * std::pow(static_cast<double>(MovieRate::shortestDelay) / MovieRate::longestDelay,
+                                           static_cast<double>(position) / lastPosition)));
 }
 
 int ToPosition(DWORD delay) {
     return static_cast<int>(
-        std::lround(lastPosition * std::log(static_cast<double>(delay) / longestMovieFrameDelay) /
-                    std::log(static_cast<double>(shortestMovieFrameDelay) / longestMovieFrameDelay)));
+        std::lround(lastPosition * std::log(static_cast<double>(delay) / MovieRate::longestDelay) /
+                    std::log(static_cast<double>(MovieRate::shortestDelay) / MovieRate::longestDelay)));
 }
 
 } // namespace
@@ -41,20 +40,15 @@ MovieRateSlider::MovieRateSlider(QWidget* parent)
     column->setContentsMargins(4, 0, 4, 0);
     column->addWidget(slider);
     column->addWidget(text);
-    connect(slider, &QSlider::valueChanged, this, platform::Guarded([this](int position) { OnMoved(position); }));
+    connect(slider, &QSlider::valueChanged, this,
+            platform::Guarded([](int position) { MovieRate::Get().ChooseDelay(ToDelay(position)); }));
+    connect(&MovieRate::Get(), &MovieRate::Changed, this, platform::Guarded([this] { ShowRate(); }));
     ShowRate();
-}
-
-void MovieRateSlider::OnMoved(int position) {
-    SetMovieFrameDelay(ToDelay(position));
-    for (const QWidget* const window : QApplication::topLevelWidgets())
-        for (auto* const each : window->findChildren<MovieRateSlider*>())
-            each->ShowRate();
 }
 
 void MovieRateSlider::ShowRate() {
     const QSignalBlocker silence(slider);
-    const DWORD delay = GetMovieFrameDelay();
+    const DWORD delay = MovieRate::Get().GetDelay();
     slider->setValue(ToPosition(delay));
     text->setText(QString("%1 images per second").arg(1000. / delay, 0, 'g', 2));
 }

@@ -13,7 +13,6 @@ public:
     explicit MovieRateSlider(QWidget* parent);
 
 private:
-    void OnMoved(int position);
     void ShowRate();
 
     QSlider* const slider;

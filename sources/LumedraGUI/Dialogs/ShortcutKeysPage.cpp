@@ -4,6 +4,7 @@
 #include "LumedraGUI/Dialogs/DMKeyFetchDlg.h"
 #include "LumedraGUI/Resources/CommandNames.h"
 #include "LumedraGUI/Resources/KeyText.h"
+#include "Platform/CommandIds.h"
 #include "Platform/ControlText.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
@@ -56,6 +57,8 @@ void ShortcutKeysPage::FillCommands() {
     std::ranges::copy(platform::LoadMenuCommands(), std::inserter(ids, ids.end()));
     for (const platform::Accelerator& accelerator : accelerators)
         ids.insert(accelerator.command);
+    for (unsigned id = command::FirstHangingProtocolKey; id <= command::LastHangingProtocolKey; ++id)
+        ids.insert(id);
     for (const unsigned id : ids)
         commands->AddCommand(id);
     commands->sortItems();

@@ -1,3 +1,4 @@
+#include "ImageViewer/Commands/MovieRate.h"
 #include "ImageViewer/ViewingStation.h"
 #include "ImageViewer/Views/DMRoiFrameView.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -183,6 +184,23 @@ TEST_F(NavigationCommandsTest, AMovieGoesRoundUntilTheUserDoesSomethingElse) {
         stop();
         EXPECT_TRUE(IsEnabled(command::StartMovie));
     }
+}
+
+TEST_F(NavigationCommandsTest, AMovieBeginsAsFastAsItWasTaken) {
+    constexpr DWORD chosen = 100;
+    const auto start = [&](const samples::Images& images) {
+        station.Show(images);
+        Command(command::StartMovie);
+        return MovieRate::Get().GetDelay();
+    };
+    MovieRate::Get().ChooseDelay(chosen);
+    EXPECT_EQ(start(samples::Angiography({.matrix = 32})), 67) << "15 images per second";
+    EXPECT_EQ(start(CtSlices(2, 2, "20250311")), chosen);
+    EXPECT_EQ(start(samples::Angiography({.number = 3, .date = "20260311", .matrix = 32})), 67);
+    MovieRate::Get().ChooseDelay(chosen);
+    Command(command::StopMovie);
+    Command(command::StartMovie);
+    EXPECT_EQ(MovieRate::Get().GetDelay(), chosen) << "for this movie";
 }
 
 TEST_F(NavigationCommandsTest, AViewportMayBeginWithAMovie) {

@@ -35,11 +35,11 @@ using Studies = std::vector<Study>;
 // A document whose user has opened studies of one patient, in the order in which the work list has them.
 class OpenedStudies {
 public:
-    explicit OpenedStudies(const Studies& studies) {
+    explicit OpenedStudies(const Studies& studies, std::size_t monitorsWithGrids = 1) {
         document.GetMonitorManager().CreateDefaultVirtualMonitors();
         CreateDefaultWindowLevels(document.GetWindowLevelManager());
         CreateDefaultHangingProtocols(document.GetHangingProtocolManager(), document.GetDicomOverlayConfigurations(),
-                                      document.GetWindowLevelManager(), 1);
+                                      document.GetWindowLevelManager(), monitorsWithGrids);
         int number = 0;
         for (const auto& study : studies) {
             const samples::Examination examination{.number = ++number,
@@ -184,6 +184,18 @@ TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
     };
     for (const auto& [studies, protocol] : cases)
         EXPECT_EQ(OpenedStudies(studies).ChooseProtocol(), protocol);
+}
+
+TEST(BuiltInProtocolsForStudies, ShowMammogramsOfTodayOnOneMonitorAndEarlierOnesOnTheOther) {
+    constexpr std::size_t monitors = 2;
+    const Study today{samples::Mammography, 2024}, before{samples::Mammography, 2023};
+    const Study inOneSeries{samples::Mammography, 2024, "101500", {{tag::SeriesInstanceUID, "1.2.3"}}};
+    EXPECT_EQ(OpenedStudies({today}, monitors).ChooseProtocol(), "MAMMO 2X2 (MG) (S)");
+    EXPECT_EQ(OpenedStudies({inOneSeries, before}, monitors).ChooseProtocol(), "2 X 2");
+    OpenedStudies opened({today, before}, monitors);
+    EXPECT_EQ(opened.ChooseProtocol(), "2 X 2");
+    EXPECT_EQ(opened.Show("2 X 2"), (Names{"2024 RCC", "2024 LCC", "2024 RMLO", "2024 LMLO", "2023 RCC", "2023 LCC",
+                                           "2023 RMLO", "2023 LMLO"}));
 }
 
 TEST(BuiltInProtocolsForStudies, ShowTheImagesThatTheirNamesPromise) {

@@ -75,6 +75,11 @@ TEST_F(CustomizeTest, AKeyGoesFromOneCommandToAnother) {
     EXPECT_THAT(page.GetAccelerators(), Contains(Accelerator{FVIRTKEY, 27, command::NormalViewing}));
 }
 
+TEST_F(CustomizeTest, HangingProtocolsCanHaveAKeyThatHadNone) {
+    const auto commands = GetCommands(page, 5706);
+    EXPECT_THAT(commands, IsSupersetOf({command::FirstHangingProtocolKey, command::LastHangingProtocolKey}));
+}
+
 // Shift, Ctrl and Alt may be pressed one after the other.
 TEST_F(CustomizeTest, KeysThatTypeTextNeedControlOrAlt) {
     const struct {
