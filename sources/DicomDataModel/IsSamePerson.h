@@ -9,12 +9,9 @@ struct PersonIdentity {
     std::string birthDate;
 };
 
-// Nobody's images may be taken for another's, though several people may have got one patient ID. Better one person in
-// two places than two in one. With the same ID it is the same person
-// - when the names agree: a wrong date of birth gets corrected;
-// - when the given names and the dates of birth agree: people marry, and middle names and titles come and go. Twins
-// have
-//   different given names;
-// - when the family and given names agree and a date of birth is missing.
-// Without an ID or a name all has to be the same.
+// Nobody's images may be taken for another's, though several people may have got one patient ID: better one person in
+// two places than two in one. With the same ID it is the same person when the names agree, since wrong dates of birth
+// get corrected. People marry, and middle names and titles come and go: then the given names and dates of birth have to
+// agree, which tells twins apart, or the family names where a date is missing. Without an ID or a name all has to be
+// the same.
 bool IsSamePerson(const PersonIdentity& one, const PersonIdentity& other);

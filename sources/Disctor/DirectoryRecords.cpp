@@ -141,17 +141,20 @@ DirectoryRecords::Node* DirectoryRecords::FindRecord(const Node& parent, E_DirRe
     return found == parent.children.end() ? nullptr : found->get();
 }
 
-// Without an ID only the study tells whose the file is.
+// Whoever reads the disc takes the name from here: a study with another one gets a record of its own, though it may be
+// the same person's. Without an ID only the study tells whose the file is.
 bool DirectoryRecords::IsPatientOf(const Node& patient, DcmItem& file) {
+    const auto agrees = [&](const DcmTagKey& tag) { return ValueOf(*patient.record, tag) == ValueOf(file, tag); };
+    const bool hasStudy = FindRecord(patient, ERT_Study, file, ValueOf(file, DCM_StudyInstanceUID));
     const auto identify = [](DcmItem& item) {
         return PersonIdentity{ValueOf(item, DCM_PatientID),
                               DecodeText(ValueOf(item, DCM_PatientName), ValueOf(item, DCM_SpecificCharacterSet)),
                               ValueOf(item, DCM_PatientBirthDate)};
     };
-    if (HasValue(file, DCM_PatientID))
-        return IsSamePerson(identify(*patient.record), identify(file));
-    return ValueOf(*patient.record, DCM_PatientName) == ValueOf(file, DCM_PatientName) &&
-           FindRecord(patient, ERT_Study, file, ValueOf(file, DCM_StudyInstanceUID));
+    if (!HasValue(file, DCM_PatientID))
+        return hasStudy && agrees(DCM_PatientName);
+    return IsSamePerson(identify(*patient.record), identify(file)) &&
+           (hasStudy || (agrees(DCM_PatientName) && agrees(DCM_PatientBirthDate)));
 }
 
 DirectoryRecords::Node* DirectoryRecords::IncludeRecord(Node& parent, E_DirRecType type, DicomFile& file) {

@@ -144,11 +144,15 @@ TEST_F(BuildSessionDicomDirTest, NobodysImagesLieBelowAnotherPatient) {
     AddFile("D", {{DCM_PatientID, ""}, {DCM_StudyInstanceUID, "1.2.2"}});
     AddFile("E", {{DCM_PatientID, ""}, {DCM_StudyInstanceUID, "1.2.2"}});
     AddFile("F", {{DCM_PatientID, ""}, {DCM_StudyInstanceUID, "1.2.3"}}); // has the same name
+    AddFile("G", {{DCM_PatientName, "Married^John"},
+                  {DCM_PatientBirthDate, "19610417"},
+                  {DCM_StudyInstanceUID, "1.2.4"}}); // would be shown with the former name
     ASSERT_TRUE(Build());
-    EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientName), ElementsAre("Doe^John", "Other^Olga", "Doe^John", "Doe^John"));
-    EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientBirthDate), ElementsAre("19610417", "19900101", "", ""));
+    EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientName),
+                ElementsAre("Doe^John", "Other^Olga", "Doe^John", "Doe^John", "Married^John"));
+    EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientBirthDate), ElementsAre("19610417", "19900101", "", "", "19610417"));
     EXPECT_THAT(ReadRecords("IMAGE", DCM_ReferencedFileID),
-                ElementsAre("DICOM\\A", "DICOM\\C", "DICOM\\B", "DICOM\\D", "DICOM\\E", "DICOM\\F"));
+                ElementsAre("DICOM\\A", "DICOM\\C", "DICOM\\B", "DICOM\\D", "DICOM\\E", "DICOM\\F", "DICOM\\G"));
 }
 
 TEST_F(BuildSessionDicomDirTest, WhatFilesLackIsInvented) {
