@@ -1,10 +1,23 @@
 #include "ImageViewer/Commands/CrossSection.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/CriteriaMatching.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/FrameWindow.h"
 #include "StudyDataModel/DMDisplaySet.h"
+#include "StudyDataModel/DMHangingProtocol.h"
+
+bool CrossSection::ShowsSlices() const {
+    if (!view.GetCurrentFrame() || !view.GetPlace())
+        return false;
+    const auto& [monitor, position] = *view.GetPlace();
+    const auto& viewPort =
+        view.GetLumedraDocument().GetSelectedHangingProtocol()->GetMonitor(monitor).GetViewPortAt(position);
+    const bool isForLocalizer = viewPort.mViewPortPresentationState.IsOverlayShown(OverlayType::ScoutLines);
+    return !isForLocalizer || !MatchCriteria(viewPort.mDisplayCriteria.GetCriteria(), {view.GetCurrentImage()}, {});
+}
 
 std::string CrossSection::GetSeries() const {
     const DMImage* const image = view.GetCurrentImage();
@@ -22,15 +35,17 @@ void CrossSection::TellSlice() {
 }
 
 void CrossSection::OnActivate() {
-    if (!view.GetCurrentFrame())
+    if (!ShowsSlices())
         return;
     TellDisplaySet(hint::CrossSectionActivated);
     TellSlice();
 }
 
 void CrossSection::OnFrameChanged() {
-    if (!view.GetCurrentFrame())
+    if (!ShowsSlices())
         return;
+    if (view.GetParentFrame()->GetActiveView() == &view)
+        TellDisplaySet(hint::CrossSectionActivated);
     if (toldDisplaySet.lock().get() != view.GetDisplaySet()) {
         toldDisplaySet = view.GetDisplaySet()->weak_from_this();
         TellDisplaySet(hint::CrossSectionChanged);
@@ -40,8 +55,7 @@ void CrossSection::OnFrameChanged() {
 }
 
 void CrossSection::OnUpdate(int hint, platform::Payload* payload) {
-    if (hint == hint::ScoutLinesComputed && GetPayload<DMStringHint>(payload).text == GetSeries() &&
-        view.GetCurrentFrame()) {
+    if (hint == hint::ScoutLinesComputed && GetPayload<DMStringHint>(payload).text == GetSeries() && ShowsSlices()) {
         TellSlice();
     } else if (hint == hint::ScoutLineMoved) {
         const int index = view.GetFrameList().IndexOf(GetPayload<DMScoutHint>(payload).slice);

@@ -16,6 +16,7 @@ public:
     void OnUpdate(int hint, platform::Payload* payload) override;
 
 private:
+    bool ShowsSlices() const; // and no localizer
     std::string GetSeries() const;
     void TellDisplaySet(int hint);
     void TellSlice();

@@ -3,6 +3,6 @@
 #include "ImageViewer/Commands/ScoutLines.h"
 
 DMScoutFrameView::DMScoutFrameView(const platform::CreateContext& context, QWidget* parent)
-    : DMFrameView(context, parent) {
+    : DMCrossSectionalFrameView(context, parent) {
     AddCommandsInFront(std::make_unique<ScoutLines>(*this));
 }

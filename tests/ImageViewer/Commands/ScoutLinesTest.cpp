@@ -69,6 +69,27 @@ TEST(ScoutLines, FollowTheSliceAndNotItsNumberWhereTwoViewportsSortASeriesDiffer
     EXPECT_EQ(*slices.GetCurrentFrame(), *sameSlices.GetCurrentFrame());
 }
 
+// Many studies of the brain have no coronal slices.
+TEST(ScoutLines, FollowTheViewportInUseAlsoWhereSlicesTookThePlaceOfALocalizer) {
+    ViewingStation station;
+    station.AddImages(samples::MrBrain({.matrix = 32, .images = 6}));
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 3, true,
+                                            {MakeViewPort({"CORONAL"}, true), MakeViewPort({"AXIAL"}, false),
+                                             MakeViewPort({"SAGITTAL"}, true)})},
+                  "Scout lines"});
+    station.ReceiveAll();
+    for (const int index : {0, 1, 0}) {
+        DMFrameView& slices = station.GetView(index);
+        station.window->SetActiveView(&slices);
+        slices.StepBy(1);
+        const auto* const lines =
+            dynamic_cast<DMScoutLinesOverlay*>(station.GetView(2).GetState().GetOverlay(OverlayType::ScoutLines));
+        ASSERT_TRUE(lines && lines->GetCurrentScoutLine()) << index;
+        EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), *slices.GetCurrentFrame()) << index;
+        EXPECT_FALSE(station.GetView(0).GetState().GetOverlay(OverlayType::ScoutLines));
+    }
+}
+
 TEST(ScoutLines, ParallelSlicesHaveNone) {
     constexpr int slicesOfSeries = 4;
     auto slices = samples::MrBrain({.matrix = 32, .images = slicesOfSeries});
