@@ -111,7 +111,7 @@ OrthoArthroplastyType DMOrthoProsthesisAnnotation::GetArthroplastyType() const {
 }
 
 bool DMOrthoProsthesisAnnotation::IsForJointOf(const DMOrthoTemplateData& data) const {
-    const auto& component = components[0] ? components[0] : components[1];
+    const auto& component = components[1] ? components[1] : components[0]; // older ones may mix sides
     return component && component->GetTemplateData().GetArthroplastyType() == data.GetArthroplastyType() &&
            component->GetTemplateData().GetId().side == data.GetId().side;
 }
