@@ -154,7 +154,7 @@ struct DiscContent {
 
 DiscContent ReadContent(const DiscSession& disc) {
     DiscContent content;
-    LetUserWaitFor([] { return "Looking for earlier CDs..."; },
+    LetUserWaitFor([] { return "Reading what the CD holds..."; },
                    [&](const std::stop_token&) {
                        for (const fs::path& file : disc.GetDicomFiles())
                            content.Add(file);
@@ -163,12 +163,13 @@ DiscContent ReadContent(const DiscSession& disc) {
     return content;
 }
 
-bool BurnDisc(std::int32_t session) {
+// Whoever hands the CD out reads whose images are on it.
+bool BurnDisc(std::int32_t session, const std::string& description) {
     const bool isBurned = LetUserWaitFor([] { return "Writing the CD..."; },
                                          [&](const std::stop_token&) { return BurnCDNow(session, 1) != 0; });
-    if (!isBurned)
-        Show(platform::LoadString(burningFailed) +
-             ".\nIts images are kept: the next \"Copy to CD\" offers them again.");
+    Show(isBurned ? description + " has been written."
+                  : platform::LoadString(burningFailed) +
+                        ".\nIts images are kept: the next \"Copy to CD\" offers them again.");
     return isBurned;
 }
 
@@ -212,7 +213,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
 
     if (Ask(platform::LoadString(wantsMoreImages)))
         return;
-    BurnDisc(*session);
+    BurnDisc(*session, ReadContent(disc).Describe(false));
     session.reset();
 }
 
@@ -226,7 +227,7 @@ bool DMCDBurnObject::OfferEarlierDiscs() {
         if (content.uids.empty()) {
             disc.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", isIncomplete)) {
-            if (!BurnDisc(number))
+            if (!BurnDisc(number, description))
                 return false;
             copied.insert(content.uids.begin(), content.uids.end());
         } else if (Ask(description + " is not burned.\nShall it be removed from this computer?", true)) {

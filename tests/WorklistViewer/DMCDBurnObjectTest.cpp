@@ -56,11 +56,13 @@ protected:
 
 const std::string viewer = platform::LoadString(4066);
 const std::string more = platform::LoadString(4082);
+const auto written = testing::EndsWith("has been written.");
 
 TEST_F(DMCDBurnObjectTest, ImagesOfSeveralCommandsGoOnOneDisc) {
     EXPECT_THAT(Copy("A1", {IDYES, IDYES}), ElementsAre(viewer, more));
     EXPECT_FALSE(fs::exists(disc));
-    EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(more));
+    EXPECT_THAT(Copy("B1", {IDNO, IDOK}),
+                ElementsAre(more, "A CD with 6 images of Berg, Bo; Hansen, Anna has been written."));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
     for (const char* const file : {"view-images", "Lumedra", "libQorLogMgr.so", "libDisctor.so"})
         EXPECT_TRUE(fs::exists(test::SandboxFolder() / "read" / file)) << file;
@@ -79,11 +81,11 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
     // Not now, and not thrown away.
     UseRecorder("stdio:" + disc.string());
     const auto offer = StartsWith("A CD with 4 images of Hansen, Anna");
-    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDNO, IDNO}), ElementsAre(offer, offer, viewer, more));
+    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDNO, IDNO, IDOK}), ElementsAre(offer, offer, viewer, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
 
     fs::remove(disc);
-    EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(offer)) << "these images are on it";
+    EXPECT_THAT(Copy("A1", {IDYES, IDOK}), ElementsAre(offer, written)) << "these images are on it";
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
 }
@@ -94,7 +96,7 @@ TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
     QTimer::singleShot(100, [&] { document.CancelAllOperations(); });
     EXPECT_THAT(Copy("B1", {}), IsEmpty());
     archive.Order("clear");
-    EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(more));
+    EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
 }
 
@@ -105,13 +107,13 @@ TEST_F(DMCDBurnObjectTest, TellsThatADiscIsIncomplete) {
     EXPECT_THAT(Copy("B1", {IDOK, IDOK}), ElementsAre(HasSubstr("not found"), HasSubstr("Adding file")));
     fs::rename(session.string() + ".away", session);
     const auto offer = StartsWith("An incomplete CD with only 4 images of Hansen, Anna");
-    EXPECT_THAT(Copy("B1", {IDNO, IDYES, IDNO, IDNO}), ElementsAre(offer, offer, viewer, more));
+    EXPECT_THAT(Copy("B1", {IDNO, IDYES, IDNO, IDNO, IDOK}), ElementsAre(offer, offer, viewer, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
 }
 
 TEST_F(DMCDBurnObjectTest, ImagesOfLessQualityGoOnItOnlyIfTheUserWantsThat) {
     location.SetImageQuality(2);
-    EXPECT_THAT(Copy("B1", {IDNO, IDNO}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, written));
     for (const auto& request : archive.Seen("request"))
         EXPECT_FALSE(request.Has("00282112")) << "a compression ratio was asked for";
     EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(HasSubstr("review quality")));
