@@ -11,6 +11,8 @@
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 
+#include <filesystem>
+
 namespace {
 
 std::string DescribeArchive(const DMArchiveLocation& location) {
@@ -42,6 +44,16 @@ std::string Describe(const DMArchiveLocation& location) {
     default:
         return {};
     }
+}
+
+// Who has got a disc with a viewer wants to see that disc.
+std::unique_ptr<DMArchiveLocation> MakeDefaultLocation() {
+    const std::string name = platform::LoadString(text::Local);
+    std::error_code error;
+    if (std::filesystem::exists("DICOMDIR", error))
+        return std::make_unique<DMArchiveLocation>(name, "", true);
+    return std::make_unique<DMArchiveLocation>(name, "127.0.0.1", "Archive", 104, ArchiveLocationType::Archive,
+                                               "C:\\SPOOL\\", false, 0);
 }
 
 bool MayRemove(const DMArchiveLocation& location) {
@@ -85,8 +97,7 @@ void DMArchiveLocationList::SaveArchiveLocations() {
 }
 
 void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {
-    auto location = std::make_unique<DMArchiveLocation>(platform::LoadString(text::Local), "127.0.0.1", "Archive", 104,
-                                                        ArchiveLocationType::Archive, "C:\\SPOOL\\", false, 0);
+    auto location = MakeDefaultLocation();
     location->SetReadOnly(!afterDamage && GetPermission().IsAdministrator());
     Add(std::move(location));
     std::ignore = DMArchiveLocationsSetting(*this, hidden).Save(); // else it is saved in the end

@@ -21,6 +21,7 @@
 #include "Support/Failures.h"
 #include "Support/FullDisk.h"
 #include "Support/OrdinaryUser.h"
+#include "Support/Sandbox.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/StoredForm.h"
 #include "Support/Waiting.h"
@@ -127,6 +128,22 @@ TEST_F(DMLumedraDocTest, BeginsWithBuiltInSettings) {
     for (const char* key : {"WindowLevelManager", "HangingProtocolManager", "PACSProfiles", "PACSProfileFolders",
                             "SearchFilters", "Printing", "PictorialIndexConfiguration", "NavigationConfiguration"})
         EXPECT_TRUE(IsStored(key)) << key;
+}
+
+TEST_F(DMLumedraDocTest, AViewerOnADiscBeginsWithThatDisc) {
+    const auto disc = test::SandboxFolder() / "viewer-disc";
+    std::filesystem::create_directories(disc);
+    std::ofstream(disc / "DICOMDIR") << "for the name only";
+    const auto folder = std::filesystem::current_path();
+    std::filesystem::current_path(disc);
+    Run([&](DMLumedraDoc& document) {
+        for (const auto& profile : document.GetPACSProfileManager().GetProfiles()) {
+            const DMArchiveLocation& location = *profile->GetArchiveLocation();
+            EXPECT_EQ(location.GetLocationType(), ArchiveLocationType::DicomDir);
+            EXPECT_EQ(location.GetDicomDirDirectory(), disc);
+        }
+    });
+    std::filesystem::current_path(folder);
 }
 
 TEST_F(DMLumedraDocTest, SettingsLastFromOneRunToTheNext) {
