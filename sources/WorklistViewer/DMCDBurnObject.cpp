@@ -337,7 +337,9 @@ bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) c
         LogException(LogLevel::Error, exception);
     }
     if (!isAdded)
-        Show(platform::FormatString(addingFailed, {path.string()}));
+        Show(platform::FormatString(addingFailed, {path.string()}) +
+             (isTooLarge ? ".\nIt is too large for a CD."
+                         : ".\nNo CD is written. The disk of this computer may be full."));
     if (fs::remove_all(folder, error); error) // with what an earlier run may have left
         Show(platform::FormatString(cannotDelete, {path.string()}));
     return isAdded || isTooLarge;
