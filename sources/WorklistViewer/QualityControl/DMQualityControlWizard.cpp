@@ -73,12 +73,21 @@ void DMQualityControlWizard::Execute() {
     const bool areThere = !owners.empty() || !action.AreSourcesArchived();
     if (areThere && !(IsPatientClear(owners) && Prepare()))
         return;
-    if (areThere && action.FindOwners() == owners)
+    if (areThere && FindOwnersAgain() == owners)
         CarryOut();
     else
         platform::ShowMessageBox("Somebody else has changed the patient or the studies in the archive meanwhile. "
                                  "Nothing was changed here. Look at them again first.");
     ShowWhatIsThere();
+}
+
+// The user has confirmed the change already.
+DMQCAction::Owners DMQualityControlWizard::FindOwnersAgain() const {
+    try {
+        return action.FindOwners();
+    } catch (const DMException& exception) {
+        throw DMException(exception.GetErrorCode(), "Nothing was changed.\n" + exception.GetDescription());
+    }
 }
 
 // All that have this patient ID would get the same name, or be deleted together.

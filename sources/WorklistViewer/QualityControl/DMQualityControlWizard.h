@@ -15,6 +15,7 @@ public:
     void Execute();
 
 private:
+    DMQCAction::Owners FindOwnersAgain() const;
     bool IsPatientClear(const DMQCAction::Owners& owners) const;
     bool Prepare(); // false: the user does not want it
     bool PrepareEdit(DMQCActionEdit& edit);

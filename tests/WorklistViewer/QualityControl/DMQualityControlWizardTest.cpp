@@ -165,6 +165,20 @@ TEST_F(DMQualityControlWizardTest, WhenTheArchiveFailsHalfWayTheUserHearsWhatIsD
     EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("3 out of 4"), HasSubstr("confirmed 1 of 4"))));
 }
 
+TEST_F(DMQualityControlWizardTest, WhoHasConfirmedWhenTheArchiveFailsHearsThatNothingWasChanged) {
+    DMQCActionDelete deletion("", location, *GetImages("B1")[0], level::Patient);
+    const auto confirm = [&](Dialog& dialog) {
+        archive.Stop();
+        Click(platform::IDOK)(dialog);
+    };
+    try {
+        Run(deletion, {confirm});
+        ADD_FAILURE();
+    } catch (const DMException& exception) {
+        EXPECT_THAT(exception.GetDescription(), testing::StartsWith("Nothing was changed."));
+    }
+}
+
 TEST_F(DMQualityControlWizardTest, AChangeGoesOnWhenTheArchiveHasNoTimeForQuestions) {
     archive.Order("fault progress wrong-message times 2");
     DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
