@@ -143,9 +143,9 @@ bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAtt
     edit.SetModifiedAttributes(values);
     if (edit.IsValid() && edit.GetHint() == confirmedHint && edit.GetModifiedAttributes().GetAttributes() == confirmed)
         return true;
-    platform::ShowMessageBox("The archive does not hold the same as when you checked your changes. Nothing was "
-                             "changed. Check them again." +
-                             (edit.IsValid() ? "" : "\n\n" + edit.GetHint()));
+    const std::string reason =
+        edit.IsValid() ? "The archive does not hold the same as when you checked your changes." : edit.GetHint();
+    platform::ShowMessageBox(reason + "\n\nNothing was changed. Check your changes again.");
     return false;
 }
 
