@@ -119,8 +119,7 @@ bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
     QWidget* const window = platform::GetWindowInUse();
     DMEditDialog dialog(edit, document.GetDicomNetwork().GetMwlServerLocation(), window);
     for (;;) {
-        dialog.DoModal();
-        if (dialog.GetResult() != DMItemDialog::Result::Next)
+        if (dialog.DoModal() != platform::IDOK)
             return false;
         edit.SetModifiedAttributes(dialog.GetNewValues());
         if (!edit.IsValid()) {

@@ -79,6 +79,14 @@ TEST_F(DMQualityControlWizardTest, WhatWasTypedIsThereAgainAfterARefusalAndOnThe
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anna", "Hansen^Anna"));
 }
 
+TEST_F(DMQualityControlWizardTest, EndsWhenTheProgramEndsAndClosesTheDialog) {
+    DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
+    const ScriptedMessageBoxes refusal{platform::IDOK};
+    const auto endProgram = [](Dialog& dialog) { dialog.EndDialog(platform::IDCANCEL); };
+    Run(edit, {Enter(newPatientName, "Hansen^*", nextButton), endProgram});
+    EXPECT_THAT(refusal.Texts(), testing::SizeIs(1)) << "after which the dialog came again";
+}
+
 TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
     DMQCActionMove move("", location, *GetImages("A1", 1)[0], level::Series, false);
     const auto findBo = [](Dialog& dialog) {
