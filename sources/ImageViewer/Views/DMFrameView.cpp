@@ -152,6 +152,10 @@ void DMFrameView::UpdateCursor() {
 
 std::unique_ptr<MouseTool> DMFrameView::ChooseTool(Qt::MouseButton button, POINT point,
                                                    Qt::KeyboardModifiers modifiers) {
+    // The scout lines of a long series leave no free place on a localizer, which can be measured all the same.
+    if (ViewportCommands* const group = FindGroupUnderWay())
+        if (auto chosen = group->TakeMouse(button, point, modifiers))
+            return chosen;
     for (const auto& group : commandGroups)
         if (auto chosen = group->TakeMouse(button, point, modifiers))
             return chosen;

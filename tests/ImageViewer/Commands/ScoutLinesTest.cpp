@@ -1,5 +1,6 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 
 #include <QTest>
@@ -42,8 +43,16 @@ TEST(ScoutLines, LocalizerAndSlicesLeadEachOther) {
     const RECT place = last->GetBoundingRect();
     const POINT middle = localizer.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint(
         {(place.left + place.right) / 2, (place.top + place.bottom) / 2});
-    QTest::mouseClick(&localizer, Qt::LeftButton, {}, {middle.x + 2, middle.y + 2});
+    const QPoint onLine(middle.x + 2, middle.y + 2);
+    QTest::mouseClick(&localizer, Qt::LeftButton, {}, onLine);
     EXPECT_EQ(last->GetSlice(), *slices.GetCurrentFrame());
+
+    slices.StepBy(-1);
+    localizer.OnCmdMsg(command::MeasureLength, 0, {});
+    QTest::mouseClick(&localizer, Qt::LeftButton, {}, onLine);
+    QTest::mouseClick(&localizer, Qt::LeftButton, {}, onLine + QPoint(50, 0));
+    EXPECT_EQ(localizer.GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
+    EXPECT_NE(last->GetSlice(), *slices.GetCurrentFrame());
 }
 
 TEST(ScoutLines, FollowTheSliceAndNotItsNumberWhereTwoViewportsSortASeriesDifferently) {
