@@ -579,8 +579,7 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
 // No more images will come.
 void DMFrameViewBase::OnImagesPlaced() {
     UpdateSeriesStatus(); // of the series that was expected here
-    const auto& reasons = seriesStatus.missingReasons;
-    const std::string reason = reasons.empty() ? "" : reasons.front();
+    const std::string reason = seriesStatus.missingReason;
     TakeDeal(ImagesToCome::None);
     if (GetFrameList().IsEmpty())
         pixels.MarkNoImage(reason);

@@ -29,8 +29,7 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         if (!image || image->IsLoaded())
             continue;
         ++missingImages;
-        const std::string reason = isLoading ? "" : image->GetInvalidReason();
-        if (!reason.empty() && std::ranges::find(missingReasons, reason) == missingReasons.end())
-            missingReasons.push_back(reason);
+        if (!isLoading && missingReason.empty())
+            missingReason = image->GetInvalidReason();
     }
 }

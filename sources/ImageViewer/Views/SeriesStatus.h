@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 class DMDicomTreeElement;
 class DMLumedraDoc;
@@ -13,6 +12,6 @@ struct SeriesStatus {
 
     std::string priorDate; // of the study, when a newer one is selected, too; else empty
     int missingImages = 0;
-    bool isLoading = false;                  // so the missing images may still come
-    std::vector<std::string> missingReasons; // why they could not be had, each once
+    bool isLoading = false;    // so the missing images may still come
+    std::string missingReason; // why the first of them could not be had: a thousand reasons would hide the picture
 };

@@ -78,8 +78,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
 
 void ViewportTexts::AddWarnings(const SeriesStatus& status) {
     const auto addWarning = [this](const std::string& text) { warnings.push_back(&AddLine(text, warning)); };
-    for (const auto& reason : status.missingReasons)
-        for (const auto& part : std::views::reverse(WrapText(reason)))
+    if (!status.missingReason.empty())
+        for (const auto& part : std::views::reverse(WrapText(status.missingReason)))
             addWarning(part);
     if (status.missingImages > 0)
         addWarning(platform::FormatString(status.isLoading ? text::ImagesToCome : text::ImagesMissing,

@@ -34,8 +34,8 @@ TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
     station.Hang();
     for (const std::size_t index : {0, 1, 3, 5, 6, 7, 8})
         station.Receive(*images.at(index));
-    for (const std::size_t index : {2, 4})
-        images.at(index)->SetLoadFailure("The archive is busy.");
+    images.at(2)->SetLoadFailure("The archive is busy.");
+    images.at(4)->SetLoadFailure("The archive sent another image.");
     station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
 
     DMFrameView& view = station.GetView();
@@ -52,6 +52,7 @@ TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
     EXPECT_THAT(GetTexts(view), hasPatient);
     EXPECT_THAT(GetTexts(view),
                 IsSupersetOf({"Image: 2 / 3", "Prior study: 15-01-2020", "Missing images: 2", "The archive is busy."}));
+    EXPECT_THAT(GetTexts(view), Not(Contains("The archive sent another image."))) << "many would hide the picture";
     const int warningPixels = CountWarningPixels(view);
     EXPECT_GT(warningPixels, 10);
     view.OnCmdMsg(command::ShowDicomOverlay, 0, {});
