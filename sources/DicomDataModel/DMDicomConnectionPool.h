@@ -40,7 +40,7 @@ public:
     std::size_t GetSize() const;
 
 private:
-    DMDicomConnectionPool();
+    DMDicomConnectionPool() = default;
     void Open(DMDicomConnection& connection, const std::string& sopClassUid, const std::function<bool()>& isObsolete);
     void OpenPatiently(DMDicomConnection& connection, const std::string& sopClassUid,
                        const std::function<bool()>& isObsolete);

@@ -1,9 +1,8 @@
-#include "DicomDataModel/DMJpeg2000.h"
+#include "DicomDataModel/DecodeJpeg2000.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>
 #include <cstdio>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -51,26 +50,12 @@ Bytes MakeCodeStream(const DMPixelModule& pixels) {
     return Bytes(std::istreambuf_iterator<char>(result), {});
 }
 
-void DecodeJpeg2000(benchmark::State& state) {
+void Decode(benchmark::State& state) {
     const DMPixelModule pixels = PixelsOf(state);
     const Bytes codeStream = MakeCodeStream(pixels);
     Bytes frame(pixels.FrameSize());
-    for (auto _ : state) {
-        std::size_t read = 0, written = 0;
-        DMJpeg2000::Decode(
-            [&](std::span<std::uint8_t> buffer) {
-                const std::size_t count = std::min(buffer.size(), codeStream.size() - read);
-                std::memcpy(buffer.data(), codeStream.data() + read, count);
-                read += count;
-                return count;
-            },
-            [&](std::span<const std::uint8_t> bytes) {
-                std::memcpy(frame.data() + written, bytes.data(), bytes.size());
-                written += bytes.size();
-                return bytes.size();
-            },
-            pixels);
-    }
+    for (auto _ : state)
+        DecodeJpeg2000(codeStream, pixels, frame);
 }
 
 // The tool tells its own decoding time, in whole milliseconds.
@@ -94,7 +79,7 @@ void Sizes(benchmark::internal::Benchmark* benchmark) {
     benchmark->Args({512, 512})->Args({1760, 1760})->Args({3072, 2304})->Unit(benchmark::kMillisecond);
 }
 
-BENCHMARK(DecodeJpeg2000)->Apply(Sizes)->UseRealTime();
+BENCHMARK(Decode)->Apply(Sizes)->UseRealTime();
 BENCHMARK(DecodeWithTool)->Apply(Sizes)->UseManualTime()->Iterations(20);
 
 } // namespace
