@@ -2,10 +2,9 @@
 
 #include "Platform/CutText.h"
 
-#include <QApplication>
-#include <QFontDatabase>
 #include <QFontInfo>
 #include <QFontMetricsF>
+#include <QStringList>
 
 #include <algorithm>
 #include <cmath>
@@ -47,20 +46,6 @@ int FindCharacterHeight(QFont font, int cellHeight) {
     return static_cast<int>(std::lround(cellHeight * sample / (metrics.ascent() + metrics.descent())));
 }
 
-QFont GetDesktopFont(SystemFont use) {
-    switch (use) {
-    case SystemFont::Menu:
-        return QApplication::font("QMenu");
-    case SystemFont::Caption:
-        return QFontDatabase::systemFont(QFontDatabase::TitleFont);
-    case SystemFont::Message:
-        return QApplication::font("QMessageBox");
-    case SystemFont::IconTitle:
-        break;
-    }
-    return QApplication::font();
-}
-
 } // namespace
 
 QFont ToQFont(const LOGFONT& description) {
@@ -99,10 +84,6 @@ void SetFaceName(LOGFONT& description, const std::string& name) {
     const auto text = CutText(name, sizeof(description.lfFaceName) - 1);
     std::memset(description.lfFaceName, 0, sizeof(description.lfFaceName));
     std::memcpy(description.lfFaceName, text.data(), text.size());
-}
-
-LOGFONT GetSystemFont(SystemFont use) {
-    return ToLogFont(GetDesktopFont(use));
 }
 
 SIZE MeasureText(const QFont& font, const std::string& text) {

@@ -15,11 +15,6 @@ LOGFONT ToLogFont(const QFont& font);
 std::string GetFaceName(const LOGFONT& description);
 void SetFaceName(LOGFONT& description, const std::string& name); // cut to what fits
 
-enum class SystemFont { IconTitle, Menu, Caption, Message };
-
-// The desktop's font for such texts.
-LOGFONT GetSystemFont(SystemFont use);
-
 // Of one line.
 SIZE MeasureText(const QFont& font, const std::string& text);
 // Of as many lines as the words need at this width.

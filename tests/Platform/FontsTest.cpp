@@ -42,14 +42,9 @@ TEST(Fonts, FaceNamesAreCutBetweenCharacters) {
     EXPECT_EQ(GetFaceName(description), thirty.substr(1) + "é");
 }
 
-TEST(Fonts, SystemFontsCanBeScaledAndMeasured) {
-    for (const auto use : {SystemFont::IconTitle, SystemFont::Menu, SystemFont::Caption, SystemFont::Message}) {
-        LOGFONT description = GetSystemFont(use);
-        ASSERT_LT(description.lfHeight, 0);
-        const SIZE normal = MeasureText(ToQFont(description), "Hanging Protocols");
-        description.lfHeight *= 2;
-        EXPECT_NEAR(MeasureText(ToQFont(description), "Hanging Protocols").cx, 2 * normal.cx, normal.cx / 8.0);
-    }
-    const QFont font = ToQFont({.lfHeight = -12});
+TEST(Fonts, TextsAreMeasured) {
+    const QFont font = ToQFont({.lfHeight = -12}), larger = ToQFont({.lfHeight = -24});
+    const SIZE normal = MeasureText(font, "Hanging Protocols");
+    EXPECT_NEAR(MeasureText(larger, "Hanging Protocols").cx, 2 * normal.cx, normal.cx / 8.0);
     EXPECT_GE(MeasureText(font, "one two three", 30).cy, 3 * MeasureText(font, "one").cy);
 }
