@@ -2,6 +2,7 @@
 
 #include "ImageViewer/VideoOutputs/ScaleBitmap.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
+#include "ImageViewer/Views/ImageReduction.h"
 #include "LumedraInfrastructure/Log.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "Platform/Drawing.h"
@@ -50,7 +51,8 @@ QImage RenderThumbnail(const DMFrame& frame) {
         state.Fit();
         state.UpdateDisplayedImageArea();
         DMGdiplusBitmap bitmap;
-        if (!state.GetMediator().Render(state, bitmap))
+        const int reduction = ComputeReductionLevel(state, ReductionContext::Thumbnails);
+        if (!state.GetMediator().Render(state, bitmap, reduction))
             return {};
         const RECT place = state.GetTransformation().ImageToDisplayIntRect(state.GetDisplayedImageArea());
         QImage picture(std::max(place.Width(), 1), std::max(place.Height(), 1), QImage::Format_RGB32);

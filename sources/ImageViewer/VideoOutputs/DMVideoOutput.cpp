@@ -19,12 +19,11 @@ void DMVideoOutput::DrawLine(QPainter& device, POINT from, POINT to) const {
 }
 
 void DMVideoOutput::PaintOverlays(QPainter& device, const DMViewPortPresentationState& state, const RECT& imageRect,
-                                  POINT viewport, bool monochrome) {
+                                  const RECT& viewportRect) {
     textPlaces.clear();
     DrawOverlays(device, {.state = state,
                           .imageRect = imageRect,
-                          .offset = viewport,
-                          .monochrome = monochrome,
+                          .offset = {viewportRect.left, viewportRect.top},
                           .screenScale = options.screenScale,
                           .textPlaces = &textPlaces});
 }

@@ -4,7 +4,6 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "LumedraDataModel/Monitors/DMMonitorSetting.h"
-#include "LumedraDataModel/Settings/DMImageReductionSetting.h"
 #include "LumedraInfrastructure/Conversions.h"
 #include "LumedraInfrastructure/Log.h"
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
@@ -17,23 +16,6 @@ namespace {
 constexpr COLORREF black = 0, gray = RGB(128, 128, 128), white = RGB(255, 255, 255);
 constexpr COLORREF activeBorder = RGB(250, 250, 250);
 constexpr const char *waiting = "Retrieving Image...", *noImage = "No Image Available";
-
-bool IsReduced(ReductionContext context) {
-    const DMImageReductionConfiguration& configuration = GetImageReductionConfiguration();
-    switch (context) {
-    case ReductionContext::WindowLevel:
-        return configuration.windowLevel;
-    case ReductionContext::Panning:
-        return configuration.panning;
-    case ReductionContext::Thumbnails:
-        return configuration.thumbnails;
-    case ReductionContext::Navigation:
-        return configuration.navigation;
-    case ReductionContext::None:
-        break;
-    }
-    return false;
-}
 
 // Radiographs that are ready for reading must not lose a pixel where they are made smaller.
 bool IsForPresentation(const DMFrame& frame) {
@@ -50,15 +32,6 @@ RECT Move(const RECT& rect, int distance) {
 }
 
 } // namespace
-
-DMImageReductionConfiguration& GetImageReductionConfiguration() {
-    static DMImageReductionConfiguration configuration = [] {
-        DMImageReductionConfiguration stored;
-        DMImageReductionSetting(stored).Load(); // what cannot be read has its default
-        return stored;
-    }();
-    return configuration;
-}
 
 DMPixelManager::DMPixelManager(DMPresentationStateManager& state, QWidget& window)
     : state(state), window(window), textWithoutFrame(waiting) {}
@@ -92,43 +65,24 @@ void DMPixelManager::ApplyDisplaySettings() {
     const DMMonitorSettingInfo record = settings.GetByName(monitor ? monitor->name : "");
     const bool hasPalette = monitor && monitor->bitsPerPixel == 8;
 
+    const bool wantsDirectDraw = record.useDirectDraw && !hasPalette; // Linux has none: GDI+ takes its place
+
     drawsInGray = hasPalette || record.draw8Bits;
-    if (hasPalette)
-        SetVideoOutputType(record.useFast ? VideoOutputType::Fast : VideoOutputType::Gdiplus);
-    else if (record.useDirectDraw)
-        SetVideoOutputType(VideoOutputType::DirectDraw);
-    else
-        SetVideoOutputType(record.useFast ? VideoOutputType::Fast : VideoOutputType::Gdi);
-    if (outputType == VideoOutputType::DirectDraw) // which has colours on each monitor
-        drawsInGray = false;
     state.SetOutputFlag(drawsInGray);
+    if (record.useFast && !wantsDirectDraw)
+        SetVideoOutputType(VideoOutputType::Fast);
+    else
+        SetVideoOutputType(wantsDirectDraw || hasPalette ? VideoOutputType::Gdiplus : VideoOutputType::Gdi);
 }
 
 void DMPixelManager::SetVideoOutputType(VideoOutputType type) {
-    const auto monitor = platform::MonitorFromWindow(&window, platform::MonitorDefault::Nearest);
-    outputType = type;
-    output = CreateVideoOutput(type, window, !monitor || monitor->isPrimary);
-    if (!output->IsValid()) {
-        outputType = VideoOutputType::Gdiplus;
-        output = CreateVideoOutput(outputType, window, true);
-    }
+    output = CreateVideoOutput(type);
     Redraw();
 }
 
 void DMPixelManager::UpdateReductionLevel(ReductionContext context) {
     reduction = context;
     Redraw();
-}
-
-int DMPixelManager::ComputeReductionLevel() const {
-    const DMImageReductionConfiguration& configuration = GetImageReductionConfiguration();
-    const RECT& area = state.GetDisplayedImageArea();
-    const auto isLarger = [&](int side) { return 1.0 * area.Width() * area.Height() > 1.0 * side * side; };
-    if (!configuration.applyReduction || state.GetZoomFactor() >= 1)
-        return 0;
-    if (configuration.reductionLevel2 && isLarger(configuration.reductionLevel2WidthHeight))
-        return 2;
-    return configuration.reductionLevel1 && isLarger(configuration.reductionLevel1WidthHeight) ? 1 : 0;
 }
 
 void DMPixelManager::Redraw() {
@@ -178,26 +132,15 @@ void DMPixelManager::Present(QPainter& painter) {
 
 void DMPixelManager::ShowPicture(QPainter& painter) {
     try {
-        try {
-            TryToShowPicture(painter);
-        } catch (const DMException&) {
-            if (outputType != VideoOutputType::DirectDraw)
-                throw;
-            SetVideoOutputType(VideoOutputType::Gdiplus);
-            TryToShowPicture(painter);
-        }
+        if (CanDraw() && (isOutdated || !output->HasSize(GetClientRect())))
+            Draw();
+        isOutdated = false;
+        output->Present(painter, GetClientRect());
         textWithoutFrame = waiting; // for the next one
     } catch (const std::exception& exception) {
         LogTrace(LogLevel::Error, exception.what());
         failedMediator = state.GetMediatorNumber();
     }
-}
-
-void DMPixelManager::TryToShowPicture(QPainter& painter) {
-    if (CanDraw() && (isOutdated || !output->HasSize(GetClientRect())))
-        Draw();
-    isOutdated = false;
-    output->Present(painter, GetClientRect());
 }
 
 bool DMPixelManager::CanDraw() const {
@@ -214,13 +157,12 @@ void DMPixelManager::Draw() {
 }
 
 void DMPixelManager::PrepareImage() {
-    const int level = IsReduced(reduction) ? ComputeReductionLevel() : 0;
+    const int level = ComputeReductionLevel(state, reduction);
     const Source needed{state.GetMediatorNumber(), GetView(state, level)};
     if (needed == source)
         return;
     state.GetMediator().Render(state, bitmap, level);
     source = needed;
-    output->ReleaseScaledBitmap();
 }
 
 void DMPixelManager::DrawPicture() {
@@ -252,14 +194,13 @@ void DMPixelManager::DrawPicture() {
 void DMPixelManager::SetDrawOptions() {
     output->SetDrawOptions({.gray = drawsInGray,
                             .resample = IsForPresentation(state.GetFrame()),
-                            .scaling = GetScaling(),
                             .screenScale = window.devicePixelRatioF()});
     output->SetScale(state.GetZoomFactor(), state.GetTransformation().GetAspectRatio());
 }
 
 void DMPixelManager::DrawOverlays() {
     const RECT viewport = GetViewportRect();
-    output->DrawOverlaySet(state, ClipRect(viewport, imageRect), viewport, false);
+    output->DrawOverlaySet(state, ClipRect(viewport, imageRect), viewport);
 }
 
 void DMPixelManager::DrawAnnotation(QPainter& painter, const DMAnnotation& annotation) const {

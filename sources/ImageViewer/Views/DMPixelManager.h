@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ImageViewer/VideoOutputs/CreateVideoOutput.h"
-#include "LumedraDataModel/Settings/DMImageReductionConfiguration.h"
+#include "ImageViewer/Views/ImageReduction.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPixelPipeline.h"
 
@@ -10,12 +10,6 @@
 
 class DMAnnotation;
 class DMPresentationStateManager;
-
-// What the user does while a large image may be drawn with fewer pixels.
-enum class ReductionContext { None = 0, WindowLevel = 1, Panning = 2, Thumbnails = 3, Navigation = 4 };
-
-// The user's choice when to do so, for all views. Whoever changes it also saves it.
-DMImageReductionConfiguration& GetImageReductionConfiguration();
 
 // Brings the frame of a view to its window: renders the pixels, scales them, lays overlays and border over them. Of
 // these steps it takes only those that a change asks for. Places are pixels of the screen, from the corner of the
@@ -40,18 +34,15 @@ public:
     void MarkNoImage(const std::string& reason = {});    // none will come: the view no longer says that it waits
     void UpdateReductionLevel(ReductionContext context); // until the next call; None draws all pixels again
     void ApplyDisplaySettings();                         // of the window's monitor, after they have changed
-    virtual void SetVideoOutputType(VideoOutputType type);
+    void SetVideoOutputType(VideoOutputType type);
 
     RECT GetViewportRect() const; // the window without its border
-    virtual SIZE GetViewportSize() const;
+    SIZE GetViewportSize() const;
     const RECT& GetImageRect() const { return imageRect; } // of the part that was drawn last; empty when it is outside
     const TextPlaces& GetTextPlaces() const;               // of the overlays as they were drawn last
 
 protected:
-    virtual void Draw();
     virtual void DrawOverlays();
-    virtual int ComputeReductionLevel() const; // see DMPixelPipeline::View
-    virtual Scaling GetScaling() const { return Scaling::Smooth; }
 
     DMPresentationStateManager& state;
     QWidget& window;
@@ -69,13 +60,12 @@ private:
     RECT GetClientRect() const;
     bool CanDraw() const; // there is room for more than the border
     void ShowPicture(QPainter& painter);
-    void TryToShowPicture(QPainter& painter);
+    void Draw();
     void PrepareImage();
     void DrawPicture();
     void SetDrawOptions();
     std::string FindMessage() const; // what the view shows in place of an image; empty when there is one
 
-    VideoOutputType outputType = VideoOutputType::Gdi;
     std::unique_ptr<DMVideoOutput> output; // made when the window is seen, since its monitor decides
     bool drawsInGray = false;
     bool isActive = false;
