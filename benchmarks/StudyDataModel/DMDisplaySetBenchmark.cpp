@@ -43,7 +43,7 @@ void ImagesAreSplitIntoDisplaySets(benchmark::State& state) {
         for (int i = 0; i < 16; ++i) {
             const DMCriteriumCollection criteria(
                 "", {DMCriterium(tag::ProtocolName, CriteriumOperator::Contains, {"t" + std::to_string(i) + " "})});
-            container.CreateDisplaySet(criteria, criteria);
+            container.CreateDisplaySet(criteria);
         }
         for (const auto& image : images) {
             const DMDicomAttribute name(tag::ProtocolName, *image->GetAttributeValue(tag::ProtocolName));
@@ -61,7 +61,7 @@ void EqualDisplaySetsAreMerged(benchmark::State& state) {
     DMDicomTreeElement series(level::Series);
     DMSeriesDisplaySetContainer equalSets(&series);
     for (int i = 0; i < 16; ++i) {
-        auto* displaySet = equalSets.CreateDisplaySet(DMCriteriumCollection(), DMCriteriumCollection());
+        auto* displaySet = equalSets.CreateDisplaySet(DMCriteriumCollection());
         for (const auto& image : images)
             displaySet->AddImage(image.get());
     }

@@ -81,7 +81,7 @@ public:
 DMQueryProfile MakeProfile(const test::PracticeArchive& archive) {
     const DMArchiveLocation location("", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
                                      "", false, 0);
-    return {&location, nullptr, DMSelectionFilter(SelectionType::MostRecentStudy), false, false, level::Image, false};
+    return {&location, nullptr, DMSelectionFilter(SelectionType::MostRecentStudy)};
 }
 
 void Query(benchmark::State& state, DMDicomTreeElement& element, std::size_t expectedStudies) {
@@ -92,7 +92,8 @@ void Query(benchmark::State& state, DMDicomTreeElement& element, std::size_t exp
         observer->SetRunning();
         DMPACSWorkflowProxy::Query(element, observer, MakeProfile(archive));
         platform::WaitUntil([&] { return !observer->IsRunning(); });
-        if (element.GetDescendants(level::Study).size() != expectedStudies || !element.HasDescendantLevel(level::Image))
+        if (element.GetDescendants(level::Study).size() != expectedStudies ||
+            element.GetDescendants(level::Image).empty())
             state.SkipWithError("studies or images are missing");
     }
 }

@@ -222,10 +222,6 @@ DMErrorCode DMDataset::FindSint16(std::uint32_t tag, std::int16_t& value) const 
     return FindInteger(content, tag, EVR_SS, &DcmElement::getSint16, value);
 }
 
-DMErrorCode DMDataset::FindUint32(std::uint32_t tag, std::uint32_t& value) const {
-    return FindInteger(content, tag, EVR_UL, &DcmElement::getUint32, value);
-}
-
 DMErrorCode DMDataset::FindSint32(std::uint32_t tag, std::int32_t& value) const {
     return FindInteger(content, tag, EVR_SL, &DcmElement::getSint32, value);
 }
@@ -298,11 +294,6 @@ DMErrorCode DMDataset::FindUint16OrDefault(std::uint32_t tag, std::uint16_t& val
     return FindUint16(tag, value);
 }
 
-DMErrorCode DMDataset::FindFloat64OrDefault(std::uint32_t tag, double& value, double defaultValue) const {
-    value = defaultValue;
-    return FindFloat64(tag, value);
-}
-
 DMErrorCode DMDataset::FindStringOrDefault(std::uint32_t tag, std::string& value, std::string_view defaultValue) const {
     value = defaultValue;
     return FindString(tag, value);
@@ -362,24 +353,6 @@ void DMDataset::SetUint16(std::uint32_t tag, std::uint16_t value) {
         ThrowTagError(tag);
 }
 
-void DMDataset::SetSint16(std::uint32_t tag, std::int16_t value) {
-    if (!content || content->putAndInsertSint16(KeyOf(tag), value).bad())
-        ThrowTagError(tag);
-    NoteGroupUse(tag);
-}
-
-void DMDataset::SetUint32(std::uint32_t tag, std::uint32_t value) {
-    if (!content || content->putAndInsertUint32(KeyOf(tag), value).bad())
-        ThrowTagError(tag);
-    NoteGroupUse(tag);
-}
-
-void DMDataset::SetSint32(std::uint32_t tag, std::int32_t value) {
-    if (!content || content->putAndInsertSint32(KeyOf(tag), value).bad())
-        ThrowTagError(tag);
-    NoteGroupUse(tag);
-}
-
 DMErrorCode DMDataset::RemoveTag(std::uint32_t tag) {
     if (const auto found = ContainsTag(tag); found != SUCCESS)
         return found;
@@ -389,13 +362,6 @@ DMErrorCode DMDataset::RemoveTag(std::uint32_t tag) {
 DMErrorCode DMDataset::ContainsTag(std::uint32_t tag) const {
     DcmElement* element = nullptr;
     return Search(content, tag, element);
-}
-
-DMErrorCode DMDataset::GetElementCount(std::size_t& count) const {
-    if (!content)
-        return DMDicomErrorCode::NO_DATASET;
-    count = content->card();
-    return SUCCESS;
 }
 
 DMErrorCode DMDataset::GetTagAt(std::size_t index, std::uint32_t& tag) const {
@@ -511,13 +477,6 @@ void DMDataset::SaveToFile(const std::string& path) const {
     const bool isPlain = owned->canWriteXfer(EXS_LittleEndianImplicit);
     ThrowDicomConditionError(WriteDicomFile(*owned, path, isPlain ? EXS_LittleEndianImplicit : owned->getCurrentXfer()),
                              path);
-}
-
-std::string DMDataset::DumpHeader() const {
-    if (!content)
-        throw DMException(DMDicomErrorCode::NO_DATASET, "No Dicom Header");
-    const std::string text = PrintItem(*content);
-    return text.substr(0, text.find("(7fe0,0010)"));
 }
 
 int DMDataset::GetLevelFromText(std::uint32_t tag) const {

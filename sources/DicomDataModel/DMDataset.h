@@ -42,7 +42,6 @@ public:
 
     DMErrorCode FindUint16(std::uint32_t tag, std::uint16_t& value) const;
     DMErrorCode FindSint16(std::uint32_t tag, std::int16_t& value) const;
-    DMErrorCode FindUint32(std::uint32_t tag, std::uint32_t& value) const;
     DMErrorCode FindSint32(std::uint32_t tag, std::int32_t& value) const;
     DMErrorCode FindFloat64(std::uint32_t tag, double& value) const; // the first one, also of a text value
     DMErrorCode FindString(std::uint32_t tag, std::string& value) const;
@@ -53,7 +52,6 @@ public:
 
     // Store the default when there is no value; the answer tells why.
     DMErrorCode FindUint16OrDefault(std::uint32_t tag, std::uint16_t& value, std::uint16_t defaultValue) const;
-    DMErrorCode FindFloat64OrDefault(std::uint32_t tag, double& value, double defaultValue) const;
     DMErrorCode FindStringOrDefault(std::uint32_t tag, std::string& value, std::string_view defaultValue) const;
 
     // Throw TAG_ERROR when there is no value.
@@ -68,13 +66,9 @@ public:
     // text, the whole data set moves to one that can.
     void SetValue(std::uint32_t tag, std::string_view text);
     void SetUint16(std::uint32_t tag, std::uint16_t value);
-    void SetSint16(std::uint32_t tag, std::int16_t value);
-    void SetUint32(std::uint32_t tag, std::uint32_t value);
-    void SetSint32(std::uint32_t tag, std::int32_t value);
     DMErrorCode RemoveTag(std::uint32_t tag);
 
     DMErrorCode ContainsTag(std::uint32_t tag) const;
-    DMErrorCode GetElementCount(std::size_t& count) const;
     DMErrorCode GetTagAt(std::size_t index, std::uint32_t& tag) const;
 
     // Makes the view show an item (0 = first; END_OF_SEQUENCE past the last). It must not outlive this data set.
@@ -93,7 +87,6 @@ public:
     bool RemovePrivateTags(); // false when there are none
 
     void SaveToFile(const std::string& path) const;
-    std::string DumpHeader() const; // for people: everything before the pixel data
 
     // The tree level that the start of a text value names ("SERIES" is 3); -1 for none.
     int GetLevelFromText(std::uint32_t tag) const;

@@ -155,7 +155,3 @@ std::uint16_t DMDicomCommandFacade::ModifyProgress(std::uint16_t actionType, con
                                                    std::unique_ptr<DMDataset>& response) {
     return Run([&](DMDicomCommand& subject) { return subject.ModifyProgress(actionType, transactionUid, response); });
 }
-
-bool DMDicomCommandFacade::IsCancelled() const {
-    return connection != nullptr && connection->IsCancelled();
-}

@@ -34,8 +34,6 @@ public:
     std::uint16_t ModifyProgress(std::uint16_t actionType, const std::string& transactionUid,
                                  std::unique_ptr<DMDataset>& response);
 
-    bool IsCancelled() const;
-
 private:
     void GiveBack(); // the connection, to the pool
     template <class Operation>

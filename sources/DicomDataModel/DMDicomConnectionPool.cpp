@@ -207,10 +207,6 @@ void DMDicomConnectionPool::ReinitNetwork(int port, const std::string& aeTitle) 
     InitDicomNetwork(port, aeTitle);
 }
 
-std::string DMDicomConnectionPool::GetLocalAeTitle() const {
-    return ::GetLocalAeTitle();
-}
-
 std::size_t DMDicomConnectionPool::GetSize() const {
     const std::lock_guard guard(lock);
     return connections.size();

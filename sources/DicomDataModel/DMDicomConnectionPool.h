@@ -35,7 +35,6 @@ public:
 
     // Throws PORT_IN_USE when another program listens on the port.
     void ReinitNetwork(int port, const std::string& aeTitle);
-    std::string GetLocalAeTitle() const;
 
     std::size_t GetSize() const;
 

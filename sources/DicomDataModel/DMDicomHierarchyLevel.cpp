@@ -1,8 +1,7 @@
 #include "DicomDataModel/DMDicomHierarchyLevel.h"
 
-DMDicomHierarchyLevel::DMDicomHierarchyLevel(int level, std::string name, std::span<const DMDicomTag> table,
-                                             const DMDicomHierarchyLevel* nextHigherLevel)
-    : treeLevel(level), name(std::move(name)), nextHigherLevel(nextHigherLevel) {
+DMDicomHierarchyLevel::DMDicomHierarchyLevel(std::string name, std::span<const DMDicomTag> table)
+    : name(std::move(name)) {
     for (const auto& definition : table)
         AddTagDefinition(definition);
 }

@@ -12,20 +12,15 @@ public:
     // Ascending tags.
     using Definitions = std::map<std::uint32_t, const DMDicomTag*>;
 
-    DMDicomHierarchyLevel(int level, std::string name, std::span<const DMDicomTag> table,
-                          const DMDicomHierarchyLevel* nextHigherLevel);
+    DMDicomHierarchyLevel(std::string name, std::span<const DMDicomTag> table);
 
-    int GetLevel() const { return treeLevel; }
     const std::string& GetName() const { return name; }
-    const DMDicomHierarchyLevel* GetNextHigherLevel() const { return nextHigherLevel; }
 
     const Definitions& GetDefinitions() const { return definitions; }
     const DMDicomTag* FindTagDefinition(std::uint32_t tag) const;
     void AddTagDefinition(const DMDicomTag& definition); // the first definition of a tag stays
 
 private:
-    int treeLevel;
     std::string name;
     Definitions definitions;
-    const DMDicomHierarchyLevel* nextHigherLevel;
 };

@@ -20,13 +20,6 @@ DMDicomMetaModel::DMDicomMetaModel() {
         throw DMException(DMBasicErrorCode::OBJECT_NOT_INITIALISED, "The DICOM data dictionary is not loaded.\n");
 }
 
-std::vector<int> DMDicomMetaModel::GetLevels() const {
-    std::vector<int> numbers;
-    for (const auto& [number, level] : levels)
-        numbers.push_back(number);
-    return numbers;
-}
-
 std::map<int, std::string> DMDicomMetaModel::GetLevelNames() const {
     std::map<int, std::string> names;
     for (const auto& [number, level] : levels)
@@ -62,10 +55,6 @@ std::vector<std::uint32_t> DMDicomMetaModel::GetTags(int level) const {
     return TagsOf(GetTagDefinitions(level));
 }
 
-std::vector<std::uint32_t> DMDicomMetaModel::GetTagsByKind(int level, int kind) const {
-    return TagsOf(GetTagDefinitionsByKind(level, kind));
-}
-
 std::vector<std::uint32_t> DMDicomMetaModel::GetTagsByQueryUsage(int level, int usage) const {
     return TagsOf(Select(level, [=](const DMDicomTag& definition) { return definition.queryUsage == usage; }));
 }
@@ -79,12 +68,6 @@ std::optional<int> DMDicomMetaModel::FindLevelOfTag(std::uint32_t tag) const {
         if (level.FindTagDefinition(tag))
             return number;
     return std::nullopt;
-}
-
-std::optional<std::uint32_t> DMDicomMetaModel::FindTagByName(std::string_view displayName) const {
-    const auto named =
-        Select(level::WorkList, [=](const DMDicomTag& definition) { return definition.name == displayName; });
-    return named.empty() ? std::nullopt : std::optional(named.front()->tag);
 }
 
 const DMDicomTag* DMDicomMetaModel::FindTagDefinition(std::uint32_t tag) const {
@@ -106,9 +89,8 @@ DMValueRepresentation DMDicomMetaModel::GetTagValueRepresentation(std::uint32_t 
     return definition->valueRepresentation;
 }
 
-DMDicomHierarchyLevel& DMDicomMetaModel::AddLevel(int level, std::string name, std::span<const DMDicomTag> table,
-                                                  const DMDicomHierarchyLevel* nextHigherLevel) {
-    return levels.try_emplace(level, level, std::move(name), table, nextHigherLevel).first->second;
+DMDicomHierarchyLevel& DMDicomMetaModel::AddLevel(int level, std::string name, std::span<const DMDicomTag> table) {
+    return levels.try_emplace(level, std::move(name), table).first->second;
 }
 
 void DMDicomMetaModel::RegisterDictionaryEntries() const {

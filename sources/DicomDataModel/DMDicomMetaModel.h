@@ -21,28 +21,24 @@ public:
     DMDicomMetaModel(const DMDicomMetaModel&) = delete;
     DMDicomMetaModel& operator=(const DMDicomMetaModel&) = delete;
 
-    std::vector<int> GetLevels() const;
     std::map<int, std::string> GetLevelNames() const;
     std::optional<std::string> GetLevelName(int level) const;
 
     std::vector<std::uint32_t> GetTags(int level) const;
     std::vector<std::uint32_t> GetDisplayTags(int level) const;
-    std::vector<std::uint32_t> GetTagsByKind(int level, int kind) const;
     std::vector<std::uint32_t> GetTagsByQueryUsage(int level, int usage) const;
     std::vector<const DMDicomTag*> GetTagDefinitions(int level) const;
     std::vector<const DMDicomTag*> GetTagDefinitionsByKind(int level, int kind) const;
 
     // The lowest level that knows the tag, or the name, decides.
     std::optional<int> FindLevelOfTag(std::uint32_t tag) const;
-    std::optional<std::uint32_t> FindTagByName(std::string_view displayName) const;
     const DMDicomTag* FindTagDefinition(std::uint32_t tag) const;
     std::optional<std::string> GetTagName(std::uint32_t tag) const;
     DMValueRepresentation GetTagValueRepresentation(std::uint32_t tag) const; // throws for a tag the model lacks
 
 protected:
     // The level that is there already stays when the model has its number. The table must outlive the model.
-    DMDicomHierarchyLevel& AddLevel(int level, std::string name, std::span<const DMDicomTag> table,
-                                    const DMDicomHierarchyLevel* nextHigherLevel = nullptr);
+    DMDicomHierarchyLevel& AddLevel(int level, std::string name, std::span<const DMDicomTag> table);
     // Makes all tags of the model known to the data dictionary.
     void RegisterDictionaryEntries() const;
 

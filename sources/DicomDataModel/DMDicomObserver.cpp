@@ -7,18 +7,8 @@
 DMDicomObserver::DMDicomObserver() = default;
 DMDicomObserver::~DMDicomObserver() = default;
 
-bool DMDicomObserver::Finish(std::unique_ptr<DMDataset> dataset) {
-    {
-        const std::lock_guard guard(textLock);
-        value = std::move(dataset);
-    }
-    SetIdle();
-    return true;
-}
-
-std::unique_ptr<DMDataset> DMDicomObserver::TakeValue() {
-    const std::lock_guard guard(textLock);
-    return std::move(value);
+bool DMDicomObserver::Finish(std::unique_ptr<DMDataset>) {
+    return false;
 }
 
 void DMDicomObserver::SetRunning() {

@@ -21,9 +21,8 @@ public:
 
     virtual void OnResult(DMDicomTreeElement* element) = 0;
     virtual void OnError(const DMException& exception, DMDicomTreeElement* element) = 0; // null when it has gone
-    // A data set has come that this observer waited for; it becomes idle. False when the data set was not wanted.
+    // A data set has come. False when this observer does not want it, as most do not.
     virtual bool Finish(std::unique_ptr<DMDataset> dataset);
-    std::unique_ptr<DMDataset> TakeValue(); // what the last Finish brought, or null
 
     // Idle, running, cancelled. Only a running operation can be cancelled, and it stays so until the next one begins.
     virtual void SetRunning();
@@ -64,7 +63,6 @@ protected:
 private:
     enum class State { Idle, Running, Cancelled };
 
-    std::unique_ptr<DMDataset> value;
     std::stop_source stop;
     std::atomic<State> state = State::Idle;
     std::atomic<int> progressRange = 0;

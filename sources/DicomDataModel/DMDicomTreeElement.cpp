@@ -62,12 +62,6 @@ DMDicomTreeElement::DMDicomTreeElement(int level, DMDicomTreeElement* parent, Ch
 
 DMDicomTreeElement::~DMDicomTreeElement() = default;
 
-void DMDicomTreeElement::SetParent(DMDicomTreeElement* element) {
-    if (parent && parent != element)
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Parent was already set.\n");
-    parent = element;
-}
-
 void DMDicomTreeElement::SetChildren(Children elements) {
     for (const auto& element : elements)
         CheckChild(element, this);
@@ -83,11 +77,6 @@ void DMDicomTreeElement::AddChild(std::unique_ptr<DMDicomTreeElement> element) {
     children.back()->parent = this;
 }
 
-void DMDicomTreeElement::AddChildren(Children elements) {
-    for (auto& element : elements)
-        AddChild(std::move(element));
-}
-
 void DMDicomTreeElement::RemoveAllChildren() {
     if (children.empty())
         return;
@@ -100,10 +89,6 @@ void DMDicomTreeElement::RemoveAllChildren() {
 
 bool DMDicomTreeElement::IsDescendantOf(const DMDicomTreeElement& element) const {
     return parent && (parent == &element || parent->IsDescendantOf(element));
-}
-
-bool DMDicomTreeElement::IsChild(const DMDicomTreeElement* element) const {
-    return std::ranges::find(children, element, &std::unique_ptr<DMDicomTreeElement>::get) != children.end();
 }
 
 DMDicomTreeElement* DMDicomTreeElement::GetAncestor(int ancestorLevel) const {
@@ -122,12 +107,6 @@ std::vector<DMDicomTreeElement*> DMDicomTreeElement::GetDescendants(int descenda
     for (const auto& child : children)
         std::ranges::copy(child->GetDescendants(descendantLevel), std::back_inserter(descendants));
     return descendants;
-}
-
-bool DMDicomTreeElement::HasDescendantLevel(int descendantLevel) const {
-    return std::ranges::any_of(children, [&](const auto& child) {
-        return child->treeLevel == descendantLevel || child->HasDescendantLevel(descendantLevel);
-    });
 }
 
 void DMDicomTreeElement::SetSelected(bool select, bool updateAncestors, bool applyToDescendants) {

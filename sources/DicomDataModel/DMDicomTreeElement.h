@@ -40,22 +40,17 @@ public:
 
     int GetLevel() const { return treeLevel; }
     DMDicomTreeElement* GetParent() const { return parent; }
-    // An element gets its parent once; a different one is refused.
-    void SetParent(DMDicomTreeElement* element);
 
     const Children& GetChildren() const { return children; }
     void SetChildren(Children elements); // deletes those it had, as RemoveAllChildren does
     void AddChild(std::unique_ptr<DMDicomTreeElement> element);
-    void AddChildren(Children elements);
     void RemoveAllChildren(); // the root of the tree is told before
-    bool IsChild(const DMDicomTreeElement* element) const;
     bool IsDescendantOf(const DMDicomTreeElement& element) const;
 
     // The nearest ancestor of the level, if there is one. The level must lie above this element's.
     DMDicomTreeElement* GetAncestor(int ancestorLevel) const;
     // This element when it has the level, else all of that level below it.
     std::vector<DMDicomTreeElement*> GetDescendants(int descendantLevel);
-    bool HasDescendantLevel(int descendantLevel) const;
 
     bool IsSelected() const { return selected; }
     // With ancestors updated, each of them is selected exactly when one of its children is.

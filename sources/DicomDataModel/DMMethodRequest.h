@@ -15,7 +15,6 @@ public:
     ~DMMethodRequest() override;
 
     int call() override;
-    virtual DMDicomMessenger& GetMessenger() const { return *messenger; }
 
 private:
     std::unique_ptr<DMSubjectTask> command;

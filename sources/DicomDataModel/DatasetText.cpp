@@ -113,13 +113,3 @@ std::unique_ptr<DcmItem> CopyItemFor(DcmItem& dataset, DcmItem& item) {
     DeclareCharacterSet(*copy, "");
     return copy;
 }
-
-std::string PrintItem(DcmItem& item) {
-    std::stringstream lines;
-    item.print(lines, DCMTypes::PF_shortenLongTagValues);
-    const std::string characterSet = GetCharacterSet(item);
-    std::string text;
-    for (std::string line; std::getline(lines, line);)
-        text += DecodeText(line, characterSet) + '\n';
-    return text;
-}

@@ -22,6 +22,3 @@ void SetCharacterSet(DcmItem& item, const std::string& characterSet);
 
 // A copy of the item, ready to become part of the data set and its character set.
 std::unique_ptr<DcmItem> CopyItemFor(DcmItem& dataset, DcmItem& item);
-
-// The toolkit's printout of all elements, long values shortened.
-std::string PrintItem(DcmItem& item);

@@ -7,10 +7,6 @@ std::string_view WithoutTrailingSpaces(std::string_view text) {
     return text.substr(0, text.find_last_not_of(' ') + 1);
 }
 
-bool EqualIgnoringTrailingSpaces(std::string_view a, std::string_view b) {
-    return WithoutTrailingSpaces(a) == WithoutTrailingSpaces(b);
-}
-
 std::vector<std::string> SplitString(std::string_view text, char separator) {
     std::vector<std::string> parts;
     for (std::size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1))

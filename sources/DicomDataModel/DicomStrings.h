@@ -7,7 +7,6 @@
 
 // DICOM pads values with blanks to an even length: those at the end do not count. Other white space does.
 std::string_view WithoutTrailingSpaces(std::string_view text);
-bool EqualIgnoringTrailingSpaces(std::string_view a, std::string_view b);
 
 // Every piece between separators, empty ones too: "a,,b" has three, "" has one.
 std::vector<std::string> SplitString(std::string_view text, char separator);

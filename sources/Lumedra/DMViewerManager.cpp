@@ -173,21 +173,13 @@ DMImageViewerFrameWnd* DMViewerManager::GetFirstVisibleImageViewer() const {
 }
 
 DMImageViewerFrameWnd& DMViewerManager::CreateImageViewer(std::size_t monitor) {
-    return CreateFrame(monitor, false);
-}
-
-DMImageViewerFrameWnd& DMViewerManager::CreateHiddenImageViewer(std::size_t monitor) {
-    return CreateFrame(monitor, true);
-}
-
-DMImageViewerFrameWnd& DMViewerManager::CreateFrame(std::size_t monitor, bool isHidden) {
     const RECT workArea = monitors.GetMonitor(monitor).workArea; // throws when there is none
     auto* const viewer = new DMImageViewerFrameWnd;
     imageViewers.push_back(viewer);
     viewer->SetMonitorIndex(static_cast<int>(monitor));
     viewer->SetVirtualMonitor(virtualMonitors.at(monitor));
     viewer->LoadFrame(*document);
-    platform::SetWindowPlacement(*viewer, {isHidden ? platform::SW_HIDE : platform::SW_SHOWNORMAL, workArea});
+    platform::SetWindowPlacement(*viewer, {platform::SW_SHOWNORMAL, workArea});
     if (imageViewers.size() == 1) // the others do as the first one does
         viewer->RestoreFullScreen();
     viewer->InitialUpdate(false);

@@ -36,7 +36,6 @@ public:
     DMImageViewerFrameWnd* GetImageViewer(std::size_t monitor) const;     // null when there is none
     DMImageViewerFrameWnd* GetFirstVisibleImageViewer() const;            // null when there is none
     DMImageViewerFrameWnd& CreateImageViewer(std::size_t monitor);
-    DMImageViewerFrameWnd& CreateHiddenImageViewer(std::size_t monitor);
     void ActivateImageViewer(DMImageViewerFrameWnd& viewer); // with the viewports of its virtual monitor
     void HideImageViewerOnMonitor(std::size_t monitor);
     void CloseImageViewers();
@@ -71,7 +70,6 @@ public:
     void UpdateProgress(); // of archive operations
 
 private:
-    DMImageViewerFrameWnd& CreateFrame(std::size_t monitor, bool isHidden);
     void HideImageViewer(DMImageViewerFrameWnd& viewer);
     void PlaceImageViewers();
     void CloseImageViewer(DMImageViewerFrameWnd& viewer);

@@ -168,9 +168,8 @@ void AttributeWriter::StoreNext() {
     const Value& next = *values.front();
     const auto current = request = std::make_shared<Request>(*this); // it may end at once
     try {
-        DMPACSWorkflowProxy::Set(
-            *next.key, next.attribute.GetTag(), next.attribute.GetValue(), current,
-            {&next.location, nullptr, DMSelectionFilter(), false, false, next.key->GetLevel(), false}, next.merge);
+        DMPACSWorkflowProxy::Set(*next.key, next.attribute.GetTag(), next.attribute.GetValue(), current,
+                                 {&next.location, nullptr, DMSelectionFilter()}, next.merge);
     } catch (const DMException& exception) {
         current->OnError(exception, nullptr);
     }

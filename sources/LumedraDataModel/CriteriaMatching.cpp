@@ -122,10 +122,6 @@ bool HasModality(const DMDicomTreeElement& element, const std::vector<std::strin
            std::ranges::any_of(modalities, [&](const auto& name) { return platform::ToLower(name) == modality; });
 }
 
-void KeepModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities) {
-    std::erase_if(elements, [&](const auto* element) { return !element || !HasModality(*element, modalities); });
-}
-
 void RemoveModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities) {
     std::erase_if(elements, [&](const auto* element) { return !element || HasModality(*element, modalities); });
 }

@@ -28,5 +28,4 @@ std::vector<DMDicomTreeElement*> FindSeriesFor(const DMHangingProtocol& protocol
 
 // By the value of Modality, in any letter case.
 bool HasModality(const DMDicomTreeElement& element, const std::vector<std::string>& modalities);
-void KeepModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities);
 void RemoveModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities);

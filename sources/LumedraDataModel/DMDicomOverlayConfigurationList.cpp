@@ -40,17 +40,6 @@ void DMDicomOverlayConfigurationList::CreateDefaultDicomOverlayConfigurations() 
     std::ignore = DMDicomOverlayConfigurationsSetting(*this).Save(); // else they are saved in the end
 }
 
-DMDicomOverlayConfiguration* DMDicomOverlayConfigurationList::GetSelectedDicomOverlayConfiguration() {
-    if (!selected && GetCount() > 0)
-        selected = (*this)[0];
-    return selected;
-}
-
-void DMDicomOverlayConfigurationList::SetSelectedDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration) {
-    if (!IsAbsent(configuration))
-        selected = configuration;
-}
-
 void DMDicomOverlayConfigurationList::UpdateDicomOverlayConfiguration(const DMDicomOverlayConfiguration& configuration,
                                                                       const DMDicomOverlayConfiguration& values) {
     Update(configuration, values);
@@ -81,11 +70,8 @@ bool DMDicomOverlayConfigurationList::MayRemoveDicomOverlayConfiguration(
 
 void DMDicomOverlayConfigurationList::RemoveDicomOverlayConfiguration(
     const DMDicomOverlayConfiguration* configuration) {
-    if (!MayRemoveDicomOverlayConfiguration(configuration))
-        return;
-    if (selected == configuration)
-        selected = nullptr;
-    Remove(configuration);
+    if (MayRemoveDicomOverlayConfiguration(configuration))
+        Remove(configuration);
 }
 
 std::vector<std::string> DMDicomOverlayConfigurationList::DescribeDicomOverlayConfigurations() const {

@@ -21,9 +21,9 @@ public:
     DMDicomOverlayConfiguration* FindDicomOverlayConfiguration(std::string_view name) const {
         return FindByName(*this, name);
     }
-    // The first one until another is selected; null when there are none.
-    DMDicomOverlayConfiguration* GetSelectedDicomOverlayConfiguration();
-    void SetSelectedDicomOverlayConfiguration(DMDicomOverlayConfiguration* configuration); // one of the list
+    DMDicomOverlayConfiguration* GetFirstDicomOverlayConfiguration() const { // null when there is none
+        return GetCount() > 0 ? (*this)[0] : nullptr;
+    }
 
     void UpdateDicomOverlayConfiguration(const DMDicomOverlayConfiguration& configuration,
                                          const DMDicomOverlayConfiguration& values); // or adds it; saves the list
@@ -37,5 +37,4 @@ public:
 
 private:
     const DMHangingProtocolManager& hangingProtocols;
-    DMDicomOverlayConfiguration* selected = nullptr;
 };

@@ -32,7 +32,7 @@ DMDisplaySet* ProvideDisplaySet(DMSeriesDisplaySetContainer& container, const DM
         return nullptr;
     const auto& criteria = seriesCriteria.empty() ? displayCriteria : resolvedCriteria;
     auto* displaySet = container.FindDisplaySet(criteria);
-    return displaySet ? displaySet : container.CreateDisplaySet(criteria, displayCriteria);
+    return displaySet ? displaySet : container.CreateDisplaySet(criteria);
 }
 
 } // namespace
@@ -168,20 +168,6 @@ void DMDisplaySetManager::RemoveReportDisplaySets(DisplaySets& displaySets) {
     std::erase_if(displaySets, [](const auto* displaySet) { return !displaySet || HasReport(*displaySet); });
 }
 
-DMDisplaySet* DMDisplaySetManager::FindFilledDisplaySet(const DMCriteriumCollection& criteria, Reports reports) const {
-    const auto displaySets = GetMatchingDisplaySets(criteria, reports);
-    const auto found = std::ranges::find_if(displaySets, [](const auto* set) { return set->GetFrameCount() > 0; });
-    return found == displaySets.end() ? nullptr : *found;
-}
-
-DMDisplaySet* DMDisplaySetManager::FindDisplaySetByFrames(const DMCriteriumCollection& criteria,
-                                                          const DMFrameList& frames) const {
-    for (const auto& container : containers)
-        if (auto* displaySet = container.FindDisplaySetByFrames(criteria, frames))
-            return displaySet;
-    return nullptr;
-}
-
 DMCriteriumCollection DMDisplaySetManager::ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const {
     return GetRecentStudies().Resolve(criteria);
 }
@@ -196,14 +182,5 @@ bool DMDisplaySetManager::AreSelectedImagesLoaded() const {
     return !images.empty() && std::ranges::all_of(images, [](const auto* element) {
         const auto* image = dynamic_cast<const DMImage*>(element);
         return image && (image->IsLoaded() || image->IsNoPicture());
-    });
-}
-
-bool DMDisplaySetManager::AreSelectedKeyObjectsLoaded() const {
-    auto images = workList.GetSelectedImageElements();
-    KeepModalities(images, {"KO"});
-    return !images.empty() && std::ranges::all_of(images, [](const auto* element) {
-        const auto* image = dynamic_cast<const DMImage*>(element);
-        return image && image->GetDataset();
     });
 }

@@ -51,12 +51,9 @@ public:
     DisplaySets GetDisplaySetsFor(const DMHangingProtocolMonitorViewPort& viewPort) const;
     // Criteria are those of a viewport, resolved. Null when nothing is found.
     DisplaySets GetMatchingDisplaySets(const DMCriteriumCollection& criteria, Reports reports) const;
-    DMDisplaySet* FindFilledDisplaySet(const DMCriteriumCollection& criteria, Reports reports) const;
-    DMDisplaySet* FindDisplaySetByFrames(const DMCriteriumCollection& criteria, const DMFrameList& frames) const;
     DMCriteriumCollection ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const;
 
-    bool AreSelectedImagesLoaded() const;     // all but presentation states and key objects; false when there are none
-    bool AreSelectedKeyObjectsLoaded() const; // false when there are none
+    bool AreSelectedImagesLoaded() const; // all but presentation states and key objects; false when there are none
 
 private:
     RecentStudies GetRecentStudies() const;

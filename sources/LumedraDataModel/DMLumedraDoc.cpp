@@ -70,22 +70,6 @@ void DMLumedraDoc::BeforeRemoval(const DMDicomTreeElement& ancestor) {
     hanging->ReleaseElementsBelow(ancestor);
 }
 
-platform::View* DMLumedraDoc::GetPreviousView(platform::View*& position) const {
-    const auto& views = GetViews();
-    if (views.empty())
-        return position = nullptr;
-    if (!position)
-        return position = views.back();
-    const auto current = std::ranges::find(views, position);
-    if (current == views.begin()) {
-        position = views.back();
-        return nullptr;
-    }
-    auto* previous = *std::prev(current);
-    position = previous == views.front() ? nullptr : previous;
-    return previous;
-}
-
 // What the user has configured
 
 DMPACSProfileManager& DMLumedraDoc::GetPACSProfileManager() {
@@ -233,10 +217,6 @@ void DMLumedraDoc::QueryWithAdHocProfile(const DMSearchFilter& searchFilter, con
     queries->QueryWithAdHocProfile(searchFilter, selectionFilter, showWorkListViewer);
 }
 
-bool DMLumedraDoc::ShowsImagesAfterQuery() const {
-    return queries->showsImagesAfterQuery;
-}
-
 void DMLumedraDoc::SetShowsImagesAfterQuery(bool show) {
     queries->showsImagesAfterQuery = show;
 }
@@ -339,10 +319,6 @@ void DMLumedraDoc::OnImageLoaded(DMImage& image) {
 
 DMFrameSelection& DMLumedraDoc::GetFrameSelection() {
     return hanging->frameSelection;
-}
-
-bool DMLumedraDoc::HasStructuredReport() const {
-    return hanging->hasStructuredReport;
 }
 
 void DMLumedraDoc::SetHasStructuredReport(bool has) {

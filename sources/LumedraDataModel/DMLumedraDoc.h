@@ -111,7 +111,6 @@ public:
     // cancel it.
     void QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
                                bool showWorkListViewer);
-    bool ShowsImagesAfterQuery() const;
     void SetShowsImagesAfterQuery(bool show);
 
     DMWorkList& GetCurrentWorkList(); // as the user sees it: empty while it is being filled
@@ -153,12 +152,9 @@ public:
     // Dialogs hold its elements: whoever comes from outside must not replace them.
     bool IsWorkListInUse() const { return workListInUse; }
     void SetWorkListInUse(bool isInUse) { workListInUse = isInUse; }
-    bool HasStructuredReport() const; // among the loaded images
     void SetHasStructuredReport(bool has);
     const platform::AcceleratorTable& GetDefaultAccelerator() const { return accelerators; }
     void SetDefaultAccelerator(platform::AcceleratorTable table) { accelerators = std::move(table); }
-    // The view before this one, which then becomes it; null after the first one, and then the last one again.
-    platform::View* GetPreviousView(platform::View*& position) const;
 
 private:
     void BeforeRemoval(const DMDicomTreeElement& ancestor);

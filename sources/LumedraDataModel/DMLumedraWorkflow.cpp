@@ -23,18 +23,13 @@ void ShowError(unsigned stringId, const std::string& detail = {}) {
     platform::ShowMessageBox(platform::LoadString(stringId) + detail, platform::MessageBoxIcon::Error);
 }
 
-DMQueryProfile MakeQueryProfile(const DMPACSProfile& profile, int level) {
-    return {profile.GetArchiveLocation(),
-            &profile.GetQueryFilter(),
-            profile.GetSelectionFilter(),
-            profile.IsAdHocQuery(),
-            profile.ShowsQueryResultsOnly(),
-            level,
-            false};
+DMQueryProfile MakeQueryProfile(const DMPACSProfile& profile) {
+    return {profile.GetArchiveLocation(), &profile.GetQueryFilter(), profile.GetSelectionFilter(),
+            profile.ShowsQueryResultsOnly()};
 }
 
-DMQueryProfile MakeQueryProfile(const DMArchiveLocation& location, int level, const DMSearchFilter* filter = nullptr) {
-    return {&location, filter, DMSelectionFilter(SelectionType::MostRecentStudy), false, false, level, false};
+DMQueryProfile MakeQueryProfile(const DMArchiveLocation& location, const DMSearchFilter* filter = nullptr) {
+    return {&location, filter, DMSelectionFilter(SelectionType::MostRecentStudy)};
 }
 
 DMImage& ToImage(DMDicomTreeElement& element) {
@@ -123,16 +118,14 @@ void DMLumedraWorkflow::QueryElement(DMDicomTreeElement& element, const DMPACSPr
     if (!IsOperationAllowed(profile, OperationType::Query, element.GetLevel()))
         return;
     observer->EnablePosting(true);
-    StartQuery(element,
-               [&] { DMPACSWorkflowProxy::Query(element, observer, MakeQueryProfile(profile, level::Image)); });
+    StartQuery(element, [&] { DMPACSWorkflowProxy::Query(element, observer, MakeQueryProfile(profile)); });
 }
 
 void DMLumedraWorkflow::FlatQuery(DMDicomTreeElement& element, const std::vector<std::uint32_t>& returnKeys,
                                   const DMArchiveLocation& location, const DMSearchFilter* filter) {
     observer->EnablePosting(false);
     StartQuery(element, [&] {
-        DMPACSWorkflowProxy::FlatQuery(element, observer, returnKeys,
-                                       MakeQueryProfile(location, element.GetLevel(), filter));
+        DMPACSWorkflowProxy::FlatQuery(element, observer, returnKeys, MakeQueryProfile(location, filter));
     });
 }
 
@@ -166,7 +159,7 @@ void DMLumedraWorkflow::LoadImages(const Elements& images, const DMPACSProfile& 
         if (image.GetDataset())
             observer->OnResult(&image);
         else
-            DMPACSWorkflowProxy::Query(image, observer, MakeQueryProfile(profile, level::Image));
+            DMPACSWorkflowProxy::Query(image, observer, MakeQueryProfile(profile));
     });
 }
 
@@ -193,8 +186,7 @@ bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& prof
         return false;
     StartForEach(OperationType::CopyTo, platform::FormatString(text::CopyTo, {destination.GetName()}), images,
                  [&](DMImage& image) {
-                     DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile, level::Image), destination.GetAETitle(),
-                                               observer);
+                     DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile), destination.GetAETitle(), observer);
                  });
     return true;
 }
@@ -203,13 +195,12 @@ void DMLumedraWorkflow::DeleteImages(const Elements& images, const DMPACSProfile
     if (!IsOperationAllowed(profile, OperationType::Delete, level::Image))
         return;
     observer->EnablePosting(postResults);
-    StartForEach(OperationType::Delete, "Deleting Images...", images, [&](DMImage& image) {
-        DMPACSWorkflowProxy::Delete(image, observer, MakeQueryProfile(profile, level::Image));
-    });
+    StartForEach(OperationType::Delete, "Deleting Images...", images,
+                 [&](DMImage& image) { DMPACSWorkflowProxy::Delete(image, observer, MakeQueryProfile(profile)); });
 }
 
 void DMLumedraWorkflow::StoreImage(DMImage& image, const DMArchiveLocation& location, bool releaseAfterwards) {
-    DMPACSWorkflowProxy::Store(image, releaseAfterwards, observer, MakeQueryProfile(location, 1));
+    DMPACSWorkflowProxy::Store(image, releaseAfterwards, observer, MakeQueryProfile(location));
 }
 
 void DMLumedraWorkflow::StoreLoadedImage(DMImage& image, const DMArchiveLocation& location, bool releaseAfterwards) {

@@ -97,14 +97,6 @@ void DMPACSProfileFolderList::FileProfile(DMPACSProfile& profile) {
     (folder ? folder : (*this)[0])->AddProfile(profile);
 }
 
-PACSProfiles DMPACSProfileFolderList::CopyFlaggedElements() const {
-    return FindPACSProfiles(profiles, [](const auto& profile) { return profile.IsAdHocQuery(); });
-}
-
-PACSProfiles DMPACSProfileFolderList::CopyUnflaggedElements() const {
-    return FindPACSProfiles(profiles, [](const auto& profile) { return !profile.IsAdHocQuery(); });
-}
-
 void DMPACSProfileFolderList::UpdatePACSProfile(DMPACSProfile& profile, const DMPACSProfile& values) {
     profiles.SetProfile(profile, values);
     for (const auto& folder : *this)

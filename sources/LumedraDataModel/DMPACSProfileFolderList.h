@@ -31,8 +31,6 @@ public:
     void LoadSelectedPACSProfile(); // the first one when the stored one is gone
     bool SaveSelectedPACSProfile();
 
-    PACSProfiles CopyFlaggedElements() const;   // the profiles with a query of their own
-    PACSProfiles CopyUnflaggedElements() const; // the others
     // Adds the profile when the manager does not hold it, files all profiles anew, and saves them.
     void UpdatePACSProfile(DMPACSProfile& profile, const DMPACSProfile& values);
     bool RemovePACSProfile(const DMPACSProfile* profile);  // false when it is read-only: it stays

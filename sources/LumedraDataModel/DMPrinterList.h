@@ -24,9 +24,7 @@ public:
     std::vector<std::string> DescribePrinters() const;
 
     const std::string& GetDefaultLayout() const { return defaultLayout; } // "1X1"
-    void SetDefaultLayout(std::string layout) { defaultLayout = std::move(layout); }
-    const std::string& GetLayouts() const { return layouts; } // parted by backslashes
-    void SetLayouts(std::string newLayouts) { layouts = std::move(newLayouts); }
+    const std::string& GetLayouts() const { return layouts; }             // parted by backslashes
 
 private:
     DMVectorManager<DMPrinterConfiguration> hidden; // the user's whose names the machine's have

@@ -30,16 +30,3 @@ std::optional<std::vector<int>> ParseNumberList(std::string_view text) {
         text.remove_prefix(end + 1);
     }
 }
-
-std::optional<int> ParseCountPrefix(std::string& text) {
-    const auto list = text.find('(');
-    if (list == text.npos)
-        return std::nullopt;
-    const std::string prefix = text.substr(0, list == 0 ? 0 : list - 1); // without the blank
-    const auto begin = prefix.find_first_not_of(" \t");
-    if (prefix.find_first_of(digits) == prefix.npos)
-        return std::nullopt;
-    text.erase(0, list);
-    const auto count = ParseNumber(std::string_view(prefix).substr(begin));
-    return count && *count >= 1 ? count : std::nullopt;
-}

@@ -27,8 +27,3 @@ RectF RectToRectF(const RECT& rectangle) {
     return {static_cast<float>(rectangle.left), static_cast<float>(rectangle.top),
             static_cast<float>(rectangle.Width()), static_cast<float>(rectangle.Height())};
 }
-
-void SwapBytes16(std::span<std::uint16_t> words) {
-    for (auto& word : words)
-        word = static_cast<std::uint16_t>(word << 8 | word >> 8);
-}

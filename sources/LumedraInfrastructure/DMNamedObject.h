@@ -18,8 +18,7 @@ public:
     }
     virtual ~DMNamedObject() = default;
 
-    virtual std::string GetDescription() const { return {}; } // of this object, for people
-    virtual std::string GetTypeName() const { return {}; }    // of its kind, for people
+    virtual std::string GetDescription() const { return {}; } // for people
 
     const std::string& GetName() const { return name; }
     void SetName(std::string newName) { name = std::move(newName); }

@@ -21,9 +21,7 @@ public:
     bool ReadOrLog(); // tells the log when there is nothing to read, or nothing that fits
 
     const std::string& GetSubKey() const { return subKey; }
-    void SetSubKey(std::string path) { subKey = std::move(path); }
     void SetBasePath(std::string path) { basePath = std::move(path); } // ends in a backslash
-    std::string GetSubKeyPath() const { return subKey; }
     std::string GetFullKeyPath() const { return basePath + subKey; }
 
     // The path is told from the base path. A missing key is created when it is to be written, never when it is read.

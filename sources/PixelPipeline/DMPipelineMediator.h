@@ -37,7 +37,6 @@ public:
     // Of the pixels from left and top to right and bottom, these included, that lie in the image.
     std::optional<RoiStatistics> ComputeRoiStatistics(const RECT& region, bool elliptical) const;
     std::optional<DMWindowLevel> ComputeDefaultWindow(const DMFrame& other) const;
-    bool IsInherentlyInverted() const { return pipeline && pipeline->IsInherentlyInverted(); }
     bool IsHologicProcessingImage() const { return pipeline && pipeline->IsHologicProcessingImage(); }
     BreastSide FindBreastSide(); // the half with less background; throws when there is no data set
 

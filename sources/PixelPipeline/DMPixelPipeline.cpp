@@ -38,10 +38,6 @@ DMWindowLevel DMPixelPipeline::ComputeDefaultWindow() const {
     return implementation->ComputeDefaultWindow();
 }
 
-bool DMPixelPipeline::IsInherentlyInverted() const {
-    return implementation->IsInherentlyInverted();
-}
-
 bool DMPixelPipeline::IsHologicProcessingImage() const {
     return implementation->IsHologicProcessingImage();
 }

@@ -37,7 +37,6 @@ public:
     double GetModalityValue(int row, int column) const; // 0 outside the image
     int CountDecimals() const;                          // that these values are to be shown with
     DMWindowLevel ComputeDefaultWindow() const;
-    bool IsInherentlyInverted() const;
     bool IsHologicProcessingImage() const;
 
 private:

@@ -27,7 +27,6 @@ public:
     double GetModalityValue(int row, int column) const;
     int CountDecimals() const { return stages.CountDecimals(); }
     DMWindowLevel ComputeDefaultWindow() const;
-    bool IsInherentlyInverted() const { return isInherentlyInverted; }
     bool IsHologicProcessingImage() const { return isHologicProcessingImage; }
 
 private:

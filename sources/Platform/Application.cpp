@@ -99,8 +99,6 @@ void Application::OnIdle() {
         if (frame && frame->isVisible())
             frame->GetActions().Update();
     }
-    if (idleHandler && idleHandler())
-        idleTimer.start(0);
 }
 
 } // namespace platform

@@ -22,9 +22,6 @@ public:
     // leaves this function.
     int Run();
 
-    // Called when all events have been handled, unless a dialog is open; again at once as long as it answers true.
-    void SetIdleHandler(std::function<bool()> handler) { idleHandler = std::move(handler); }
-
     // Told of every key pressed in a window of the program, once, before that window or a shortcut takes it. They do
     // not get it when this answers true.
     void SetKeyListener(std::function<bool(const QKeyEvent&)> listener) { keyListener = std::move(listener); }
@@ -41,7 +38,6 @@ private:
     void OnIdle();
 
     QTimer idleTimer;
-    std::function<bool()> idleHandler;
     std::function<bool(const QKeyEvent&)> keyListener;
     bool isKeyTaken = false; // by the listener
     std::function<void()> terminationHandler;

@@ -42,10 +42,6 @@ LONG FileRegistryStore::DeleteTree(std::string_view path) {
     return Change([&] { return working.Remove(path) ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND; });
 }
 
-LONG FileRegistryStore::MoveTree(std::string_view path, std::string_view newPath) {
-    return Change([&] { return working.Move(path, newPath) ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND; });
-}
-
 std::vector<std::string> FileRegistryStore::SubKeys(std::string_view path) const {
     const auto tree = GetTree();
     const auto* key = tree.Find(path);

@@ -19,7 +19,6 @@ public:
     bool KeyExists(std::string_view path) const override;
     LONG CreateKey(std::string_view path) override;
     LONG DeleteTree(std::string_view path) override;
-    LONG MoveTree(std::string_view path, std::string_view newPath) override;
     std::vector<std::string> SubKeys(std::string_view path) const override;
 
     LONG Read(std::string_view path, std::string_view name, RegistryValue& value) const override;

@@ -53,10 +53,6 @@ void FrameWindow::SetActiveView(View* view, bool notify) {
         view->OnActivateView(true, view, previous);
 }
 
-Document* FrameWindow::GetActiveDocument() const {
-    return activeView ? activeView->GetDocument() : nullptr;
-}
-
 void FrameWindow::InitialUpdate(bool makeVisible) {
     for (View* view : findChildren<View*>())
         view->OnInitialUpdate();

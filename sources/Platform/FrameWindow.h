@@ -25,7 +25,6 @@ public:
     View* GetActiveView() const { return activeView; }
     // A view that takes commands also becomes active when it, or something in it, gets the keyboard focus.
     void SetActiveView(View* view, bool notify = true);
-    virtual Document* GetActiveDocument() const;
 
     // Calls OnInitialUpdate of all views inside, then shows the window if asked to.
     void InitialUpdate(bool makeVisible);

@@ -86,10 +86,6 @@ MonitorSource SetMonitorSource(MonitorSource newSource) {
     return std::exchange(source, std::move(newSource));
 }
 
-std::optional<Monitor> MonitorFromPoint(POINT point, MonitorDefault otherwise) {
-    return MonitorFromRect({point.x, point.y, point.x + 1, point.y + 1}, otherwise);
-}
-
 std::optional<Monitor> MonitorFromRect(const RECT& rect, MonitorDefault otherwise) {
     const auto monitors = GetMonitors();
     const auto shown = [&](const Monitor& monitor) { return CommonArea(monitor.rect, rect); };

@@ -35,7 +35,6 @@ MonitorSource SetMonitorSource(MonitorSource source);
 // What to answer for places that lie on no monitor.
 enum class MonitorDefault { None, Primary, Nearest };
 
-std::optional<Monitor> MonitorFromPoint(POINT point, MonitorDefault otherwise);
 // The monitor that shows the largest part.
 std::optional<Monitor> MonitorFromRect(const RECT& rect, MonitorDefault otherwise);
 // A missing window lies on no monitor.

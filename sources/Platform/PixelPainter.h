@@ -14,7 +14,4 @@ public:
     explicit PixelPainter(QWidget& window);
 };
 
-// The pixel below a position in the window, as that of a mouse event.
-POINT ToPixel(const QWidget& window, const QPointF& position);
-
 } // namespace platform

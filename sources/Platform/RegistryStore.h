@@ -43,9 +43,8 @@ public:
     virtual ~RegistryStore() = default;
 
     virtual bool KeyExists(std::string_view path) const = 0;
-    virtual LONG CreateKey(std::string_view path) = 0;                          // with all keys above it
-    virtual LONG DeleteTree(std::string_view path) = 0;                         // the key and everything below it
-    virtual LONG MoveTree(std::string_view path, std::string_view newPath) = 0; // in place of what is there
+    virtual LONG CreateKey(std::string_view path) = 0;  // with all keys above it
+    virtual LONG DeleteTree(std::string_view path) = 0; // the key and everything below it
     virtual std::vector<std::string> SubKeys(std::string_view path) const = 0;
 
     virtual LONG Read(std::string_view path, std::string_view name, RegistryValue& value) const = 0;

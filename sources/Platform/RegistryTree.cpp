@@ -97,14 +97,4 @@ bool RegistryTree::Remove(std::string_view path) {
     return true;
 }
 
-bool RegistryTree::Move(std::string_view path, std::string_view newPath) {
-    const Key* key = Find(path);
-    if (!key)
-        return false;
-    const Key moved = *key;
-    Remove(path);
-    Create(newPath) = moved;
-    return true;
-}
-
 } // namespace platform

@@ -31,7 +31,6 @@ public:
     Key* Edit(std::string_view path);   // null when there is no such key
     Key& Create(std::string_view path); // with all keys above it
     bool Remove(std::string_view path); // the key and everything below it
-    bool Move(std::string_view path, std::string_view newPath);
 
 private:
     std::shared_ptr<Key> root = std::make_shared<Key>();

@@ -13,25 +13,22 @@ class FrameWindow;
 class View;
 struct CreateContext;
 
-// A class of views, for code that makes or compares views without naming their class.
+// A class of views, for code that makes views without naming their class.
 class ViewClass {
 public:
     template <class Type>
     static ViewClass Of() {
-        return {[](const CreateContext& context, QWidget* parent) -> View* { return new Type(context, parent); },
-                [](const View& view) { return dynamic_cast<const Type*>(&view) != nullptr; }};
+        return ViewClass(
+            [](const CreateContext& context, QWidget* parent) -> View* { return new Type(context, parent); });
     }
 
     View* Create(const CreateContext& context, QWidget* parent) const { return create(context, parent); }
-    bool IsKindOf(const View& view) const { return isKindOf(view); } // of the class or one derived from it
 
 private:
     using Creator = View* (*)(const CreateContext&, QWidget*);
-    using Test = bool (*)(const View&);
-    ViewClass(Creator create, Test isKindOf) : create(create), isKindOf(isKindOf) {}
+    explicit ViewClass(Creator create) : create(create) {}
 
     Creator create;
-    Test isKindOf;
 };
 
 // What a new view belongs to.

@@ -2,9 +2,6 @@
 
 #include <QVBoxLayout>
 
-CReportView::CReportView(const platform::CreateContext& context, QWidget* parent, DWORD reportStyle)
-    : CReportView(context, parent, std::make_unique<CReportCtrl>(nullptr, reportStyle)) {}
-
 CReportView::CReportView(const platform::CreateContext& context, QWidget* parent,
                          std::unique_ptr<CReportCtrl> reportCtrl)
     : View(context, parent), list(reportCtrl.release()) {

@@ -8,8 +8,6 @@ class CReportView : public platform::View {
     Q_OBJECT
 
 public:
-    CReportView(const platform::CreateContext& context, QWidget* parent, DWORD reportStyle = 0);
-    // With a list of a class of its own.
     CReportView(const platform::CreateContext& context, QWidget* parent, std::unique_ptr<CReportCtrl> reportCtrl);
 
     virtual CReportCtrl& GetReportCtrl() { return *list; }

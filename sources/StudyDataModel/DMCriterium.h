@@ -26,7 +26,6 @@ public:
 
     // Values may be words such as "MostRecent"; see GetRecencyCode.
     int GetValueRecencyCode(std::size_t index) const { return GetRecencyCode(GetValue(index)); }
-    void SetValueRecency(std::size_t index, int code) { SetValue(index, GetRecencyName(code)); }
     bool HasRecencyValue() const;
 
     // Letter case counts only when the comparison is to be exact.

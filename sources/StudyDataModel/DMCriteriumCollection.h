@@ -25,9 +25,6 @@ public:
     const DMCriterium& GetCriteriumAt(int index) const;
 
     void AddCriterium(DMCriterium criterium) { mCriteriumVector.push_back(std::move(criterium)); }
-    void SetCriteriumAt(int index, const DMCriterium& criterium) { GetCriteriumAt(index) = criterium; }
-    void SetCriteriumByTag(std::uint32_t tag, const DMCriterium& criterium) { GetCriteriumByTag(tag) = criterium; }
-    void ReplaceCriterium(const DMCriterium& criterium) { SetCriteriumByTag(criterium.mTag, criterium); }
     // These do nothing when there is no such criterium.
     void RemoveCriteriumAt(int index);
     void RemoveCriterium(std::uint32_t tag) { RemoveCriteriumAt(IndexOfTag(tag)); }

@@ -8,17 +8,6 @@ DMDicomOverlayConfiguration::DMDicomOverlayConfiguration(std::string name, bool 
     : DMNamedObject(name.empty() ? platform::LoadString(text::UnspecifiedDicomOverlay) : std::move(name)),
       autoScaleFont(autoScaleFont) {}
 
-void DMDicomOverlayConfiguration::CopyContents(const DMDicomOverlayConfiguration& other) {
-    autoScaleFont = other.autoScaleFont;
-    items = other.items;
-    groups = other.groups;
-}
-
-void DMDicomOverlayConfiguration::Clear() {
-    items.clear();
-    groups.clear();
-}
-
 int DMDicomOverlayConfiguration::AddGroup(std::uint32_t tag) {
     groups.emplace_back().AddTag(tag);
     return static_cast<int>(groups.size()) - 1;

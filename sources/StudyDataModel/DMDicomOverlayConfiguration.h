@@ -12,9 +12,6 @@ public:
     // An empty name becomes "unspecifiedDicomOverlayConfiguration".
     explicit DMDicomOverlayConfiguration(std::string name, bool autoScaleFont = false);
 
-    void CopyContents(const DMDicomOverlayConfiguration& other); // all but the name
-    void Clear();                                                // keeps name and scaling
-
     bool HasAutoScaleFont() const { return autoScaleFont; }
     void SetAutoScaleFont(bool scale) { autoScaleFont = scale; }
 

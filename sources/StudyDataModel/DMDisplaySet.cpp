@@ -6,15 +6,10 @@
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 
-DMDisplaySet::DMDisplaySet(DMDicomTreeElement* series)
-    : DMDisplaySet(DMCriteriumCollection(), series, DMFrameList(), DMCriteriumCollection()) {}
+DMDisplaySet::DMDisplaySet(DMDicomTreeElement* series) : DMDisplaySet(DMCriteriumCollection(), series) {}
 
-DMDisplaySet::DMDisplaySet(DMCriteriumCollection resolvedCriteria, DMDicomTreeElement* series,
-                           const DMFrameList& frames, DMCriteriumCollection displayCriteria)
-    : displayCriteria(std::move(displayCriteria)),
-      criteria{std::move(resolvedCriteria)},
-      frames(frames),
-      series(series) {}
+DMDisplaySet::DMDisplaySet(DMCriteriumCollection resolvedCriteria, DMDicomTreeElement* series)
+    : criteria{std::move(resolvedCriteria)}, series(series) {}
 
 DMImage* DMDisplaySet::GetImage(std::size_t frameIndex) const {
     const auto* frame = frames.GetFrame(frameIndex);

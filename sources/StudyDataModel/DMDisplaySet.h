@@ -15,8 +15,7 @@ public:
     explicit DMDisplaySet(DMDicomTreeElement* series); // for whatever no other display set takes: without criteria
     // Images are chosen by the resolved criteria: those of the viewport with "MostRecent" and the like turned into
     // dates.
-    DMDisplaySet(DMCriteriumCollection resolvedCriteria, DMDicomTreeElement* series, const DMFrameList& frames,
-                 DMCriteriumCollection displayCriteria);
+    DMDisplaySet(DMCriteriumCollection resolvedCriteria, DMDicomTreeElement* series);
 
     const DMFrameList& GetFrameList() const { return frames; }
     DMFrameList& GetFrameList() { return frames; }
@@ -27,8 +26,7 @@ public:
     bool AddImage(DMImage* image); // all its frames, also when they are there already; true for the first image
     bool ContainsImage(const DMImage* image) const;
 
-    const DMCriteriumCollection& GetDisplayCriteria() const { return displayCriteria; } // of the viewport
-    const DMCriteriumCollection& GetCriteria() const { return criteria.front(); }       // resolved
+    const DMCriteriumCollection& GetCriteria() const { return criteria.front(); } // resolved
     void SetCriteria(const DMCriteriumCollection& resolvedCriteria) { criteria.front() = resolvedCriteria; }
     // Followed by those of the display sets that were merged into this one.
     const std::vector<DMCriteriumCollection>& GetCriteriaVector() const { return criteria; }
@@ -42,7 +40,6 @@ public:
     std::string GetDescription() const; // date and time of the study
 
 private:
-    DMCriteriumCollection displayCriteria;
     std::vector<DMCriteriumCollection> criteria; // one at least
     DMFrameList frames;
     bool leftOver = false;

@@ -8,16 +8,14 @@ class DMDisplaySetPresentation {
 public:
     DMDisplaySetPresentation() = default;
     DMDisplaySetPresentation(const DMViewPortPresentationState& state, const DMNavigatableFrameList& frames)
-        : state(state), frames(frames), captured(true) {}
+        : state(state), frames(frames) {}
 
     const DMViewPortPresentationState& GetPresentationState() const { return state; }
     DMViewPortPresentationState& GetPresentationState() { return state; }
     const DMNavigatableFrameList& GetFrameList() const { return frames; }
     DMNavigatableFrameList& GetFrameList() { return frames; }
-    bool IsCaptured() const { return captured; } // from a view; else there is nothing to remember yet
 
 private:
     DMViewPortPresentationState state;
     DMNavigatableFrameList frames;
-    bool captured = false;
 };

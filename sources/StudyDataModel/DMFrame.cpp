@@ -55,10 +55,6 @@ std::optional<std::string> DMFrame::GetAttributeValue(std::uint32_t tag, Relativ
     return mpImage ? mpImage->GetFrameValue(mFrameNumber, tag, relatives) : std::nullopt;
 }
 
-DMPresentationState* DMFrame::GetPresentationState() const {
-    return mpPresentationState ? mpPresentationState.get() : GetImagePresentationState();
-}
-
 DMPresentationState* DMFrame::GetImagePresentationState() const {
     return mpImage ? mpImage->GetPresentationState() : nullptr;
 }

@@ -35,11 +35,6 @@ public:
 
     // As DMImage has them, of this frame. Without an image the value stays.
     template <class Value>
-    void GetInstanceProperty(std::uint32_t tag, Value& value) const {
-        if (mpImage)
-            mpImage->GetFrameProperty(mFrameNumber, tag, value);
-    }
-    template <class Value>
     void GetInstanceProperty(std::uint32_t tag, Value& value, const std::type_identity_t<Value>& missing) const {
         if (mpImage)
             mpImage->GetFrameProperty(mFrameNumber, tag, value, missing);
@@ -48,7 +43,6 @@ public:
 
     DMImageTransformation GetImageTransformation() const { return DMImageTransformation(mpImage); }
 
-    DMPresentationState* GetPresentationState() const; // its own, else the image's
     DMViewPortPresentationState* GetOwnPresentationState() const { return mpPresentationState.get(); }
     DMPresentationState* GetImagePresentationState() const;
     void SetPresentationState(const DMViewPortPresentationState& state);

@@ -23,7 +23,6 @@ public:
     void DeselectFrame(const DMFrame& frame);
 
     bool IsSelected(const DMFrame& frame) const { return numbersByFrame.contains(KeyOf(frame)); }
-    bool IsNotSelected(const DMFrame& frame) const { return !IsSelected(frame); }
     bool AreAllSelected(const DMFrameList& frames) const;
     std::vector<DMImage*> GetSelectedImages() const; // an image once for each selected frame
     std::vector<DMFrame> GetSelectedFrames() const;

@@ -23,7 +23,6 @@ public:
     DMHangingProtocolMonitor& GetMonitor(std::size_t index);
     const DMHangingProtocolMonitor& GetMonitor(std::size_t index) const;
     void AddMonitor(const DMHangingProtocolMonitor& monitor) { mMonitorVector.push_back(monitor); }
-    void SetMonitor(std::size_t index, const DMHangingProtocolMonitor& monitor) { GetMonitor(index) = monitor; }
     void RemoveMonitor(std::size_t index);
 
     // Of any viewport, also on monitors that are not enabled.

@@ -21,14 +21,6 @@ namespace {
 
 constexpr auto SUCCESS = DMBasicErrorCode::SUCCESS;
 
-// Without a data set there is nothing to find, which is no failure.
-template <class Number>
-DMErrorCode FindNumber(const DMDataset* dataset, int frame,
-                       DMErrorCode (DMDataset::*find)(std::uint32_t, Number&) const, std::uint32_t tag, Number& value) {
-    return !dataset || (dataset->GetFrame(frame).*find)(tag, value) == SUCCESS ? SUCCESS
-                                                                               : DMBasicErrorCode::ARGUMENT_INVALID;
-}
-
 // The height of a pixel divided by its width, which are given as "0.4\0.2"; 0 when they make no sense.
 double ParseAspectRatio(const std::string& text) {
     const auto backslash = text.find('\\');
@@ -137,11 +129,6 @@ std::optional<std::string> DMImage::GetFrameValue(int frame, std::uint32_t tag, 
     return text && !text->empty() ? text : FindDatasetValue(tag, frame);
 }
 
-std::optional<std::string> DMImage::GetAttributeDisplayValue(std::uint32_t tag) const {
-    std::string text;
-    return FindProperty(1, tag, text) == SUCCESS ? std::optional(text) : std::nullopt;
-}
-
 std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag, int frame) const {
     std::string text;
     try {
@@ -157,53 +144,21 @@ std::string DMImage::GetText(std::uint32_t tag) const {
     return GetAttributeValue(tag, Relatives::Ancestors).value_or("");
 }
 
-bool DMImage::HasAttributeValue(std::uint32_t tag, Relatives relatives) const {
-    return !DMDicomTreeElement::GetAttributeValue(tag, relatives).value_or("").empty();
+bool DMImage::FindProperty(int frame, std::uint32_t tag, std::uint16_t& value) const {
+    return !dataset || dataset->GetFrame(frame).FindUint16(tag, value) == SUCCESS;
 }
 
-bool DMImage::PutAttribute(const DMDicomAttribute& attribute) {
-    return Validate() && GetDataset()->PutAttribute(attribute) == SUCCESS;
+bool DMImage::FindProperty(int frame, std::uint32_t tag, std::int32_t& value) const {
+    return !dataset || dataset->GetFrame(frame).FindSint32(tag, value) == SUCCESS;
 }
 
-DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, double& value) const {
-    return FindNumber(GetDataset(), frame, &DMDataset::FindFloat64, tag, value);
-}
-
-DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::int16_t& value) const {
-    return FindNumber(GetDataset(), frame, &DMDataset::FindSint16, tag, value);
-}
-
-DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::uint16_t& value) const {
-    return FindNumber(GetDataset(), frame, &DMDataset::FindUint16, tag, value);
-}
-
-DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::int32_t& value) const {
-    return FindNumber(GetDataset(), frame, &DMDataset::FindSint32, tag, value);
-}
-
-DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::uint32_t& value) const {
-    return FindNumber(GetDataset(), frame, &DMDataset::FindUint32, tag, value);
-}
-
-DMErrorCode DMImage::FindProperty(int frame, std::uint32_t tag, std::string& value) const {
+bool DMImage::FindProperty(int frame, std::uint32_t tag, std::string& value) const {
     auto text = DMDicomTreeElement::GetAttributeValue(tag);
     if (!text)
         text = FindDatasetValue(tag, frame);
-    if (!text)
-        return DMDicomErrorCode::TAG_NOT_FOUND;
-    value = std::move(*text);
-    return SUCCESS;
-}
-
-void DMImage::ThrowMissingProperty(const DMErrorCode& result, std::uint32_t tag) {
-    ThrowDMException(result, "DMImage::GetInstanceProperty", tag);
-}
-
-std::string DMImage::GetAndConvertToString(std::uint32_t tag) const {
-    if (const auto text = GetAttributeDisplayValue(tag))
-        return *text;
-    ThrowDMException(dataset ? DMBasicErrorCode::ARGUMENT_INVALID : DMDicomErrorCode::TAG_NOT_FOUND,
-                     "DMImage::GetAndConvertToString", tag);
+    if (text)
+        value = std::move(*text);
+    return text.has_value();
 }
 
 DMPresentationState* DMImage::GetPresentationState() {
@@ -260,12 +215,6 @@ DMFrameList* DMImage::GetFrameList() {
     for (int number = 1; number <= std::min(count, most); ++number)
         frameList->AddFrameCopy(DMFrame(this, number));
     return frameList.get();
-}
-
-DMFrame* DMImage::GetFirstFrame() const {
-    if (!frameList)
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid frame list.\n");
-    return frameList->GetFirstFrame();
 }
 
 std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {

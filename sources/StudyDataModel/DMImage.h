@@ -43,7 +43,7 @@ public:
     void SetLoadFailure(const std::string& reason) { loadFailure = reason; } // why there is no data set yet
     bool Validate(std::string* reason = nullptr) const; // why not is logged; the reason is for the user
     std::string GetInvalidReason() const; // empty for a valid image, and for one that nobody has loaded yet
-    std::string Describe() const; // for the log
+    std::string Describe() const;         // for the log
 
     // From the answer, else from the data set as it stands there. An empty value is none.
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None,
@@ -53,34 +53,20 @@ public:
     // The same for any frame, where its value differs from that of the first one, which is 1.
     std::optional<std::string> GetFrameValue(int frame, std::uint32_t tag, Relatives relatives = Relatives::None,
                                              ValueForm form = ValueForm::Display) const;
-    // Of the image itself. Here an empty value in the answer counts: what the archive has cleared stays cleared.
-    std::optional<std::string> GetAttributeDisplayValue(std::uint32_t tag) const;
-    bool HasAttributeValue(std::uint32_t tag, Relatives relatives) const; // in the answer
-    bool PutAttribute(const DMDicomAttribute& attribute);                 // into the data set; false when it cannot
 
-    // For Value double, std::int16_t, std::uint16_t, std::int32_t, std::uint32_t and std::string. Numbers come from the
-    // data set alone; without one the value stays as it is. Texts are display values. A missing value throws, or is the
-    // default where one is given.
-    template <class Value>
-    void GetInstanceProperty(std::uint32_t tag, Value& value) const {
-        GetFrameProperty(1, tag, value);
-    }
+    // For Value std::uint16_t, std::int32_t and std::string. Numbers come from the data set alone; without one the
+    // value stays as it is. Texts are display values, and an empty one in the answer counts: what the archive has
+    // cleared stays cleared.
     template <class Value>
     void GetInstanceProperty(std::uint32_t tag, Value& value, const std::type_identity_t<Value>& missing) const {
         GetFrameProperty(1, tag, value, missing);
     }
     template <class Value>
-    void GetFrameProperty(int frame, std::uint32_t tag, Value& value) const {
-        if (const auto result = FindProperty(frame, tag, value); result != DMBasicErrorCode::SUCCESS)
-            ThrowMissingProperty(result, tag);
-    }
-    template <class Value>
     void GetFrameProperty(int frame, std::uint32_t tag, Value& value,
                           const std::type_identity_t<Value>& missing) const {
-        if (FindProperty(frame, tag, value) != DMBasicErrorCode::SUCCESS)
+        if (!FindProperty(frame, tag, value))
             value = missing;
     }
-    std::string GetAndConvertToString(std::uint32_t tag) const; // throws for a missing value
 
     // The window that the first one of them that was shown has given to the images of the series, since their data sets
     // tell none; null as long as none was shown. With a window of its own for each, scrolling would flicker.
@@ -90,7 +76,6 @@ public:
     DMPresentationState* GetPresentationState(); // made on first use
     void CreatePresentationState();              // anew, as the data set wants it
     DMFrameList* GetFrameList();                 // made on first use; null without a data set
-    DMFrame* GetFirstFrame() const;              // of the list, which must have been made
     // Read from the stored records on first use, which needs a loaded image.
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
     // Adds what has come into the stored records since. True when there is any.
@@ -130,13 +115,9 @@ private:
     std::optional<std::string> FindDatasetValue(std::uint32_t tag, int frame = 1) const;
     std::string GetText(std::uint32_t tag) const; // also of an ancestor; empty when there is none
 
-    DMErrorCode FindProperty(int frame, std::uint32_t tag, double& value) const;
-    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::int16_t& value) const;
-    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::uint16_t& value) const;
-    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::int32_t& value) const;
-    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::uint32_t& value) const;
-    DMErrorCode FindProperty(int frame, std::uint32_t tag, std::string& value) const;
-    [[noreturn]] static void ThrowMissingProperty(const DMErrorCode& result, std::uint32_t tag);
+    bool FindProperty(int frame, std::uint32_t tag, std::uint16_t& value) const;
+    bool FindProperty(int frame, std::uint32_t tag, std::int32_t& value) const;
+    bool FindProperty(int frame, std::uint32_t tag, std::string& value) const;
 
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);

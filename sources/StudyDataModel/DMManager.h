@@ -11,9 +11,6 @@ class DMManager : public DMNamedObject {
 public:
     using ManagedObjects = std::vector<std::unique_ptr<DMNamedObject>>;
 
-    std::string GetTypeName() const override = 0;
-    virtual std::string GetItemTypeName() const = 0;
-    virtual std::unique_ptr<DMNamedObject> CreateItem() const = 0; // to be added, or to take an edited copy
     // The target takes the values of the source; false when one of them is not of the manager's kind.
     virtual bool CopyItem(const DMNamedObject& source, DMNamedObject& target) const = 0;
 

@@ -138,9 +138,8 @@ const Level& GetLevel(int number) {
 } // namespace
 
 DMPACSMetaModel::DMPACSMetaModel() {
-    const DMDicomHierarchyLevel* parent = nullptr;
     for (const auto& level : hierarchy)
-        parent = &AddLevel(level.number, level.name, level.table, parent);
+        AddLevel(level.number, level.name, level.table);
     RegisterDictionaryEntries();
 }
 

@@ -32,25 +32,6 @@ void DMPresentationState::SetOverlay(OverlayType type, std::shared_ptr<DMOverlay
     overlays.byType.at(static_cast<std::size_t>(type)) = std::move(overlay);
 }
 
-bool DMPresentationState::MirrorHorizontally() {
-    look.transformation.SetMirrorFlag(!IsMirrored());
-    return IsMirrored();
-}
-
-void DMPresentationState::MirrorVertically() {
-    const int angle = look.transformation.GetRotationAngle();
-    look.transformation.SetAngle(static_cast<float>((angle + 180) % 360));
-    MirrorHorizontally();
-}
-
-void DMPresentationState::RotateClockwise() {
-    ChangeGuarded("RotateClockwise(..)", [this] { look.transformation.Rotate(90); });
-}
-
-void DMPresentationState::RotateCounterClockwise() {
-    ChangeGuarded("RotateCounterClockwise(..)", [this] { look.transformation.Rotate(270); });
-}
-
 void DMPresentationState::SetAngle(int angle) {
     ChangeGuarded("SetAngle(..)", [=, this] { look.transformation.SetAngle(static_cast<float>(angle)); });
 }

@@ -60,10 +60,6 @@ public:
 
     // Turns and mirrors leave the picture where it is; see DMTransformation for those about a point of the display.
     bool IsMirrored() const { return look.transformation.IsMirrored(); }
-    bool MirrorHorizontally(); // the new state of the mirror
-    void MirrorVertically();
-    void RotateClockwise();
-    void RotateCounterClockwise();
     void SetAngle(int angle);
 
     const RECT& GetDisplayedImageArea() const { return look.displayedImageArea; }

@@ -2,7 +2,7 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "Platform/UserLanguage.h"
-#include "StudyDataModel/DMDicomModalityMetaModel.h"
+#include "StudyDataModel/WorklistTags.h"
 
 #include <algorithm>
 
@@ -36,15 +36,11 @@ std::string WithWildcardsBetweenNames(std::string value) {
 } // namespace
 
 DMQueryProfile::DMQueryProfile(const DMArchiveLocation* location, const DMSearchFilter* searchFilter,
-                               const DMSelectionFilter& selectionFilter, bool adHoc, bool showQueryResultsOnly,
-                               int queryLevel, bool keepResults)
+                               const DMSelectionFilter& selectionFilter, bool showQueryResultsOnly)
     : location(location ? std::make_unique<DMArchiveLocation>(*location) : nullptr),
       searchFilter(searchFilter ? std::make_unique<DMSearchFilter>(*searchFilter) : nullptr),
       selectionFilter(selectionFilter),
-      adHoc(adHoc),
-      showQueryResultsOnly(showQueryResultsOnly),
-      queryLevel(queryLevel),
-      keepResults(keepResults) {
+      showQueryResultsOnly(showQueryResultsOnly) {
     if (!searchFilter)
         return;
     if (location && location->GetLocationType() == ArchiveLocationType::WorklistServer)
@@ -56,7 +52,7 @@ DMQueryProfile::DMQueryProfile(const DMArchiveLocation* location, const DMSearch
 void DMQueryProfile::ConvertToWorklistKeys() {
     std::vector<DMDicomAttribute> keys;
     for (const auto& key : searchFilter->GetAttributes())
-        keys.emplace_back(DMDicomModalityMetaModel::ToWorklistTag(key.GetTag()), key.GetValue());
+        keys.emplace_back(ToWorklistTag(key.GetTag()), key.GetValue());
     searchFilter->Reset();
     searchFilter->SetUseWildcards(std::ranges::none_of(keys, IsMatchedExactly));
     searchFilter->SetAttributes(std::move(keys));

@@ -10,20 +10,14 @@
 // a pool thread can work with it, and adapts the keys to the server and to the filter's wish for wildcards.
 class DMQueryProfile {
 public:
-    // Location and search filter may be null. The query goes down to the query level. Existing results below the
-    // queried element are removed first unless they are to be kept.
+    // Location and search filter may be null.
     DMQueryProfile(const DMArchiveLocation* location, const DMSearchFilter* searchFilter,
-                   const DMSelectionFilter& selectionFilter, bool adHoc, bool showQueryResultsOnly, int queryLevel,
-                   bool keepResults);
+                   const DMSelectionFilter& selectionFilter, bool showQueryResultsOnly = false);
 
     const DMArchiveLocation* GetArchiveLocation() const { return location.get(); }
     const DMSearchFilter* GetSearchFilter() const { return searchFilter.get(); }
     const DMSelectionFilter& GetSelectionFilter() const { return selectionFilter; }
-    bool IsAdHoc() const { return adHoc; }
     bool ShowsQueryResultsOnly() const { return showQueryResultsOnly; }
-    int GetQueryLevel() const { return queryLevel; }
-    void SetQueryLevel(int level) { queryLevel = level; }
-    bool KeepsResults() const { return keepResults; }
 
     // The filter's keys. They go with a query below the work list only when just the query's own results are wanted;
     // force gives them always.
@@ -36,8 +30,5 @@ private:
     std::unique_ptr<const DMArchiveLocation> location;
     std::unique_ptr<DMSearchFilter> searchFilter;
     DMSelectionFilter selectionFilter;
-    bool adHoc;
     bool showQueryResultsOnly;
-    int queryLevel;
-    bool keepResults;
 };

@@ -36,13 +36,6 @@ void SelectRelevantStudies(const DMDicomTreeElement& patient) {
 
 } // namespace
 
-void DMSelectionFilter::SetSelection(SelectionType newType, std::vector<DMDicomAttribute> newKeys) {
-    if (newType < SelectionType::Element || newType > SelectionType::Patient)
-        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Unknown selection type.\n");
-    type = newType;
-    keys = std::move(newKeys);
-}
-
 void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select) const {
     if (!select) {
         element.SetSelected(false, true, true);

@@ -26,7 +26,6 @@ public:
 
     SelectionType GetType() const { return type; }
     const std::vector<DMDicomAttribute>& GetKeys() const { return keys; }
-    void SetSelection(SelectionType newType, std::vector<DMDicomAttribute> newKeys); // throws for an unknown type
 
     // Without select, the element and everything below it is deselected.
     void ApplySelection(DMDicomTreeElement& element, bool select) const;

@@ -127,31 +127,9 @@ DMDisplaySet* DMSeriesDisplaySetContainer::FindDisplaySet(const DMCriteriumColle
                      [&](const auto& displaySet) { return DisplaySetMatchesCriteria(resolvedCriteria, displaySet); });
 }
 
-DMDisplaySet* DMSeriesDisplaySetContainer::FindDisplaySetByFrames(const DMCriteriumCollection& resolvedCriteria,
-                                                                  const DMFrameList& frames) const {
-    return FindFirst(displaySets, [&](const auto& displaySet) {
-        return displaySet.GetFrameList() == frames &&
-               std::ranges::any_of(displaySet.GetCriteriaVector(), [&](const auto& criteria) {
-                   return CriteriaCollectionsEqual(criteria, resolvedCriteria);
-               });
-    });
-}
-
-DMDisplaySet* DMSeriesDisplaySetContainer::CreateDisplaySet(const DMCriteriumCollection& resolvedCriteria,
-                                                            const DMCriteriumCollection& displayCriteria) {
-    displaySets.push_back(std::make_shared<DMDisplaySet>(resolvedCriteria, series, DMFrameList(), displayCriteria));
+DMDisplaySet* DMSeriesDisplaySetContainer::CreateDisplaySet(const DMCriteriumCollection& resolvedCriteria) {
+    displaySets.push_back(std::make_shared<DMDisplaySet>(resolvedCriteria, series));
     return displaySets.back().get();
-}
-
-bool DMSeriesDisplaySetContainer::AddImageToLeftOverDisplaySet(DMImage* image) {
-    return image && GetLeftOverDisplaySet()->AddImage(image);
-}
-
-void DMSeriesDisplaySetContainer::RemoveDisplaySet(const DMDisplaySet* displaySet) {
-    if (!displaySet)
-        throw DMException(DMBasicErrorCode::POINTER_INVALID,
-                          "Invalid pointer in DMSeriesDisplaySetContainer::RemoveDisplaySet.\n");
-    std::erase_if(displaySets, [=](const auto& own) { return own.get() == displaySet; });
 }
 
 bool DMSeriesDisplaySetContainer::MergeDisplaySets() {

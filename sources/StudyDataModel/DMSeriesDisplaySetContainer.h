@@ -37,13 +37,8 @@ public:
 
     // These find the first one; null when there is none.
     DMDisplaySet* FindDisplaySet(const DMCriteriumCollection& resolvedCriteria) const;
-    DMDisplaySet* FindDisplaySetByFrames(const DMCriteriumCollection& resolvedCriteria,
-                                         const DMFrameList& frames) const;
 
-    DMDisplaySet* CreateDisplaySet(const DMCriteriumCollection& resolvedCriteria,
-                                   const DMCriteriumCollection& displayCriteria);
-    bool AddImageToLeftOverDisplaySet(DMImage* image); // as DMDisplaySet::AddImage; false for null
-    void RemoveDisplaySet(const DMDisplaySet* displaySet);
+    DMDisplaySet* CreateDisplaySet(const DMCriteriumCollection& resolvedCriteria);
     bool MergeDisplaySets(); // those with the same frames become one; false when there were none
 
 private:

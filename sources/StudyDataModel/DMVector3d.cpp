@@ -27,18 +27,6 @@ DMVector3d DMVector3d::operator*(double factor) const {
     return {x * factor, y * factor, z * factor};
 }
 
-DMVector3d DMVector3d::ToLocalCoordinates(const DMVector3d& origin, const DMVector3d& axis1, const DMVector3d& axis2,
-                                          const DMVector3d& axis3) const {
-    const DMVector3d offset = *this - origin;
-    return {offset.Dot(axis1), offset.Dot(axis2), offset.Dot(axis3)};
-}
-
-void DMVector3d::SetComponent(int index, double value) {
-    constexpr double DMVector3d::*components[] = {&DMVector3d::x, &DMVector3d::y, &DMVector3d::z};
-    if (index >= 0 && index < 3)
-        this->*components[index] = value;
-}
-
 double DMVector3d::ParseComponent(std::string_view decimals, int index) {
     for (; index > 0; --index) {
         const auto backslash = decimals.find('\\');

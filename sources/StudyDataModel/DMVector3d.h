@@ -15,9 +15,6 @@ public:
     DMVector3d operator+(const DMVector3d& other) const;
     DMVector3d operator-(const DMVector3d& other) const;
     DMVector3d operator*(double factor) const;
-    DMVector3d ToLocalCoordinates(const DMVector3d& origin, const DMVector3d& axis1, const DMVector3d& axis2,
-                                  const DMVector3d& axis3) const;
-    void SetComponent(int index, double value);
     // The last number stands for those that are missing; what is no number is 0.
     static double ParseComponent(std::string_view decimals, int index);
 

@@ -21,19 +21,6 @@ void DMViewPortPresentationState::DeleteOverlay(OverlayType type) {
         SetOverlay(type, nullptr);
 }
 
-void DMViewPortPresentationState::HideAllOverlays() {
-    for (const auto type : {OverlayType::Modality, OverlayType::Shutters, OverlayType::Annotations,
-                            OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom})
-        ShowOverlay(type, false);
-}
-
-void DMViewPortPresentationState::ValidateViewPort() {
-    const bool isZoomValid = IsZoomFactorValid(), isAlignmentValid = IsImageAlignmentValid();
-    if (!isZoomValid || !isAlignmentValid)
-        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The ViewPort has a corrupt Presentation State.");
-    Validate();
-}
-
 void DMViewPortPresentationState::CheckZoomFactor(float zoom) {
     if (!(zoom >= 0.01F && zoom <= 32))
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Invalid zoomfactor: " + FormatNumber(zoom, 4) + ".\n");

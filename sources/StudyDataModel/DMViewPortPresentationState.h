@@ -21,9 +21,7 @@ public:
     explicit DMViewPortPresentationState(const DMPresentationState& state) : DMPresentationState(state) {}
 
     void DeleteOverlay(OverlayType type); // other states that share it keep it
-    void HideAllOverlays();               // they stay as they are
 
-    void ValidateViewPort(); // throws when zoom or alignment are out of range; the latter becomes Centered
     static void CheckZoomFactor(float zoom); // throws outside 0.01 to 32
     bool IsZoomFactorValid() const;
     bool IsImageAlignmentValid(); // an invalid one becomes Centered
@@ -42,8 +40,6 @@ public:
 
     bool IsAnimated() const { return mAnimationMode; } // plays its frames as a movie
     void SetAnimationMode(bool animated) { mAnimationMode = animated; }
-    int GetExtraValue() const { return mExtraValue; }
-    void SetExtraValue(int value) { mExtraValue = value; }
     bool GetOutputFlag() const { return mOutputFlag; } // the video output draws gray scales
     void SetOutputFlag(bool flag) { mOutputFlag = flag; }
     bool IsNavigatorShown() const { return mShowNavigator; }
@@ -69,7 +65,6 @@ private:
     SIZE mViewPortSize;
     bool mFitToWindow = true;
     bool mIsAligned = false;
-    int mExtraValue = 0;
     platform::WeakPointer<DMDicomOverlayConfiguration> mpDicomOverlayConfiguration;
     bool mAnimationMode = false;
     ImageAlignment mImageAlignment = ImageAlignment::Centered;

@@ -18,10 +18,6 @@ bool DMWindowLevel::IsValid(double centre, double width) {
     return width == NoWindow || (width > 0 && std::abs(centre) + width / 2 <= limit);
 }
 
-std::string DMWindowLevel::GetTypeName() const {
-    return platform::LoadString(text::WindowLevel);
-}
-
 std::string DMWindowLevel::FormatDescription() const {
     return "- Center: " + FormatNumber(mWindowCenter) + " \n- Width: " + FormatNumber(mWindowWidth) +
            " \n\n- Max: " + FormatNumber(mWindowCenter + mWindowWidth / 2) +

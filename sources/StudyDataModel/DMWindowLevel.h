@@ -18,7 +18,6 @@ public:
     static bool IsValid(double centre, double width); // NoWindow is valid
 
     std::string GetDescription() const override { return FormatDescription(); }
-    std::string GetTypeName() const override;
     std::string FormatDescription() const;
 
     bool operator==(const DMWindowLevel& other) const; // the names do not matter

@@ -10,9 +10,6 @@ public:
     explicit DMWindowLevelManager(const DMHangingProtocolManager& hangingProtocols)
         : hangingProtocols(hangingProtocols) {}
 
-    std::string GetTypeName() const override;
-    std::string GetItemTypeName() const override;
-    std::unique_ptr<DMNamedObject> CreateItem() const override;
     bool CopyItem(const DMNamedObject& source, DMNamedObject& target) const override;
 
 protected:

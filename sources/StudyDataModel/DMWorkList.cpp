@@ -128,17 +128,6 @@ DMDicomTreeElement* DMWorkList::GetSelectedPatient() const {
     return selected.front();
 }
 
-Elements DMWorkList::GetPatientStudiesOfSelection() const {
-    const auto selected = GetSelectedStudies();
-    if (selected.empty())
-        return {};
-    auto* patient = selected.front()->GetParent();
-    if (std::ranges::any_of(selected, [=](const auto* study) { return study->GetParent() != patient; }))
-        throw DMException(DMBasicErrorCode::OBJECT_INVALID,
-                          "The worklist contains selected studies of multiple patients.\n");
-    return ChildrenOf({patient});
-}
-
 void DMWorkList::CheckSelectedImagesBelongToSelectedPatient() const {
     const auto images = GetSelectedImageElements();
     if (images.empty())

@@ -42,7 +42,6 @@ public:
     bool HasSelectedPatient() const { return HasSelectedChild(); }
     DMDicomTreeElement* GetSelectedPatient() const; // the first one; throws when there is none
     // All studies of the patient whose studies are selected; throws when there are several such patients.
-    std::vector<DMDicomTreeElement*> GetPatientStudiesOfSelection() const;
     void CheckSelectedImagesBelongToSelectedPatient() const; // throws
 
     void SetPatientSortKey(std::uint32_t tag, bool ascending);

@@ -55,11 +55,11 @@ TEST(DMDataset, IntegersAreReadFromTheirOwnKindAndFromText) {
     dataset.SetValue(tag::Columns, "");
 
     std::uint16_t small = 1;
-    std::uint32_t large = 1;
+    std::int32_t large = 1;
     EXPECT_EQ(dataset.FindUint16(tag::Rows, small), SUCCESS);
     EXPECT_EQ(small, 512);
-    EXPECT_EQ(dataset.FindUint32(tag::NumberOfFrames, large), SUCCESS);
-    EXPECT_EQ(large, 70000u);
+    EXPECT_EQ(dataset.FindSint32(tag::NumberOfFrames, large), SUCCESS);
+    EXPECT_EQ(large, 70000);
     EXPECT_EQ(dataset.FindUint16(tag::NumberOfFrames, small), SUCCESS);
     EXPECT_EQ(small, 4464); // the lower 16 bits
 
@@ -91,7 +91,7 @@ TEST(DMDataset, AnyValueReadsAsText) {
     DMDataset dataset;
     dataset.SetValue(tag::PatientName, "DOE^JOHN  ");
     dataset.SetValue(tag::Rows, "65535");
-    dataset.SetSint32(0x00186020, -5);       // Reference Pixel X0, SL
+    dataset.SetValue(0x00186020, "-5");      // Reference Pixel X0, SL
     dataset.SetValue(0x00189087, "1000.25"); // Diffusion b-value, FD
     dataset.SetSequenceItemString(tag::ViewCodeSequence, tag::CodeMeaning, "cranio-caudal");
 
@@ -266,10 +266,6 @@ TEST(DMDataset, LongValuesAreReadWhenTheyAreUsed) {
     dataset.SaveToFile(path); // over the file that still holds the pixels
     EXPECT_EQ(dataset.GetPixelData().size_bytes(), pixels.size());
     EXPECT_EQ(DMDataset(path).GetPixelData().front(), 'p' << 8 | 'p');
-
-    const std::string dump = dataset.DumpHeader();
-    EXPECT_NE(dump.find("[42]"), dump.npos);
-    EXPECT_EQ(dump.find("PixelData"), dump.npos);
 }
 
 // What scanners and other programs have been seen to write.

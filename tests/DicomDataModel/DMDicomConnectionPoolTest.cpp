@@ -128,7 +128,7 @@ TEST_F(DMDicomConnectionPoolTest, ForgetsWhatIsReleased) {
 TEST_F(DMDicomConnectionPoolTest, AnotherPortEndsIdleAssociationsAnotherTitleDoesNot) {
     Get()->SetIdle();
     pool.ReinitNetwork(GetListenPort(), "OTHER");
-    EXPECT_EQ(pool.GetLocalAeTitle(), "OTHER");
+    EXPECT_EQ(GetLocalAeTitle(), "OTHER");
     EXPECT_EQ(pool.GetSize(), 1u);
     pool.ReinitNetwork(test::FreePort(), "OTHER");
     EXPECT_EQ(pool.GetSize(), 0u);
@@ -175,6 +175,5 @@ TEST_F(DMDicomConnectionPoolTest, TheFacadeGivesItsConnectionBackUnlessItFailed)
     EXPECT_EQ(Negotiations(), 2u); // its own will do
 
     pool.CancelAll();
-    EXPECT_TRUE(facade.IsCancelled());
     EXPECT_EQ(test::ErrorOf([&] { facade.CMove(request, "WS"); }), DMDicomErrorCode::USER_CANCELLED);
 }

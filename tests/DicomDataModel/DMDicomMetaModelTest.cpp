@@ -26,8 +26,8 @@ const DMDicomTag imageTable[] = {
 class Model : public DMDicomMetaModel {
 public:
     Model() {
-        auto& series = AddLevel(level::Series, "Series", seriesTable);
-        AddLevel(level::Image, "Image", imageTable, &series);
+        AddLevel(level::Series, "Series", seriesTable);
+        AddLevel(level::Image, "Image", imageTable);
         AddLevel(level::Image, "Other", seriesTable); // the level is there already
         RegisterDictionaryEntries();
     }
@@ -41,7 +41,6 @@ TEST(DMDicomMetaModel, ListsBeginWithTheLowestLevelAndTag) {
     EXPECT_EQ(model.GetTags(level::Series), (Tags{tag::Modality, tag::SeriesNumber, tag::ImagePlane}));
     EXPECT_EQ(model.GetDisplayTags(level::WorkList), (Tags{tag::InstanceNumber, tag::Modality, tag::SeriesNumber}));
     EXPECT_EQ(model.GetTagsByQueryUsage(level::Image, 0), (Tags{tag::InstanceNumber, 0x2E151234}));
-    EXPECT_EQ(model.GetTagsByKind(level::WorkList, 0), Tags{tag::Modality});
     EXPECT_EQ(model.GetTags(level::Patient), Tags{});
 }
 
@@ -49,8 +48,6 @@ TEST(DMDicomMetaModel, TagsAreFoundAtTheLowestLevel) {
     const Model model;
     EXPECT_EQ(model.FindLevelOfTag(tag::ImagePlane), level::Image);
     EXPECT_EQ(model.FindLevelOfTag(tag::PatientID), std::nullopt);
-    EXPECT_EQ(model.FindTagByName("Modality"), tag::Modality);
-    EXPECT_EQ(model.FindTagByName("modality"), std::nullopt);
     EXPECT_EQ(model.GetTagName(tag::InstanceNumber), "InstanceNumber");
     EXPECT_EQ(model.GetTagName(tag::PatientID), std::nullopt);
     EXPECT_EQ(model.GetTagValueRepresentation(tag::Modality), VR::CS);

@@ -1,12 +1,10 @@
 #include "DicomDataModel/DMDicomObserver.h"
 
-#include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomMessenger.h"
 #include "DicomDataModel/TestObserver.h"
 #include "LumedraInfrastructure/DMException.h"
 
 #include <gtest/gtest.h>
-#include <thread>
 
 TEST(DMDicomObserver, ACancelEndsTheRunningOperationButNotTheNext) {
     TestObserver observer;
@@ -50,20 +48,6 @@ TEST(DMDicomObserver, PendingOperationsNeverGoBelowNone) {
     observer.SetIdle();
     EXPECT_TRUE(observer.IsPending());
     observer.ResetPending();
-    EXPECT_FALSE(observer.IsPending());
-}
-
-TEST(DMDicomObserver, WhoeverWaitsFindsTheDataSet) {
-    TestObserver observer;
-    observer.SetRunning();
-    observer.IncrementPending();
-    auto dataset = std::make_unique<DMDataset>();
-    const DMDataset* const sent = dataset.get();
-    std::thread worker([&] { EXPECT_TRUE(observer.Finish(std::move(dataset))); });
-    observer.WaitWhileRunning();
-    EXPECT_EQ(observer.TakeValue().get(), sent);
-    EXPECT_EQ(observer.TakeValue(), nullptr);
-    worker.join();
     EXPECT_FALSE(observer.IsPending());
 }
 

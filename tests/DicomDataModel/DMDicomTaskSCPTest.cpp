@@ -55,7 +55,7 @@ protected:
         return test::ServerProcess({"echoscu", "-aec", calledTitle, "127.0.0.1", Port()}).WaitForEnd();
     }
 
-    static std::string PatientOf(DMDicomObserver& observer) {
+    static std::string PatientOf(TestObserver& observer) {
         std::string patient;
         if (const auto image = observer.TakeValue())
             image->FindString(tag::PatientID, patient);

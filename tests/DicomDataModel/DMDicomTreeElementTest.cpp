@@ -71,8 +71,6 @@ TEST(DMDicomTreeElement, LevelsAreFoundAndChecked) {
     EXPECT_EQ(DMDicomTreeElement(level::Image).GetAncestor(level::Study), nullptr);
     EXPECT_EQ(tree.root.GetDescendants(level::Image), (Elements{&tree.image, &tree.otherImage}));
     EXPECT_EQ(tree.study.GetDescendants(level::Study), Elements{&tree.study});
-    EXPECT_TRUE(tree.patient.HasDescendantLevel(level::Image));
-    EXPECT_FALSE(tree.otherStudy.HasDescendantLevel(level::Image));
 
     EXPECT_EQ(test::FailureOf([&] { tree.study.GetAncestor(level::Series); }), "Ancestor level is out of range.\n");
     EXPECT_EQ(test::FailureOf([&] { tree.study.GetSelectedDescendants(1); }), "Descendent level is out of range.\n");
@@ -80,7 +78,6 @@ TEST(DMDicomTreeElement, LevelsAreFoundAndChecked) {
               "Descendent level is to high.\n");
     EXPECT_EQ(test::FailureOf([&] { tree.study.GetSelectedDescendants(level::Image); }),
               "Tree-element is not selected.\n");
-    EXPECT_EQ(test::FailureOf([&] { tree.image.SetParent(&tree.study); }), "Parent was already set.\n");
     EXPECT_EQ(test::FailureOf([&] { tree.study.AddChild(nullptr); }), "Child element is invalid.\n");
 }
 

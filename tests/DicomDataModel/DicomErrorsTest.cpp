@@ -1,13 +1,11 @@
 #include "DicomDataModel/DicomErrors.h"
 
 #include "DicomDataModel/DicomStrings.h"
-#include "DicomDataModel/TempFile.h"
 #include "LumedraInfrastructure/DMException.h"
 
 #include <dcmtk/dcmdata/dcerror.h>
 #include <dcmtk/dcmnet/cond.h>
 
-#include <filesystem>
 #include <gtest/gtest.h>
 
 TEST(DicomErrors, ConditionsNameTheStepAndTheReason) {
@@ -46,30 +44,12 @@ TEST(DicomErrors, NumbersAreAddedInHexadecimal) {
     }
 }
 
-TEST(DicomStrings, PiecesAndPadding) {
+TEST(DicomStrings, Pieces) {
     EXPECT_EQ(SplitString("a,,b", ','), (std::vector<std::string>{"a", "", "b"}));
     EXPECT_EQ(SplitString("", ','), std::vector<std::string>{""});
     EXPECT_EQ(GetValueComponent("A\\\\C", 1), "");
     EXPECT_EQ(GetValueComponent("A\\\\C", 2), "C");
     EXPECT_EQ(GetValueComponent("A\\\\C", 3), std::nullopt);
-    EXPECT_TRUE(EqualIgnoringTrailingSpaces("MR ", "MR"));
-    EXPECT_TRUE(EqualIgnoringTrailingSpaces("", "   "));
-    EXPECT_FALSE(EqualIgnoringTrailingSpaces("MR", "mr"));
     EXPECT_EQ(ParseNumber(" +1.5e1 "), 15);
     EXPECT_EQ(ParseNumber("0,35"), std::nullopt);
-}
-
-TEST(TempFile, IsNewAndForThisUserOnly) {
-    const auto path = MakeTempFileName("SR_", "HTML");
-    ASSERT_TRUE(path);
-    const std::string name = std::filesystem::path(*path).filename();
-    EXPECT_TRUE(name.starts_with("SR_") && name.ends_with(".HTML")) << name;
-    EXPECT_EQ(std::filesystem::status(*path).permissions(),
-              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
-    EXPECT_NE(MakeTempFileName("SR_", "HTML"), path);
-    std::filesystem::remove(*path);
-
-    setenv("TEMP", "/no/such/folder", 1);
-    EXPECT_EQ(MakeTempFileName("SR_", "HTML"), std::nullopt);
-    unsetenv("TEMP");
 }

@@ -218,8 +218,6 @@ TEST_F(ConfigurationListsTest, ProfilesComeBackWithWhatTheyReferTo) {
               "Archive Location: \r\n   Local\r\n\r\nSearch Filter: \r\n   Today\r\n\r\nParent Folder: \r\n   "
               "Pre Defined Profiles\r\n\r\nCustom query profile: No\r\n\r\nShow query results only: No\r\n\r\n"
               "This profile displays the worklist\r\nafter the query.");
-    EXPECT_EQ(loadedFolders.CopyFlaggedElements().size(), 1u);
-    EXPECT_EQ(loadedFolders.CopyUnflaggedElements().size(), 2u);
 }
 
 TEST_F(ConfigurationListsTest, OnePrinterIsTheDefault) {
@@ -263,14 +261,11 @@ TEST_F(ConfigurationListsTest, OnlyAdministratorsDeleteThePrintersOfTheMachine) 
 TEST_F(ConfigurationListsTest, AnOverlayConfigurationInUseStays) {
     DMHangingProtocolManager protocols;
     DMDicomOverlayConfigurationList overlays(protocols);
-    EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), nullptr);
+    EXPECT_EQ(overlays.GetFirstDicomOverlayConfiguration(), nullptr);
     overlays.CreateDefaultDicomOverlayConfigurations();
     for (const auto& overlay : overlays)
         overlay->SetReadOnly(false);
-    EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), overlays[0]);
-    overlays.SetSelectedDicomOverlayConfiguration(overlays[2]);
-    overlays.SetSelectedDicomOverlayConfiguration(nullptr);
-    EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), overlays[2]);
+    EXPECT_EQ(overlays.GetFirstDicomOverlayConfiguration(), overlays[0]);
 
     DMHangingProtocol protocol({{true, 1, 1, true}}, "MR");
     auto& viewPort = protocol.GetMonitor(0).GetViewPortAt(0).mViewPortPresentationState;
@@ -281,7 +276,6 @@ TEST_F(ConfigurationListsTest, AnOverlayConfigurationInUseStays) {
     EXPECT_THAT(boxes.Texts(), ElementsAre("Unable to remove the DICOM Overlay Configuration 'MR', because 1 "
                                            "reference(s) to it exist.\n\n\t'MR'"));
     overlays.DeleteDicomOverlayConfiguration("CT");
-    EXPECT_EQ(overlays.GetSelectedDicomOverlayConfiguration(), overlays[0]) << "the selected one is gone";
     EXPECT_EQ(test::FailureOf([&] { overlays.DeleteDicomOverlayConfiguration("CT"); }),
               "Invalid pointer to a DICOM overlay configuration.\n");
 }

@@ -82,13 +82,11 @@ TEST_F(CriteriaMatchingTest, ViewsOfTheBreastHaveASide) {
     }
 }
 
-TEST_F(CriteriaMatchingTest, ModalitiesAreKeptOrRemoved) {
+TEST_F(CriteriaMatchingTest, ModalitiesAreRemoved) {
     auto& report = Add(study, {{tag::Modality, "sr"}});
     Elements elements{&ct, nullptr, &report, &mr};
     RemoveModalities(elements, {"SR", "PR"});
     EXPECT_THAT(elements, ElementsAre(&ct, &mr));
-    KeepModalities(elements, {"mr", ""});
-    EXPECT_THAT(elements, ElementsAre(&mr));
 }
 
 TEST(RecentStudies, StandForWordsInCriteria) {

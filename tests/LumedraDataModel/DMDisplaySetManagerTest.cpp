@@ -103,12 +103,6 @@ TEST_F(DMDisplaySetManagerTest, ImagesFindTheirDisplaySets) {
     EXPECT_FALSE(manager.AddImageToDisplaySets(ImageOf(notes, 0), changed));
     EXPECT_THAT(changed, IsEmpty());
     EXPECT_THAT(manager.GetDisplaySets(Reports::Included), SizeIs(4));
-
-    const auto criteria = manager.ResolveRecencyCriteria(
-        protocols.GetHangingProtocol(0)->GetMonitor(0).GetViewPortAt(1).mDisplayCriteria);
-    EXPECT_EQ(manager.FindFilledDisplaySet(criteria, Reports::Included), GetDisplaySet(0, 1));
-    EXPECT_EQ(manager.FindDisplaySetByFrames(criteria, GetDisplaySet(0, 1)->GetFrameList()), GetDisplaySet(0, 1));
-    EXPECT_EQ(manager.FindDisplaySetByFrames(criteria, GetDisplaySet(0, 0)->GetFrameList()), nullptr);
 }
 
 TEST_F(DMDisplaySetManagerTest, ReportsCanBeLeftOut) {

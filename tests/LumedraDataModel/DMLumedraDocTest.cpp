@@ -377,15 +377,3 @@ TEST_F(DMLumedraDocTest, TheMemoryOfReleasedImagesGoesBackToTheSystem) {
     document.ReleaseUnselectedImages();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return getUsedMemory() < before - size * count / 2; }));
 }
-
-TEST_F(DMLumedraDocTest, GoesBackThroughItsViewsInACircle) {
-    DMLumedraDoc document;
-    platform::View* position = nullptr;
-    EXPECT_EQ(document.GetPreviousView(position), nullptr);
-    HintLog first(document), second(document), third(document);
-    for (platform::View* expected : {&third, &second, &first, &third})
-        EXPECT_EQ(document.GetPreviousView(position), expected);
-    position = &first;
-    EXPECT_EQ(document.GetPreviousView(position), nullptr);
-    EXPECT_EQ(position, &third);
-}

@@ -110,7 +110,7 @@ TEST_F(DocumentQueriesTest, ElementsAreAskedForOnceAndThenSelected) {
     auto& older = *patient.GetChildren()[patient.GetChildren()[0]->IsSelected() ? 1 : 0];
     EXPECT_TRUE(document.ExpandTreeElements({&older}, {&patient})) << "its series are not known";
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.IsIdle(); }));
-    EXPECT_TRUE(older.HasDescendantLevel(level::Image));
+    EXPECT_FALSE(older.GetDescendants(level::Image).empty());
     EXPECT_EQ(document.GetWorkList().GetSelectedStudies(), std::vector{&older});
     EXPECT_FALSE(document.ExpandTreeElements({}, {&older}));
     EXPECT_FALSE(document.GetWorkList().HasSelectedPatient());

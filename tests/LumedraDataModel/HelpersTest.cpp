@@ -1,6 +1,5 @@
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/AttributeTexts.h"
 #include "LumedraDataModel/IsLocalAddress.h"
 #include "LumedraDataModel/NumberLists.h"
 #include "LumedraDataModel/SortDisplaySets.h"
@@ -20,22 +19,6 @@ TEST(NumberLists, EndWithACommaOrParenthesis) {
         EXPECT_EQ(ParseNumberList(text), numbers) << text;
     EXPECT_EQ(ParseNumberList(""), std::nullopt);
     EXPECT_EQ(ParseNumberList("(1,4294967295)"), std::nullopt);
-}
-
-TEST(NumberLists, HaveTheirCountInFront) {
-    const struct {
-        std::string text;
-        std::optional<int> count;
-        std::string rest;
-    } cases[] = {
-        {"3 (12,7,40)", 3, "(12,7,40)"}, {"12(1,2)", 1, "(1,2)"},          {"(1,2)", std::nullopt, "(1,2)"},
-        {"0 (1)", std::nullopt, "(1)"},  {"3 1,2", std::nullopt, "3 1,2"}, {"a3 (1)", std::nullopt, "(1)"},
-    };
-    for (auto [text, count, rest] : cases) {
-        const std::string original = text;
-        EXPECT_EQ(ParseCountPrefix(text), count) << original;
-        EXPECT_EQ(text, rest) << original;
-    }
 }
 
 TEST(SortDisplaySets, PutsTheNewestStudyFirst) {
@@ -59,15 +42,6 @@ TEST(ViewPayloads, AHintWithoutItsPayloadIsRefused) {
     EXPECT_EQ(GetPayload<DMDicomHint>(&studies).level, 7);
     EXPECT_THROW(GetPayload<DMDicomHint>(&series), DMException);
     EXPECT_THROW(GetPayload<DMDicomHint>(nullptr), DMException);
-}
-
-TEST(AttributeTexts, AreComparedExactly) {
-    EXPECT_EQ(PriorityTextToIndex("HIGH"), 2);
-    EXPECT_EQ(PriorityTextToIndex("MED"), 1);
-    EXPECT_EQ(PriorityTextToIndex("MEDIUM"), 1);
-    EXPECT_EQ(PriorityTextToIndex("high"), 0);
-    EXPECT_TRUE(IsYesText("Y"));
-    EXPECT_FALSE(IsYesText("YES"));
 }
 
 TEST(IsLocalAddress, KnowsThisComputer) {

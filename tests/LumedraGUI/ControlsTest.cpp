@@ -39,13 +39,6 @@ public:
     std::vector<std::string> queries;
 };
 
-class FirstView : public View {
-    using View::View;
-};
-class SecondView : public View {
-    using View::View;
-};
-
 } // namespace
 
 TEST(DMQueryToolbar, EnterAsksForTheTextAndEscForNothing) {
@@ -143,21 +136,4 @@ TEST(DMThinFrameDrosteSplitWnd, RowsAfterTheInnerGridFollowIt) {
         EXPECT_EQ(splitter.GetRowHeight(row), heights[row]) << row;
     EXPECT_EQ(splitter.GetRowHeight(3), 400 - 40 - 50 - 60 - 3 * 4);
     EXPECT_EQ(inner->geometry(), QRect(0, 44, 100, 114));
-}
-
-TEST(DMThinFrameSplitterWnd, ReplacedViewHandsOverItsDocumentAndTheFocusOfCommands) {
-    Document document;
-    FrameWindow frame;
-    auto* const splitter = new DMThinFrameSplitterWnd(1, 2);
-    frame.setCentralWidget(splitter);
-    View* const view = ViewClass::Of<FirstView>().Create({&document, &frame}, splitter);
-    splitter->PlaceWindowInPane(0, 0, view);
-    frame.SetActiveView(view);
-
-    EXPECT_FALSE(splitter->ReplaceView(0, 0, ViewClass::Of<FirstView>()));
-    EXPECT_TRUE(splitter->ReplaceView(0, 0, ViewClass::Of<SecondView>()));
-    auto* const next = dynamic_cast<SecondView*>(splitter->GetPane(0, 0));
-    ASSERT_TRUE(next);
-    EXPECT_EQ(frame.GetActiveView(), next);
-    EXPECT_EQ(document.GetViews(), std::vector<View*>{next});
 }

@@ -1,4 +1,3 @@
-#include "LumedraInfrastructure/DMRegistryBinary.h"
 #include "LumedraInfrastructure/DMRegistryBoolean.h"
 #include "LumedraInfrastructure/DMRegistryDWORD.h"
 #include "LumedraInfrastructure/DMRegistryDWORDVector.h"
@@ -84,11 +83,6 @@ TEST_F(LeafPersisters, OddValuesAreTakenCalmly) {
     DMRectSetting rectangle("Rectangle", {5, 6, 7, 8});
     EXPECT_TRUE(DMRegistryRect("K", rectangle, true).Read());
     EXPECT_EQ(rectangle.GetValue(), (RECT{5, 6, 7, 8}));
-
-    DMBinarySetting bytes("Bytes", {'a', 'b'});
-    EXPECT_TRUE(DMRegistryBinary("K", bytes, true).Write());
-    EXPECT_FALSE(DMRegistryBinary("K", bytes, true).Read());
-    EXPECT_EQ(test::StoredForm("K")["|Bytes"], "bytes:ab");
 }
 
 TEST_F(LeafPersisters, ListOfNumbersHasASubKeyForEach) {

@@ -2,7 +2,6 @@
 #include "LumedraInfrastructure/DMDicomDateTime.h"
 #include "LumedraInfrastructure/DMLocalIP.h"
 #include "LumedraInfrastructure/DMPerformanceTracker.h"
-#include "LumedraInfrastructure/DMStringTranslator.h"
 #include "LumedraInfrastructure/Numbers.h"
 #include "LumedraInfrastructure/UniqueNumberGenerator.h"
 #include "Support/CommaLocale.h"
@@ -86,30 +85,8 @@ TEST(DMLocalIP, NamesTheAddressesThatOthersSee) {
     std::system("ip address del 10.1.2.3/8 dev lo");
 }
 
-TEST(DMStringTranslator, LeadsFromValuesToTextsAndBack) {
-    const DMStringTranslator translator({{4097, "PORTRAIT"}, {4070, "LANDSCAPE"}, {4048, ""}, {1, "UNKNOWN"}});
-
-    EXPECT_EQ(translator.GetText(4097), "Portrait");
-    EXPECT_EQ(translator.GetText(4098), "");
-    EXPECT_EQ(translator.GetTextForKey("LANDSCAPE"), translator.GetText(4070));
-    EXPECT_EQ(translator.GetTextForKey("landscape"), "");
-    EXPECT_EQ(translator.GetKeyForText(translator.GetText(4070)), "LANDSCAPE");
-    EXPECT_EQ(translator.GetKeyForText("Default"), "");
-    EXPECT_EQ(translator.GetKeyForText("something else"), "");
-}
-
 TEST(Conversions, RoundHalvesAwayFromZeroAndEveryEdge) {
     EXPECT_EQ(PointFToPoint({2.5f, -2.5f}), (POINT{3, -3}));
     EXPECT_EQ(RectFToRect({1.5f, -1.5f, 1.0f, 1.0f}), (RECT{2, -2, 3, -1}));
     EXPECT_EQ(RectToRectF({1, 2, 4, 8}), (RectF{1, 2, 3, 6}));
-}
-
-TEST(Conversions, LimitAndSwap) {
-    EXPECT_EQ(ClampToShort(40000), 32767);
-    EXPECT_EQ(ClampToShort(-40000), -32768);
-    EXPECT_EQ(ClampToShort(-32767), -32767);
-
-    std::vector<std::uint16_t> words{0x1234, 0xff00};
-    SwapBytes16(words);
-    EXPECT_THAT(words, testing::ElementsAre(0x3412, 0x00ff));
 }

@@ -59,7 +59,6 @@ TEST_F(DMHologicLUT, MakesRawMammogramsReadable) {
     const LoadedFrame frame(RawMammogram());
     const DMPixelPipeline pipeline(frame.GetFrame());
     EXPECT_TRUE(pipeline.IsHologicProcessingImage());
-    EXPECT_FALSE(pipeline.IsInherentlyInverted());
     EXPECT_EQ(pipeline.GetModalityValue(0, 40), 3913);
     EXPECT_EQ(pipeline.GetModalityValue(0, 200), 1785); // as dense as the densest part
     EXPECT_EQ(pipeline.GetModalityValue(0, 490), 147);
@@ -75,7 +74,6 @@ TEST_F(DMHologicLUT, LeavesOtherMammogramsAsTheyAre) {
     const LoadedFrame finished(RawMammogram({{tag::PresentationIntentType, "FOR PRESENTATION"}}));
     const DMPixelPipeline pipeline(finished.GetFrame());
     EXPECT_FALSE(pipeline.IsHologicProcessingImage());
-    EXPECT_FALSE(pipeline.IsInherentlyInverted());
     EXPECT_EQ(pipeline.GetModalityValue(0, 40), 500);
 
     const LoadedFrame small(RawMammogram({{tag::Rows, "400"}}));

@@ -30,7 +30,6 @@ TEST(DMPipelineMediator, HasNoAnswersWithoutAnImage) {
     EXPECT_EQ(mediator.GetPixelValue({0, 0}), 0);
     EXPECT_FALSE(mediator.ComputeRoiStatistics({0, 0, 2, 2}, false));
     EXPECT_FALSE(mediator.ComputeDefaultWindow(DMFrame()));
-    EXPECT_FALSE(mediator.IsInherentlyInverted());
     EXPECT_EQ(mediator.FindBreastSide(), BreastSide::Unknown);
 }
 
@@ -49,7 +48,7 @@ TEST(DMPipelineMediator, RendersWhatThePresentationStateSays) {
     EXPECT_THAT(Render(frame, state), ElementsAre(10, 20, 30, 40, 50, 255));
     state.ShowOverlay(OverlayType::Modality, false);
     state.SetAngle(270);
-    state.MirrorHorizontally();
+    state.GetTransformation().SetMirrorFlag(true);
     EXPECT_THAT(Render(frame, state), ElementsAre(60, 30, 50, 20, 40, 10));
     state.SetDisplayedImageArea({1, 1, 3, 2});
     state.SetInverted(true);

@@ -21,7 +21,6 @@ namespace {
 class ApplicationTest : public testing::Test {
 protected:
     ~ApplicationTest() override {
-        application.SetIdleHandler({});
         application.SetKeyListener({});
         SetExceptionReporter(reporter);
     }
@@ -46,15 +45,6 @@ TEST_F(ApplicationTest, ARefusalIsShownAndTheProgramGoesOnWhileAFaultEndsItsMess
     PostToUserInterfaceThread([] { PostToUserInterfaceThread([] { throw std::logic_error("A fault"); }); });
     EXPECT_THROW(application.Run(), std::logic_error);
     EXPECT_EQ(boxes.Texts(), std::vector<std::string>{"Cannot access the worklist."});
-}
-
-TEST_F(ApplicationTest, IdleHandlerIsCalledAgainAsLongAsItAsksForIt) {
-    int calls = 0;
-    application.SetIdleHandler([&] { return ++calls < 5; });
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return calls >= 5; }));
-    const int before = calls;
-    QCoreApplication::processEvents();
-    EXPECT_LE(calls, before + 1);
 }
 
 TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {

@@ -171,7 +171,6 @@ TEST_F(FrameWindowTest, TheViewWithTheFocusIsActive) {
     views[0]->setFocus();
     edit->setFocus();
     EXPECT_EQ(frame.GetActiveView(), views[2]);
-    EXPECT_EQ(frame.GetActiveDocument(), &document);
     EXPECT_EQ(views[0]->activations, (std::vector<bool>{true, false}));
     EXPECT_EQ(views[2]->activations, std::vector<bool>{true});
 

@@ -59,21 +59,21 @@ TEST_F(MonitorsTest, ARectangleLiesWhereMostOfItIsShown) {
     Use(four);
     EXPECT_EQ(NameOf(MonitorFromRect({1000, 0, 1700, 500}, MonitorDefault::None)), "A");
     EXPECT_EQ(NameOf(MonitorFromRect({1500, 0, 2200, 500}, MonitorDefault::None)), "B");
-    EXPECT_EQ(NameOf(MonitorFromPoint({1599, 0}, MonitorDefault::None)), "A");
-    EXPECT_EQ(NameOf(MonitorFromPoint({1600, 0}, MonitorDefault::None)), "B");
+    EXPECT_EQ(NameOf(MonitorFromRect({1599, 0, 1600, 1}, MonitorDefault::None)), "A");
+    EXPECT_EQ(NameOf(MonitorFromRect({1600, 0, 1601, 1}, MonitorDefault::None)), "B");
 }
 
 TEST_F(MonitorsTest, PlacesOutsideAllMonitorsFallBackAsAskedFor) {
     Use(four);
-    const POINT belowD{6000, 9000};
-    EXPECT_EQ(NameOf(MonitorFromPoint(belowD, MonitorDefault::None)), "none");
-    EXPECT_EQ(NameOf(MonitorFromPoint(belowD, MonitorDefault::Primary)), "B");
-    EXPECT_EQ(NameOf(MonitorFromPoint(belowD, MonitorDefault::Nearest)), "D");
+    const RECT belowD{6000, 9000, 6001, 9001};
+    EXPECT_EQ(NameOf(MonitorFromRect(belowD, MonitorDefault::None)), "none");
+    EXPECT_EQ(NameOf(MonitorFromRect(belowD, MonitorDefault::Primary)), "B");
+    EXPECT_EQ(NameOf(MonitorFromRect(belowD, MonitorDefault::Nearest)), "D");
     EXPECT_EQ(NameOf(MonitorFromWindow(nullptr, MonitorDefault::None)), "none");
     EXPECT_EQ(NameOf(MonitorFromWindow(nullptr, MonitorDefault::Primary)), "B");
 
     Use({});
-    EXPECT_EQ(NameOf(MonitorFromPoint(belowD, MonitorDefault::Nearest)), "none");
+    EXPECT_EQ(NameOf(MonitorFromRect(belowD, MonitorDefault::Nearest)), "none");
 }
 
 TEST_F(MonitorsTest, WindowsComeBackToTheirPlaceAndState) {

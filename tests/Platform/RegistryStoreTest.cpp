@@ -162,22 +162,6 @@ TEST_F(RegistryStore, DeletesATreeAndNothingBesideIt) {
     EXPECT_THAT(store.ValueNames("Tree\\A\\B"), IsEmpty());
 }
 
-TEST_F(RegistryStore, MovesATreeInPlaceOfAnother) {
-    {
-        auto store = Open();
-        for (const char* key : {"List\\0", "List (damaged)\\1"}) {
-            ASSERT_EQ(store.CreateKey(key), ERROR_SUCCESS);
-            ASSERT_EQ(store.Write(key, "Name", Text(key)), ERROR_SUCCESS);
-        }
-        EXPECT_EQ(store.MoveTree("Missing", "List"), ERROR_FILE_NOT_FOUND);
-        ASSERT_EQ(store.MoveTree("list", "List (damaged)"), ERROR_SUCCESS);
-    }
-    const auto store = Open();
-    EXPECT_THAT(store.SubKeys(""), ElementsAre("List (damaged)"));
-    EXPECT_THAT(store.SubKeys("List (damaged)"), ElementsAre("0"));
-    EXPECT_EQ(ReadText(store, "List (damaged)\\0", "Name"), "List\\0");
-}
-
 TEST_F(RegistryStore, LeavesNoTraceOfATransactionThatThrows) {
     auto store = Open();
     ASSERT_EQ(store.CreateKey("Key"), ERROR_SUCCESS);

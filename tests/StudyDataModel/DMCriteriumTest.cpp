@@ -72,8 +72,7 @@ TEST(DMCriterium, KnowsTheWordsForStudies) {
     DMCriterium criterium(tag::StudyDate, IsEqual, {"2004-01-15"});
     EXPECT_FALSE(criterium.HasRecencyValue());
     criterium.AddValue("");
-    criterium.SetValueRecency(1, 3);
-    EXPECT_EQ(criterium.GetValue(1), "SecondMostRecent");
+    criterium.SetValue(1, "SecondMostRecent");
     EXPECT_TRUE(criterium.HasRecencyValue());
     EXPECT_EQ(criterium.GetValueRecencyCode(1), 3);
     EXPECT_EQ(criterium.GetValueRecencyCode(0), 0);
@@ -107,7 +106,7 @@ TEST(DMCriteriumCollection, TheFirstCriteriumOfATagCounts) {
     collection.AddCriterium(DMCriterium(tag::StudyDate));
     EXPECT_EQ(collection.GetNumberOfCriteria(), 3u);
     EXPECT_EQ(collection.GetCriteriumByTag(tag::Modality).GetValue(0), "CT");
-    collection.ReplaceCriterium(DMCriterium(tag::Modality, "US"));
+    collection.GetCriteriumByTag(tag::Modality) = DMCriterium(tag::Modality, "US");
     EXPECT_EQ(collection.GetCriteriumAt(0).GetValue(0), "US");
     collection.RemoveCriterium(tag::Modality);
     EXPECT_EQ(collection.GetCriterium(tag::Modality)->GetValue(0), "MR");

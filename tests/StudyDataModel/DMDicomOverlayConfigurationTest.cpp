@@ -31,8 +31,8 @@ TEST(DMDicomOverlayData, TellsTheValueOfTheImage) {
     };
     for (const auto& [tag, value, prefix, suffix, digits, text] : cases) {
         DMDicomTreeElement study(level::Study);
-        auto image = LoadedImage();
-        image->SetParent(&study);
+        study.AddChild(LoadedImage());
+        const auto& image = dynamic_cast<const DMImage&>(*study.GetChildren().back());
         if (!value.empty())
             study.SetAttributeValue(tag, value);
         DMDicomOverlayData item(tag);
@@ -40,7 +40,7 @@ TEST(DMDicomOverlayData, TellsTheValueOfTheImage) {
         item.suffix = suffix;
         item.roundedOff = digits >= 0;
         item.roundOffDigits = digits;
-        EXPECT_EQ(item.GetText(*image), text);
+        EXPECT_EQ(item.GetText(image), text);
     }
 }
 
@@ -66,9 +66,6 @@ TEST(DMDicomOverlayConfiguration, CopiesHaveTheirOwnContents) {
     EXPECT_EQ(original.GetItems()[0].prefix, "ID ");
     copy = original;
     EXPECT_EQ(copy.GetItems()[0].prefix, "ID ");
-    copy.Clear();
-    copy.CopyContents(original);
-    EXPECT_EQ(copy.GetItems().size(), 2u);
     EXPECT_EQ(copy.FindGroupOfTag(tag::PatientID), 0);
 }
 

@@ -38,9 +38,8 @@ TEST_F(DMDisplaySetTest, AContainerBeginsWithTheSetForLeftOverImages) {
     EXPECT_EQ(container.FindDisplaySet(Criteria({})), leftOver);
     EXPECT_TRUE(container.GetAllFilledDisplaySets().empty());
 
-    EXPECT_FALSE(container.AddImageToLeftOverDisplaySet(nullptr));
-    EXPECT_TRUE(container.AddImageToLeftOverDisplaySet(first.get()));
-    EXPECT_FALSE(container.AddImageToLeftOverDisplaySet(first.get())) << "it is not the first image";
+    EXPECT_TRUE(leftOver->AddImage(first.get()));
+    EXPECT_FALSE(leftOver->AddImage(first.get())) << "it is not the first image";
     EXPECT_EQ(leftOver->GetFrameCount(), 2u);
     EXPECT_EQ(leftOver->GetImage(1), first.get());
     EXPECT_EQ(leftOver->GetImage(2), nullptr);
@@ -80,7 +79,7 @@ TEST_F(DMDisplaySetTest, IsFoundByTheCriteriaOfAViewPort) {
     };
     for (const auto& [what, own, wanted, isFound] : cases) {
         DMSeriesDisplaySetContainer filled(&series);
-        auto* displaySet = filled.CreateDisplaySet(Criteria(own), Criteria({Is(tag::StudyDate, "MostRecent")}));
+        auto* displaySet = filled.CreateDisplaySet(Criteria(own));
         EXPECT_EQ(filled.FindDisplaySet(Criteria(wanted)), isFound ? displaySet : nullptr) << what;
         EXPECT_EQ(filled.GetMatchingDisplaySets(Criteria(wanted)).size(), isFound ? 1u : 0u) << what;
     }
@@ -89,9 +88,9 @@ TEST_F(DMDisplaySetTest, IsFoundByTheCriteriaOfAViewPort) {
 TEST_F(DMDisplaySetTest, SetsWithTheSameFramesBecomeOne) {
     const auto ct = Criteria({Is(tag::Modality, "CT")}), head = Criteria({Is(tag::BodyPartExamined, "HEAD")}),
                other = Criteria({Is(tag::ProtocolName, "T1")});
-    auto* kept = container.CreateDisplaySet(ct, ct);
-    auto* empty = container.CreateDisplaySet(other, other);
-    const auto merged = container.CreateDisplaySet(head, head)->weak_from_this();
+    auto* kept = container.CreateDisplaySet(ct);
+    auto* empty = container.CreateDisplaySet(other);
+    const auto merged = container.CreateDisplaySet(head)->weak_from_this();
     EXPECT_FALSE(container.MergeDisplaySets()) << "empty ones are for images to come";
     for (auto* image : {first.get(), second.get()})
         kept->AddImage(image);
@@ -103,16 +102,12 @@ TEST_F(DMDisplaySetTest, SetsWithTheSameFramesBecomeOne) {
     EXPECT_EQ(container.GetAllDisplaySets(),
               (std::vector<DMDisplaySet*>{container.GetLeftOverDisplaySet(), kept, empty}));
     ASSERT_EQ(kept->GetCriteriaVector().size(), 2u);
-    EXPECT_EQ(container.FindDisplaySetByFrames(ct, kept->GetFrameList()), kept);
-    EXPECT_EQ(container.FindDisplaySetByFrames(head, kept->GetFrameList()), kept);
     EXPECT_EQ(container.FindDisplaySet(head), kept);
-    EXPECT_EQ(container.FindDisplaySetByFrames(other, kept->GetFrameList()), nullptr);
-    EXPECT_EQ(container.FindDisplaySetByFrames(ct, DMFrameList()), nullptr);
     EXPECT_FALSE(container.MergeDisplaySets());
 }
 
 TEST_F(DMDisplaySetTest, SetsStayWhereTheyAreUnlessTheirContainerIsCopied) {
-    auto* displaySet = container.CreateDisplaySet(Criteria({}), Criteria({}));
+    auto* displaySet = container.CreateDisplaySet(Criteria({}));
     displaySet->AddImage(first.get());
     const DMSeriesDisplaySetContainer copy = container;
     EXPECT_FALSE(copy.Contains(displaySet));
@@ -124,16 +119,13 @@ TEST_F(DMDisplaySetTest, SetsStayWhereTheyAreUnlessTheirContainerIsCopied) {
     for (int i = 0; i < 10; ++i)
         containers.emplace_back(&series);
     EXPECT_TRUE(containers[0].Contains(displaySet));
-    containers[0].RemoveDisplaySet(displaySet);
-    EXPECT_FALSE(containers[0].Contains(displaySet));
     EXPECT_FALSE(containers[0].Contains(nullptr));
-    EXPECT_THROW(containers[0].RemoveDisplaySet(nullptr), DMException);
 }
 
 TEST_F(DMDisplaySetTest, IsDescribedAndSortedByDateAndTimeOfItsStudy) {
     study.SetAttributeValue(tag::StudyDate, "20040115");
     study.SetAttributeValue(tag::StudyTime, "143015");
-    auto* displaySet = container.CreateDisplaySet(Criteria({}), Criteria({}));
+    auto* displaySet = container.CreateDisplaySet(Criteria({}));
     EXPECT_EQ(displaySet->GetDescription(), "Study date: 15-01-2004\nStudy time: 14:30:15");
     EXPECT_EQ(container.GetLeftOverDisplaySet()->GetDescription(),
               "Study date: 15-01-2004\nStudy time: 14:30:15\nLeft-over images");

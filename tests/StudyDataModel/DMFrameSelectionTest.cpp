@@ -67,7 +67,7 @@ TEST_F(DMFrameSelectionTest, AClickSelectsOneFrameOfItsViewPort) {
     Click(2);
     EXPECT_EQ(Selected(), (Numbers{0, 0, 2}));
     EXPECT_TRUE(selection.IsSelected(DMFrame(images[1].get(), 1))) << "an equal frame of any viewport";
-    EXPECT_TRUE(selection.IsNotSelected(DMFrame(images[1].get(), 2)));
+    EXPECT_FALSE(selection.IsSelected(DMFrame(images[1].get(), 2)));
     selection.Clear();
     EXPECT_EQ(selection.GetCount(), 0);
 }

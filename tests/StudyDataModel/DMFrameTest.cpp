@@ -35,11 +35,9 @@ TEST(DMFrame, WithoutAnImageThereIsNothing) {
     EXPECT_FALSE(frame.IsValid());
     EXPECT_EQ(frame.GetImageSize(), SIZE{});
     EXPECT_EQ(frame.GetDataset(), nullptr);
-    EXPECT_EQ(frame.GetPresentationState(), nullptr);
     EXPECT_EQ(frame.GetAnnotationsOverlay(), nullptr);
     EXPECT_EQ(frame.GetAttributeValue(tag::Modality), std::nullopt);
     std::string text = "old";
-    frame.GetInstanceProperty(tag::Modality, text);
     frame.GetInstanceProperty(tag::Modality, text, "new");
     EXPECT_EQ(text, "old");
     EXPECT_THROW(frame.GetPixelAspectRatio(), DMException);
@@ -49,15 +47,14 @@ TEST(DMFrame, CopiesHaveTheirOwnPresentationState) {
     const auto image = LoadedImage({{tag::Rows, "50"}, {tag::Columns, "100"}});
     DMFrame frame(image.get(), 1);
     EXPECT_EQ(frame.GetImageSize(), (SIZE{100, 50}));
-    EXPECT_EQ(frame.GetPresentationState(), image->GetPresentationState());
 
     DMViewPortPresentationState inverted;
     inverted.SetInverted(true);
     frame.SetPresentationState(inverted);
     DMFrame copy(frame);
     EXPECT_EQ(copy, frame);
-    frame.GetPresentationState()->SetInverted(false);
-    EXPECT_TRUE(copy.GetPresentationState()->IsInverted());
+    frame.GetOwnPresentationState()->SetInverted(false);
+    EXPECT_TRUE(copy.GetOwnPresentationState()->IsInverted());
     copy = DMFrame(image.get(), 2);
     EXPECT_EQ(copy.GetOwnPresentationState(), nullptr);
     EXPECT_NE(copy, frame);

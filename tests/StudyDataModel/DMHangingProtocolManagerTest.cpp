@@ -54,7 +54,7 @@ TEST(DMHangingProtocolManager, TheSelectionIsAPlaceInTheList) {
 TEST(DMHangingProtocolManager, KnowsWhoUsesPresetsAndOverlayConfigurations) {
     DMHangingProtocolManager manager;
     DMWindowLevelManager presets(manager);
-    presets.AddManagedObject(presets.CreateItem());
+    presets.AddManagedObject(std::make_unique<DMWindowLevel>(16, 16));
     auto* preset = dynamic_cast<DMWindowLevel*>(presets.GetManagedObjects().front().get());
     DMDicomOverlayConfiguration configuration("CT");
     DMViewPortPresentationState state;
@@ -77,18 +77,15 @@ TEST(DMHangingProtocolManager, KnowsWhoUsesPresetsAndOverlayConfigurations) {
     EXPECT_EQ(monitor.GetViewPortAt(1).mViewPortPresentationState.GetWindowLevelPreset(), nullptr);
 }
 
-TEST(DMWindowLevelManager, CreatesCopiesAndFindsPresets) {
+TEST(DMWindowLevelManager, CopiesAndFindsPresets) {
     DMHangingProtocolManager protocols;
     DMWindowLevelManager manager(protocols);
-    EXPECT_EQ(manager.GetTypeName(), "Window Level Manager");
-    EXPECT_EQ(manager.GetItemTypeName(), "Window Level");
-    auto item = manager.CreateItem();
-    EXPECT_EQ(dynamic_cast<DMWindowLevel&>(*item), DMWindowLevel(16, 16));
+    auto item = std::make_unique<DMWindowLevel>(16, 16);
     DMWindowLevel lung(-600, 1500);
     lung.SetName("Lung");
     EXPECT_TRUE(manager.CopyItem(lung, *item));
     EXPECT_FALSE(manager.CopyItem(DMHangingProtocol(), *item));
-    EXPECT_EQ(dynamic_cast<DMWindowLevel&>(*item), lung);
+    EXPECT_EQ(*item, lung);
     const auto* added = item.get();
     manager.AddManagedObject(std::move(item));
     EXPECT_EQ(manager.FindByName("Lung"), added);
@@ -100,7 +97,7 @@ TEST(DMCurrentNewNamedObject, ChangesTheManagerOnlyWhenApplied) {
     DMHangingProtocolManager protocols;
     DMWindowLevelManager manager(protocols);
     const auto edit = [&](DMNamedObject* current, const char* newName) {
-        DMCurrentNewNamedObject pair{current, newName ? manager.CreateItem() : nullptr};
+        DMCurrentNewNamedObject pair{current, newName ? std::make_unique<DMWindowLevel>(16, 16) : nullptr};
         if (newName)
             pair.newObject->SetName(newName);
         return pair;

@@ -90,5 +90,4 @@ TEST(DMHangingProtocol, CountsItsMonitors) {
     const auto isRefused = ThrowsMessage<DMException>(HasSubstr("HP Monitor index too large.\n"));
     EXPECT_THAT([&] { protocol.GetMonitor(1); }, isRefused);
     EXPECT_THAT([&] { protocol.RemoveMonitor(1); }, isRefused);
-    EXPECT_THAT([&] { protocol.SetMonitor(1, protocol.GetMonitor(0)); }, isRefused);
 }

@@ -64,29 +64,20 @@ TEST(DMImage, ValuesOfTheAnswerWinOverTheDataset) {
     EXPECT_EQ(image.GetAttributeValue(tag::SeriesDescription), "D");
     EXPECT_EQ(image.GetAttributeValue(tag::SeriesDescription, Relatives::Ancestors), "of the series");
     EXPECT_EQ(image.GetAttributeValue(tag::AccessionNumber), std::nullopt);
-    EXPECT_TRUE(image.HasAttributeValue(tag::SeriesDescription, Relatives::Ancestors));
-    EXPECT_FALSE(image.HasAttributeValue(tag::PatientName, Relatives::Ancestors));
 
     std::string name = "old";
-    image.GetInstanceProperty(tag::PatientName, name);
+    image.GetInstanceProperty(tag::PatientName, name, "none");
     EXPECT_EQ(name, "") << "what the archive has cleared stays cleared";
 }
 
-TEST(DMImage, MissingPropertiesThrowOrGiveTheDefault) {
+TEST(DMImage, MissingPropertiesHaveADefault) {
     DMImage image;
     std::uint16_t rows = 7;
     std::string text = "old";
-    EXPECT_NO_THROW(image.GetInstanceProperty(tag::Rows, rows));
     image.GetInstanceProperty(tag::Rows, rows, 1);
     EXPECT_EQ(rows, 7) << "numbers come from the data set alone";
-    EXPECT_THAT(
-        [&] { image.GetInstanceProperty(tag::Modality, text); },
-        testing::Throws<DMException>(testing::Property(&DMException::GetErrorCode, DMDicomErrorCode::TAG_NOT_FOUND)));
 
     Load(image, {{tag::WindowCenter, "40.5\\400"}});
-    double centre = 0;
-    image.GetInstanceProperty(tag::WindowCenter, centre);
-    EXPECT_EQ(centre, 40.5);
     image.GetInstanceProperty(tag::SamplesPerPixel, rows, 1);
     EXPECT_EQ(rows, 1);
     image.GetInstanceProperty(tag::Modality, text, "none");
@@ -233,7 +224,6 @@ TEST(DMImage, HasTheFramesOfItsDataset) {
     for (const auto& [values, frames] : cases) {
         DMImage image;
         EXPECT_EQ(image.GetFrameList(), nullptr);
-        EXPECT_THROW(image.GetFirstFrame(), DMException);
         Load(image, values);
         ASSERT_EQ(image.GetFrameList()->GetFrameCount(), frames);
         for (std::size_t index = 0; index < frames; ++index)

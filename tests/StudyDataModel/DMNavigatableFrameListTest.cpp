@@ -67,10 +67,8 @@ TEST_F(DMNavigatableFrameListTest, CopiesStandAtTheSameFrame) {
     frames.GoToLast();
     const DMDisplaySetPresentation remembered(DMViewPortPresentationState(), frames);
     DMDisplaySetPresentation presentation;
-    EXPECT_FALSE(presentation.IsCaptured());
     EXPECT_TRUE(presentation.GetFrameList().IsEmpty());
     presentation = remembered;
-    EXPECT_TRUE(presentation.IsCaptured());
     const auto& copy = presentation.GetFrameList();
     EXPECT_TRUE(copy.IsAtLast());
     EXPECT_NE(copy.GetCurrentFrame(), frames.GetCurrentFrame());

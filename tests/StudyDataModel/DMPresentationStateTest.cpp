@@ -52,24 +52,15 @@ TEST(DMPresentationState, FourQuarterTurnsLeadBack) {
         state.GetTransformation().SetMirrorFlag(mirrored);
         state.GetTransformation().SetTranslation({3, 4});
         const DMTransformation start = state.GetTransformation();
-        state.RotateClockwise();
+        state.GetTransformation().Rotate(90);
         EXPECT_EQ(state.GetTransformation().GetRotationAngle(), mirrored ? 270 : 90);
         for (int turn = 1; turn < 4; ++turn)
-            state.RotateClockwise();
+            state.GetTransformation().Rotate(90);
         EXPECT_EQ(state.GetTransformation(), start);
-        state.RotateCounterClockwise();
-        state.RotateClockwise();
+        state.GetTransformation().Rotate(270);
+        state.GetTransformation().Rotate(90);
         EXPECT_EQ(state.GetTransformation(), start);
     }
-}
-
-TEST(DMPresentationState, VerticalMirrorIsAMirrorAndAHalfTurn) {
-    DMPresentationState state;
-    state.SetAngle(90);
-    state.MirrorVertically();
-    EXPECT_EQ(state.GetTransformation().GetRotationAngle(), 270);
-    EXPECT_TRUE(state.IsMirrored());
-    EXPECT_FALSE(state.MirrorHorizontally());
 }
 
 TEST(DMPresentationState, CopiesHaveTheLookAndTheAnnotationsOfTheImage) {

@@ -14,7 +14,7 @@ using Keys = std::vector<DMDicomAttribute>;
 std::string SentKeys(Keys keys, ArchiveLocationType type, bool useWildcards = true) {
     const DMArchiveLocation location("MAIN", "10.0.0.5", "PACS", 104, type, "", false, 0);
     const DMSearchFilter filter("Filter", std::move(keys), useWildcards);
-    const DMQueryProfile profile(&location, &filter, DMSelectionFilter(), false, false, 4, false);
+    const DMQueryProfile profile(&location, &filter, DMSelectionFilter());
     std::string text;
     for (const auto& key : profile.GetSearchAttributes(true)) {
         std::array<char, 16> tag;
@@ -60,12 +60,12 @@ TEST(DMQueryProfile, WorklistServersGetTheirOwnKeys) {
 TEST(DMQueryProfile, KeysBelowTheWorkListAreForQueryResultsOnly) {
     const DMSearchFilter filter("Filter", {DMDicomAttribute(tag::Modality, "CT")});
     const auto countKeys = [&](bool showQueryResultsOnly, bool force) {
-        const DMQueryProfile profile(nullptr, &filter, DMSelectionFilter(), false, showQueryResultsOnly, 4, false);
+        const DMQueryProfile profile(nullptr, &filter, DMSelectionFilter(), showQueryResultsOnly);
         return profile.GetSearchAttributes(force).size();
     };
     EXPECT_EQ(countKeys(false, false), 0U);
     EXPECT_EQ(countKeys(true, false), 1U);
     EXPECT_EQ(countKeys(false, true), 1U);
-    const DMQueryProfile withoutFilter(nullptr, nullptr, DMSelectionFilter(), false, true, 4, false);
+    const DMQueryProfile withoutFilter(nullptr, nullptr, DMSelectionFilter(), true);
     EXPECT_TRUE(withoutFilter.GetSearchAttributes(true).empty());
 }

@@ -75,9 +75,3 @@ TEST_F(SelectionFilterTest, LowerElementsAreSelectedWhole) {
     DMWorkList empty;
     EXPECT_NO_THROW(Select(empty, SelectionType::Patient));
 }
-
-TEST_F(SelectionFilterTest, UnknownTypesAreRefused) {
-    DMSelectionFilter filter(SelectionType::Patient);
-    EXPECT_THROW(filter.SetSelection(static_cast<SelectionType>(6), {}), DMException);
-    EXPECT_EQ(filter.GetType(), SelectionType::Patient);
-}

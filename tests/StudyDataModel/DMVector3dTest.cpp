@@ -17,9 +17,6 @@ TEST(DMVector3d, IsReadFromDecimals) {
         EXPECT_EQ(DMVector3d(text, first), expected) << text;
 }
 
-TEST(DMVector3d, LocalCoordinatesFollowTheAxes) {
-    const DMVector3d row{0, 1, 0}, column{0, 0, -1};
-    EXPECT_EQ(row.Cross(column), (DMVector3d{-1, 0, 0}));
-    EXPECT_EQ((DMVector3d{10, 22, 27}).ToLocalCoordinates({10, 20, 30}, row, column, row.Cross(column)),
-              (DMVector3d{2, 3, 0}));
+TEST(DMVector3d, TheCrossProductStandsOnBoth) {
+    EXPECT_EQ((DMVector3d{0, 1, 0}).Cross({0, 0, -1}), (DMVector3d{-1, 0, 0}));
 }

@@ -27,22 +27,21 @@ TEST(DMViewPortPresentationState, ZoomStaysInItsRange) {
 }
 
 TEST(DMViewPortPresentationState, FindsCorruptValues) {
-    const auto corrupt = ThrowsMessage<DMException>(HasSubstr("The ViewPort has a corrupt Presentation State."));
     const auto alignment = ImageAlignment(5);
     DMViewPortPresentationState state;
     state.SetImageAlignment(alignment);
     state.GetTransformation().SetZoomFactor(0);
-    EXPECT_THAT([&] { state.ValidateViewPort(); }, corrupt);
+    EXPECT_FALSE(state.IsZoomFactorValid());
+    EXPECT_FALSE(state.IsImageAlignmentValid());
     EXPECT_EQ(state.GetImageAlignment(), ImageAlignment::Centered);
     EXPECT_EQ(DMViewPortPresentationState::GetImageAlignmentName(ImageAlignment::Bottom), "Bottom");
     EXPECT_EQ(DMViewPortPresentationState::GetImageAlignmentName(alignment), "");
 }
 
-TEST(DMViewPortPresentationState, HiddenOverlaysStayUntilTheyAreDeleted) {
+TEST(DMViewPortPresentationState, OverlaysStayUntilTheyAreDeleted) {
     DMViewPortPresentationState state;
     state.SetOverlay(OverlayType::Dicom, std::make_shared<DMOverlay>(OverlayType::Dicom));
-    state.HideAllOverlays();
-    EXPECT_FALSE(state.IsOverlayShown(OverlayType::Dicom));
+    state.ShowOverlay(OverlayType::Dicom, false);
     EXPECT_NE(state.GetOverlay(OverlayType::Dicom), nullptr);
     state.DeleteOverlay(OverlayType::Dicom);
     state.DeleteOverlay(OverlayType::Shutters);

@@ -20,5 +20,4 @@ TEST(DMWindowLevel, ValidWindowsLieWithinWhatImagesMeasure) {
 TEST(DMWindowLevel, DescriptionTellsTheInterval) {
     EXPECT_EQ(DMWindowLevel(40, 400).GetDescription(),
               "- Center: 40.000000 \n- Width: 400.000000 \n\n- Max: 240.000000 \n- Min: -160.000000");
-    EXPECT_EQ(DMWindowLevel(40, 400).GetTypeName(), "Window Level");
 }

@@ -58,19 +58,13 @@ TEST_F(WorkListTest, SelectionHasImagesUpToTheFirstStudyWithoutSeries) {
 }
 
 TEST_F(WorkListTest, SelectionBelongsToOnePatient) {
-    EXPECT_EQ(workList.GetPatientStudiesOfSelection(), Elements{});
     EXPECT_NO_THROW(workList.CheckSelectedImagesBelongToSelectedPatient());
 
     image.SetSelected(true, true, false);
-    EXPECT_EQ(workList.GetPatientStudiesOfSelection(), (Elements{&study, &otherStudy}));
     EXPECT_NO_THROW(workList.CheckSelectedImagesBelongToSelectedPatient());
     image.SetAttributeValue(tag::PatientID, "2");
     EXPECT_EQ(test::FailureOf([&] { workList.CheckSelectedImagesBelongToSelectedPatient(); }),
               "Not all selected images belong to the selected patient.");
-
-    bobsStudy.SetSelected(true, true, false);
-    EXPECT_EQ(test::FailureOf([&] { workList.GetPatientStudiesOfSelection(); }),
-              "The worklist contains selected studies of multiple patients.\n");
 }
 
 TEST_F(WorkListTest, PatientsAreWalkedInTheOrderShown) {

@@ -1,11 +1,11 @@
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMDicomModalityMetaModel.h"
 #include "StudyDataModel/DMDicomOverlayMetaModel.h"
 #include "StudyDataModel/DMHangingProtocolMetaModel.h"
 #include "StudyDataModel/DMImageSortingMetaModel.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/WorklistTags.h"
 
 #include <gtest/gtest.h>
 
@@ -84,8 +84,7 @@ TEST(DMImageSortingMetaModel, GivesCopiesOfItsDefinitions) {
     EXPECT_FALSE(model.CreateTagDefinition(tag::PatientName));
 }
 
-TEST(DMDicomModalityMetaModel, TranslatesBetweenStudiesAndScheduledSteps) {
-    using Model = DMDicomModalityMetaModel;
+TEST(WorklistTags, TranslatesBetweenStudiesAndScheduledSteps) {
     const std::pair<std::uint32_t, std::uint32_t> counterparts[] = {
         {tag::StudyDate, tag::ScheduledProcedureStepStartDate},
         {tag::StudyTime, tag::ScheduledProcedureStepStartTime},
@@ -93,12 +92,11 @@ TEST(DMDicomModalityMetaModel, TranslatesBetweenStudiesAndScheduledSteps) {
         {tag::PatientName, tag::PatientName},
     };
     for (const auto& [study, worklist] : counterparts) {
-        EXPECT_EQ(Model::ToWorklistTag(study), worklist);
-        EXPECT_EQ(Model::FromWorklistTag(worklist), study);
-        EXPECT_EQ(Model::FromWorklistTag(study), study);
+        EXPECT_EQ(ToWorklistTag(study), worklist);
+        EXPECT_EQ(FromWorklistTag(worklist), study);
+        EXPECT_EQ(FromWorklistTag(study), study);
     }
-    EXPECT_TRUE(Model::IsScheduledProcedureStepTag(tag::Modality));
-    EXPECT_TRUE(Model::IsScheduledProcedureStepTag(tag::ScheduledProcedureStepStartDate));
-    EXPECT_FALSE(Model::IsScheduledProcedureStepTag(tag::StudyDate));
-    EXPECT_EQ(Model::GetInstance().GetTags(level::WorkList).size(), 11U);
+    EXPECT_TRUE(IsScheduledProcedureStepTag(tag::Modality));
+    EXPECT_TRUE(IsScheduledProcedureStepTag(tag::ScheduledProcedureStepStartDate));
+    EXPECT_FALSE(IsScheduledProcedureStepTag(tag::StudyDate));
 }

@@ -55,7 +55,7 @@ protected:
     void Show() {
         if (auto* series = RandomElement(workList.GetSeries())) {
             auto& container = containers.emplace_back(series);
-            viewPort.SetDisplaySet(container.CreateDisplaySet(DMCriteriumCollection(), DMCriteriumCollection()));
+            viewPort.SetDisplaySet(container.CreateDisplaySet(DMCriteriumCollection()));
             for (const auto& image : series->GetChildren())
                 viewPort.GetDisplaySet()->AddImage(dynamic_cast<DMImage*>(image.get()));
             view.GetFrameList().AddFrames(viewPort.GetDisplaySet()->GetFrameList());

@@ -10,14 +10,11 @@
 namespace {
 
 void Use(DMDataset& dataset) {
-    std::size_t count = 0;
-    dataset.GetElementCount(count);
-    for (std::size_t index = 0; index < count; ++index) {
-        std::uint32_t tag = 0;
+    std::uint32_t tag = 0;
+    for (std::size_t index = 0; dataset.GetTagAt(index, tag) == DMBasicErrorCode::SUCCESS; ++index) {
         std::string text;
         double number = 0;
         std::span<const std::uint16_t> words;
-        dataset.GetTagAt(index, tag);
         dataset.FindString(tag, text);
         dataset.FindFloat64(tag, number);
         if (dataset.FindWordArray(tag, words) == DMBasicErrorCode::SUCCESS && !words.empty())
@@ -41,7 +38,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         return 0;
     DMDataset dataset(std::move(received));
     Use(dataset);
-    dataset.DumpHeader();
     try {
         dataset.SetValue(tag::PatientComments, "Διονυσιος"); // rewrites all texts
     } catch (const DMException&) {

@@ -14,9 +14,9 @@ void Show(DMPipelineMediator& mediator, DMViewPortPresentationState state) {
     for (int step = 0; step < 12; ++step) {
         DMGdiplusBitmap bitmap;
         mediator.Render(state, bitmap, step % 3);
-        state.RotateClockwise();
+        state.GetTransformation().Rotate(90);
         if (step == 3)
-            state.MirrorHorizontally();
+            state.GetTransformation().SetMirrorFlag(true);
         if (step == 7)
             state.SetWindowLevel(40, 400);
     }

@@ -45,8 +45,7 @@ std::size_t WaitFor(const Observer& observer, std::size_t operations) {
 
 bool LoadNewestStudy(const DMArchiveLocation& archive) {
     const auto makeProfile = [&]() -> DMQueryProfile {
-        return {&archive,     nullptr, DMSelectionFilter(SelectionType::MostRecentStudy), false, false,
-                level::Image, false};
+        return {&archive, nullptr, DMSelectionFilter(SelectionType::MostRecentStudy)};
     };
     DMWorkList workList;
     const auto finder = std::make_shared<Observer>();

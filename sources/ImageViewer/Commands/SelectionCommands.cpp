@@ -3,7 +3,6 @@
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/SeriesStatus.h"
-#include "LumedraDataModel/AttributeTexts.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -93,7 +92,7 @@ void SelectionCommands::OnMarkDiagnosed() {
 void SelectionCommands::OnUpdateMarkDiagnosed(platform::CommandState& state) {
     const DMImage* const image = view.GetCurrentImage();
     state.enabled = image != nullptr;
-    state.checked = image && IsYesText(image->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors).value_or(""));
+    state.checked = image && image->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y";
 }
 
 void SelectionCommands::OnUpdateShownImage(platform::CommandState& state) {

@@ -432,7 +432,7 @@ void DMFrameViewBase::UpdateTexts() {
 // Whose image it is and when it was made is always told, also where the protocol has no texts of its own.
 const DMDicomOverlayConfiguration* DMFrameViewBase::GetOverlayConfiguration() const {
     const auto* const own = state.GetDicomOverlayConfiguration();
-    return own ? own : GetLumedraDocument().GetDicomOverlayConfigurations().GetSelectedDicomOverlayConfiguration();
+    return own ? own : GetLumedraDocument().GetDicomOverlayConfigurations().GetFirstDicomOverlayConfiguration();
 }
 
 // As long as images are being loaded, it changes by itself.

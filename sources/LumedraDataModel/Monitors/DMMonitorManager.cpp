@@ -4,7 +4,6 @@
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
-#include "Platform/WindowPlacement.h"
 
 namespace {
 
@@ -48,15 +47,6 @@ const platform::Monitor& DMMonitorManager::GetMonitor(std::size_t index) const {
     return monitors[index];
 }
 
-std::size_t DMMonitorManager::GetMonitorIndex(const QWidget* window) const {
-    if (const auto monitor = platform::MonitorFromWindow(window, platform::MonitorDefault::None)) {
-        const auto found = std::ranges::find(monitors, monitor->name, &platform::Monitor::name);
-        if (found != monitors.end())
-            return static_cast<std::size_t>(found - monitors.begin());
-    }
-    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Monitor was not found.\n");
-}
-
 std::size_t DMMonitorManager::GetMonitorIndex(const RECT& rect) const {
     const auto monitor = platform::MonitorFromRect(rect, platform::MonitorDefault::Primary);
     auto found = monitor ? std::ranges::find(monitors, monitor->name, &platform::Monitor::name) : monitors.end();
@@ -68,17 +58,6 @@ std::size_t DMMonitorManager::GetMonitorIndex(const RECT& rect) const {
 RECT DMMonitorManager::GetPrimaryWorkArea() {
     const auto primary = platform::MonitorFromWindow(nullptr, platform::MonitorDefault::Primary);
     return primary ? primary->workArea : RECT{};
-}
-
-void DMMonitorManager::CenterWindowOnItsMonitor(QWidget& window) const {
-    const RECT& area = GetMonitor(GetMonitorIndex(&window)).workArea;
-    auto placement = platform::GetWindowPlacement(window);
-    RECT& position = placement.normalPosition;
-    const LONG width = position.Width(), height = position.Height();
-    const LONG left = area.left + area.Width() / 2 - width / 2;
-    const LONG top = area.top + area.Height() / 2 - height / 2;
-    position = {left, top, left + width, top + height};
-    platform::SetWindowPlacement(window, placement);
 }
 
 void DMMonitorManager::ShowMonitorInformation() {

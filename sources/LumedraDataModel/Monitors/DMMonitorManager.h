@@ -16,10 +16,8 @@ public:
     const std::vector<platform::Monitor>& GetMonitors() const { return monitors; }
     std::size_t GetMonitorCount() const { return monitors.size(); }
     const platform::Monitor& GetMonitor(std::size_t index) const;
-    std::size_t GetMonitorIndex(const QWidget* window) const;
     std::size_t GetMonitorIndex(const RECT& rect) const; // the primary monitor's when it lies on none
     static RECT GetPrimaryWorkArea();                    // empty when there is no monitor
-    void CenterWindowOnItsMonitor(QWidget& window) const;
     static void ShowMonitorInformation();
 
     // Names are unique and compared exactly.

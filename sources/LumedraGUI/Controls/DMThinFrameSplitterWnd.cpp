@@ -1,8 +1,6 @@
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 
 #include "LumedraInfrastructure/DMException.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/View.h"
 
 #include <QMouseEvent>
 
@@ -57,24 +55,6 @@ void DMThinFrameSplitterWnd::PlaceWindowInPane(int row, int column, QWidget* win
     window->setParent(this);
     RecalcLayout();
     window->show();
-}
-
-bool DMThinFrameSplitterWnd::ReplaceView(int row, int column, const platform::ViewClass& viewClass) {
-    auto* old = dynamic_cast<platform::View*>(GetPane(row, column));
-    if (!old)
-        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "There is no view in this pane.\n");
-    if (viewClass.IsKindOf(*old))
-        return false;
-
-    platform::FrameWindow* const frame = old->GetParentFrame();
-    platform::Document* const document = old->GetDocument();
-    const bool wasActive = frame && (!frame->GetActiveView() || frame->GetActiveView() == old);
-    delete old;
-    platform::View* const view = viewClass.Create({document, frame}, this);
-    PlaceWindowInPane(row, column, view);
-    if (wasActive)
-        frame->SetActiveView(view);
-    return true;
 }
 
 // In a small window, too, a strip of each pane is left, by which the user can widen it.

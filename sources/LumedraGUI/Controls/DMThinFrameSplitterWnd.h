@@ -5,11 +5,6 @@
 
 #include <vector>
 
-namespace platform {
-class View;
-class ViewClass;
-} // namespace platform
-
 // A grid of panes with thin bars between them. Rows and columns keep their ideal size while there is room; the last of
 // each takes what is left. A splitter that is not resizable has fixed bars.
 class DMThinFrameSplitterWnd : public QWidget {
@@ -27,9 +22,6 @@ public:
 
     QWidget* GetPane(int row, int column) const; // null while it is empty
     void PlaceWindowInPane(int row, int column, QWidget* window);
-    // Puts a new view of the class in place of the one in the pane, with the same document; it becomes active if that
-    // one was. False when the pane shows such a view already.
-    bool ReplaceView(int row, int column, const platform::ViewClass& viewClass);
 
 private:
     struct Track {

@@ -100,14 +100,6 @@ void OutlookBar::RemoveAllFolders() {
     openFolder = none;
 }
 
-std::vector<std::string> OutlookBar::GetItems(int folder) const {
-    const QListWidget& items = *folders.at(static_cast<std::size_t>(folder)).items;
-    std::vector<std::string> texts;
-    for (int row = 0; row < items.count(); ++row)
-        texts.push_back(items.item(row)->text().toStdString());
-    return texts;
-}
-
 void OutlookBar::OpenFolder(int folder) {
     openFolder = folder >= 0 && folder < GetFolderCount() ? folder : none;
     for (int index = 0; index < GetFolderCount(); ++index) {

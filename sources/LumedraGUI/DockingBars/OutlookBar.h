@@ -30,7 +30,6 @@ public:
     void AddItem(int folder, const std::string& text, const QIcon& icon);
     void RemoveAllFolders();
     int GetFolderCount() const { return static_cast<int>(folders.size()); }
-    std::vector<std::string> GetItems(int folder) const;
 
     int GetOpenFolder() const { return openFolder; }
     void OpenFolder(int folder);

@@ -292,10 +292,6 @@ void DMLumedraFrameWnd::RestoreFullScreen() {
         ToggleFullScreen();
 }
 
-DMFixedToolBar& DMLumedraFrameWnd::CreateToolBar(unsigned bitmap) {
-    return bars->CreateToolBar(bitmap);
-}
-
 DMFixedToolBar& DMLumedraFrameWnd::CreateWorkflowToolBar(unsigned bitmap) {
     return bars->CreateWorkflowToolBar(bitmap);
 }

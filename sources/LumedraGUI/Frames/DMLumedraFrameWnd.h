@@ -46,7 +46,6 @@ public:
     QMenu* createPopupMenu() override { return nullptr; } // the menus offer the bars
 
     DMLumedraDoc& GetLumedraDocument() const;
-    platform::Document* GetActiveDocument() const override { return &GetLumedraDocument(); }
     void OnUpdateFrameTitle() override;
     bool IsLockedMode() const { return GetLumedraDocument().IsLocked(); }
     void EnableProfileControls(bool isLocked);
@@ -86,7 +85,6 @@ protected:
     DMThinFrameSplitterWnd& NewSplitterWnd(int rows, int columns, bool isResizable, int barWidth);
 
     // Tool bars are known by the number of their pictures.
-    DMFixedToolBar& CreateToolBar(unsigned bitmap);
     DMFixedToolBar& CreateWorkflowToolBar(unsigned bitmap); // which command::ToggleWorkflowToolBar shows and hides
     DMQueryToolbar& CreateQueryToolBar(unsigned bitmap, unsigned queryCommand, unsigned label);
     FrameBars& GetBars() const { return *bars; }

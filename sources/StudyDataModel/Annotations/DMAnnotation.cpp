@@ -45,11 +45,6 @@ COLORREF DMAnnotation::SetColor(COLORREF value) {
     return previous;
 }
 
-void DMAnnotation::SetSelectedColor(COLORREF value) {
-    selectedColor = value;
-    Recalculate();
-}
-
 void DMAnnotation::SetLineThickness(double value) {
     lineThickness = value;
     Recalculate();

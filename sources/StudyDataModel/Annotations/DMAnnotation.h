@@ -71,7 +71,6 @@ public:
     DMAnnotation& operator=(const DMAnnotation&) = delete;
 
     AnnotationType GetType() const { return type; }
-    bool IsPlainAnnotation() const { return type < AnnotationType::PlainEnd; }
     bool IsOfKind(AnnotationKind kind) const { return kind.Contains(type); }
 
     // Appends CR LF and the stored record. The transformation leads from image pixels to this annotation's coordinates.
@@ -86,7 +85,6 @@ public:
     COLORREF GetColor() const { return color; }
     COLORREF SetColor(COLORREF value); // returns the previous colour
     COLORREF GetSelectedColor() const { return selectedColor; }
-    void SetSelectedColor(COLORREF value);
     COLORREF GetShownColor() const { return selected ? selectedColor : color; }
     COLORREF GetOutlineColor() const { return GetOutlineColor(color); }
     static COLORREF GetOutlineColor(COLORREF inside); // black around bright colours, light grey around dark ones

@@ -20,7 +20,6 @@ public:
 
 protected:
     void AddShape(DMAnnotation* shape); // its adjustment points come after those of the others
-    const std::vector<DMAnnotation*>& GetShapes() const { return shapes; }
     void FollowShapes();
     virtual void MeasureShapes() = 0; // places what lies between the shapes
     virtual DMAnnotation* FindPart(POINT point, int tolerance, const TextPlaces& texts) const;

@@ -27,9 +27,6 @@ public:
     const std::string& GetDisplayName() const { return displayName; } // tells it from the others of its device: a size
     OrthoArthroplastyType GetArthroplastyType() const;
     int GetComponent() const; // 1 for a cup or femur, 2 for a stem or tibia: both together make a prosthesis
-    bool IsSameKindAndSide(const DMOrthoTemplateData& other) const {
-        return id.componentType == other.id.componentType && id.side == other.id.side;
-    }
 
     void Load(); // throws DMException and changes nothing when the file cannot be used
     const DMOrthoTemplateOutline& GetOutline() const { return outline; }

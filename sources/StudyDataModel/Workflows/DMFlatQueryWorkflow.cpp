@@ -5,7 +5,7 @@
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/DMDicomModalityMetaModel.h"
+#include "StudyDataModel/WorklistTags.h"
 
 namespace {
 
@@ -47,7 +47,7 @@ bool DMFlatQueryWorkflow::IsWorklistServer() const {
 }
 
 bool DMFlatQueryWorkflow::BelongsToStep(std::uint32_t tag) const {
-    return IsWorklistServer() && DMDicomModalityMetaModel::IsScheduledProcedureStepTag(tag);
+    return IsWorklistServer() && IsScheduledProcedureStepTag(tag);
 }
 
 void DMFlatQueryWorkflow::PutReturnKeys(DMDataset& request) const {
@@ -82,7 +82,7 @@ QueryCriteria DMFlatQueryWorkflow::GetCriteria() const {
 std::unique_ptr<DMDicomTreeElement> DMFlatQueryWorkflow::CreateResult(const DMDataset& response) const {
     auto result = std::make_unique<DMDicomTreeElement>(resultLevel);
     for (const auto key : returnKeys) {
-        const auto tag = IsWorklistServer() ? DMDicomModalityMetaModel::ToWorklistTag(key) : key;
+        const auto tag = IsWorklistServer() ? ToWorklistTag(key) : key;
         std::string value;
         const auto found = BelongsToStep(tag)
                                ? response.GetSequenceItemString(tag::ScheduledProcedureStepSequence, tag, value)

@@ -261,8 +261,7 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
 
 void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCriteria& criteria) {
     UseElement(pointer, [this](DMDicomTreeElement& element) {
-        if (!profile.KeepsResults())
-            element.RemoveAllChildren();
+        element.RemoveAllChildren();
         ToWorkList(element).ClearQueriedStudyUids();
     });
     StudyProgress progress(GetObserver());
@@ -306,12 +305,7 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
         if (progress)
             progress->Step();
     }
-    UseElement(pointer, [&](DMDicomTreeElement& element) {
-        if (profile.KeepsResults())
-            element.AddChildren(std::move(children));
-        else
-            element.SetChildren(std::move(children));
-    });
+    UseElement(pointer, [&](DMDicomTreeElement& element) { element.SetChildren(std::move(children)); });
 }
 
 DMDicomCommand::Datasets DMQueryWorkflow::Query(const QueryCriteria& criteria,

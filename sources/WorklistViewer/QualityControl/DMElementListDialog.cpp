@@ -8,8 +8,8 @@
 #include "Platform/StringTable.h"
 #include "Platform/TextCase.h"
 #include "Platform/TextIds.h"
-#include "StudyDataModel/DMDicomModalityMetaModel.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/WorklistTags.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
 
@@ -46,7 +46,7 @@ bool IsMove(const DMQCActionEdit& action) {
 std::vector<std::uint32_t> GetReturnKeys() {
     std::vector<std::uint32_t> keys;
     for (const auto tag : ElementTable::GetTags())
-        keys.push_back(DMDicomModalityMetaModel::ToWorklistTag(tag));
+        keys.push_back(ToWorklistTag(tag));
     return keys;
 }
 
@@ -57,7 +57,7 @@ std::unique_ptr<DMDicomTreeElement> MakePatient(const DMDicomTreeElement& reques
     DMDicomTreeElement& study = *patient->GetChildren()[0];
     study.AddChild(std::make_unique<DMDicomTreeElement>(level::Series));
     for (const auto& [worklistTag, attribute] : request.GetAttributes()) {
-        const auto tag = DMDicomModalityMetaModel::FromWorklistTag(worklistTag);
+        const auto tag = FromWorklistTag(worklistTag);
         const int level = DMPACSMetaModel::GetInstance().FindLevelOfTag(tag).value_or(0);
         if (tag == tag::StudyInstanceUID || level < level::Series)
             continue;

@@ -68,7 +68,7 @@ TEST(ViewerConfiguration, TextsOverImagesCanBeEdited) {
     ViewingStation station;
     station.Show(samples::CrThorax({.matrix = 64}));
     auto& configurations = station.document.GetDicomOverlayConfigurations();
-    const std::string edited = configurations.GetSelectedDicomOverlayConfiguration()->GetName(),
+    const std::string edited = configurations.GetFirstDicomOverlayConfiguration()->GetName(),
                       other = configurations.GetNames().back();
     ASSERT_NE(edited, other);
     const LOGFONT font{.lfHeight = -20};
@@ -93,7 +93,7 @@ TEST(ViewerConfiguration, TextsOverImagesCanBeEdited) {
         },
         [](platform::Dialog& list) { Press(list, platform::IDOK); },
     });
-    const auto former = configurations.GetSelectedDicomOverlayConfiguration()->GetItems();
+    const auto former = configurations.GetFirstDicomOverlayConfiguration()->GetItems();
     EXPECT_TRUE(station.window->OnCmdMsg(command::EditDicomOverlays));
 
     const auto* const changed = configurations.FindDicomOverlayConfiguration("Mine");

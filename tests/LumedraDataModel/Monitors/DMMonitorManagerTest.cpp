@@ -42,29 +42,14 @@ TEST(DMMonitorManager, PlacesOnNoMonitorBelongToThePrimaryOne) {
     platform::SetMonitorSource(previous);
 }
 
-TEST(DMMonitorManager, CentersWindowsOnTheirMonitor) {
-    const DMMonitorManager manager;
-    QWidget window;
-    platform::SetWindowPlacement(window, {platform::SW_SHOWNORMAL, {1700, 10, 2100, 310}});
-    EXPECT_EQ(manager.GetMonitorIndex(&window), 1u);
-    manager.CenterWindowOnItsMonitor(window);
-    const RECT position = platform::GetWindowPlacement(window).normalPosition;
-    const RECT& area = manager.GetMonitor(1).workArea;
-    EXPECT_NEAR(position.left + position.right, area.left + area.right, 2);
-    EXPECT_NEAR(position.top + position.bottom, area.top + area.bottom, 2);
-}
-
 TEST(DMMonitorManager, KnowsOnlyTheMonitorsOfItsBeginning) {
     const ReplacedMonitors monitors({{1600, 1200}});
     const DMMonitorManager manager;
     EXPECT_THROW(manager.GetMonitor(1), DMException);
-    EXPECT_THROW(manager.GetMonitorIndex(nullptr), DMException);
 
     const ReplacedMonitors more({{800, 600}, {1600, 1200}});
-    QWidget window;
-    window.setGeometry(900, 100, 200, 200);
-    EXPECT_EQ(DMMonitorManager().GetMonitorIndex(&window), 1u);
-    EXPECT_THROW(manager.GetMonitorIndex(&window), DMException);
+    EXPECT_EQ(DMMonitorManager().GetMonitorCount(), 2u);
+    EXPECT_EQ(manager.GetMonitorCount(), 1u);
 }
 
 TEST(DMMonitorManager, TellsTheUserWhatMonitorsThereAre) {

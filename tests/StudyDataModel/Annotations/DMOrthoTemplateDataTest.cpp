@@ -42,14 +42,6 @@ TEST(DMOrthoTemplateDataId, IsDescribedToTheUser) {
               "    File name: f1\n");
 }
 
-TEST(DMOrthoTemplateData, KindsAndSidesAreToldApart) {
-    const DMOrthoTemplateData leftCup({"1", "A", cup, left, ap}), leftFemur({"1", "A", femur, left, ap});
-    EXPECT_TRUE(leftCup.IsSameKindAndSide(DMOrthoTemplateData({"2", "B", cup, left, lateral})));
-    EXPECT_FALSE(leftCup.IsSameKindAndSide(leftFemur));
-    EXPECT_FALSE(leftCup.IsSameKindAndSide(DMOrthoTemplateData({"1", "A", cup, right, ap})));
-    EXPECT_EQ(leftCup.GetComponent(), leftFemur.GetComponent()) << "the first component of a hip and of a knee";
-}
-
 TEST(DMOrthoTemplateFinder, PicksByTheCriteriaThatAreSet) {
     DMOrthoTemplateManager manager;
     for (const DMOrthoTemplateDataId& id : {DMOrthoTemplateDataId{"1", "X200", cup, left, ap},

@@ -90,8 +90,7 @@ TEST_F(DMPACSWorkflowProxyTest, SilentOperationsHoldUpNoneOfAnotherKind) {
 
 TEST_F(DMPACSWorkflowProxyTest, NeedsAnObserverAndALocation) {
     EXPECT_THROW(DMPACSWorkflowProxy::Query(workList, nullptr, Profile(Location())), DMException);
-    EXPECT_THROW(DMPACSWorkflowProxy::Query(workList, StartObserver(),
-                                            {nullptr, nullptr, DMSelectionFilter(), false, false, level::Image, false}),
+    EXPECT_THROW(DMPACSWorkflowProxy::Query(workList, StartObserver(), {nullptr, nullptr, DMSelectionFilter()}),
                  DMException);
 }
 

@@ -146,13 +146,6 @@ TEST_F(DMQueryWorkflowTest, WhatIsKnownIsNotAskedAgain) {
     EXPECT_TRUE(study.GetChildren()[0]->IsSelected());
 }
 
-TEST_F(DMQueryWorkflowTest, ResultsThatAreKeptTakeInNewStudies) {
-    Query(workList);
-    Query(workList, Profile(Location(), SelectionType::MostRecentStudy, {}, true));
-    EXPECT_THAT(workList.GetPatients(), SizeIs(3));
-    EXPECT_THAT(FindPatient("Carla").GetChildren(), SizeIs(2));
-}
-
 TEST_F(DMQueryWorkflowTest, FailuresAreReportedOnceAndLeaveNoProgressOpen) {
     for (const std::string fault : {"find status 0xC001", "find refuse", "find wrong-message"}) {
         archive.Order("fault " + fault);
@@ -206,7 +199,7 @@ TEST_F(DMQueryWorkflowTest, ReadsMedia) {
         {DMDicomAttribute(tag::StudyDate, "2024-"), 1},      {DMDicomAttribute(tag::Modality, "CT"), 2}};
     for (const auto& filter : filters) {
         const DMSearchFilter searchFilter("", {filter.key});
-        Query(workList, {&medium, &searchFilter, DMSelectionFilter(), false, true, level::Image, false});
+        Query(workList, {&medium, &searchFilter, DMSelectionFilter(), true});
         EXPECT_THAT(workList.GetStudies(), SizeIs(filter.studies)) << filter.key.GetValue();
     }
 }

@@ -72,9 +72,9 @@ DMArchiveLocation WorkflowTest::LocationAt(int port, const std::string& aeTitle,
 }
 
 DMQueryProfile WorkflowTest::Profile(const DMArchiveLocation& location, SelectionType selection,
-                                     std::vector<DMDicomAttribute> keys, bool keepResults) {
+                                     std::vector<DMDicomAttribute> keys) {
     const DMSearchFilter filter("", std::move(keys));
-    return {&location, &filter, DMSelectionFilter(selection), false, false, level::Image, keepResults};
+    return {&location, &filter, DMSelectionFilter(selection)};
 }
 
 WorkflowTest::Observer WorkflowTest::StartObserver() {

@@ -40,7 +40,7 @@ protected:
                                         ArchiveLocationType type = ArchiveLocationType::Archive, int imageQuality = 0);
     static DMQueryProfile Profile(const DMArchiveLocation& location,
                                   SelectionType selection = SelectionType::MostRecentStudy,
-                                  std::vector<DMDicomAttribute> keys = {}, bool keepResults = false);
+                                  std::vector<DMDicomAttribute> keys = {});
 
     static Observer StartObserver();
     static void Wait(const Observer& observer); // until the operation has ended
