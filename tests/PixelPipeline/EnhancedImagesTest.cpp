@@ -55,7 +55,7 @@ TEST(EnhancedImages, TellTheValuesOfTheirFrames) {
     EXPECT_EQ(secondPipeline.ComputeDefaultWindow(), DMWindowLevel(80, 800));
 
     std::string position;
-    second.GetInstanceProperty(tag::ImagePositionPatient, position);
+    second.GetInstanceProperty(tag::ImagePositionPatient, position, "");
     EXPECT_EQ(position, "0\\0\\15");
     EXPECT_EQ(first.GetFrame().GetAttributeValue(tag::ImagePositionPatient), "0\\0\\10");
     EXPECT_EQ(second.GetAttributeValue(tag::SliceThickness), "5");

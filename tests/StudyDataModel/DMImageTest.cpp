@@ -82,8 +82,6 @@ TEST(DMImage, MissingPropertiesHaveADefault) {
     EXPECT_EQ(rows, 1);
     image.GetInstanceProperty(tag::Modality, text, "none");
     EXPECT_EQ(text, "none");
-    EXPECT_THAT([&] { image.GetInstanceProperty(tag::SamplesPerPixel, rows); },
-                testing::ThrowsMessage<DMException>(HasSubstr("DMImage::GetInstanceProperty (00280002) ")));
 }
 
 TEST(DMImage, DatasetOfAnotherImageIsDropped) {
@@ -246,7 +244,7 @@ TEST(DMImage, PrivateAttributesSurviveAFile) {
     image.SetDataset(std::make_unique<DMDataset>(path));
     image.ValidateDataset();
     std::string read;
-    image.GetInstanceProperty(tag::GraphAttribute, read);
+    image.GetInstanceProperty(tag::GraphAttribute, read, "");
     EXPECT_EQ(read, records);
     EXPECT_EQ(DMImageTransformation(&image), DMImageTransformation(90, true));
     DMCalibrationInfo calibration;
