@@ -144,6 +144,10 @@ std::string DMImage::GetText(std::uint32_t tag) const {
     return GetAttributeValue(tag, Relatives::Ancestors).value_or("");
 }
 
+bool DMImage::FindProperty(int frame, std::uint32_t tag, double& value) const {
+    return !dataset || dataset->GetFrame(frame).FindFloat64(tag, value) == SUCCESS;
+}
+
 bool DMImage::FindProperty(int frame, std::uint32_t tag, std::uint16_t& value) const {
     return !dataset || dataset->GetFrame(frame).FindUint16(tag, value) == SUCCESS;
 }

@@ -54,8 +54,8 @@ public:
     std::optional<std::string> GetFrameValue(int frame, std::uint32_t tag, Relatives relatives = Relatives::None,
                                              ValueForm form = ValueForm::Display) const;
 
-    // For Value std::uint16_t, std::int32_t and std::string. Numbers come from the data set alone; without one the
-    // value stays as it is. Texts are display values, and an empty one in the answer counts: what the archive has
+    // For Value double, std::uint16_t, std::int32_t and std::string. Numbers come from the data set alone; without one
+    // the value stays as it is. Texts are display values, and an empty one in the answer counts: what the archive has
     // cleared stays cleared.
     template <class Value>
     void GetInstanceProperty(std::uint32_t tag, Value& value, const std::type_identity_t<Value>& missing) const {
@@ -115,6 +115,7 @@ private:
     std::optional<std::string> FindDatasetValue(std::uint32_t tag, int frame = 1) const;
     std::string GetText(std::uint32_t tag) const; // also of an ancestor; empty when there is none
 
+    bool FindProperty(int frame, std::uint32_t tag, double& value) const;
     bool FindProperty(int frame, std::uint32_t tag, std::uint16_t& value) const;
     bool FindProperty(int frame, std::uint32_t tag, std::int32_t& value) const;
     bool FindProperty(int frame, std::uint32_t tag, std::string& value) const;
