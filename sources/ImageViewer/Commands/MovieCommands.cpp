@@ -32,6 +32,7 @@ bool MovieCommands::HasMovie() const {
 
 void MovieCommands::OnStart() {
     isPlaying = true;
+    sinceFrame.start();
     MovieRate::Get().Follow(*view.GetCurrentFrame());
     view.GetState().SetAnimationMode(true);
     view.update();
@@ -52,13 +53,16 @@ void MovieCommands::OnUpdateStop(platform::CommandState& state) {
 }
 
 void MovieCommands::Paint(QPainter&) const {
-    if (isPlaying && !timer->isActive())
-        timer->start(static_cast<int>(MovieRate::Get().GetDelay()));
+    if (!isPlaying || timer->isActive())
+        return;
+    const qint64 spent = sinceFrame.elapsed(); // on drawing it
+    timer->start(static_cast<int>(std::max<qint64>(MovieRate::Get().GetDelay() - spent, 0)));
 }
 
 void MovieCommands::ShowNextFrame() {
     DMNavigatableFrameList& frames = view.GetFrameList();
     const QScopedValueRollback turning(isTurning, true);
+    sinceFrame.start();
     if (frames.GoToNext() || frames.GoToFirst())
         view.ShowFrame();
 }

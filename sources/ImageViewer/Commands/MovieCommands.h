@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Commands/ViewportCommands.h"
 
+#include <QElapsedTimer>
 #include <QTimer>
 
 // Plays the frames of a viewport as a movie, over and over again, until the user goes elsewhere in it. The next frame
@@ -28,6 +29,7 @@ private:
     void ShowNextFrame();
 
     const std::unique_ptr<QTimer> timer;
+    QElapsedTimer sinceFrame;
     bool isPlaying = false;
     bool isTurning = false; // the frame changes by itself
 };

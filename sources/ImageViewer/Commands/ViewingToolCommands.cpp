@@ -127,8 +127,8 @@ void ViewingToolCommands::OnPointer(std::optional<POINT> point) {
     pointed = {&view, point};
     if (GetViewingToolSettings().shownAid == command::ViewingShutter) {
         view.update();
-        if (const auto paired = FindPairedView(view))
-            paired->view->update();
+        if (DMFrameViewBase* const paired = FindPairedView(view))
+            paired->update();
     }
     if (isPixelValueShown)
         ShowPixelValue();
@@ -157,8 +157,8 @@ void ViewingToolCommands::Paint(QPainter& painter) const {
         return;
     if (pointed.view == &view)
         return PaintShutter(painter, *pointed.point);
-    if (const auto paired = FindPairedView(*pointed.view); paired && paired->view == &view)
-        PaintShutter(painter, paired->FindPlace(*pointed.point));
+    if (FindPairedView(*pointed.view) == &view)
+        PaintShutter(painter, FindSamePlace(*pointed.view, *pointed.point, view));
 }
 
 void ViewingToolCommands::PaintShutter(QPainter& painter, POINT point) const {

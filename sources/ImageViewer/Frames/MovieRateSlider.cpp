@@ -36,6 +36,7 @@ MovieRateSlider::MovieRateSlider(QWidget* parent)
     slider->setFixedWidth(width);
     slider->setFocusPolicy(Qt::NoFocus); // the keys stay with the images
     text->setAlignment(Qt::AlignCenter);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     auto* const column = new QVBoxLayout(this);
     column->setContentsMargins(4, 0, 4, 0);
     column->addWidget(slider);

@@ -16,8 +16,8 @@ void GlassTool::Press(POINT point, Qt::KeyboardModifiers) {
 
 void GlassTool::Drag(POINT point) {
     LookThrough(ownGlass, view, point);
-    if (const auto paired = FindPairedView(view))
-        LookThrough(pairedGlass, *paired->view, paired->FindPlace(point));
+    if (DMFrameViewBase* const paired = FindPairedView(view))
+        LookThrough(pairedGlass, *paired, FindSamePlace(view, point, *paired));
 }
 
 void GlassTool::LookThrough(Glass& glass, DMFrameViewBase& viewport, POINT point) const {

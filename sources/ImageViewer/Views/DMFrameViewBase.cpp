@@ -288,31 +288,23 @@ DMDisplaySet* DMFrameViewBase::FindSeries(int distance) const {
 
 void DMFrameViewBase::Fit() {
     const auto fit = [](DMFrameViewBase& view) { view.state.Fit(); };
-    DoWithOthers(FindFollowers(FindPairedView(*this)), fit, fit);
+    DoWithOthers(FindFollowers(), fit, fit);
 }
 
 void DMFrameViewBase::PanBy(POINT distance) {
-    const auto paired = FindPairedView(*this);
-    const auto pan = [=](DMFrameViewBase& view) {
-        const bool isMirrored = paired && paired->isMirrored && paired->view == &view;
-        view.state.PanBy(static_cast<float>(isMirrored ? -distance.x : distance.x), static_cast<float>(distance.y));
+    const auto pan = [=, this](DMFrameViewBase& view) {
+        const LONG x = AreMirrored(*this, view) ? -distance.x : distance.x;
+        view.state.PanBy(static_cast<float>(x), static_cast<float>(distance.y));
     };
-    DoWithOthers(FindFollowers(paired), pan, pan);
+    DoWithOthers(FindFollowers(), pan, pan);
 }
 
 void DMFrameViewBase::ZoomAbout(float factor, POINT point) {
-    const auto paired = FindPairedView(*this);
-    const auto zoom = [=](DMFrameViewBase& view, POINT centre) {
-        view.state.ZoomAbout(factor, {static_cast<float>(centre.x), static_cast<float>(centre.y)});
+    const auto zoom = [=, this](DMFrameViewBase& view) {
+        const POINT place = &view == this ? point : FindSamePlace(*this, point, view);
+        view.state.ZoomAbout(factor, {static_cast<float>(place.x), static_cast<float>(place.y)});
     };
-    DoWithOthers(
-        FindFollowers(paired), [&](DMFrameViewBase& view) { zoom(view, point); },
-        [&](DMFrameViewBase& view) {
-            if (paired && paired->view == &view)
-                zoom(view, paired->FindPlace(point));
-            else
-                view.state.SetZoom(view.state.GetZoomFactor() * factor);
-        });
+    DoWithOthers(FindFollowers(), zoom, zoom);
 }
 
 void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
@@ -329,10 +321,11 @@ void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
 }
 
 // Those that move with this one
-std::vector<DMFrameViewBase*> DMFrameViewBase::FindFollowers(const std::optional<PairedView>& paired) const {
+std::vector<DMFrameViewBase*> DMFrameViewBase::FindFollowers() {
     auto followers = FindLinkedViews(*this);
-    if (paired && std::ranges::find(followers, paired->view) == followers.end())
-        followers.push_back(paired->view);
+    DMFrameViewBase* const paired = FindPairedView(*this);
+    if (paired && std::ranges::find(followers, paired) == followers.end())
+        followers.push_back(paired);
     return followers;
 }
 
@@ -446,7 +439,7 @@ void DMFrameViewBase::UpdateSeriesStatus() {
 
 void DMFrameViewBase::ResetLook() {
     const auto reset = [](DMFrameViewBase& view) { view.ResetOwnLook(); };
-    DoWithOthers(FindFollowers(FindPairedView(*this)), reset, reset);
+    DoWithOthers(FindFollowers(), reset, reset);
 }
 
 void DMFrameViewBase::ResetOwnLook() {
@@ -499,7 +492,7 @@ bool DMFrameViewBase::SetZoom(float zoom) {
         return false;
     const float factor = zoom / state.GetZoomFactor();
     DoWithOthers(
-        FindFollowers(FindPairedView(*this)), [=](DMFrameViewBase& view) { view.state.SetZoom(zoom); },
+        FindFollowers(), [=](DMFrameViewBase& view) { view.state.SetZoom(zoom); },
         [=](DMFrameViewBase& view) { view.state.SetZoom(view.state.GetZoomFactor() * factor); });
     return true;
 }

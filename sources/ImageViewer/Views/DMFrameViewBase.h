@@ -140,7 +140,7 @@ private:
 
     using Action = std::function<void(DMFrameViewBase&)>;
     void DoWithOthers(const std::vector<DMFrameViewBase*>& others, const Action& own, const Action& other);
-    std::vector<DMFrameViewBase*> FindFollowers(const std::optional<PairedView>& paired) const;
+    std::vector<DMFrameViewBase*> FindFollowers();
     std::size_t FindIndexAfter(int count);        // as far as the list goes; there must be a current frame
     bool Follow(const SliceWay& way);             // false when the view shows no slices parallel to it
     DMDisplaySet* FindSeries(int distance) const; // from the present one, as the user steps through them

@@ -6,6 +6,8 @@
 #include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 
+#include <cmath>
+
 namespace {
 
 bool areLinked = false;
@@ -71,21 +73,30 @@ std::vector<DMFrameViewBase*> FindLinkedNavigators(const DMFrameViewBase& view) 
     });
 }
 
-POINT PairedView::FindPlace(POINT point) const {
-    return {isMirrored ? view->GetPixelManager().GetViewportSize().cx - point.x : point.x, point.y};
-}
-
-std::optional<PairedView> FindPairedView(DMFrameViewBase& view) {
+DMFrameViewBase* FindPairedView(DMFrameViewBase& view) {
     if (!GetViewingToolSettings().isPairedMode || !view.GetPlace() || !ShowsBreast(view))
-        return std::nullopt;
+        return nullptr;
     DMLumedraDoc& document = view.GetLumedraDocument();
     const auto beside = FindPlaceBeside(*view.GetPlace(), *document.GetSelectedHangingProtocol());
     for (platform::View* const each : document.GetViews())
         if (auto* const other = dynamic_cast<DMFrameViewBase*>(each);
-            other && beside && other->GetPlace() == beside && ShowsBreast(*other)) {
-            const int side = GetBreastSide(*view.GetCurrentImage()),
-                      otherSide = GetBreastSide(*other->GetCurrentImage());
-            return PairedView{other, side != 0 && otherSide != 0 && side != otherSide};
-        }
-    return std::nullopt;
+            other && beside && other->GetPlace() == beside && ShowsBreast(*other))
+            return other;
+    return nullptr;
+}
+
+POINT FindSamePlace(const DMFrameViewBase& view, POINT point, const DMFrameViewBase& other) {
+    const SIZE size = view.GetPixelManager().GetViewportSize(), otherSize = other.GetPixelManager().GetViewportSize();
+    const auto scale = [](LONG place, LONG length, LONG otherLength) {
+        return std::lround(static_cast<double>(place) * otherLength / std::max<LONG>(length, 1));
+    };
+    const auto x = static_cast<LONG>(scale(point.x, size.cx, otherSize.cx));
+    return {AreMirrored(view, other) ? otherSize.cx - x : x, static_cast<LONG>(scale(point.y, size.cy, otherSize.cy))};
+}
+
+bool AreMirrored(const DMFrameViewBase& view, const DMFrameViewBase& other) {
+    if (&view == &other || !ShowsBreast(view) || !ShowsBreast(other))
+        return false;
+    const int side = GetBreastSide(*view.GetCurrentImage()), otherSide = GetBreastSide(*other.GetCurrentImage());
+    return side != 0 && otherSide != 0 && side != otherSide;
 }

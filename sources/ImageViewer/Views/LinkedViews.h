@@ -2,7 +2,6 @@
 
 #include "Platform/Types.h"
 
-#include <optional>
 #include <vector>
 
 class DMFrameViewBase;
@@ -16,12 +15,10 @@ void LinkViewports(bool linked);
 std::vector<DMFrameViewBase*> FindLinkedViews(const DMFrameViewBase& view);
 std::vector<DMFrameViewBase*> FindLinkedNavigators(const DMFrameViewBase& view);
 
-// In paired mode, the right and the left breast side by side are looked at together, each at the same distance from the
-// chest wall.
-struct PairedView {
-    POINT FindPlace(POINT point) const; // that belongs to a point of the first viewport
+// In paired mode, the other viewport that is looked at together with this one: the breasts side by side. Null without.
+DMFrameViewBase* FindPairedView(DMFrameViewBase& view);
 
-    DMFrameViewBase* view;
-    bool isMirrored; // it shows the other side
-};
-std::optional<PairedView> FindPairedView(DMFrameViewBase& view);
+// Where the other viewport has what this one has at the point, when both show the same: the right and the left breast
+// at the same distance from the chest wall.
+POINT FindSamePlace(const DMFrameViewBase& view, POINT point, const DMFrameViewBase& other);
+bool AreMirrored(const DMFrameViewBase& view, const DMFrameViewBase& other); // they show different breasts

@@ -106,22 +106,21 @@ TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
     ASSERT_THAT(GetPlaces(), ElementsAre(2, 8, 0));
     const DMWindowLevel mrWindow = mr.GetState().GetWindowLevel();
     const float zoom = second.GetState().GetZoomFactor();
-    const auto getMiddle = [&] {
-        const SIZE size = second.GetPixelManager().GetViewportSize();
-        return second.GetState().ToImagePoint({size.cx / 2, size.cy / 2});
-    };
-    const POINT middle = getMiddle();
+    const POINT finding{30, 40};
+    const auto getUnder = [&](POINT point) { return second.GetState().ToImagePoint(point); };
+    const POINT under = getUnder(finding);
 
     Command(command::LinkViewports);
     first.StepBy(3);
     EXPECT_THAT(GetPlaces(), ElementsAre(5, 9, 0));
     first.StepBy(-3);
     EXPECT_THAT(GetPlaces(), ElementsAre(2, 6, 0));
-    first.ZoomAbout(2, {0, 0});
-    EXPECT_EQ(getMiddle(), middle);
+    first.ZoomAbout(2, finding);
+    EXPECT_NEAR(getUnder(finding).x, under.x, 1);
+    EXPECT_NEAR(getUnder(finding).y, under.y, 1);
     EXPECT_FLOAT_EQ(second.GetState().GetZoomFactor(), 2 * zoom);
     first.PanBy({-20, 0});
-    EXPECT_GT(getMiddle().x, middle.x);
+    EXPECT_GT(getUnder(finding).x, under.x);
     Command(command::FitToWindow);
     EXPECT_TRUE(second.GetState().IsFitToWindow());
     first.ChangeWindowLevel(-500, 1500);
@@ -152,6 +151,13 @@ TEST_F(NavigationCommandsTest, PairedBreastsMoveAsInAMirror) {
     const POINT under = left.GetState().ToOverlayPoint(otherNipple);
     right.ZoomAbout(2, nipple);
     EXPECT_NEAR(left.GetState().ToOverlayPoint(otherNipple).x, under.x, 1);
+
+    Command(command::PairedMode);
+    Command(command::LinkViewports);
+    right.ZoomAbout(0.5F, nipple);
+    EXPECT_NEAR(left.GetState().ToOverlayPoint(otherNipple).x, under.x, 1) << "linked ones, too";
+    Command(command::LinkViewports);
+    Command(command::PairedMode);
 
     const auto countGlasses = [&] {
         int count = 0;
