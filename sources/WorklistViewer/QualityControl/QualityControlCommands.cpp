@@ -112,12 +112,16 @@ const platform::CommandMap& QualityControlCommands::GetCommandMap() const {
     return map;
 }
 
+// Of the selected study, if a patient has several: they may tell different names of him.
 DMImage* QualityControlCommands::FindImage(int level) const {
     if (level == level::Image)
         return nullptr;
     const auto elements = document.GetCurrentWorkList().GetSelectedElementsOfLevel(level);
     const auto images = elements.size() == 1 ? elements[0]->GetDescendants(level::Image) : DMLumedraDoc::Elements();
-    return images.empty() ? nullptr : dynamic_cast<DMImage*>(images[0]);
+    if (images.empty())
+        return nullptr;
+    const auto selected = std::ranges::find_if(images, &DMDicomTreeElement::IsSelected);
+    return dynamic_cast<DMImage*>(selected == images.end() ? images[0] : *selected);
 }
 
 QualityControlCommands::Images QualityControlCommands::GetSelectedImages() const {

@@ -5,8 +5,11 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "Support/ScriptedDialogs.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
+
+#include <QLineEdit>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -67,4 +70,21 @@ TEST_F(QualityControlCommandsTest, AreAboutOnePatientStudyOrSeries) {
     EXPECT_THAT(GetEnabled(),
                 ElementsAre(command::QualityControlLogout, command::DeletePatient, command::DeleteSelectedImages,
                             command::EditPatient, command::EditSelectedImages, command::MovePatient));
+}
+
+// She has married: whoever wants to correct the name of one study has to begin with it.
+TEST_F(QualityControlCommandsTest, ThePatientIsEditedAsTheSelectedStudyTellsHim) {
+    LogIn(archive, location, "Expert=Y");
+    Select("A1", 2);
+    const auto studies = document.GetWorkList().GetSelectedStudies();
+    studies[0]->SetSelected(false, true, true);
+    studies[1]->SetAttributeValue(tag::PatientName, "Married^Anna");
+    QStringList values;
+    const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
+        for (const auto* const field : dialog.findChildren<QLineEdit*>())
+            values << field->text();
+        dialog.EndDialog(platform::IDCANCEL);
+    }});
+    commands.OnCmdMsg(command::EditPatient);
+    EXPECT_TRUE(values.contains("Married^Anna")) << values.join(", ").toStdString();
 }
