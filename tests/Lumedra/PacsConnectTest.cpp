@@ -14,6 +14,7 @@
 #include <QDialog>
 #include <QDockWidget>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QShortcut>
 #include <QTest>
@@ -242,6 +243,28 @@ TEST_F(PacsConnectTest, DictatesTheStudyThatItOpensAndLeavesItUntilTheEnd) {
         EXPECT_THAT(recorder.TakeCalls(), ElementsAre("new test", "test 7 'A12' 'DOE1^Pat'"));
         DictationFinished("A12", 1, document);
         QTest::qWait(50);
+    });
+}
+
+TEST_F(PacsConnectTest, OpensTheNextStudyBesideANoticeOfTheDictationSystem) {
+    DMSpeechConfiguration configuration{.type = "NONE"};
+    Run([&](DMLumedraApp& app) {
+        ASSERT_TRUE(DMSpeechSetting(configuration).Save());
+        auto* const presenter = platform::SetMessageBoxPresenter(nullptr);
+        const auto isNoticeShown = [] {
+            return std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget* window) {
+                return qobject_cast<const QMessageBox*>(window) && window->isVisible();
+            });
+        };
+        QTimer::singleShot(3000, [] { // else it would wait for the user
+            if (auto* const box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+                box->reject();
+        });
+        DictationFinished("OTHER", 0, app.GetDocument());
+        EXPECT_TRUE(QTest::qWaitFor(isNoticeShown)) << "that it was not started here";
+        EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100);
+        EXPECT_FALSE(isNoticeShown());
+        platform::SetMessageBoxPresenter(presenter);
     });
 }
 

@@ -4,7 +4,9 @@
 #include "Integration/Dictation/SpeechFactory.h"
 #include "Integration/Dictation/SpeechState.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
+#include "Platform/UnawaitedMessageBoxes.h"
 #include "Platform/UserInterfaceThread.h"
+#include "Platform/UserWait.h"
 
 #include <QScopeGuard>
 
@@ -100,8 +102,12 @@ void Speech::OnFinished(const std::string& accessionNumber, int resultCode) {
 // One that comes during a start may be about it, but not before the dictation system has been called.
 void Speech::PostHandleNotices() {
     platform::PostToUserInterfaceThread([] {
-        if (speech && (!speech->isStarting || (speech->system && speech->system->IsAskingUser())))
-            speech->HandleNotices();
+        if (!speech || (speech->isStarting && !(speech->system && speech->system->IsAskingUser())))
+            return;
+        std::optional<platform::UnawaitedMessageBoxes> beside; // the next study, which the information system may open
+        if (!platform::IsAnyHandlerWaiting())
+            beside.emplace();
+        speech->HandleNotices();
     });
 }
 
