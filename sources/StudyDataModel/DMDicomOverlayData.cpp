@@ -31,6 +31,9 @@ void DMDicomOverlayData::SetSuffixFromResource(unsigned stringId) {
 }
 
 std::string DMDicomOverlayData::GetText(const DMDicomTreeElement& element, int frameNumber) const {
+    const auto name = DMDicomOverlayMetaModel::GetInstance().GetTagName(dicomTag);
+    if (!name)
+        return {}; // a damaged setting costs this item, not the whole overlay
     const bool isWindow = dicomTag == tag::WindowCenter || dicomTag == tag::WindowWidth;
     const auto* const image = dynamic_cast<const DMImage*>(&element);
     const auto found = image ? image->GetFrameValue(frameNumber, dicomTag, Relatives::All)
@@ -38,9 +41,7 @@ std::string DMDicomOverlayData::GetText(const DMDicomTreeElement& element, int f
     const std::string value = found.value_or("");
     if (value.empty() && !(isWindow && image && !image->IsColor()))
         return {};
-    const std::string label =
-        prefix.empty() ? DMDicomOverlayMetaModel::GetInstance().GetTagName(dicomTag).value_or("") : prefix;
-    return label + ": " + FormatValue(value) + " " + suffix;
+    return (prefix.empty() ? *name : prefix) + ": " + FormatValue(value) + " " + suffix;
 }
 
 std::string DMDicomOverlayData::FormatValue(const std::string& value) const {

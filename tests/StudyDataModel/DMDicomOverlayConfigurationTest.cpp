@@ -49,7 +49,7 @@ TEST(DMDicomOverlayData, WindowsBelongToGreyImages) {
     EXPECT_EQ(centre.GetText(*LoadedImage()), "WindowCenter:  ");
     EXPECT_EQ(centre.GetText(*LoadedImage({{tag::PhotometricInterpretation, "RGB"}, {tag::SamplesPerPixel, "3"}})), "");
     const auto named = LoadedImage({{tag::StudyInstanceUID, "1.2"}});
-    EXPECT_THROW(DMDicomOverlayData(tag::StudyInstanceUID).GetText(*named), DMException) << "not for overlays";
+    EXPECT_EQ(DMDicomOverlayData(tag::StudyInstanceUID).GetText(*named), "") << "not for overlays";
 }
 
 TEST(DMDicomOverlayConfiguration, CopiesHaveTheirOwnContents) {
