@@ -139,8 +139,7 @@ std::string DMDicomAssociation::GetPeer() const {
 
 // False when the peer has no room for another association at the moment.
 bool DMDicomAssociation::Open() {
-    const DMException refusal(DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT,
-                              GetPeer() + " does not accept this operation.");
+    const std::string refusal = GetPeer() + " does not accept this operation.";
     AssociationPointer association;
     const OFCondition condition = RequestAssociation(
         {GetAddress(), GetAeTitle(), GetLocalAeTitle(), proposal.abstractSyntax, proposal.transferSyntax}, control,
@@ -148,16 +147,19 @@ bool DMDicomAssociation::Open() {
     if (condition == DUL_ASSOCIATIONREJECTED && IsTransient(association))
         return false;
     if (condition == DUL_ASSOCIATIONREJECTED)
-        throw refusal;
+        throw DMException(DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT,
+                          refusal + "\nEnter this workstation there as \"" + GetLocalAeTitle() +
+                              "\", and check here whether the title of the archive is right.");
     if (condition.bad())
-        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "Unable to find " + GetPeer());
+        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
+                          "Unable to find " + GetPeer() + "\nCheck whether it runs there, at this address and port.");
 
     const auto id = ASC_findAcceptedPresentationContextID(association.get(), proposal.abstractSyntax.c_str());
     implementation = std::make_unique<DMDicomAssociationImplementation>(
         DMDicomAssociationImplementation{std::move(association), proposal.abstractSyntax, id});
     if (id == 0) {
         Close();
-        throw refusal;
+        throw DMException(DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT, refusal);
     }
     Touch();
     opened = Clock::now();

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DMDicomNetwork.h"
 #include "LumedraInfrastructure/DMException.h"
 
 DMDicomCommand::Datasets DMDicomQuery::Query(DMDataset& request) {
@@ -22,8 +23,9 @@ DMDicomCommand::Datasets DMDicomQuery::Query(DMDataset& request) {
         if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
             throw;
         throw DMException(DMDicomErrorCode::COMMAND_FAILED,
-                          "Archive aborted connection.\nRefresh or check your rights to query the archive!\n" +
-                              exception.GetDescription());
+                          "Archive aborted connection.\nRefresh or check your rights to query the archive!\n"
+                          "It has to know this workstation as \"" +
+                              GetLocalAeTitle() + "\".\n" + exception.GetDescription());
     }
     return answers;
 }

@@ -97,11 +97,16 @@ TEST_F(DMDicomAssociationTest, TellsWhoItIs) {
 TEST_F(DMDicomAssociationTest, SaysWhyThereIsNoAssociation) {
     const std::string peer = "AET[ARCHIVE] at (" + archive.Address() + ")";
     auto association = Make();
-    for (const char* order : {"fault association refuse times 1", "fault echo refuse times 1"}) {
+    const std::string refusal = peer + " does not accept this operation.";
+    const std::pair<const char*, std::string> refusals[] = {
+        {"fault association refuse times 1", refusal + "\nEnter this workstation there as \"WS\", and check here "
+                                                       "whether the title of the archive is right."},
+        {"fault echo refuse times 1", refusal}};
+    for (const auto& [order, description] : refusals) {
         archive.Order(order);
         const auto refused = Failure([&] { association.Connect(); });
         EXPECT_EQ(refused.GetErrorCode(), DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT) << order;
-        EXPECT_EQ(refused.GetDescription(), peer + " does not accept this operation.");
+        EXPECT_EQ(refused.GetDescription(), description);
         EXPECT_TRUE(association.IsExpired());
     }
     archive.Order("fault association busy times 1");
@@ -114,7 +119,8 @@ TEST_F(DMDicomAssociationTest, SaysWhyThereIsNoAssociation) {
     archive.Stop();
     const auto absent = Failure([&] { association.Reconnect(); });
     EXPECT_EQ(absent.GetErrorCode(), DMDicomErrorCode::ARCHIVE_NOT_FOUND);
-    EXPECT_EQ(absent.GetDescription(), "Unable to find " + peer);
+    EXPECT_EQ(absent.GetDescription(),
+              "Unable to find " + peer + "\nCheck whether it runs there, at this address and port.");
 
     DMDicomAssociation medium("D:\\", DicomService::DicomDir, "", DicomConnectionType::DicomDir, 0);
     EXPECT_EQ(Failure([&] { medium.Connect(); }).GetErrorCode(), DMDicomErrorCode::ILLEGAL_CALL);
