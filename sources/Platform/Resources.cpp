@@ -90,9 +90,15 @@ std::string LoadMenuText(unsigned command) {
     return found != std::end(menuTexts) && found->command == command ? std::string(found->text) : "";
 }
 
-std::vector<unsigned> LoadMenuCommands() {
-    std::vector<unsigned> commands;
-    std::ranges::transform(menuTexts, std::back_inserter(commands), &MenuText::command);
+std::set<unsigned> LoadCommands() {
+    std::set<unsigned> commands;
+    for (const MenuText& text : menuTexts)
+        commands.insert(text.command);
+    for (const ToolBarLine& line : toolBarLines)
+        commands.insert(line.commands.begin(), line.commands.end());
+    for (unsigned command = command::FirstHangingProtocolKey; command <= command::LastHangingProtocolKey; ++command)
+        commands.insert(command);
+    commands.erase(separator);
     return commands;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Platform/KeyCodes.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -11,7 +12,8 @@ namespace platform {
 // What menus show for a command: "&" stands before its letter, and its usual key after a tab. Empty when no menu has
 // it.
 std::string LoadMenuText(unsigned command);
-std::vector<unsigned> LoadMenuCommands(); // all that have such a text
+
+std::set<unsigned> LoadCommands(); // all that a menu, a button or a key may have
 
 struct MenuItem {
     unsigned command = 0; // 0: a popup or a separator

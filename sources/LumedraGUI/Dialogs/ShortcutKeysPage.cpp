@@ -4,7 +4,6 @@
 #include "LumedraGUI/Dialogs/DMKeyFetchDlg.h"
 #include "LumedraGUI/Resources/CommandNames.h"
 #include "LumedraGUI/Resources/KeyText.h"
-#include "Platform/CommandIds.h"
 #include "Platform/ControlText.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
@@ -15,8 +14,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-
-#include <set>
 
 namespace {
 
@@ -53,13 +50,7 @@ ShortcutKeysPage::ShortcutKeysPage(QWidget& place, platform::AcceleratorTable ta
 }
 
 void ShortcutKeysPage::FillCommands() {
-    std::set<unsigned> ids;
-    std::ranges::copy(platform::LoadMenuCommands(), std::inserter(ids, ids.end()));
-    for (const platform::Accelerator& accelerator : accelerators)
-        ids.insert(accelerator.command);
-    for (unsigned id = command::FirstHangingProtocolKey; id <= command::LastHangingProtocolKey; ++id)
-        ids.insert(id);
-    for (const unsigned id : ids)
+    for (const unsigned id : platform::LoadCommands())
         commands->AddCommand(id);
     commands->sortItems();
     commands->setCurrentRow(0);

@@ -65,10 +65,10 @@ protected:
 
 TEST_F(CustomizeTest, AKeyGoesFromOneCommandToAnother) {
     const test::ScriptedMessageBoxes warning({platform::IDOK});
-    Choose(page, 5706, command::MeasureAngle);
+    Choose(page, 5706, command::StudyHistoryLayout);                                          // which no menu has
     PressNewKeys({{Qt::Key_Control, Qt::ControlModifier}, {Qt::Key_I, Qt::ControlModifier}}); // that of "Invert"
     page.Control<QPushButton>(5514)->click();
-    EXPECT_EQ(Find(command::MeasureAngle), (Accelerator{FVIRTKEY | FCONTROL, 'I', command::MeasureAngle}));
+    EXPECT_EQ(Find(command::StudyHistoryLayout), (Accelerator{FVIRTKEY | FCONTROL, 'I', command::StudyHistoryLayout}));
     EXPECT_EQ(Find(command::Invert), (Accelerator{0, 0, command::Invert}));
     EXPECT_EQ(platform::GetControlText(*page.Control(5661)), "Ctrl I");
     // Escape leads out of full screen besides F11 with Shift.
