@@ -33,8 +33,7 @@ struct Heading {
 
 // As the menus show it
 QString GetShownText(const platform::MenuItem& item) {
-    const std::string text = item.command ? platform::LoadMenuText(item.command) : item.text;
-    return QString::fromStdString(text).section('\t', 0, 0).remove('&').remove("...");
+    return QString::fromStdString(item.text).section('\t', 0, 0).remove('&').remove("...");
 }
 
 bool IsInMenu(const std::vector<platform::MenuItem>& menu, const QStringList& path) {

@@ -62,6 +62,7 @@ void CommandActions::FillMenu(QWidget& menu, const std::vector<MenuItem>& items)
     for (const MenuItem& item : items) {
         if (item.command != 0) {
             menu.addAction(Get(item.command));
+            Get(item.command)->setText(WithoutKey(item.text)); // which may differ between menus
         } else if (item.IsSeparator()) {
             auto* const separator = new QAction(&menu);
             separator->setSeparator(true);

@@ -50,6 +50,26 @@ TEST(Resources, ExplainEveryCommandThatTheUserSees) {
         EXPECT_THAT(platform::LoadString(command), testing::MatchesRegex(".+\n.+")) << command;
 }
 
+// Users know these two by their letters, which others have, too.
+const std::set<std::string> sharesItsLetter = {"&Review", "&Modality Worklist Server..."};
+
+void ExpectLettersOfTheirOwn(const std::vector<MenuItem>& items) {
+    std::map<int, std::string> owners;
+    for (const auto& item : items) {
+        const std::size_t mark = item.text.find('&');
+        if (mark != std::string::npos && !sharesItsLetter.contains(item.text)) {
+            const auto [owner, isFree] = owners.emplace(std::tolower(item.text.at(mark + 1)), item.text);
+            EXPECT_TRUE(isFree) << owner->second << " and " << item.text;
+        }
+        ExpectLettersOfTheirOwn(item.items);
+    }
+}
+
+TEST(Resources, GiveNoLetterTwiceInAMenu) {
+    for (const unsigned menu : {5076, 5103, 6027, 6038, 7002})
+        ExpectLettersOfTheirOwn(LoadMenu(menu));
+}
+
 TEST(Resources, NestPopups) {
     const auto menu = LoadMenu(6038);
     ASSERT_EQ(menu.size(), 2u);
@@ -77,7 +97,7 @@ TEST(Resources, KeepTheShapeOfTheMenusThatAreFilledAtRunTime) {
         ASSERT_GE(profiles.size(), 3u);
         EXPECT_EQ(profiles[0].text, "Select PACS Profile");
         EXPECT_EQ(profiles[1].text, "Custom Query");
-        const auto protocols = find("&Hanging Protocol").items;
+        const auto protocols = find("Han&ging Protocol").items;
         ASSERT_GE(protocols.size(), 1u);
         EXPECT_EQ(protocols[0].text, "Select Hanging Protocol");
     }
