@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Settings/DMArchiveLocationsSetting.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistryRecord.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
@@ -92,8 +93,7 @@ void DMArchiveLocationList::ImportOlderArchiveLocations() {
 }
 
 void DMArchiveLocationList::SaveArchiveLocations() {
-    if (!DMArchiveLocationsSetting(*this, hidden).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the archive locations.\n");
+    RequireSaved(DMArchiveLocationsSetting(*this, hidden).Save(), "Could not save the archive locations.\n");
 }
 
 void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/FindByName.h"
+#include "Platform/RegistryTree.h"
 
 #include <string>
 #include <vector>
@@ -17,5 +18,11 @@ protected:
         const auto found = std::ranges::find(*this, &object, &std::unique_ptr<T>::get);
         T& entry = found == this->end() ? *(*this)[this->Add(std::make_unique<T>(object))] : **found;
         entry = values;
+    }
+
+    // The order in which lists come back that are stored by names.
+    void SortByNames() {
+        this->Sort(
+            [](const T& one, const T& other) { return platform::RegistryNameLess()(one.GetName(), other.GetName()); });
     }
 };

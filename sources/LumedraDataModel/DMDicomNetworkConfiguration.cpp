@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Settings/DMDicomConnectivitySetting.h"
 #include "LumedraDataModel/Settings/DMMwlServerLocationSetting.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/MessageBox.h"
 
@@ -20,8 +21,9 @@ bool DMDicomNetworkConfiguration::StartDicomNetwork() {
 
 void DMDicomNetworkConfiguration::SetDicomConnectivity(const DMDicomConnectivityConfiguration& values) {
     connectivity = values;
-    if (GetPermission().IsAdministrator() && !DMDicomConnectivitySetting(connectivity).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the DICOM connectivity.\n");
+    if (GetPermission().IsAdministrator())
+        RequireSaved(DMDicomConnectivitySetting(connectivity).Save(), "Could not save the DICOM connectivity.\n",
+                     false);
 }
 
 void DMDicomNetworkConfiguration::LoadMwlServerLocation() {
@@ -30,6 +32,7 @@ void DMDicomNetworkConfiguration::LoadMwlServerLocation() {
 
 void DMDicomNetworkConfiguration::SetMwlServerLocation(const DMArchiveLocation& values) {
     mwlServerLocation = values;
-    if (GetPermission().IsAdministrator() && !DMMwlServerLocationSetting(mwlServerLocation).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the server of the modality work list.\n");
+    if (GetPermission().IsAdministrator())
+        RequireSaved(DMMwlServerLocationSetting(mwlServerLocation).Save(),
+                     "Could not save the server of the modality work list.\n", false);
 }

@@ -3,6 +3,7 @@
 #include "LumedraDataModel/LoadResourceString.h"
 #include "LumedraDataModel/Settings/DMDicomOverlayConfigurationsSetting.h"
 #include "LumedraDataModel/Settings/DefaultDicomOverlayConfigurations.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -30,9 +31,8 @@ bool DMDicomOverlayConfigurationList::LoadDicomOverlayConfigurations() {
 }
 
 void DMDicomOverlayConfigurationList::SaveDicomOverlayConfigurations() {
-    if (!DMDicomOverlayConfigurationsSetting(*this).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
-                          "Could not write the settings while saving the dicom overlay configuration.\n");
+    RequireSaved(DMDicomOverlayConfigurationsSetting(*this).Save(),
+                 "Could not write the settings while saving the dicom overlay configuration.\n");
 }
 
 void DMDicomOverlayConfigurationList::CreateDefaultDicomOverlayConfigurations() {

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Settings/DMPACSProfileFoldersSetting.h"
 #include "LumedraDataModel/Settings/DMPACSProfilesSetting.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -40,8 +41,7 @@ bool DMPACSProfileFolderList::LoadPACSProfileFolders() {
 }
 
 void DMPACSProfileFolderList::SavePACSProfileFolders() {
-    if (!DMPACSProfileFoldersSetting(*this).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the folders of the PACS-Profiles.\n");
+    RequireSaved(DMPACSProfileFoldersSetting(*this).Save(), "Could not save the folders of the PACS-Profiles.\n");
 }
 
 DMPACSProfilesSetting DMPACSProfileFolderList::GetProfilesSetting() {
@@ -53,9 +53,7 @@ bool DMPACSProfileFolderList::LoadPACSProfiles() {
 }
 
 void DMPACSProfileFolderList::SavePACSProfiles() {
-    if (!GetProfilesSetting().Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
-                          "Could not write the sub-key while saving the PACS-Profiles.\n");
+    RequireSaved(GetProfilesSetting().Save(), "Could not write the sub-key while saving the PACS-Profiles.\n");
 }
 
 void DMPACSProfileFolderList::LoadSelectedPACSProfile() {
@@ -72,13 +70,11 @@ void DMPACSProfileFolderList::CreateDefaultPACSProfileFolders() {
 }
 
 void DMPACSProfileFolderList::CreateDefaultPACSProfiles() {
-    const auto getFilter = [this](int index) {
-        return searchFilters.IsValidIndex(index) ? searchFilters[index] : nullptr;
-    };
     auto* firstLocation = archiveLocations.GetCount() > 0 ? archiveLocations[0] : nullptr;
-    AddDefaultPACSProfile(text::LocalToday, firstLocation, getFilter(0), false);
-    AddDefaultPACSProfile(text::LocalAllArchive, firstLocation, getFilter(2), false);
-    AddDefaultPACSProfile(text::QueryCriteria, archiveLocations.GetMasterArchiveLocation(), getFilter(2), true);
+    AddDefaultPACSProfile(text::LocalToday, firstLocation,
+                          searchFilters.FindSearchFilter(platform::LoadString(text::Today)), false);
+    AddDefaultPACSProfile(text::LocalAllArchive, firstLocation, nullptr, false);
+    AddDefaultPACSProfile(text::QueryCriteria, archiveLocations.GetMasterArchiveLocation(), nullptr, true);
 }
 
 void DMPACSProfileFolderList::AddDefaultPACSProfile(unsigned nameId, DMArchiveLocation* location,
@@ -135,6 +131,7 @@ std::vector<std::string> DMPACSProfileFolderList::DescribePACSProfiles() const {
 void DMPACSProfileFolderList::UpdatePACSProfileFolder(const DMPACSProfileFolder& folder,
                                                       const DMPACSProfileFolder& values) {
     Update(folder, values);
+    SortByNames();
     SavePACSProfileFolders();
 }
 

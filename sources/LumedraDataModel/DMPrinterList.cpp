@@ -3,6 +3,7 @@
 #include "LumedraDataModel/LoadResourceString.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/DMPrintersSetting.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/MessageBox.h"
 #include "Platform/TextIds.h"
 
@@ -26,8 +27,7 @@ bool DMPrinterList::LoadPrinters() {
 }
 
 void DMPrinterList::SavePrinters() {
-    if (!DMPrintersSetting(*this, hidden, defaultLayout, layouts).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the printers.\n");
+    RequireSaved(DMPrintersSetting(*this, hidden, defaultLayout, layouts).Save(), "Could not save the printers.\n");
 }
 
 void DMPrinterList::CreateDefaultPrinters(bool afterDamage) {

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/FindPACSProfiles.h"
 #include "LumedraDataModel/LoadResourceString.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistryRecord.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
@@ -75,8 +76,8 @@ void DMSearchFilterList::SaveSearchFilters() const {
         for (const auto& filter : *this)
             record.SaveNamedKey(filter->GetName(), [&](DMRegistryRecord& element) { Save(element, *filter); });
     };
-    if (DMRegistryRecord::Save(registryKey, true, save) != platform::ERROR_SUCCESS)
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the search filters.\n");
+    RequireSaved(DMRegistryRecord::Save(registryKey, true, save) == platform::ERROR_SUCCESS,
+                 "Could not save the search filters.\n");
 }
 
 void DMSearchFilterList::CreateDefaultSearchFilters() {
@@ -86,12 +87,13 @@ void DMSearchFilterList::CreateDefaultSearchFilters() {
             *(*this)[Add(std::make_unique<DMSearchFilter>(platform::LoadString(nameId), std::vector{attribute}))];
         filter.SetReadOnly(true);
     };
-    add(text::Today, "TODAY");
     add(text::AllArchive, "18000101-21000101");
+    add(text::Today, "TODAY");
 }
 
 void DMSearchFilterList::UpdateSearchFilter(const DMSearchFilter& filter, const DMSearchFilter& values) {
     Update(filter, values);
+    SortByNames();
     SaveSearchFilters();
 }
 

@@ -112,25 +112,23 @@ void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
 }
 
 void DocumentSettings::SaveHangingProtocols() {
-    if (!DMHangingProtocolManagerSetting(hangingProtocolManager, overlayConfigurations, windowLevelManager).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the hanging protocols.\n");
+    RequireSaved(
+        DMHangingProtocolManagerSetting(hangingProtocolManager, overlayConfigurations, windowLevelManager).Save(),
+        "Could not save the hanging protocols.\n");
 }
 
 void DocumentSettings::SaveWindowLevels() {
-    if (!DMWindowLevelManagerSetting(windowLevelManager).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the window levels.\n");
+    RequireSaved(DMWindowLevelManagerSetting(windowLevelManager).Save(), "Could not save the window levels.\n");
 }
 
 void DocumentSettings::SavePictorialIndexConfiguration() {
-    if (!DMPictorialIndexConfigurationSetting(pictorialIndex).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
-                          "Could not write the settings while saving the pictorialindex configuration.\n");
+    RequireSaved(DMPictorialIndexConfigurationSetting(pictorialIndex).Save(),
+                 "Could not write the settings while saving the pictorialindex configuration.\n");
 }
 
 void DocumentSettings::SaveNavigationConfiguration() {
-    if (!DMNavigationConfigurationSetting(navigation).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
-                          "Could not write the settings while saving the navigation configuration.\n");
+    RequireSaved(DMNavigationConfigurationSetting(navigation).Save(),
+                 "Could not write the settings while saving the navigation configuration.\n");
 }
 
 void DocumentSettings::Save() {
@@ -154,8 +152,9 @@ void DocumentSettings::Save() {
                 SaveVirtualMonitors();
         },
         [] {
-            if (GetPermission().IsAdministrator() && !DMQualityControlSetting(GetQualityControlConfiguration()).Save())
-                throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the quality control settings.\n");
+            if (GetPermission().IsAdministrator())
+                RequireSaved(DMQualityControlSetting(GetQualityControlConfiguration()).Save(),
+                             "Could not save the quality control settings.\n", false);
         },
     });
 }

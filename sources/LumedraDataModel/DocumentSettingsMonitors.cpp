@@ -2,6 +2,7 @@
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMMonitorManagerSetting.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -15,8 +16,8 @@ void DocumentSettings::LoadVirtualMonitors() {
 }
 
 void DocumentSettings::SaveVirtualMonitors() {
-    if (GetPermission().IsAdministrator() && !DMMonitorManagerSetting(monitorManager).Save())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the virtual monitors.\n");
+    if (GetPermission().IsAdministrator())
+        RequireSaved(DMMonitorManagerSetting(monitorManager).Save(), "Could not save the virtual monitors.\n", false);
 }
 
 void DocumentSettings::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited) {

@@ -101,6 +101,17 @@ void TellRefusedWrite(LONG result, const std::string& message, std::source_locat
     platform::ShowMessageBox(platform::LoadString(text::AccessDenied));
 }
 
+void RequireSaved(bool isSaved, const std::string& message, bool perUser, std::source_location where) {
+    if (isSaved)
+        return;
+    using platform::RegistryRoot;
+    const auto& store = GetRegistryStore(perUser ? RegistryRoot::CurrentUser : RegistryRoot::LocalMachine);
+    const std::string reason = store.CheckWritable() == platform::ERROR_ACCESS_DENIED
+                                   ? "You may not write " + store.GetFile() + " or its folder.\n"
+                                   : "Perhaps the disk is full.\n";
+    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, message + reason, where);
+}
+
 void ReadMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,
                        std::string& value) {
     DMStringSetting setting(name);

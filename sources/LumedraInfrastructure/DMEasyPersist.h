@@ -32,6 +32,10 @@ std::string DateFormatMaskFor(std::string_view shortDateFormat);
 void TellRefusedWrite(LONG result, const std::string& message,
                       std::source_location where = std::source_location::current());
 
+// Throws the message, and why the settings could not be written, unless they have been saved.
+void RequireSaved(bool isSaved, const std::string& message, bool perUser = true,
+                  std::source_location where = std::source_location::current());
+
 // Texts of the whole machine, below a base path of the caller's choice that ends in a backslash. A missing text leaves
 // the value as it was. Failures to write are told as above.
 void ReadMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,

@@ -39,6 +39,11 @@ public:
 
     void RemoveAll() { elements.clear(); }
 
+    template <class Less>
+    void Sort(Less isLess) {
+        std::ranges::stable_sort(elements, [&](const auto& one, const auto& other) { return isLess(*one, *other); });
+    }
+
     int GetCount() const { return static_cast<int>(elements.size()); }
     bool IsValidIndex(int index) const { return index >= 0 && index < GetCount(); }
     bool IsAbsent(const T* object) const { return Find(object) == elements.end(); }

@@ -29,6 +29,7 @@ public:
     LONG CheckWritable() const override {
         return owner == std::this_thread::get_id() ? refusal : database.CheckWritable();
     }
+    std::string GetFile() const override { return database.GetFile().string(); }
     std::string GetDamage() const override;
 
 private:

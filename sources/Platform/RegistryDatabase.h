@@ -30,6 +30,7 @@ public:
     void Unlock();
 
     LONG CheckWritable() const;
+    const std::filesystem::path& GetFile() const { return file; }
 
     // What was wrong with the file when it was first read, and where it is now; empty when all was well.
     const std::string& GetDamage() const { return damage; }

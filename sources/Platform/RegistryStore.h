@@ -54,6 +54,7 @@ public:
 
     // 0 when this process may write here, else ERROR_ACCESS_DENIED.
     virtual LONG CheckWritable() const = 0;
+    virtual std::string GetFile() const = 0; // in which it is kept
 
     // A file that could not be read at the start of the program is kept under another name, and the store begins
     // empty. This tells what happened, for the log and the user; it is empty when all was well.

@@ -51,9 +51,9 @@ std::vector<std::string> MastersOf(const DMArchiveLocationList& locations) {
 
 } // namespace
 
-TEST_F(ConfigurationListsTest, SearchFiltersKeepTheirNamesWhateverTheseAre) {
+TEST_F(ConfigurationListsTest, SearchFiltersKeepTheirNamesAndOrderWhateverTheseAre) {
     const DMDicomAttribute modality(tag::Modality, "CT"), name(tag::PatientName, "DOE");
-    for (const char* filterName : {"Chest", "chest", "CT\\MR"})
+    for (const char* filterName : {"CT\\MR", "Chest", "chest"})
         filters.UpdateSearchFilter(DMSearchFilter(), [&] {
             DMSearchFilter values("new", {modality, name});
             values.SetName(filterName);
@@ -61,7 +61,8 @@ TEST_F(ConfigurationListsTest, SearchFiltersKeepTheirNamesWhateverTheseAre) {
         }());
     DMSearchFilterList loaded{manager};
     ASSERT_TRUE(loaded.LoadSearchFilters());
-    EXPECT_THAT(loaded.GetNames(), testing::UnorderedElementsAre("Chest", "chest", "CT\\MR"));
+    EXPECT_THAT(loaded.GetNames(), ElementsAre("Chest", "chest", "CT\\MR"));
+    EXPECT_EQ(loaded.GetNames(), filters.GetNames());
     EXPECT_THAT(loaded[0]->GetAttributes(), ElementsAre(modality, name));
 }
 
@@ -79,10 +80,10 @@ TEST_F(ConfigurationListsTest, ADeletedSearchFilterLeavesTheProfiles) {
         EXPECT_FALSE(filters.MayDeleteSearchFilter("Today"));
         EXPECT_EQ(boxes.Texts().at(2), "Unable to delete the read only Search Filter 'Today'");
     }
-    EXPECT_THAT(filters.GetNames(), ElementsAre("Today", "All Archive"));
+    EXPECT_THAT(filters.GetNames(), ElementsAre("All Archive", "Today"));
     EXPECT_EQ(profile.GetSearchFilter(), nullptr);
     EXPECT_EQ(manager.GetDefaultProfile()->GetSearchFilter(), nullptr);
-    EXPECT_EQ(filters.DescribeSearchFilters().at(0), " - StudyDate : TODAY\r\n");
+    EXPECT_EQ(filters.DescribeSearchFilters().at(1), " - StudyDate : TODAY\r\n");
 }
 
 TEST_F(ConfigurationListsTest, OlderArchiveLocationsAreTakenOver) {

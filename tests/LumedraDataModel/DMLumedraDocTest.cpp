@@ -112,7 +112,7 @@ TEST_F(DMLumedraDocTest, BeginsWithBuiltInSettings) {
         EXPECT_THAT(document.GetWindowLevelManager().GetManagedObjects(), SizeIs(17));
         EXPECT_THAT(document.GetArchiveLocations().GetNames(), ElementsAre("Local"));
         EXPECT_TRUE(document.GetArchiveLocations()[0]->IsMaster());
-        EXPECT_THAT(document.GetSearchFilters().GetNames(), ElementsAre("Today", "All Archive"));
+        EXPECT_THAT(document.GetSearchFilters().GetNames(), ElementsAre("All Archive", "Today"));
         EXPECT_THAT(document.GetPACSProfileFolders().GetNames(),
                     ElementsAre("Pre Defined Profiles", "User Defined Profiles"));
         EXPECT_THAT(NamesOf(document.GetPACSProfileManager()),
@@ -224,9 +224,9 @@ TEST_F(DMLumedraDocTest, WhatCannotBeStoredIsNoSuccess) {
     EXPECT_EQ(test::FailureOf([&] {
                   network.SetDicomConnectivity({"MINE", 3001});
               }),
-              "Could not save the DICOM connectivity.\n");
+              "Could not save the DICOM connectivity.\nPerhaps the disk is full.\n");
     EXPECT_EQ(test::FailureOf([&] { network.SetMwlServerLocation(*document.GetArchiveLocations()[0]); }),
-              "Could not save the server of the modality work list.\n");
+              "Could not save the server of the modality work list.\nPerhaps the disk is full.\n");
 }
 
 TEST_F(DMLumedraDocTest, AnOrdinaryUserHasSettingsOfHisOwn) {
