@@ -97,8 +97,8 @@ struct SuddenExit {
 // there will be room.
 void CheckRoomForSettings() {
     const auto now = std::chrono::system_clock::to_time_t(std::chrono::system_clock::now());
-    if (!DMEasyPersist::WriteDWORD("Session", "End", static_cast<DWORD>(now), true))
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Could not save the places of the windows.\n");
+    RequireSaved(DMEasyPersist::WriteDWORD("Session", "End", static_cast<DWORD>(now), true),
+                 "Could not save the places of the windows.\n");
 }
 
 void TellLostChanges(const char* reason, const std::vector<std::string>& changes) {
@@ -294,8 +294,8 @@ void DMLumedraApp::SaveSettings() {
         } catch (const DMException& exception) {
             answer = platform::ShowMessageBox(
                 {.text =
-                     "Not all settings could be saved. Perhaps the disk is full: make room and try again. \"Cancel\" "
-                     "ends the program without them.\n\n" +
+                     "Not all settings could be saved. \"Retry\" tries it again, \"Cancel\" ends the program without "
+                     "them.\n\n" +
                      exception.GetDescription(),
                  .buttons = platform::MessageBoxButtons::RetryCancel});
         }

@@ -59,6 +59,7 @@ private:
     void OnRedo();
     void OnUpdateRedo(platform::CommandState& state);
     void OnTypedCharacter(const platform::Command& command) { barcodeReader->OnBarcodeKey(command.code); }
+    void OnHelp();
     void OnExit();
 
     platform::Application& application;

@@ -2,6 +2,7 @@
 #include "Lumedra/DMLumedraApp.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "LumedraGUI/Startup/ShowHelp.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "Platform/CommandIds.h"
 #include "Platform/MessageBox.h"
@@ -31,6 +32,7 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
                                             {command::Undo, &App::OnUndo, &App::OnUpdateUndo},
                                             {command::Redo, &App::OnRedo, &App::OnUpdateRedo},
                                             {command::TypedCharacter, &App::OnTypedCharacter},
+                                            {command::HelpTopics, &App::OnHelp},
                                             {command::Exit, &App::OnExit},
                                         });
     return map;
@@ -88,6 +90,10 @@ void DMLumedraApp::OnRedo() {
 void DMLumedraApp::OnUpdateRedo(platform::CommandState& state) {
     state.text = platform::LoadString(text::Redo) + CCommandHistory::Instance().GetRedoText();
     state.enabled = CCommandHistory::Instance().GetRedoCount() > 0;
+}
+
+void DMLumedraApp::OnHelp() {
+    ShowHelp();
 }
 
 void DMLumedraApp::OnExit() {

@@ -1,16 +1,20 @@
 #include "Platform/Dialog.h"
 
+#include "Platform/CommandTarget.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 #include "Platform/WaitCursor.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
+#include <QScrollArea>
 #include <QStyle>
 #include <QVBoxLayout>
 
@@ -48,13 +52,48 @@ bool CanHaveFocus(const QWidget& widget) {
     return (widget.focusPolicy() & Qt::TabFocus) && widget.isEnabled() && !widget.isHidden() && !IsPassedOver(widget);
 }
 
+// What stands above the buttons moves into an area that scrolls, and follows the focus there.
+void ScrollContent(QWidget& dialog) {
+    auto* const area = new QScrollArea(&dialog);
+    auto* const content = new QWidget(area); // in the dialog from the start, so that the controls keep their order
+    auto* const inner = new QVBoxLayout(content);
+    inner->setContentsMargins({});
+    auto* const column = static_cast<QVBoxLayout*>(dialog.layout());
+    constexpr int itemsBelow = 2; // a space and the buttons
+    while (column->count() > itemsBelow) {
+        std::unique_ptr<QLayoutItem> item(column->takeAt(0));
+        if (item->widget())
+            inner->addWidget(item->widget());
+        else if (item->layout())
+            inner->addLayout(static_cast<QLayout*>(item.release()));
+        else
+            inner->addItem(item.release());
+    }
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidget(content);
+    column->insertWidget(0, area);
+    QObject::connect(qApp, &QApplication::focusChanged, area, [area](const QWidget*, QWidget* focused) {
+        if (focused && area->isAncestorOf(focused))
+            area->ensureWidgetVisible(focused);
+    });
+}
+
 // As large as the content asks for, where the screen has room; the toolkit would stop at two thirds of it. What has
 // changed deep inside since the layout was made counts, too.
-void AdjustSize(QWidget& dialog) {
+void FitToScreen(QWidget& dialog) {
     for (QWidget* const control : dialog.findChildren<QWidget*>())
         control->updateGeometry();
-    if (!dialog.testAttribute(Qt::WA_Resized))
-        dialog.resize(dialog.sizeHint().boundedTo(dialog.screen()->availableSize()));
+    QSize wanted = dialog.testAttribute(Qt::WA_Resized) ? dialog.size() : dialog.sizeHint();
+    constexpr QSize decoration(10, 40); // what the window manager draws around it
+    const QSize room = dialog.screen()->availableSize() - decoration;
+    const QSize least = dialog.minimumSizeHint();
+    if (least.width() > room.width() || least.height() > room.height()) {
+        ScrollContent(dialog);
+        wanted.rwidth() += dialog.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    }
+    dialog.resize(wanted.boundedTo(room));
 }
 
 } // namespace
@@ -133,11 +172,19 @@ void Dialog::setVisible(bool visible) {
     QDialog::setVisible(visible);
 }
 
+// The keys of the windows do not reach it.
+void Dialog::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_F1 && event->modifiers() == Qt::NoModifier)
+        RunApplicationCommand(command::HelpTopics);
+    else
+        QDialog::keyPressEvent(event);
+}
+
 void Dialog::Initialize() {
     if (std::exchange(initialized, true))
         return;
     const bool hasFocus = !OnInitDialog();
-    AdjustSize(*this);
+    FitToScreen(*this);
     if (hasFocus)
         return;
     for (QWidget* next = nextInFocusChain(); next != this; next = next->nextInFocusChain()) {

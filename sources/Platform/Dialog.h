@@ -49,6 +49,7 @@ private:
     void accept() override { OnOK(); }
     void reject() override { OnCancel(); }
     void setVisible(bool visible) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void Initialize();
 
     bool initialized = false;

@@ -1,6 +1,7 @@
 #include "Platform/Dialog.h"
 
 #include "Platform/ChildForm.h"
+#include "Platform/CommandTarget.h"
 #include "Platform/IpAddressEdit.h"
 #include "Platform/NumberEdit.h"
 #include "Support/Desktop.h"
@@ -16,6 +17,7 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QSlider>
 #include <QTest>
 #include <QTextEdit>
@@ -113,6 +115,42 @@ TEST(Dialog, HasItsWholeHeightWhenItIsPlaced) {
     const int height = dialog.height();
     QCoreApplication::processEvents();
     EXPECT_EQ(dialog.height(), height);
+}
+
+TEST(Dialog, ScrollsWhereTheScreenIsTooSmall) {
+    class HighDialog : public Dialog {
+    public:
+        HighDialog() : Dialog("High") {
+            SetContent(Column({New<QLineEdit>(1), New<QListWidget>(2), New<QLineEdit>(3)}));
+            Control(2)->setMinimumHeight(2 * screen()->availableSize().height());
+        }
+    };
+    HighDialog dialog;
+    dialog.show();
+    EXPECT_LE(dialog.height(), dialog.screen()->availableSize().height());
+    const auto isSeen = [&](int id) { return !dialog.Control(id)->visibleRegion().isEmpty(); };
+    EXPECT_TRUE(isSeen(1) && isSeen(IDOK) && !isSeen(3));
+    EXPECT_EQ(GetTabOrder(dialog, {1, 2, 3, IDOK}), (std::vector{1, 2, 3, IDOK}));
+    dialog.Control(3)->setFocus();
+    EXPECT_TRUE(isSeen(3) && isSeen(IDOK));
+}
+
+TEST(Dialog, F1OpensTheHelp) {
+    struct Program : CommandTarget {
+        const CommandMap& GetCommandMap() const override {
+            static const CommandMap map(CommandTarget::GetCommandMap(), {{command::HelpTopics, &Program::OnHelp}});
+            return map;
+        }
+        void OnHelp() { ++helpCount; }
+        int helpCount = 0;
+    } program;
+    CommandTarget* const former = SetApplicationTarget(&program);
+    ServerDialog dialog;
+    dialog.show();
+    QTest::keyClick(dialog.Control(5644), Qt::Key_F1);
+    EXPECT_EQ(program.helpCount, 1);
+    EXPECT_TRUE(dialog.isVisible());
+    SetApplicationTarget(former);
 }
 
 TEST(Dialog, DropDownListsInAGroupShowTheirEntries) {

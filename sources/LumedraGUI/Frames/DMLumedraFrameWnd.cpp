@@ -18,7 +18,6 @@
 #include "LumedraGUI/Frames/FrameQueries.h"
 #include "LumedraGUI/Frames/FullScreenMode.h"
 #include "LumedraGUI/Startup/DMAboutDlg.h"
-#include "LumedraGUI/Startup/ShowHelp.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandActions.h"
@@ -60,7 +59,6 @@ const platform::CommandMap& DMLumedraFrameWnd::GetCommandMap() const {
                                           {
                                               {command::Exit, nullptr, &Frame::OnUpdateExit},
                                               {command::CloseFrame, &Frame::OnClose, &Frame::OnUpdateExit},
-                                              {command::HelpTopics, &Frame::OnHelp},
                                               {command::About, &Frame::OnAbout},
                                               {command::CancelLoading, &Frame::OnCancelLoading},
                                           });
@@ -173,10 +171,6 @@ void DMLumedraFrameWnd::OnUpdateExit(platform::CommandState& state) {
 
 void DMLumedraFrameWnd::OnClose() {
     close(); // which asks whether to leave the program
-}
-
-void DMLumedraFrameWnd::OnHelp() {
-    ShowHelp();
 }
 
 void DMLumedraFrameWnd::OnAbout() {

@@ -99,7 +99,6 @@ protected:
 private:
     void OnUpdateExit(platform::CommandState& state);
     void OnClose();
-    void OnHelp();
     void OnAbout();
     void OnCancelLoading();
     void OnAskCustomQuery(DMPACSProfile* profile);
