@@ -268,8 +268,7 @@ TEST_F(DMLumedraFrameWndTest, SearchFiltersAreMadeAndChangedFromTheirList) {
         },
         [&](platform::Dialog& list) {
             test::SavePicture(list, "search-filters");
-            list.Control<QListWidget>(5705)->setCurrentRow(2);
-            click(list, 5695);
+            click(list, 5695); // of the new one, which is selected
         },
         [&](platform::Dialog& filter) {
             EXPECT_EQ(filter.windowTitle(), "Search Filter Edit - Chest");
@@ -280,7 +279,7 @@ TEST_F(DMLumedraFrameWndTest, SearchFiltersAreMadeAndChangedFromTheirList) {
     });
     frame.GetActions().Execute(command::EditSearchFilters);
     const DMSearchFilterList& filters = document.GetSearchFilters();
-    EXPECT_THAT(filters.GetNames(), ElementsAre("Today", "All Archive", "CHEST"));
+    EXPECT_THAT(filters.GetNames(), ElementsAre("All Archive", "CHEST", "Today"));
     EXPECT_THAT(filters.FindSearchFilter("CHEST")->GetAttributes(),
                 ElementsAre(DMDicomAttribute(tag::StudyDescription, "CHEST*")));
 }

@@ -121,18 +121,18 @@ TEST(Dialog, ScrollsWhereTheScreenIsTooSmall) {
     class HighDialog : public Dialog {
     public:
         HighDialog() : Dialog("High") {
-            SetContent(Column({New<QLineEdit>(1), New<QListWidget>(2), New<QLineEdit>(3)}));
-            Control(2)->setMinimumHeight(2 * screen()->availableSize().height());
+            SetContent(Column({New<QLineEdit>(5641), New<QListWidget>(5642), New<QLineEdit>(5643)}));
+            Control(5642)->setMinimumHeight(2 * screen()->availableSize().height());
         }
     };
     HighDialog dialog;
     dialog.show();
     EXPECT_LE(dialog.height(), dialog.screen()->availableSize().height());
     const auto isSeen = [&](int id) { return !dialog.Control(id)->visibleRegion().isEmpty(); };
-    EXPECT_TRUE(isSeen(1) && isSeen(IDOK) && !isSeen(3));
-    EXPECT_EQ(GetTabOrder(dialog, {1, 2, 3, IDOK}), (std::vector{1, 2, 3, IDOK}));
-    dialog.Control(3)->setFocus();
-    EXPECT_TRUE(isSeen(3) && isSeen(IDOK));
+    EXPECT_TRUE(isSeen(5641) && isSeen(IDOK) && !isSeen(5643));
+    EXPECT_EQ(GetTabOrder(dialog, {5641, 5642, 5643, IDOK}), (std::vector{5641, 5642, 5643, IDOK}));
+    dialog.Control(5643)->setFocus();
+    EXPECT_TRUE(isSeen(5643) && isSeen(IDOK));
 }
 
 TEST(Dialog, F1OpensTheHelp) {

@@ -58,7 +58,7 @@ DMPrintDlg::DMPrintDlg(const DMPrinterList& printers, const std::string& type, c
               Grid({
                   {newBox(OverlayType::Annotations, "&Annotations"), newBox(OverlayType::ScoutLines, "Sc&out Lines")},
                   {newBox(OverlayType::Dicom, "&DICOM"), newBox(OverlayType::Modality, "Modal&ity")},
-                  {newBox(OverlayType::Shutters, "S&hutters"), newBox(OverlayType::Position, "Pos&ition")},
+                  {newBox(OverlayType::Shutters, "S&hutters"), newBox(OverlayType::Position, "Posi&tion")},
               })),
     }));
     for (const std::string& name : printers.GetNames())

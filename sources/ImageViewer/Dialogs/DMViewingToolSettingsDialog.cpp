@@ -33,7 +33,7 @@ DMViewingToolSettingsDialog::DMViewingToolSettingsDialog(const ViewingToolSettin
                                {"&Window width (0: half of the image's):", New<NumberEdit>(lightBoxWidth)},
                                {"Window &centre, if there is a width:", New<QLineEdit>(lightBoxCentre)},
                            })),
-        New<QCheckBox>(pairedModeEnabled, "Paired mode can be s&witched on"),
+        New<QCheckBox>(pairedModeEnabled, "Paired mode can be &switched on"),
     }));
     const auto bind = [this](int id, int& value, ViewingToolSettings::Range range) {
         Bind(id, value, range.lowest, range.highest);
