@@ -127,6 +127,7 @@ TEST(Dialog, ScrollsWhereTheScreenIsTooSmall) {
     };
     HighDialog dialog;
     dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
     EXPECT_LE(dialog.height(), dialog.screen()->availableSize().height());
     const auto isSeen = [&](int id) { return !dialog.Control(id)->visibleRegion().isEmpty(); };
     EXPECT_TRUE(isSeen(5641) && isSeen(IDOK) && !isSeen(5643));
