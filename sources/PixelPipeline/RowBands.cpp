@@ -13,9 +13,11 @@ void ForEachBand(int rows, int pixelsPerRow, const std::function<void(int firstR
     std::vector<int> firstRows;
     for (int row = 0; row < rows; row += bandHeight)
         firstRows.push_back(row);
-    // Qt waits for the bands, which the thread sanitizer cannot see: the counter tells it.
-    std::atomic<int> finishedBands = 0;
+    // Qt hands out the bands and waits for them, which the thread sanitizer cannot see: the counter tells it.
+    std::atomic<int> finishedBands;
+    finishedBands.store(0, std::memory_order_release);
     const auto workOn = [&](int firstRow) {
+        static_cast<void>(finishedBands.load(std::memory_order_acquire));
         work(firstRow, std::min(firstRow + bandHeight, rows));
         finishedBands.fetch_add(1, std::memory_order_release);
     };
