@@ -1,5 +1,6 @@
 #include "ImageViewer/Views/DMPixelManager.h"
 
+#include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "ImageViewer/Views/PictureWindow.h"
 #include "LumedraDataModel/Monitors/DMMonitorSetting.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
@@ -131,6 +132,23 @@ TEST(DMPixelManager, DrawsLargeImagesWithFewerPixelsWhileTheMouseDrags) {
     EXPECT_LT(countWhite({60, 60}, ReductionContext::Navigation), 34 * 34) << "not wanted there";
     EXPECT_LT(countWhite({40, 40}, ReductionContext::Panning), 34 * 34) << "too small";
     EXPECT_EQ(countWhite({100, 100}, ReductionContext::Panning), 34 * 34);
+    configuration = before;
+}
+
+TEST(ImageReduction, ThumbnailsAreDrawnWithFewerPixelsWhenTheUserWantsIt) {
+    auto& configuration = GetImageReductionConfiguration();
+    const auto before = std::exchange(configuration, {.reductionLevel1WidthHeight = 150});
+    constexpr int side = 200;
+    Words samples(side * side); // only every second column is white, and these are left out
+    for (std::size_t i = 1; i < samples.size(); i += 2)
+        samples[i] = 4000;
+    const LoadedFrame frame(GrayImage(side, side, samples, {{tag::WindowCenter, "128"}, {tag::WindowWidth, "256"}}));
+    for (const bool isWanted : {true, false}) {
+        configuration.thumbnails = isWanted;
+        const QImage thumbnail = RenderThumbnail(frame.GetFrame());
+        ASSERT_FALSE(thumbnail.isNull());
+        EXPECT_EQ(CountBlack(thumbnail) == thumbnail.width() * thumbnail.height(), isWanted);
+    }
     configuration = before;
 }
 
