@@ -100,7 +100,7 @@ bool ImageCommands::ShowImagesOnMonitors() {
         if (!used.contains(monitor))
             viewerManager.HideImageViewerOnMonitor(monitor);
 
-    if (DMImageViewerFrameWnd* const first = viewerManager.GetFirstVisibleImageViewer())
+    if (DMImageViewerFrameWnd* const first = FindFirstViewerToRead())
         platform::BringToFront(*first);
     ReleaseFormerImages();
     document.UpdateAllViews(nullptr, hint::ViewersShown);
@@ -130,6 +130,23 @@ std::set<std::size_t> ImageCommands::ArrangeImageViewers() {
         used.insert(monitor);
     }
     return used;
+}
+
+// The keys are for its images.
+DMImageViewerFrameWnd* ImageCommands::FindFirstViewerToRead() const {
+    const DMHangingProtocol& protocol = *document.GetSelectedHangingProtocol();
+    const DMMonitorManager& monitors = document.GetMonitorManager();
+    const auto getFirstViewPort = [&](std::size_t index) -> const DMHangingProtocolMonitorViewPort& {
+        const auto& monitor = protocol.GetMonitor(index);
+        return monitor.GetViewPortAt(monitor.FindFirstToRead());
+    };
+    const auto shown = GetShownMonitors(protocol, monitors);
+    const auto first =
+        std::ranges::min_element(shown, &DMHangingProtocolMonitorViewPort::IsReadBefore, getFirstViewPort);
+    if (first == shown.end())
+        return nullptr;
+    return viewerManager.GetImageViewer(
+        static_cast<std::size_t>(monitors.GetVirtualMonitor(*first).physicalMonitorNumber));
 }
 
 void ImageCommands::ArrangeToolBars(std::size_t monitor, const DMHangingProtocolMonitor& protocolMonitor) {

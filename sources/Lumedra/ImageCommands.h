@@ -8,6 +8,7 @@
 
 class DMDicomTreeElement;
 class DMImage;
+class DMImageViewerFrameWnd;
 class DMHangingProtocolMonitor;
 class DMLumedraDoc;
 class DMViewerManager;
@@ -27,6 +28,7 @@ private:
     void WarnOfOtherDictation();
     bool ShowImagesOnMonitors(); // false when nothing is selected
     std::set<std::size_t> ArrangeImageViewers();
+    DMImageViewerFrameWnd* FindFirstViewerToRead() const; // null when none is shown
     void ArrangeToolBars(std::size_t monitor, const DMHangingProtocolMonitor& protocolMonitor);
     void ReleaseFormerImages();
     void ShowLoadedImages(const std::vector<DMDicomTreeElement*>& images);

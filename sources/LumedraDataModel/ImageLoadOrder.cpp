@@ -77,7 +77,7 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
     for (const auto& monitor : protocol.GetMonitors())
         if (monitor.mbEnabled)
             for (const auto& viewPort : monitor.GetViewPorts())
-                if (!viewPort.mViewPortPresentationState.IsOverlayShown(OverlayType::ScoutLines))
+                if (!viewPort.IsForLocalizer())
                     addSorted(viewPort);
 
     // Series that no viewport shows begin with an image, too.

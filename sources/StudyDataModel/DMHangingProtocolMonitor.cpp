@@ -53,6 +53,11 @@ bool DMHangingProtocolMonitor::IsLike(const DMHangingProtocolMonitor& other) con
            std::ranges::equal(mViewPortVector, other.mViewPortVector, &DMHangingProtocolMonitorViewPort::IsLike);
 }
 
+std::size_t DMHangingProtocolMonitor::FindFirstToRead() const {
+    const auto first = std::ranges::min_element(mViewPortVector, &DMHangingProtocolMonitorViewPort::IsReadBefore);
+    return static_cast<std::size_t>(first - mViewPortVector.begin());
+}
+
 bool DMHangingProtocolMonitor::UsesPriorStudy() const {
     return std::ranges::any_of(mViewPortVector, &DMHangingProtocolMonitorViewPort::UsesPriorStudy);
 }

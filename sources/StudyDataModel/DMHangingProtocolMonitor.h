@@ -33,6 +33,7 @@ public:
     bool HasViewPortWithoutDisplayCriteria() const;
     bool UsesPriorStudy() const;
     bool IsLike(const DMHangingProtocolMonitor& other) const; // the same viewports
+    std::size_t FindFirstToRead() const;                      // the index of its viewport
 
     bool mbEnabled;
     bool mbDisplayToolbars;

@@ -30,6 +30,17 @@ bool DMHangingProtocolMonitorViewPort::IsLike(const DMHangingProtocolMonitorView
            state.GetWindowLevelPreset() == otherState.GetWindowLevelPreset();
 }
 
+bool DMHangingProtocolMonitorViewPort::IsForLocalizer() const {
+    return mViewPortPresentationState.IsOverlayShown(OverlayType::ScoutLines);
+}
+
+bool DMHangingProtocolMonitorViewPort::IsReadBefore(const DMHangingProtocolMonitorViewPort& other) const {
+    const auto getRank = [](const auto& viewPort) {
+        return std::pair(viewPort.UsesPriorStudy(), viewPort.IsForLocalizer());
+    };
+    return getRank(*this) < getRank(other);
+}
+
 void DMHangingProtocolMonitorViewPort::SetDisplaySet(DMDisplaySet* set) {
     displaySet = set ? set->weak_from_this() : std::weak_ptr<DMDisplaySet>();
 }

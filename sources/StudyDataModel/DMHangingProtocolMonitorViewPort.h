@@ -20,6 +20,9 @@ public:
     bool HasDisplayCriteria() const { return mDisplayCriteria.GetNumberOfCriteria() > 0; }
     bool UsesPriorStudy() const;                                      // asks for another study than the most recent one
     bool IsLike(const DMHangingProtocolMonitorViewPort& other) const; // the same images in the same window
+    bool IsForLocalizer() const;                                      // and marks the slices of the others in it
+    // The newest study comes before earlier ones, its slices before the localizer.
+    bool IsReadBefore(const DMHangingProtocolMonitorViewPort& other) const;
 
     // What the document chose for the viewport. Null when it has not, or when that display set is gone.
     DMDisplaySet* GetDisplaySet() const { return displaySet.lock().get(); }

@@ -78,6 +78,9 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
             return program.GetDocument().IsIdle() &&
                    program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
         }));
+        ClickHangingProtocol(workList, "ScoutLines (CT)");
+        WaitForImages();
+        EXPECT_EQ(platform::GetWindowInUse(), &GetWindow(1)) << "whose slices can be scrolled";
         ClickHangingProtocol(workList, "1 X 1");
         WaitForImages();
         EXPECT_EQ(GetValue(0, tag::StudyDate), "2024-03-11");

@@ -15,8 +15,8 @@ bool CrossSection::ShowsSlices() const {
     const auto& [monitor, position] = *view.GetPlace();
     const auto& viewPort =
         view.GetLumedraDocument().GetSelectedHangingProtocol()->GetMonitor(monitor).GetViewPortAt(position);
-    const bool isForLocalizer = viewPort.mViewPortPresentationState.IsOverlayShown(OverlayType::ScoutLines);
-    return !isForLocalizer || !MatchCriteria(viewPort.mDisplayCriteria.GetCriteria(), {view.GetCurrentImage()}, {});
+    return !viewPort.IsForLocalizer() ||
+           !MatchCriteria(viewPort.mDisplayCriteria.GetCriteria(), {view.GetCurrentImage()}, {});
 }
 
 std::string CrossSection::GetSeries() const {

@@ -78,7 +78,7 @@ platform::ViewClass DMImageViewerFrameWnd::GetViewClass(const DMHangingProtocolM
         return platform::ViewClass::Of<DMViewportCompositeView>();
     if (!plane || plane->GetValueCount() == 0)
         return platform::ViewClass::Of<DMFrameView>();
-    if (viewPort.mViewPortPresentationState.IsOverlayShown(OverlayType::ScoutLines))
+    if (viewPort.IsForLocalizer())
         return platform::ViewClass::Of<DMScoutFrameView>();
     return platform::ViewClass::Of<DMCrossSectionalFrameView>();
 }
@@ -109,10 +109,7 @@ void DMImageViewerFrameWnd::CreateViewTree(const platform::CreateContext& contex
                                    &createView(position, &splitter));
     }
     PlaceCentralWidget(splitter);
-    // Commands are for the newest study, also where an earlier one stands before it.
-    const auto& viewPorts = monitor->GetViewPorts();
-    const auto newest = std::ranges::find(viewPorts, false, &DMHangingProtocolMonitorViewPort::UsesPriorStudy);
-    const int first = newest == viewPorts.end() ? 0 : static_cast<int>(newest - viewPorts.begin());
+    const int first = static_cast<int>(monitor->FindFirstToRead());
     BeginWith(dynamic_cast<platform::View&>(*splitter.GetPane(first / monitor->mColumns, first % monitor->mColumns)));
 }
 

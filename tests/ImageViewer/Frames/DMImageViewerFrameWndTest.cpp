@@ -18,18 +18,20 @@ TEST(DMImageViewerFrameWnd, EveryViewportOfTheNextLayoutHasItsRoom) {
         EXPECT_NEAR(station.GetView(index).width(), station.window->centralWidget()->width() / 3, 10) << index;
 }
 
-// Or "Diagnosed" would mean the earlier one.
-TEST(DMImageViewerFrameWnd, BeginsWithTheNewestStudy) {
+// Or "Diagnosed" would mean the earlier one, and the keys would not scroll.
+TEST(DMImageViewerFrameWnd, BeginsWithTheSlicesOfTheNewestStudy) {
     const auto showStudy = [](int recency) {
         const DMCriterium date(tag::StudyDate, CriteriumOperator::IsEqual, {GetRecencyName(recency)});
         return DMHangingProtocolMonitorViewPort(DMCriteriumCollection("Study", {date}));
     };
+    auto localizer = showStudy(1);
+    localizer.mViewPortPresentationState.ShowOverlay(OverlayType::ScoutLines, true);
     ViewingStation station;
     station.AddImages(Join(CtSlices(2), CtSlices(2, 2, "20200101")));
-    station.Hang({{DMHangingProtocolMonitor(true, 1, 2, true, {showStudy(3), showStudy(1)})}, "Old and new"});
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 3, true, {showStudy(3), localizer, showStudy(1)})}, "All"});
     station.ReceiveAll();
     ASSERT_EQ(station.GetView(0).GetCurrentImage()->GetAttributeValue(tag::StudyDate, Relatives::Ancestors,
                                                                       ValueForm::Stored),
               "20200101");
-    EXPECT_EQ(station.window->GetActiveView(), &station.GetView(1));
+    EXPECT_EQ(station.window->GetActiveView(), &station.GetView(2));
 }
