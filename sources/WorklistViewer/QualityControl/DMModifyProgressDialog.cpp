@@ -123,7 +123,7 @@ void DMModifyProgressDialog::Advance() {
         else if (!isStopped && failure.empty() && action.GetTransactionCount() > 0)
             StartTransaction();
         else
-            return End();
+            return QTimer::singleShot(500ms, this, [this] { EndDialog(platform::IDOK); }); // the bars are seen full
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
         failure = exception.GetDescription();
@@ -204,14 +204,9 @@ void DMModifyProgressDialog::ShowTransactions() {
     Control<QProgressBar>(transactionsBar)->setValue(confirmed);
 }
 
-// The bars are seen full before they go.
-void DMModifyProgressDialog::End() {
-    if (confirmed < total)
-        TellOutcome();
-    QTimer::singleShot(500ms, this, [this] { EndDialog(platform::IDOK); });
-}
-
 void DMModifyProgressDialog::TellOutcome() const {
+    if (confirmed == total)
+        return;
     const int left = action.GetTransactionCount();
     const int failed = total - left - confirmed;
     const std::string totalText = std::to_string(total);

@@ -7,11 +7,13 @@
 class DMDataset;
 class DMQCAction;
 
-// Carries an action out, transaction by transaction, and shows how far it is. When something goes wrong, or the user
-// stops it, no other transaction begins, and he is told how much the archive has confirmed.
+// Carries an action out, transaction by transaction, and shows how far it is. When something goes wrong, the user stops
+// it or the program ends, no other transaction begins.
 class DMModifyProgressDialog : public platform::Dialog {
 public:
     explicit DMModifyProgressDialog(DMQCAction& action, QWidget* parent = nullptr);
+
+    void TellOutcome() const; // how much the archive has confirmed, unless that is all
 
 private:
     bool OnInitDialog() override;
@@ -24,8 +26,6 @@ private:
     void Fail(const std::string& reason, platform::MessageBoxIcon icon);
     void ShowSteps(const DMDataset& progress);
     void ShowTransactions();
-    void End();
-    void TellOutcome() const;
 
     DMQCAction& action;
     const int total;        // transactions

@@ -149,7 +149,9 @@ bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAtt
 }
 
 void DMQualityControlWizard::CarryOut() {
-    DMModifyProgressDialog(action, platform::GetWindowInUse()).DoModal();
+    DMModifyProgressDialog progress(action, platform::GetWindowInUse());
+    progress.DoModal();
+    progress.TellOutcome();
 }
 
 void DMQualityControlWizard::ShowWhatIsThere() {

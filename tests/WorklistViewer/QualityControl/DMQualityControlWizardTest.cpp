@@ -85,6 +85,12 @@ TEST_F(DMQualityControlWizardTest, EndsWhenTheProgramEndsAndClosesTheDialog) {
     const auto endProgram = [](Dialog& dialog) { dialog.EndDialog(platform::IDCANCEL); };
     Run(edit, {Enter(newPatientName, "Hansen^*", nextButton), endProgram});
     EXPECT_THAT(refusal.Texts(), testing::SizeIs(1)) << "after which the dialog came again";
+
+    archive.Order("fault delete delay 200");
+    DMQCActionDelete deletion("", location, GetImages("A1"));
+    const ScriptedMessageBoxes report{platform::IDOK};
+    Run(deletion, {Click(platform::IDOK), endProgram});
+    EXPECT_THAT(report.Texts(), ElementsAre(testing::ContainsRegex("confirmed [0-3] of 4")));
 }
 
 TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
