@@ -23,16 +23,31 @@ bool IsOlderThanExpected(const DMDisplaySet& displaySet, const ViewPort& viewPor
            displaySet.GetSeries()->GetParent() != newest.GetSeries()->GetParent();
 }
 
-// What the viewport that has the display set does not show at first. Stacks and movies stay together.
-void AddFurtherRadiographs(DMDisplaySet& displaySet, const ViewPort& viewPort, std::vector<DealtImages>& images) {
+// Stacks and movies stay together.
+bool HasRadiographs(const DMDisplaySet& displaySet) {
     const auto& frames = displaySet.GetFrameList();
-    if (frames.IsEmpty() || frames.GetFirstFrame()->IsStackModality())
-        return;
+    return !frames.IsEmpty() && !frames.GetFirstFrame()->IsStackModality();
+}
+
+DMNavigatableFrameList SortFrames(const DMDisplaySet& displaySet, const ViewPort& viewPort) {
     DMNavigatableFrameList sorted;
     if (std::shared_ptr method = viewPort.mViewPortPresentationState.GetImageSortingData().CreateSortMethod())
         sorted.SetSortMethod(method);
-    sorted.AddFrames(frames);
-    const auto shownAtOnce = static_cast<std::size_t>(viewPort.tileMatrix.GetRows() * viewPort.tileMatrix.GetColumns());
+    sorted.AddFrames(displaySet.GetFrameList());
+    return sorted;
+}
+
+std::size_t CountShownAtOnce(const ViewPort& viewPort) {
+    return static_cast<std::size_t>(viewPort.tileMatrix.GetRows() * viewPort.tileMatrix.GetColumns());
+}
+
+// What the viewport that has the display set does not show at first.
+void AddFurtherRadiographs(DMDisplaySet& displaySet, const ViewPort& viewPort, std::vector<DealtImages>& images) {
+    if (!HasRadiographs(displaySet))
+        return;
+    const auto& frames = displaySet.GetFrameList();
+    const auto sorted = SortFrames(displaySet, viewPort);
+    const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
     for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
         if (sorted.GetFrame(index)->GetFrameNumber() == 1)
             images.push_back({&displaySet, frames.FindFrame(*sorted.GetFrame(index))});
@@ -78,6 +93,13 @@ std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySet
     return images;
 }
 
+template <class Action>
+void ForEachViewPort(Deal& deal, const DMHangingProtocol& protocol, const Action& action) {
+    for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
+        for (std::size_t position = 0; position < deal[monitor].size(); ++position)
+            action(deal[monitor][position], protocol.GetMonitor(monitor).GetViewPortAt(position));
+}
+
 // As localizers do, in the newest study
 bool AsksOnlyForPlane(const ViewPort& viewPort) {
     const auto& criteria = viewPort.mDisplayCriteria;
@@ -98,14 +120,12 @@ void FillEmptyPlanes(Deal& deal, const DMHangingProtocol& protocol, const DMDisp
                displaySet->GetFrameList().GetFirstFrame()->IsStackModality() &&
                std::ranges::none_of(deal, [&](const auto& monitor) { return std::ranges::any_of(monitor, isDealt); });
     };
-    for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
-        for (std::size_t position = 0; position < deal[monitor].size(); ++position) {
-            DealtImages& images = deal[monitor][position];
-            if (images.displaySet || !AsksOnlyForPlane(protocol.GetMonitor(monitor).GetViewPortAt(position)))
-                continue;
-            const auto next = std::ranges::find_if(displaySets, isLeft);
-            images.displaySet = next == displaySets.end() ? nullptr : *next;
-        }
+    ForEachViewPort(deal, protocol, [&](DealtImages& images, const ViewPort& viewPort) {
+        if (images.displaySet || !AsksOnlyForPlane(viewPort))
+            return;
+        const auto next = std::ranges::find_if(displaySets, isLeft);
+        images.displaySet = next == displaySets.end() ? nullptr : *next;
+    });
 }
 
 bool IsEmpty(const Deal& deal) {
@@ -124,6 +144,41 @@ void DealNewestStudy(Deal& deal, const DMDisplaySetManager& manager) {
     for (auto& monitor : deal)
         for (DealtImages& images : monitor)
             images.displaySet = isLeft() ? *next++ : nullptr;
+}
+
+void AddShownRadiographs(const DealtImages& images, const ViewPort& viewPort, DMFrameList& shown) {
+    if (!images.displaySet || !HasRadiographs(*images.displaySet))
+        return;
+    const auto sorted = SortFrames(*images.displaySet, viewPort);
+    const auto first = images.firstFrame ? static_cast<std::size_t>(sorted.IndexOf(*images.firstFrame)) : 0;
+    const std::size_t end = std::min(first + CountShownAtOnce(viewPort), sorted.GetFrameCount());
+    for (std::size_t index = first; index < end; ++index)
+        shown.AddFrameCopy(*sorted.GetFrame(index));
+}
+
+// A view that the newest study does not have leaves its room to a radiograph that would not be seen otherwise: of two
+// shoulders from the front, none is lateral.
+void FillWithUnseenRadiographs(Deal& deal, const DMHangingProtocol& protocol, const DMDisplaySetManager& manager) {
+    const auto displaySets = manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    DMFrameList shown;
+    const auto findUnseen = [&](const ViewPort& viewPort) -> DealtImages {
+        for (auto* displaySet : displaySets)
+            if (HasRadiographs(*displaySet) &&
+                displaySet->GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent())
+                for (const auto& frame : SortFrames(*displaySet, viewPort))
+                    if (frame->GetFrameNumber() == 1 && !shown.ContainsFrame(*frame))
+                        return {displaySet, displaySet->GetFrameList().FindFrame(*frame)};
+        return {};
+    };
+    ForEachViewPort(deal, protocol, [&](const DealtImages& images, const ViewPort& viewPort) {
+        AddShownRadiographs(images, viewPort, shown);
+    });
+    ForEachViewPort(deal, protocol, [&](DealtImages& images, const ViewPort& viewPort) {
+        if (images.displaySet || viewPort.UsesPriorStudy())
+            return;
+        images = findUnseen(viewPort);
+        AddShownRadiographs(images, viewPort, shown);
+    });
 }
 
 } // namespace
@@ -155,9 +210,12 @@ Deal DealDisplaySets(const DMHangingProtocol& protocol, const DMDisplaySetManage
         if (monitor.mbEnabled)
             std::ranges::transform(monitor.GetViewPorts(), std::back_inserter(dealt), dealNext);
     }
-    if (images == ImagesToCome::None && IsEmpty(deal))
+    if (images == ImagesToCome::Expected)
+        return deal;
+    if (IsEmpty(deal))
         DealNewestStudy(deal, displaySets);
-    else if (images == ImagesToCome::None)
+    else
         FillEmptyPlanes(deal, protocol, displaySets);
+    FillWithUnseenRadiographs(deal, protocol, displaySets);
     return deal;
 }

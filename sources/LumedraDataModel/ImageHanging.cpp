@@ -25,7 +25,8 @@ const std::vector<DMHangingProtocol>& ImageHanging::FindMatchingHangingProtocols
 void ImageHanging::SelectMatchingHangingProtocol() {
     if (HasStudyToCompare(document.GetCurrentWorkList()))
         return SelectHangingProtocolWithPrior();
-    if (const auto* protocol = ChooseProtocol(candidateProtocols, document.GetCurrentWorkList()))
+    if (const auto* protocol =
+            ChooseProtocol(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager))
         document.SelectHangingProtocol(*protocol);
 }
 

@@ -1,5 +1,6 @@
 #include "LumedraDataModel/MatchingProtocols.h"
 
+#include "LumedraDataModel/BuiltInProtocols/BuiltInProtocolTable.h"
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 #include "LumedraDataModel/CriteriaMatching.h"
 #include "LumedraDataModel/DealDisplaySets.h"
@@ -51,6 +52,39 @@ std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeri
     return static_cast<std::ptrdiff_t>(count);
 }
 
+const DMHangingProtocol* FindFirstMeantFor(const std::vector<DMDicomTreeElement*>& series,
+                                           const std::vector<DMHangingProtocol>& matching) {
+    const auto found =
+        std::ranges::find_if(matching, [&](const auto& protocol) { return IsMeantFor(protocol, series); });
+    if (found != matching.end())
+        return &*found;
+    return matching.empty() ? nullptr : &matching.front();
+}
+
+// Else the user prefers it.
+bool IsWhereItWasBuiltIn(const DMHangingProtocol& first, const std::vector<DMDicomTreeElement*>& series,
+                         const std::vector<DMHangingProtocol>& matching) {
+    const auto isMatching = [&](const BuiltInProtocol& builtIn) {
+        return std::ranges::any_of(matching, [&](const auto& protocol) {
+            return protocol.HasName(builtIn.name) && IsMeantFor(protocol, series);
+        });
+    };
+    const auto* const found = std::ranges::find_if(builtInProtocols, isMatching);
+    return found != std::end(builtInProtocols) && first.HasName(found->name);
+}
+
+const DMHangingProtocol* FindSmallestGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t neededPlaces,
+                                          const DMMonitorManager& monitors) {
+    const DMHangingProtocol* smallest = nullptr;
+    for (const auto& protocol : matching) {
+        const auto places = CountPlacesOfNewestStudy(protocol, monitors);
+        if (protocol.IsGrid() && places >= neededPlaces &&
+            (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
+            smallest = &protocol;
+    }
+    return smallest;
+}
+
 } // namespace
 
 std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList, DMHangingProtocolManager& protocols,
@@ -70,13 +104,18 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
     return matching;
 }
 
-const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList) {
+const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                        const DMMonitorManager& monitors) {
     const auto series = GetNewestSeries(workList);
-    const auto found =
-        std::ranges::find_if(matching, [&](const auto& protocol) { return IsMeantFor(protocol, series); });
-    if (found != matching.end())
-        return &*found;
-    return matching.empty() ? nullptr : &matching.front();
+    const auto* const usual = FindFirstMeantFor(series, matching);
+    if (!usual || !IsWhereItWasBuiltIn(*usual, series, matching))
+        return usual;
+    const auto needed = CountNeededPlaces(series), places = CountPlacesOfNewestStudy(*usual, monitors);
+    const auto* const grid = FindSmallestGrid(matching, needed, monitors);
+    const auto placesInGrid = grid ? CountPlacesOfNewestStudy(*grid, monitors) : places;
+    const bool isAlone = series.size() == 1 && needed == 1;
+    const bool hidesRadiographs = needed > places && HasModality(*series.front(), {"CR", "DX"});
+    return (isAlone && placesInGrid < places) || (hidesRadiographs && placesInGrid > places) ? grid : usual;
 }
 
 bool HasStudyToCompare(const DMWorkList& workList) {
@@ -90,8 +129,11 @@ bool HasStudyToCompare(const DMWorkList& workList) {
 
 const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
                                                  const DMWorkList& workList, const DMMonitorManager& monitors) {
-    const auto* const usual = ChooseProtocol(matching, workList);
-    if (!usual || usual->UsesPriorStudy() || workList.GetSelectedStudies().size() < 2)
+    if (workList.GetSelectedStudies().size() < 2)
+        return ChooseProtocol(matching, workList, monitors);
+    const auto newest = GetNewestSeries(workList);
+    const auto* const usual = FindFirstMeantFor(newest, matching);
+    if (!usual || usual->UsesPriorStudy())
         return usual;
     const auto usualPlaces = CountPlacesOfNewestStudy(*usual, monitors);
     const auto compares = [&](const DMHangingProtocol& protocol) {
@@ -101,13 +143,6 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
         return &*found;
 
     // Grids go on with earlier studies where they have room.
-    const auto needed = CountNeededPlaces(GetNewestSeries(workList));
-    const DMHangingProtocol* smallest = nullptr;
-    for (const auto& protocol : matching) {
-        const auto places = CountPlacesOfNewestStudy(protocol, monitors);
-        if (protocol.IsGrid() && places > needed &&
-            (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
-            smallest = &protocol;
-    }
-    return smallest ? smallest : usual;
+    const auto* const grid = FindSmallestGrid(matching, CountNeededPlaces(newest) + 1, monitors);
+    return grid ? grid : usual;
 }

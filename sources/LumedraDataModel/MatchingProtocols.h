@@ -12,8 +12,10 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
                                                      const DMMonitorManager& monitors);
 
 // The one of them to begin with, null when there is none: the first that is also meant for the newest study alone,
-// since that is the one to be read.
-const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList);
+// since that is the one to be read. A single radiograph or stack has a monitor for itself, and radiographs for which
+// there are not enough viewports have a grid, unless the user has put another protocol first.
+const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                        const DMMonitorManager& monitors);
 
 // Whether an earlier study of the newest one's modality is selected, too: whoever opens both wants to compare them.
 bool HasStudyToCompare(const DMWorkList& workList);

@@ -71,6 +71,11 @@ public:
         return document.GetSelectedHangingProtocol()->GetName();
     }
 
+    void PutFirst(const std::string& protocol) {
+        const auto names = GetAllProtocols();
+        const auto index = static_cast<std::size_t>(std::ranges::find(names, protocol) - names.begin());
+        document.GetHangingProtocolManager().SwapHangingProtocols(0, index);
+    }
     const std::string& ChooseProtocolWithPrior() {
         ChooseProtocol();
         document.SelectHangingProtocolWithPrior();
@@ -184,6 +189,39 @@ TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
     };
     for (const auto& [studies, protocol] : cases)
         EXPECT_EQ(OpenedStudies(studies).ChooseProtocol(), protocol);
+}
+
+TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
+    const auto makeSlices = [](const samples::Examination& examination) {
+        return samples::Images{samples::CtThorax(examination).back()};
+    };
+    const auto makeFrontal = [](const samples::Examination& examination) {
+        return samples::Images{samples::DxThorax(examination).front()};
+    };
+    const auto makeTwoFrontal = [](const samples::Examination& examination) {
+        return samples::Images(2, samples::DxThorax(examination).front());
+    };
+    const auto makeFour = [](const samples::Examination& examination) {
+        auto images = samples::DxThorax(examination);
+        images.insert(images.end(), {images.front(), images.back()});
+        return images;
+    };
+    const std::pair<Study, Names> cases[] = {
+        {{makeSlices, 2024}, {"1 X 1", "2024 Thorax venous, soft tissue"}},
+        {{makeFrontal, 2024}, {"1 X 1", "2024 PA"}},
+        {{makeTwoFrontal, 2024}, {"AP-LAT (DX)", "2024 PA", "2024 PA"}},
+        {{makeFour, 2024}, {"2 X 2", "2024 PA", "2024 PA", "2024 LL", "2024 LL"}},
+    };
+    for (const auto& [study, shown] : cases) {
+        OpenedStudies opened({study});
+        const std::string protocol = opened.ChooseProtocol();
+        Names seen = opened.Show(protocol);
+        seen.insert(seen.begin(), protocol);
+        EXPECT_EQ(seen, shown);
+    }
+    OpenedStudies opened({{makeSlices, 2024}});
+    opened.PutFirst("THORAX-MEDIASTINUM");
+    EXPECT_EQ(opened.ChooseProtocol(), "THORAX-MEDIASTINUM") << "the user prefers it";
 }
 
 TEST(BuiltInProtocolsForStudies, ShowMammogramsOfTodayOnOneMonitorAndEarlierOnesOnTheOther) {
