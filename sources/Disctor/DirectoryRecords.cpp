@@ -1,7 +1,7 @@
 #include "Disctor/DirectoryRecords.h"
 
 #include "DicomDataModel/CharacterSet.h"
-#include "DicomDataModel/IsSamePerson.h"
+#include "DicomDataModel/Person.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 #include <dcmtk/dcmdata/dcvrda.h>
@@ -147,13 +147,13 @@ bool DirectoryRecords::IsPatientOf(const Node& patient, DcmItem& file) {
     const auto agrees = [&](const DcmTagKey& tag) { return ValueOf(*patient.record, tag) == ValueOf(file, tag); };
     const bool hasStudy = FindRecord(patient, ERT_Study, file, ValueOf(file, DCM_StudyInstanceUID));
     const auto identify = [](DcmItem& item) {
-        return PersonIdentity{ValueOf(item, DCM_PatientID),
-                              DecodeText(ValueOf(item, DCM_PatientName), ValueOf(item, DCM_SpecificCharacterSet)),
-                              ValueOf(item, DCM_PatientBirthDate)};
+        return Person(ValueOf(item, DCM_PatientID),
+                      DecodeText(ValueOf(item, DCM_PatientName), ValueOf(item, DCM_SpecificCharacterSet)),
+                      ValueOf(item, DCM_PatientBirthDate));
     };
     if (!HasValue(file, DCM_PatientID))
         return hasStudy && agrees(DCM_PatientName);
-    return IsSamePerson(identify(*patient.record), identify(file)) &&
+    return identify(*patient.record).IsSameAs(identify(file)) &&
            (hasStudy || (agrees(DCM_PatientName) && agrees(DCM_PatientBirthDate)));
 }
 

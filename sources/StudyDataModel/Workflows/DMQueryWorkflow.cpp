@@ -3,7 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomObserver.h"
 #include "DicomDataModel/DicomTags.h"
-#include "DicomDataModel/IsSamePerson.h"
+#include "DicomDataModel/Person.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -96,11 +96,8 @@ QueryCriteria GetIdentity(const DMDicomTreeElement& patient) {
     return identity;
 }
 
-bool IsSamePerson(const QueryCriteria& identity, const QueryCriteria& other) {
-    const auto convert = [](const QueryCriteria& keys) {
-        return PersonIdentity{keys[0].GetValue(), keys[1].GetValue(), keys[2].GetValue()};
-    };
-    return IsSamePerson(convert(identity), convert(other));
+Person ToPerson(const QueryCriteria& identity) {
+    return {identity[0].GetValue(), identity[1].GetValue(), identity[2].GetValue()};
 }
 
 // To an archive an empty key, or one with a "*" in it, means any value.
@@ -112,7 +109,7 @@ bool HasIdentity(const DMDataset& answer, const QueryCriteria& identity) {
         const auto tag = key.GetTag();
         found.emplace_back(tag, IsTold(answer, tag) ? GetText(answer, tag) : key.GetValue());
     }
-    return IsSamePerson(identity, found);
+    return ToPerson(identity).IsSameAs(ToPerson(found));
 }
 
 // Only what the element itself tells can speak against it.
@@ -133,18 +130,19 @@ DMWorkList& ToWorkList(DMDicomTreeElement& element) {
 using FoundStudy = std::pair<std::unique_ptr<DMDicomTreeElement>, std::unique_ptr<DMDicomTreeElement>>;
 
 void AddStudies(DMWorkList& workList, std::vector<FoundStudy> found) {
-    std::multimap<std::string, DMDicomTreeElement*> patients; // by ID, which several people may have got
+    // By ID, which several people may have got
+    std::multimap<std::string, std::pair<Person, DMDicomTreeElement*>> patients;
     const auto remember = [&](DMDicomTreeElement& patient) {
-        patients.emplace(GetKey(patient, tag::PatientID), &patient);
+        patients.emplace(GetKey(patient, tag::PatientID), std::pair(ToPerson(GetIdentity(patient)), &patient));
     };
     for (const auto& patient : workList.GetChildren())
         remember(*patient);
     for (auto& [patient, study] : found) {
-        const auto identity = GetIdentity(*patient);
-        const auto [first, last] = patients.equal_range(identity.front().GetValue());
-        const auto same = std::find_if(
-            first, last, [&](const auto& entry) { return IsSamePerson(GetIdentity(*entry.second), identity); });
-        auto* known = same == last ? nullptr : same->second;
+        const Person person = ToPerson(GetIdentity(*patient));
+        const auto [first, last] = patients.equal_range(GetKey(*patient, tag::PatientID));
+        const auto same =
+            std::find_if(first, last, [&](const auto& entry) { return entry.second.first.IsSameAs(person); });
+        auto* known = same == last ? nullptr : same->second.second;
         if (!known) {
             known = patient.get();
             remember(*known);

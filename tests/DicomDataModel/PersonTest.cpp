@@ -1,10 +1,13 @@
-#include "DicomDataModel/IsSamePerson.h"
+#include "DicomDataModel/Person.h"
 
 #include <gtest/gtest.h>
 
-TEST(IsSamePerson, TakesNobodyForAnother) {
+TEST(Person, IsTakenForNobodyElse) {
+    struct Identity {
+        std::string patientId, name, birthDate;
+    };
     const struct {
-        PersonIdentity one, other;
+        Identity one, other;
         bool isSame;
     } cases[] = {
         {{"1", "Doe^John", "19610417"}, {"1", "DOE^JOHN^^^", ""}, true},
@@ -33,7 +36,10 @@ TEST(IsSamePerson, TakesNobodyForAnother) {
         {{"", "Doe^John", "19610417"}, {"1", "Doe^John", "19610417"}, false},
     };
     for (const auto& [one, other, isSame] : cases) {
-        EXPECT_EQ(IsSamePerson(one, other), isSame) << one.name << one.birthDate << ", " << other.name;
-        EXPECT_EQ(IsSamePerson(other, one), isSame) << other.name << other.birthDate << ", " << one.name;
+        const auto toPerson = [](const Identity& identity) {
+            return Person(identity.patientId, identity.name, identity.birthDate);
+        };
+        EXPECT_EQ(toPerson(one).IsSameAs(toPerson(other)), isSame) << one.name << one.birthDate << ", " << other.name;
+        EXPECT_EQ(toPerson(other).IsSameAs(toPerson(one)), isSame) << other.name << other.birthDate << ", " << one.name;
     }
 }

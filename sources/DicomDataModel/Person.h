@@ -1,0 +1,25 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+// Whose a study or file is, as it tells that itself.
+class Person {
+public:
+    Person(std::string patientId, const std::string& name, std::string birthDate); // as stored; the name in UTF-8
+
+    // Nobody's images may be taken for another's, though several people may have got one patient ID: better one person
+    // in two places than two in one. With the same ID it is the same person when the names agree, since wrong dates of
+    // birth get corrected. People marry, and middle names and titles come and go: then the given names and dates of
+    // birth have to agree, which tells twins apart, or the family names where a date is missing. Without an ID or a
+    // name all has to be the same.
+    bool IsSameAs(const Person& other) const;
+
+private:
+    std::string patientId;
+    std::string birthDate;
+    // Words, in all the letters that they are written in
+    std::set<std::string> name;
+    std::set<std::string> familyName;
+    std::set<std::string> givenName;
+};
