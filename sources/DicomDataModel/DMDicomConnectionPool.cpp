@@ -4,6 +4,7 @@
 #include "DicomDataModel/DMDicomDirFile.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/DMJpeg2000.h"
 #include "LumedraInfrastructure/Log.h"
 
 #include <thread>
@@ -41,6 +42,10 @@ std::shared_ptr<DMDicomConnection> CreateConnection(const std::string& address, 
 DMDicomConnectionPool& DMDicomConnectionPool::Instance() {
     static DMDicomConnectionPool pool;
     return pool;
+}
+
+DMDicomConnectionPool::DMDicomConnectionPool() {
+    RegisterJpeg2000Codec();
 }
 
 std::shared_ptr<DMDicomConnection>

@@ -39,7 +39,7 @@ public:
     std::size_t GetSize() const;
 
 private:
-    DMDicomConnectionPool() = default;
+    DMDicomConnectionPool();
     void Open(DMDicomConnection& connection, const std::string& sopClassUid, const std::function<bool()>& isObsolete);
     void OpenPatiently(DMDicomConnection& connection, const std::string& sopClassUid,
                        const std::function<bool()>& isObsolete);

@@ -2,7 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomDirFile.h"
-#include "DicomDataModel/DecodePixelData.h"
+#include "DicomDataModel/DMPixelData.h"
 #include "DicomDataModel/DicomErrors.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/Log.h"

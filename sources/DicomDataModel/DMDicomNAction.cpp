@@ -2,7 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
-#include "DicomDataModel/DecodePixelData.h"
+#include "DicomDataModel/DMPixelData.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 

@@ -19,6 +19,16 @@ struct DMPixelModule {
     std::size_t BytesPerSample() const { return bitsAllocated > 8 ? 2 : 1; }
     std::uint64_t SamplesPerFrame() const { return std::uint64_t{columns} * rows * samplesPerPixel; }
     std::uint64_t FrameSize() const { return SamplesPerFrame() * BytesPerSample(); } // in bytes
+
+    // Where a byte of native data stands, counted as if the samples of each pixel stood together.
+    std::uint64_t StoredOffset(std::uint64_t offset) const {
+        if (planarConfiguration == 0 || samplesPerPixel < 2)
+            return offset;
+        const std::uint64_t sample = offset % FrameSize() / BytesPerSample();
+        const std::uint64_t plane = sample % samplesPerPixel, pixel = sample / samplesPerPixel;
+        return offset - offset % FrameSize() + (plane * columns * rows + pixel) * BytesPerSample() +
+               offset % BytesPerSample();
+    }
 };
 
 // Blank pictures shrink to next to nothing, others never this far: a header that speaks of more samples lies.

@@ -40,3 +40,24 @@ Jpeg2000StreamPointer Jpeg2000Input::Open() {
     });
     return stream;
 }
+
+Jpeg2000StreamPointer Jpeg2000Output::Open() {
+    Jpeg2000StreamPointer stream(opj_stream_create(chunk, OPJ_FALSE), &opj_stream_destroy);
+    opj_stream_set_user_data(stream.get(), this, nullptr);
+    opj_stream_set_write_function(stream.get(), [](void* buffer, OPJ_SIZE_T length, void* user) {
+        auto& self = *static_cast<Jpeg2000Output*>(user);
+        self.bytes.resize(std::max<std::size_t>(self.bytes.size(), self.position + length));
+        std::memcpy(self.bytes.data() + self.position, buffer, length);
+        self.position += length;
+        return length;
+    });
+    opj_stream_set_skip_function(stream.get(), [](OPJ_OFF_T length, void* user) {
+        static_cast<Jpeg2000Output*>(user)->position += static_cast<std::size_t>(length);
+        return length;
+    });
+    opj_stream_set_seek_function(stream.get(), [](OPJ_OFF_T offset, void* user) {
+        static_cast<Jpeg2000Output*>(user)->position = static_cast<std::size_t>(offset);
+        return OPJ_BOOL{OPJ_TRUE};
+    });
+    return stream;
+}

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <vector>
 
 using Jpeg2000StreamPointer = std::unique_ptr<opj_stream_t, decltype(&opj_stream_destroy)>;
 
@@ -16,5 +17,16 @@ public:
 
 private:
     std::span<const std::uint8_t> bytes;
+    std::size_t position = 0;
+};
+
+// A code-stream in memory, as the library writes it.
+class Jpeg2000Output {
+public:
+    Jpeg2000StreamPointer Open(); // must not outlive this object
+    const std::vector<std::uint8_t>& GetBytes() const { return bytes; }
+
+private:
+    std::vector<std::uint8_t> bytes;
     std::size_t position = 0;
 };

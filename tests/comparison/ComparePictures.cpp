@@ -1,5 +1,5 @@
 #include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DecodePixelData.h"
+#include "DicomDataModel/DMPixelData.h"
 #include "LumedraInfrastructure/Log.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPixelPipeline.h"

@@ -1,10 +1,11 @@
 // A compressed frame. The first byte chooses how the header describes its pixels; the size is the code-stream's own, as
 // long as it is small, so that the decoder gets something to do.
-#include "DicomDataModel/DecodeJpeg2000.h"
+#include "DicomDataModel/DMJpeg2000.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Log.h"
 
-#include <vector>
+#include <algorithm>
+#include <cstdlib>
 
 namespace {
 
@@ -19,7 +20,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (size == 0)
         return 0;
     SetLogThreshold(LogLevel::Audit);
-    const std::span rest(data + 1, size - 1);
+    std::span rest(data + 1, size - 1);
     DMPixelModule pixels;
     pixels.columns = ReadSize(rest, 8);
     pixels.rows = ReadSize(rest, 12);
@@ -27,9 +28,22 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     pixels.bitsAllocated = data[0] & 2 ? 8 : 16;
     pixels.bitsStored = pixels.bitsAllocated - (data[0] >> 2 & 3);
     pixels.pixelRepresentation = data[0] >> 4 & 1;
-    std::vector<std::uint8_t> frame(pixels.FrameSize());
+    std::uint64_t written = 0;
     try {
-        DecodeJpeg2000(rest, pixels, frame);
+        DMJpeg2000::Decode(
+            [&](std::span<std::uint8_t> buffer) {
+                const std::size_t count = std::min(buffer.size(), rest.size());
+                std::copy_n(rest.begin(), count, buffer.begin());
+                rest = rest.subspan(count);
+                return count;
+            },
+            [&](std::span<const std::uint8_t> bytes) {
+                written += bytes.size();
+                return bytes.size();
+            },
+            pixels);
+        if (written != pixels.FrameSize())
+            std::abort();
     } catch (const DMException&) {
     }
     return 0;

@@ -1,8 +1,8 @@
 // Writes the first examples for the fuzzers into a folder for each below the folder given.
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMJpeg2000.h"
 #include "DicomDataModel/DicomOutput.h"
 #include "DicomDataModel/DicomTags.h"
-#include "archive/Jpeg2000.h"
 
 #include <dcmtk/dcmdata/dcostrmb.h>
 #include <dcmtk/dcmdata/dctk.h>
@@ -97,16 +97,24 @@ std::string MakePicture(const char* colours, Uint16 samplesPerPixel) {
 }
 
 // The pixels are described as Jpeg2000Fuzzer reads the first byte.
-void WriteCodeStream(const std::filesystem::path& file, char description, archive::FrameFormat format) {
-    format.columns = 40;
-    format.rows = 30;
-    std::vector<std::uint8_t> frame(format.Size());
+void WriteCodeStream(const std::filesystem::path& file, char description, DMPixelModule pixels) {
+    pixels.columns = 40;
+    pixels.rows = 30;
+    std::vector<std::uint8_t> frame(pixels.FrameSize());
     for (std::size_t index = 0; index < frame.size(); ++index)
         frame[index] = static_cast<std::uint8_t>(index * index / 50);
-    const std::vector<std::uint8_t> codeStream = archive::EncodeJpeg2000(frame, format);
     std::ofstream output(file, std::ios::binary);
     output << description;
-    output.write(reinterpret_cast<const char*>(codeStream.data()), std::ssize(codeStream));
+    DMJpeg2000::Encode(
+        [&frame, isRead = false](std::span<std::uint8_t> buffer) mutable {
+            std::ranges::copy(frame, buffer.begin());
+            return std::exchange(isRead, true) ? 0 : frame.size();
+        },
+        [&output](std::span<const std::uint8_t> bytes) {
+            output.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
+            return bytes.size();
+        },
+        pixels);
 }
 
 void WriteDicomDir(const std::filesystem::path& file) {
@@ -192,8 +200,8 @@ int main(int argumentCount, char** arguments) {
         ++number;
     }
 
-    WriteCodeStream(folder / "Jpeg2000" / "gray", 0x10, {.bytesPerSample = 2, .bitsStored = 16});
-    WriteCodeStream(folder / "Jpeg2000" / "colour", 0x03, {.samples = 3});
+    WriteCodeStream(folder / "Jpeg2000" / "gray", 0x10, {.samplesPerPixel = 1, .bitsAllocated = 16, .bitsStored = 16});
+    WriteCodeStream(folder / "Jpeg2000" / "colour", 0x03, {.samplesPerPixel = 3, .bitsAllocated = 8, .bitsStored = 8});
     std::ofstream(folder / "Picture" / "gray", std::ios::binary) << MakePicture("MONOCHROME2", 1);
     std::ofstream(folder / "Picture" / "colour", std::ios::binary) << MakePicture("RGB", 3);
     std::ofstream(folder / "Picture" / "palette", std::ios::binary) << MakePicture("PALETTE COLOR", 1);

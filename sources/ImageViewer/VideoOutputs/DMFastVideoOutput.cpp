@@ -32,8 +32,8 @@ void DMFastVideoOutput::DrawBitmap(const DMGdiplusBitmap& bitmap, const RECT& ne
 }
 
 void DMFastVideoOutput::DrawOverlaySet(const DMViewPortPresentationState& state, const RECT& shownImageRect,
-                                       const RECT& viewportRect) {
-    overlays.emplace(state, shownImageRect, viewportRect);
+                                       const RECT& viewportRect, bool monochrome) {
+    overlays.emplace(state, shownImageRect, POINT{viewportRect.left, viewportRect.top}, monochrome);
     overlays->state.ShareOverlays(state);
 }
 
@@ -46,7 +46,7 @@ void DMFastVideoOutput::Present(QPainter& device, const RECT& rectangle) {
     if (!imageRect.IsEmpty())
         device.drawImage(imageRect.left, imageRect.top, scaledBitmap);
     if (overlays)
-        PaintOverlays(device, overlays->state, overlays->imageRect, overlays->viewportRect);
+        PaintOverlays(device, overlays->state, overlays->imageRect, overlays->offset, overlays->monochrome);
     for (const auto& [from, to] : lines)
         DrawLine(device, from, to);
     DrawBorder(device, window, border.color, width);

@@ -19,8 +19,8 @@ public:
 
     void DrawBitmap(const DMGdiplusBitmap& bitmap, const RECT& newImageRect) override;
     void FillOutsideImage(const RECT&, const RECT&) override {} // it is done each time
-    void DrawOverlaySet(const DMViewPortPresentationState& state, const RECT& shownImageRect,
-                        const RECT& viewportRect) override;
+    void DrawOverlaySet(const DMViewPortPresentationState& state, const RECT& shownImageRect, const RECT& viewportRect,
+                        bool monochrome) override;
     void DrawViewportBorder(COLORREF color, int width) override { border = {color, width}; }
     void DrawLineToBackBuffer(POINT from, POINT to) override { lines.emplace_back(from, to); }
 
@@ -30,7 +30,8 @@ private:
     struct OverlaySet {
         DMViewPortPresentationState state;
         RECT imageRect;
-        RECT viewportRect;
+        POINT offset;
+        bool monochrome;
     };
     struct Border {
         COLORREF color = 0;

@@ -1,6 +1,5 @@
 #include "ImageViewer/VideoOutputs/DMGdiVideoOutput.h"
 
-#include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "Platform/Drawing.h"
@@ -29,31 +28,14 @@ void DMGdiVideoOutput::DrawBitmap(const DMGdiplusBitmap& bitmap, const RECT& ima
 }
 
 Scaling DMGdiVideoOutput::ChooseScaling(int width, int newWidth) const {
-    return options.resample || newWidth > 2 * width ? Scaling::Smooth : Scaling::Nearest;
+    return options.resample ? Scaling::Smooth : ChooseFastScaling(width, newWidth, options.scaling);
 }
 
-void DMGdiVideoOutput::PaintBackBuffer(const std::function<void(QPainter& device)>& paint) {
+void DMGdiVideoOutput::PaintBackBuffer(const std::function<void(QPainter& device, const RECT& window)>& paint) {
     if (!IsBackBufferValid())
         return;
     QPainter device(&backBuffer);
-    paint(device);
-}
-
-void DMGdiVideoOutput::FillOutsideImage(const RECT& imageRect, const RECT& viewportRect) {
-    PaintBackBuffer([&](QPainter& device) { FillAroundImage(device, imageRect, viewportRect); });
-}
-
-void DMGdiVideoOutput::DrawOverlaySet(const DMViewPortPresentationState& state, const RECT& imageRect,
-                                      const RECT& viewportRect) {
-    PaintBackBuffer([&](QPainter& device) { PaintOverlays(device, state, imageRect, viewportRect); });
-}
-
-void DMGdiVideoOutput::DrawViewportBorder(COLORREF color, int width) {
-    PaintBackBuffer([&](QPainter& device) { DrawBorder(device, platform::ToRect(backBuffer.rect()), color, width); });
-}
-
-void DMGdiVideoOutput::DrawLineToBackBuffer(POINT from, POINT to) {
-    PaintBackBuffer([&](QPainter& device) { DrawLine(device, from, to); });
+    paint(device, platform::ToRect(backBuffer.rect()));
 }
 
 void DMGdiVideoOutput::Present(QPainter& window, const RECT& rectangle) {

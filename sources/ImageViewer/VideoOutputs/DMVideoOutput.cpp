@@ -19,11 +19,12 @@ void DMVideoOutput::DrawLine(QPainter& device, POINT from, POINT to) const {
 }
 
 void DMVideoOutput::PaintOverlays(QPainter& device, const DMViewPortPresentationState& state, const RECT& imageRect,
-                                  const RECT& viewportRect) {
+                                  POINT viewport, bool monochrome) {
     textPlaces.clear();
     DrawOverlays(device, {.state = state,
                           .imageRect = imageRect,
-                          .offset = {viewportRect.left, viewportRect.top},
+                          .offset = viewport,
+                          .monochrome = monochrome,
                           .screenScale = options.screenScale,
                           .textPlaces = &textPlaces});
 }

@@ -11,9 +11,10 @@ class QPainter;
 class DMVideoOutput {
 public:
     struct DrawOptions {
-        bool gray = false;      // all in shades of gray
-        bool resample = false;  // no pixel of the frame may get lost when it is scaled
-        double screenScale = 1; // pixels of the screen for one of 96 dpi: how thick lines are
+        bool gray = false;                 // all in shades of gray
+        bool resample = false;             // no pixel of the frame may get lost when it is scaled
+        Scaling scaling = Scaling::Smooth; // where the output leaves a choice
+        double screenScale = 1;            // pixels of the screen for one of 96 dpi: how thick lines are
     };
 
     DMVideoOutput() = default;
@@ -21,11 +22,13 @@ public:
     DMVideoOutput(const DMVideoOutput&) = delete;
     DMVideoOutput& operator=(const DMVideoOutput&) = delete;
 
+    virtual bool IsValid() const { return true; } // false when this system lacks what the output needs
     void SetDrawOptions(const DrawOptions& value) { options = value; }
 
     // Of the frame as it is shown. A frame at zoom 1 is never scaled.
     void SetScale(float newZoomFactor, double newPixelAspectRatio);
     bool NeedsScaling() const { return zoomFactor != 1 || pixelAspectRatio != 1; }
+    virtual void ReleaseScaledBitmap() {} // the frame has been rendered anew or gets another size
 
     virtual void CreateBackBuffer(const RECT& window) = 0; // black
     virtual bool IsBackBufferValid() const = 0;
@@ -35,7 +38,7 @@ public:
     virtual void DrawBitmap(const DMGdiplusBitmap& bitmap, const RECT& imageRect) = 0;
     virtual void FillOutsideImage(const RECT& imageRect, const RECT& viewportRect) = 0; // black
     virtual void DrawOverlaySet(const DMViewPortPresentationState& state, const RECT& imageRect,
-                                const RECT& viewportRect) = 0;
+                                const RECT& viewportRect, bool monochrome) = 0;
     virtual void DrawViewportBorder(COLORREF color, int width) = 0;
     virtual void DrawLineToBackBuffer(POINT from, POINT to) = 0; // shows the way to an image outside the view
 
@@ -48,7 +51,7 @@ public:
 protected:
     void DrawLine(QPainter& device, POINT from, POINT to) const;
     void PaintOverlays(QPainter& device, const DMViewPortPresentationState& state, const RECT& imageRect,
-                       const RECT& viewportRect);
+                       POINT viewport, bool monochrome);
 
     DrawOptions options;
 

@@ -67,8 +67,9 @@ void DrawOverlays(QPainter& device, const PaintSettings& settings) {
     DMGdiOverlayPainter painter(device, settings);
     for (const OverlayType type :
          {OverlayType::Annotations, OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom}) {
-        const DMOverlay* overlay = settings.state.GetOverlay(type);
-        if (overlay && settings.state.IsOverlayShown(type))
+        const DMOverlay* overlay = settings.state.IsOverlayShown(type) ? settings.state.GetOverlay(type) : nullptr;
+        const bool hasLines = type == OverlayType::Annotations || type == OverlayType::ScoutLines;
+        if (overlay && (hasLines || !settings.monochrome))
             painter.PaintOverlay(*overlay);
     }
 }

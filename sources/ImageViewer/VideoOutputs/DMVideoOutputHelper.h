@@ -24,7 +24,7 @@ void DrawFrameRectangle(QPainter& device, const RECT& rect, COLORREF outerColor,
 void DrawRectangleOutline(QPainter& device, COLORREF color, const RECT& rect);
 void DrawEllipseOutline(QPainter& device, COLORREF color, const RECT& rect);
 
-// All that the presentation state shows
+// All overlays that the presentation state shows. In monochrome only those remain whose lines tell something.
 void DrawOverlays(QPainter& device, const PaintSettings& settings);
 
 void DrawIconAtPoints(QPainter& device, const platform::Picture& icon, std::span<const POINT> points);

@@ -65,18 +65,26 @@ void DMPixelManager::ApplyDisplaySettings() {
     const DMMonitorSettingInfo record = settings.GetByName(monitor ? monitor->name : "");
     const bool hasPalette = monitor && monitor->bitsPerPixel == 8;
 
-    const bool wantsDirectDraw = record.useDirectDraw && !hasPalette; // Linux has none: GDI+ takes its place
-
     drawsInGray = hasPalette || record.draw8Bits;
-    state.SetOutputFlag(drawsInGray);
-    if (record.useFast && !wantsDirectDraw)
-        SetVideoOutputType(VideoOutputType::Fast);
+    if (hasPalette)
+        SetVideoOutputType(record.useFast ? VideoOutputType::Fast : VideoOutputType::Gdiplus);
+    else if (record.useDirectDraw)
+        SetVideoOutputType(VideoOutputType::DirectDraw);
     else
-        SetVideoOutputType(wantsDirectDraw || hasPalette ? VideoOutputType::Gdiplus : VideoOutputType::Gdi);
+        SetVideoOutputType(record.useFast ? VideoOutputType::Fast : VideoOutputType::Gdi);
+    if (outputType == VideoOutputType::DirectDraw) // which has colours on each monitor
+        drawsInGray = false;
+    state.SetOutputFlag(drawsInGray);
 }
 
 void DMPixelManager::SetVideoOutputType(VideoOutputType type) {
-    output = CreateVideoOutput(type);
+    const auto monitor = platform::MonitorFromWindow(&window, platform::MonitorDefault::Nearest);
+    outputType = type;
+    output = CreateVideoOutput(type, window, !monitor || monitor->isPrimary);
+    if (!output->IsValid()) {
+        outputType = VideoOutputType::Gdiplus;
+        output = CreateVideoOutput(outputType, window, true);
+    }
     Redraw();
 }
 
@@ -132,15 +140,26 @@ void DMPixelManager::Present(QPainter& painter) {
 
 void DMPixelManager::ShowPicture(QPainter& painter) {
     try {
-        if (CanDraw() && (isOutdated || !output->HasSize(GetClientRect())))
-            Draw();
-        isOutdated = false;
-        output->Present(painter, GetClientRect());
+        try {
+            TryToShowPicture(painter);
+        } catch (const DMException&) {
+            if (outputType != VideoOutputType::DirectDraw)
+                throw;
+            SetVideoOutputType(VideoOutputType::Gdiplus);
+            TryToShowPicture(painter);
+        }
         textWithoutFrame = waiting; // for the next one
     } catch (const std::exception& exception) {
         LogTrace(LogLevel::Error, exception.what());
         failedMediator = state.GetMediatorNumber();
     }
+}
+
+void DMPixelManager::TryToShowPicture(QPainter& painter) {
+    if (CanDraw() && (isOutdated || !output->HasSize(GetClientRect())))
+        Draw();
+    isOutdated = false;
+    output->Present(painter, GetClientRect());
 }
 
 bool DMPixelManager::CanDraw() const {
@@ -163,6 +182,7 @@ void DMPixelManager::PrepareImage() {
         return;
     state.GetMediator().Render(state, bitmap, level);
     source = needed;
+    output->ReleaseScaledBitmap();
 }
 
 void DMPixelManager::DrawPicture() {
@@ -194,13 +214,14 @@ void DMPixelManager::DrawPicture() {
 void DMPixelManager::SetDrawOptions() {
     output->SetDrawOptions({.gray = drawsInGray,
                             .resample = IsForPresentation(state.GetFrame()),
+                            .scaling = GetScaling(),
                             .screenScale = window.devicePixelRatioF()});
     output->SetScale(state.GetZoomFactor(), state.GetTransformation().GetAspectRatio());
 }
 
 void DMPixelManager::DrawOverlays() {
     const RECT viewport = GetViewportRect();
-    output->DrawOverlaySet(state, ClipRect(viewport, imageRect), viewport);
+    output->DrawOverlaySet(state, ClipRect(viewport, imageRect), viewport, false);
 }
 
 void DMPixelManager::DrawAnnotation(QPainter& painter, const DMAnnotation& annotation) const {

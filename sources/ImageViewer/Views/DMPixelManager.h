@@ -34,15 +34,17 @@ public:
     void MarkNoImage(const std::string& reason = {});    // none will come: the view no longer says that it waits
     void UpdateReductionLevel(ReductionContext context); // until the next call; None draws all pixels again
     void ApplyDisplaySettings();                         // of the window's monitor, after they have changed
-    void SetVideoOutputType(VideoOutputType type);
+    virtual void SetVideoOutputType(VideoOutputType type);
 
     RECT GetViewportRect() const; // the window without its border
-    SIZE GetViewportSize() const;
+    virtual SIZE GetViewportSize() const;
     const RECT& GetImageRect() const { return imageRect; } // of the part that was drawn last; empty when it is outside
     const TextPlaces& GetTextPlaces() const;               // of the overlays as they were drawn last
 
 protected:
+    virtual void Draw();
     virtual void DrawOverlays();
+    virtual Scaling GetScaling() const { return Scaling::Smooth; }
 
     DMPresentationStateManager& state;
     QWidget& window;
@@ -60,12 +62,13 @@ private:
     RECT GetClientRect() const;
     bool CanDraw() const; // there is room for more than the border
     void ShowPicture(QPainter& painter);
-    void Draw();
+    void TryToShowPicture(QPainter& painter);
     void PrepareImage();
     void DrawPicture();
     void SetDrawOptions();
     std::string FindMessage() const; // what the view shows in place of an image; empty when there is one
 
+    VideoOutputType outputType = VideoOutputType::Gdi;
     std::unique_ptr<DMVideoOutput> output; // made when the window is seen, since its monitor decides
     bool drawsInGray = false;
     bool isActive = false;

@@ -49,5 +49,7 @@ COLORREF PaintSettings::ChooseColor(const DMAnnotation& annotation) const {
 }
 
 COLORREF PaintSettings::ToShownColor(COLORREF color) const {
+    if (monochrome)
+        return 0;
     return state.GetOutputFlag() ? platform::ToGray(color) : color;
 }

@@ -17,6 +17,7 @@ struct PaintSettings {
     const DMViewPortPresentationState& state; // of the picture; it must outlive the painting
     RECT imageRect;                           // that the picture fills on the device
     POINT offset;                             // of the viewport on the device
+    bool monochrome = false;                  // all in black
     OutlineMode outlineMode = OutlineMode::AsAnnotated;
     std::optional<COLORREF> overrideColor; // for all that is not selected
     std::optional<double> overrideLineThickness;

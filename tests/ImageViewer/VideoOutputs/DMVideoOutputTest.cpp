@@ -75,9 +75,9 @@ TYPED_TEST(EachOutput, PutsOverlaysAndBorderOnTop) {
     output.SetScale(1, 1);
     const auto frame = MakeFrame(100, 80, 1, [](int, int) { return 60; });
     output.DrawBitmap(frame, window);
-    output.DrawOverlaySet(state, window, {2, 2, 98, 78});
+    output.DrawOverlaySet(state, window, {2, 2, 98, 78}, false);
     output.DrawViewportBorder(RGB(250, 250, 250), 2);
-    const QImage shown = Show(output, window);
+    QImage shown = Show(output, window);
     EXPECT_EQ(shown.pixel(30, 12), green);
     EXPECT_EQ(shown.pixel(30, 22), green);
     for (const QPoint corner : {QPoint(0, 0), QPoint(1, 78), QPoint(99, 79), QPoint(98, 1)})
@@ -86,6 +86,10 @@ TYPED_TEST(EachOutput, PutsOverlaysAndBorderOnTop) {
 
     output.DrawBitmap(frame, window);
     EXPECT_EQ(this->GetPixel(30, 12), qRgb(60, 60, 60)) << "A new frame brings its own overlays.";
+    output.DrawOverlaySet(state, window, {2, 2, 98, 78}, true);
+    shown = Show(output, window);
+    EXPECT_EQ(shown.pixel(30, 12), black);
+    EXPECT_EQ(shown.pixel(30, 22), qRgb(60, 60, 60)) << "Letters have no place in monochrome.";
 }
 
 TYPED_TEST(EachOutput, PaintsAsTheScreenNeedsItAndTellsWhereTextsLie) {
@@ -97,7 +101,7 @@ TYPED_TEST(EachOutput, PaintsAsTheScreenNeedsItAndTellsWhereTextsLie) {
     output.SetDrawOptions({.screenScale = 3});
     output.SetScale(1, 1);
     output.DrawBitmap(MakeFrame(100, 80, 1, [](int, int) { return 60; }), window);
-    output.DrawOverlaySet(state, window, {2, 2, 98, 78});
+    output.DrawOverlaySet(state, window, {2, 2, 98, 78}, false);
     const QImage shown = Show(output, window);
     for (const int y : {11, 12, 13})
         EXPECT_EQ(shown.pixel(30, y), green);
@@ -144,6 +148,8 @@ TEST(DMVideoOutput, KindsDifferInHowTheyScale) {
     EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {}, smaller), 0);
     EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {.resample = true}, smaller), 99);
     EXPECT_EQ(getShade(std::make_unique<DMGdiplusVideoOutput>(), {}, smaller), 99);
-    EXPECT_EQ(getShade(std::make_unique<DMFastVideoOutput>(), {}, smaller), 99);
+    EXPECT_EQ(getShade(std::make_unique<DMGdiplusVideoOutput>(), {.scaling = Scaling::Nearest}, smaller), 0);
+    EXPECT_EQ(getShade(std::make_unique<DMFastVideoOutput>(), {.scaling = Scaling::Nearest}, smaller), 99);
+    EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {.scaling = Scaling::Nearest}, larger), 0);
     EXPECT_NEAR(getShade(std::make_unique<DMGdiVideoOutput>(), {}, larger), 40, 6);
 }

@@ -1,6 +1,7 @@
 #include "ImageViewer/Views/DMPixelManager.h"
 
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
+#include "ImageViewer/VideoOutputs/MemoryDirectDraw.h"
 #include "ImageViewer/Views/PictureWindow.h"
 #include "LumedraDataModel/Monitors/DMMonitorSetting.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
@@ -181,4 +182,15 @@ TEST(DMPixelManager, DrawsAsTheMonitorWantsIt) {
         EXPECT_EQ(shown.red() == shown.green(), isGray) << what;
         EXPECT_EQ(window.state.GetOutputFlag(), isGray) << what;
     }
+}
+
+TEST(DMPixelManager, DoesWithoutAGraphicsCardThatFails) {
+    MemoryDirectDraw card;
+    card.screen.fill(Qt::black);
+    const LoadedFrame frame(WhiteImage({100, 100}));
+    PictureWindow window({104, 104}, frame.GetFrame());
+    window.Show();
+    EXPECT_EQ(CountWhite(card.screen), 100 * 100);
+    card.isBroken = true;
+    EXPECT_EQ(CountWhite(window.Show()), 100 * 100);
 }

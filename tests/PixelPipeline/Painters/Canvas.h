@@ -35,7 +35,7 @@ public:
     static constexpr QColor ground{90, 90, 90};
     DMViewPortPresentationState state;
     QImage image;
-    PaintSettings settings{state, {0, 0, image.width(), image.height()}, {}, OutlineMode::None};
+    PaintSettings settings{state, {0, 0, image.width(), image.height()}, {}, false, OutlineMode::None};
 };
 
 inline void PrintTo(const RECT& rect, std::ostream* stream) {

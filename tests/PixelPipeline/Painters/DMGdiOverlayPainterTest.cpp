@@ -39,21 +39,23 @@ TEST(DMGdiOverlayPainter, PointsAreRoundedAfterTheOffsetIsAdded) {
 
 TEST(DMGdiOverlayPainter, ColoursFollowSelectionOverrideAndTheOutput) {
     struct Look {
-        bool selected, gray;
+        bool selected, gray, monochrome;
         std::optional<COLORREF> override;
         COLORREF expected;
     };
     DMLineAnnotation line({10, 10}, {50, 10}, true);
     line.SetColor(red);
-    for (const auto& [selected, gray, override, expected] : {
-             Look{false, false, {}, red},
-             Look{true, false, {}, white},
-             Look{false, true, {}, RGB(76, 76, 76)},
-             Look{false, false, green, green},
-             Look{true, false, green, white},
+    for (const auto& [selected, gray, monochrome, override, expected] : {
+             Look{false, false, false, {}, red},
+             Look{true, false, false, {}, white},
+             Look{false, true, false, {}, RGB(76, 76, 76)},
+             Look{false, true, true, {}, black},
+             Look{false, false, false, green, green},
+             Look{true, false, false, green, white},
          }) {
         Canvas canvas;
         canvas.state.SetOutputFlag(gray);
+        canvas.settings.monochrome = monochrome;
         canvas.settings.overrideColor = override;
         line.SetSelected(selected);
         canvas.Paint(line);

@@ -1,10 +1,10 @@
-#include "DicomDataModel/DecodeJpeg2000.h"
+#include "DicomDataModel/DMJpeg2000.h"
 
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DMJpeg2000Message.h"
 #include "Support/ServerProcess.h"
-#include "archive/Jpeg2000.h"
 
+#include <cstring>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <iterator>
@@ -24,19 +24,32 @@ DMPixelModule Pixels(int columns, int rows, int samples, int allocated, int stor
     return pixels;
 }
 
+DMCodecSource From(const Bytes& bytes) {
+    return [rest = std::span(bytes)](std::span<std::uint8_t> buffer) mutable {
+        const std::size_t count = std::min(buffer.size(), rest.size());
+        std::copy_n(rest.begin(), count, buffer.begin());
+        rest = rest.subspan(count);
+        return count;
+    };
+}
+
+DMCodecSink To(Bytes& bytes) {
+    return [&bytes](std::span<const std::uint8_t> added) {
+        bytes.insert(bytes.end(), added.begin(), added.end());
+        return added.size();
+    };
+}
+
 Bytes Decode(const Bytes& codeStream, const DMPixelModule& pixels) {
-    Bytes frame(pixels.FrameSize());
-    DecodeJpeg2000(codeStream, pixels, frame);
+    Bytes frame;
+    DMJpeg2000::Decode(From(codeStream), To(frame), pixels);
     return frame;
 }
 
 Bytes Encode(const Bytes& frame, const DMPixelModule& pixels) {
-    return archive::EncodeJpeg2000(frame, {.rows = pixels.rows,
-                                           .columns = pixels.columns,
-                                           .samples = pixels.samplesPerPixel,
-                                           .bytesPerSample = static_cast<unsigned>(pixels.BytesPerSample()),
-                                           .bitsStored = pixels.bitsStored,
-                                           .isSigned = pixels.IsSigned()});
+    Bytes codeStream;
+    DMJpeg2000::Encode(From(frame), To(codeStream), pixels);
+    return codeStream;
 }
 
 // Shapes and noise over the whole range of values, the lowest and the highest among them.
@@ -84,15 +97,16 @@ Bytes CompressWithTool(const Bytes& planes, int columns, int rows, const std::st
     return ReadFile(folder / "planes.j2k");
 }
 
-using DecodeJpeg2000Formats = testing::TestWithParam<DMPixelModule>;
+using DMJpeg2000FormatTest = testing::TestWithParam<DMPixelModule>;
 
-TEST_P(DecodeJpeg2000Formats, LosesNothing) {
+TEST_P(DMJpeg2000FormatTest, LosesNothing) {
     const DMPixelModule& pixels = GetParam();
     const Bytes frame = MakeFrame(pixels);
-    EXPECT_EQ(Decode(Encode(frame, pixels), pixels), frame);
+    const Bytes codeStream = Encode(frame, pixels);
+    EXPECT_EQ(Decode(codeStream, pixels), frame);
 }
 
-INSTANTIATE_TEST_SUITE_P(, DecodeJpeg2000Formats,
+INSTANTIATE_TEST_SUITE_P(, DMJpeg2000FormatTest,
                          testing::Values(Pixels(61, 43, 1, 8, 8), Pixels(61, 43, 1, 8, 8, true),
                                          Pixels(64, 64, 1, 16, 12), Pixels(300, 200, 1, 16, 12, true),
                                          Pixels(129, 257, 1, 16, 16), Pixels(129, 257, 1, 16, 16, true),
@@ -103,7 +117,16 @@ INSTANTIATE_TEST_SUITE_P(, DecodeJpeg2000Formats,
                                     (pixels.IsSigned() ? "signed" : "unsigned") + std::to_string(pixels.columns);
                          });
 
-TEST(DecodeJpeg2000, DecodesLossyImagesLikeTheToolDoes) {
+TEST(DMJpeg2000Test, WritesWhatOtherDecodersRead) {
+    const DMPixelModule pixels = Pixels(300, 200, 1, 16, 12);
+    const Bytes frame = MakeFrame(pixels);
+    const auto folder = test::SandboxFolder();
+    WriteFile(folder / "own.j2k", Encode(frame, pixels));
+    RunTool({"opj_decompress", "-i", folder / "own.j2k", "-o", folder / "own.rawl"});
+    EXPECT_EQ(ReadFile(folder / "own.rawl"), frame);
+}
+
+TEST(DMJpeg2000Test, DecodesLossyImagesLikeTheToolDoes) {
     const DMPixelModule pixels = Pixels(300, 200, 1, 16, 12, true);
     const Bytes codeStream =
         CompressWithTool(MakeFrame(pixels), 300, 200, "1,12,s", {"-I", "-r", "8", "-t", "128,128"});
@@ -115,7 +138,7 @@ TEST(DecodeJpeg2000, DecodesLossyImagesLikeTheToolDoes) {
     EXPECT_EQ(Decode(codeStream, pixels), expected);
 }
 
-TEST(DecodeJpeg2000, ReadsColourWithAndWithoutTransform) {
+TEST(DMJpeg2000Test, ReadsColourWithAndWithoutTransform) {
     const DMPixelModule pixels = Pixels(100, 80, 3, 8, 8);
     const Bytes frame = MakeFrame(pixels);
     Bytes planes(frame.size());
@@ -125,7 +148,7 @@ TEST(DecodeJpeg2000, ReadsColourWithAndWithoutTransform) {
         EXPECT_EQ(Decode(CompressWithTool(planes, 100, 80, "3,8,u", {"-mct", transform}), pixels), frame);
 }
 
-TEST(DecodeJpeg2000, TakesTheFirstComponentWhenTheyMakeNoColour) {
+TEST(DMJpeg2000Test, TakesTheFirstComponentWhenTheyMakeNoColour) {
     const DMPixelModule gray = Pixels(64, 32, 1, 8, 8);
     const Bytes first = MakeFrame(gray);
     Bytes planes = first;
@@ -138,13 +161,13 @@ TEST(DecodeJpeg2000, TakesTheFirstComponentWhenTheyMakeNoColour) {
     EXPECT_EQ(Decode(CompressWithTool(planes, 64, 32, "2,8,u"), gray), first);
 }
 
-TEST(DecodeJpeg2000, BelievesTheHeaderAboutTheSign) {
+TEST(DMJpeg2000Test, BelievesTheHeaderAboutTheSign) {
     const DMPixelModule isSigned = Pixels(64, 64, 1, 16, 13, true);
     const Bytes frame = MakeFrame(isSigned);
     EXPECT_EQ(Decode(CompressWithTool(frame, 64, 64, "1,13,u"), isSigned), frame);
 }
 
-TEST(DecodeJpeg2000, FindsTheCodeStreamInAFile) {
+TEST(DMJpeg2000Test, FindsTheCodeStreamInAFile) {
     const DMPixelModule pixels = Pixels(61, 43, 1, 8, 8);
     const Bytes frame = MakeFrame(pixels), codeStream = Encode(frame, pixels);
     Bytes file{0, 0, 0, 12, 'j', 'P', ' ', ' ', '\r', '\n', 0x87, '\n', 0, 0, 0, 9, 'f', 'r', 'e', 'e', 0};
@@ -158,7 +181,7 @@ TEST(DecodeJpeg2000, FindsTheCodeStreamInAFile) {
     EXPECT_THROW(Decode(endless, pixels), DMJpeg2000Message::Jpeg2000Exception);
 }
 
-TEST(DecodeJpeg2000, RefusesEveryCodeStreamThatIsCutOff) {
+TEST(DMJpeg2000Test, RefusesEveryCodeStreamThatIsCutOff) {
     const DMPixelModule pixels = Pixels(61, 43, 1, 16, 12);
     const Bytes frame = MakeFrame(pixels);
     for (const Bytes& whole : {Encode(frame, pixels), CompressWithTool(frame, 61, 43, "1,12,u", {"-t", "32,32"})}) {
@@ -175,7 +198,7 @@ TEST(DecodeJpeg2000, RefusesEveryCodeStreamThatIsCutOff) {
     }
 }
 
-TEST(DecodeJpeg2000, RefusesCodeStreamsThatAreMadeToDoHarm) {
+TEST(DMJpeg2000Test, RefusesCodeStreamsThatAreMadeToDoHarm) {
     struct Lie {
         const char* what;
         std::size_t offset; // from the start of the code-stream
@@ -205,7 +228,33 @@ TEST(DecodeJpeg2000, RefusesCodeStreamsThatAreMadeToDoHarm) {
     // 65535 x 65535 pixels in a few hundred bytes, and the header says the same.
     Bytes huge = honest;
     std::ranges::copy(Bytes{0, 0, 0xFF, 0xFF, 0, 0, 0xFF, 0xFF}, huge.begin() + 8);
-    EXPECT_THROW(DecodeJpeg2000(huge, Pixels(65535, 65535, 1, 16, 12), {}), DMJpeg2000Message::Jpeg2000Exception);
+    EXPECT_THROW(Decode(huge, Pixels(65535, 65535, 1, 16, 12)), DMJpeg2000Message::Jpeg2000Exception);
+}
+
+TEST(DMJpeg2000Test, TranscodesToTheRate) {
+    const DMPixelModule pixels = Pixels(300, 200, 1, 16, 12);
+    const Bytes frame = MakeFrame(pixels);
+    const Bytes codeStream = Encode(frame, pixels);
+    Bytes unlimited, limited;
+    DMJpeg2000::Transcode(From(codeStream), To(unlimited), 0, pixels);
+    DMJpeg2000::Transcode(From(codeStream), To(limited), 2, pixels);
+    EXPECT_EQ(Decode(unlimited, pixels), frame);
+    EXPECT_LE(limited.size(), 2 * 300 * 200 / 8);
+    EXPECT_GT(limited.size(), 300 * 200 / 8);
+    EXPECT_EQ(Decode(limited, pixels).size(), frame.size());
+}
+
+TEST(DMCodecTest, KeepsTheFirstCodecOfAnId) {
+    const DMCodec* codec = FindCodec(DMCodecId::Jpeg2000);
+    ASSERT_TRUE(codec);
+    EXPECT_FALSE(FindCodec(DMCodecId::JpegLossless));
+
+    RegisterCodec(DMCodecId::Jpeg2000, nullptr, nullptr, nullptr);
+    EXPECT_EQ(FindCodec(DMCodecId::Jpeg2000), codec);
+    const DMPixelModule pixels = Pixels(16, 16, 1, 8, 8);
+    Bytes codeStream;
+    codec->Encode(From(MakeFrame(pixels)), To(codeStream), pixels);
+    EXPECT_EQ(Decode(codeStream, pixels), MakeFrame(pixels));
 }
 
 } // namespace

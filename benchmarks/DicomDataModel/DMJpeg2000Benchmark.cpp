@@ -1,8 +1,9 @@
-#include "DicomDataModel/DecodeJpeg2000.h"
+#include "DicomDataModel/DMJpeg2000.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -50,12 +51,26 @@ Bytes MakeCodeStream(const DMPixelModule& pixels) {
     return Bytes(std::istreambuf_iterator<char>(result), {});
 }
 
-void Decode(benchmark::State& state) {
+void DecodeJpeg2000(benchmark::State& state) {
     const DMPixelModule pixels = PixelsOf(state);
     const Bytes codeStream = MakeCodeStream(pixels);
     Bytes frame(pixels.FrameSize());
-    for (auto _ : state)
-        DecodeJpeg2000(codeStream, pixels, frame);
+    for (auto _ : state) {
+        std::size_t read = 0, written = 0;
+        DMJpeg2000::Decode(
+            [&](std::span<std::uint8_t> buffer) {
+                const std::size_t count = std::min(buffer.size(), codeStream.size() - read);
+                std::memcpy(buffer.data(), codeStream.data() + read, count);
+                read += count;
+                return count;
+            },
+            [&](std::span<const std::uint8_t> bytes) {
+                std::memcpy(frame.data() + written, bytes.data(), bytes.size());
+                written += bytes.size();
+                return bytes.size();
+            },
+            pixels);
+    }
 }
 
 // The tool tells its own decoding time, in whole milliseconds.
@@ -79,7 +94,7 @@ void Sizes(benchmark::internal::Benchmark* benchmark) {
     benchmark->Args({512, 512})->Args({1760, 1760})->Args({3072, 2304})->Unit(benchmark::kMillisecond);
 }
 
-BENCHMARK(Decode)->Apply(Sizes)->UseRealTime();
+BENCHMARK(DecodeJpeg2000)->Apply(Sizes)->UseRealTime();
 BENCHMARK(DecodeWithTool)->Apply(Sizes)->UseManualTime()->Iterations(20);
 
 } // namespace

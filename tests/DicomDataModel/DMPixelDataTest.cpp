@@ -1,10 +1,10 @@
-#include "DicomDataModel/DecodePixelData.h"
+#include "DicomDataModel/DMPixelData.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMIOBuffer.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Support/ServerProcess.h"
-#include "archive/Jpeg2000.h"
 
 #include <dcmtk/dcmdata/dcpxitem.h>
 #include <dcmtk/dcmdata/dctk.h>
@@ -52,21 +52,29 @@ std::unique_ptr<DcmDataset> MakeNative() {
     return dataset;
 }
 
-Bytes Compress(std::span<const std::uint8_t> frame, const archive::FrameFormat& format) {
-    Bytes compressed = archive::EncodeJpeg2000(frame, format);
-    compressed.resize((compressed.size() + 1) / 2 * 2); // as every value is filled up
+std::vector<Bytes> CompressFramesNow() {
+    const std::unique_ptr<DcmDataset> native = MakeNative();
+    DMPixelData* pixels = ReplacePixelData(*native);
+    DMIOBuffer buffer(*pixels);
+    buffer.SetMode(DMIOBuffer::Mode::Encode, DMCodecId::Jpeg2000);
+    std::vector<Bytes> compressed;
+    while (buffer.GetNextFragment()) {
+        compressed.emplace_back(buffer.GetAvailable().begin(), buffer.GetAvailable().end());
+        if (compressed.back().size() % 2 != 0)
+            compressed.back().push_back(0); // as every value is filled up
+    }
     return compressed;
 }
 
+Bytes CompressFrame(DcmDataset& image) {
+    DMIOBuffer buffer(*ReplacePixelData(image));
+    buffer.SetMode(DMIOBuffer::Mode::Encode, DMCodecId::Jpeg2000);
+    EXPECT_TRUE(buffer.GetNextFragment());
+    return {buffer.GetAvailable().begin(), buffer.GetAvailable().end()};
+}
+
 const std::vector<Bytes>& CompressFrames() {
-    static const std::vector<Bytes> compressed = [] {
-        const Bytes pixels = MakePixels();
-        std::vector<Bytes> streams;
-        for (std::size_t start = 0; start < pixels.size(); start += frameSize)
-            streams.push_back(Compress(std::span(pixels).subspan(start, frameSize),
-                                       {.rows = rows, .columns = columns, .bytesPerSample = 2, .bitsStored = 12}));
-        return streams;
-    }();
+    static const std::vector<Bytes> compressed = CompressFramesNow();
     return compressed;
 }
 
@@ -119,7 +127,7 @@ std::string ReasonOfRefusal(std::unique_ptr<DcmDataset> dataset) {
     return "shown";
 }
 
-TEST(DecodePixelData, FindsTheFramesHoweverTheyAreCutIntoFragments) {
+TEST(DMPixelDataTest, FindsTheFramesHoweverTheyAreCutIntoFragments) {
     const std::vector<Bytes>& whole = CompressFrames();
     ASSERT_EQ(whole.size(), frames);
     EXPECT_EQ(Decoded(MakeCompressed(WithOffsetTable(whole))), MakePixels());
@@ -135,14 +143,14 @@ TEST(DecodePixelData, FindsTheFramesHoweverTheyAreCutIntoFragments) {
     EXPECT_EQ(Decoded(MakeCompressed(WithOffsetTable(halves))), MakePixels());
 }
 
-TEST(DecodePixelData, DecodesWhatOthersHaveCompressedAndCanPassItOn) {
+TEST(DMPixelDataTest, DecodesWhatOthersHaveCompressedAndCanPassItOn) {
     const auto folder = test::SandboxFolder();
     DMDataset(MakeNative()).SaveToFile(folder / "native.dcm");
     test::ServerProcess tool({"gdcmconv", "--j2k", folder / "native.dcm", folder / "compressed.dcm"});
     ASSERT_EQ(tool.WaitForEnd(), 0) << tool.Output();
 
     DMDataset image(folder / "compressed.dcm");
-    ASSERT_EQ(image.GetDcmDataset()->getOriginalXfer(), EXS_JPEG2000LosslessOnly);
+    ASSERT_EQ(GetCodecIdOfDataset(*image.GetDcmDataset()), DMCodecId::Jpeg2000);
     DecodePixelData(*image.GetDcmDataset());
     EXPECT_EQ(GetPixels(image), MakePixels());
 
@@ -152,56 +160,65 @@ TEST(DecodePixelData, DecodesWhatOthersHaveCompressedAndCanPassItOn) {
     EXPECT_EQ(GetPixels(DMDataset(folder / "passed-on.dcm")), MakePixels());
 }
 
-TEST(DecodePixelData, DescribesColourAsItIsAfterDecoding) {
+TEST(DMPixelDataTest, DescribesColourAsItIsAfterDecoding) {
     const auto folder = test::SandboxFolder();
     constexpr std::size_t planeSize = 63 * 49; // three planes have an odd length
     Bytes planes(3 * planeSize);
     for (std::size_t index = 0; index < planes.size(); ++index)
         planes[index] = static_cast<std::uint8_t>(index * (1 + index / planeSize) / 50);
-    auto image = MakeHeader(1);
-    image->putAndInsertString(DCM_PhotometricInterpretation, "YBR_RCT");
+    auto native = MakeHeader(1);
+    native->putAndInsertString(DCM_PhotometricInterpretation, "RGB");
     const std::pair<DcmTagKey, int> layout[] = {
         {DCM_Columns, 63},   {DCM_Rows, 49},   {DCM_SamplesPerPixel, 3},     {DCM_BitsAllocated, 8},
         {DCM_BitsStored, 8}, {DCM_HighBit, 7}, {DCM_PlanarConfiguration, 1},
     };
     for (const auto& [tag, value] : layout)
-        image->putAndInsertUint16(tag, static_cast<Uint16>(value));
-    PutItems(*image, WithOffsetTable({Compress(planes, {.rows = 49, .columns = 63, .samples = 3, .inPlanes = true})}));
-    DecodePixelData(*image);
+        native->putAndInsertUint16(tag, static_cast<Uint16>(value));
+    native->putAndInsertUint8Array(DCM_PixelData, planes.data(), planes.size());
 
-    const DMDataset decoded(std::move(image));
+    const Bytes codeStream = CompressFrame(*native);
+    native->putAndInsertString(DCM_PhotometricInterpretation, "YBR_RCT");
+    PutItems(*native, WithOffsetTable({codeStream}));
+    DecodePixelData(*native);
+
+    const DMDataset image(std::move(native));
     std::string colours;
-    decoded.FindString(tag::PhotometricInterpretation, colours);
+    image.FindString(tag::PhotometricInterpretation, colours);
     EXPECT_EQ(colours, "RGB");
-    EXPECT_EQ(decoded.GetUint16(tag::PlanarConfiguration), 0);
-    const Bytes pixels = GetPixels(decoded);
+    EXPECT_EQ(image.GetUint16(tag::PlanarConfiguration), 0);
+    const Bytes pixels = GetPixels(image);
     ASSERT_EQ(pixels.size(), planes.size() + 1);
     for (std::size_t index = 0; index < planes.size(); ++index)
         ASSERT_EQ(pixels[index], planes[index % 3 * planeSize + index / 3]) << index;
 }
 
-TEST(DecodePixelData, GivesEachPixelOfAMaskAByte) {
+TEST(DMPixelDataTest, GivesEachPixelOfAMaskAByte) {
     auto mask = MakeHeader(1);
-    for (const auto& [tag, value] : {std::pair{DCM_BitsAllocated, 1}, {DCM_BitsStored, 1}, {DCM_HighBit, 0}})
+    for (const auto& [tag, value] : {std::pair{DCM_BitsAllocated, 8}, {DCM_BitsStored, 1}, {DCM_HighBit, 0}})
         mask->putAndInsertUint16(tag, static_cast<Uint16>(value));
     Bytes pixels(columns * rows + 1); // of an even length
     for (std::size_t index = 0; index < columns * rows; ++index)
         pixels[index] = index % 5 == 0;
-    PutItems(*mask, WithOffsetTable({Compress(pixels, {.rows = rows, .columns = columns, .bitsStored = 1})}));
+    mask->putAndInsertUint8Array(DCM_PixelData, pixels.data(), pixels.size());
+    const Bytes codeStream = CompressFrame(*mask);
+
+    mask->putAndInsertUint16(DCM_BitsAllocated, 1); // as it is stored without compression
+    PutItems(*mask, WithOffsetTable({codeStream}));
     DecodePixelData(*mask);
     const DMDataset image(std::move(mask));
     EXPECT_EQ(image.GetUint16(tag::BitsAllocated), 8);
     EXPECT_EQ(GetPixels(image), pixels);
 }
 
-TEST(DecodePixelData, LeavesNativePixelsAndDataWithoutPixelsAlone) {
+TEST(DMPixelDataTest, LeavesNativePixelsAndDataWithoutPixelsAlone) {
     EXPECT_EQ(Decoded(MakeNative()), MakePixels());
     const auto report = MakeHeader();
+    EXPECT_FALSE(ReplacePixelData(*report));
     EXPECT_NO_THROW(DecodePixelData(*report));
     EXPECT_FALSE(report->tagExists(DCM_PixelData));
 }
 
-TEST(DecodePixelData, RefusesAnImageWhenAnyFrameIsNotWhole) {
+TEST(DMPixelDataTest, RefusesAnImageWhenAnyFrameIsNotWhole) {
     const std::vector<Bytes>& whole = CompressFrames();
     std::vector<Bytes> damaged = whole;
     damaged[7].resize(damaged[7].size() / 2);
@@ -211,7 +228,7 @@ TEST(DecodePixelData, RefusesAnImageWhenAnyFrameIsNotWhole) {
     EXPECT_THAT(ReasonOfRefusal(MakeCompressed({})), HasSubstr("fewer frames"));
 }
 
-TEST(DecodePixelData, RefusesImagesThatAreNotAsTheirHeaderSays) {
+TEST(DMPixelDataTest, RefusesImagesThatAreNotAsTheirHeaderSays) {
     const std::tuple<DcmTagKey, int, const char*> lies[] = {
         {DCM_Rows, rows + 1, "another size"},   {DCM_Rows, 0, "cannot have the size"},
         {DCM_SamplesPerPixel, 3, "colours"},    {DCM_SamplesPerPixel, 65535, "cannot have the size"},
@@ -228,19 +245,93 @@ TEST(DecodePixelData, RefusesImagesThatAreNotAsTheirHeaderSays) {
     EXPECT_THAT(ReasonOfRefusal(std::move(huge)), HasSubstr("cannot have the size"));
 }
 
-TEST(DecodePixelData, NamesTheCompressionThatItCannotDecode) {
-    const std::pair<E_TransferSyntax, const char*> syntaxes[] = {
-        {EXS_JPEGProcess14SV1, "JPEG Lossless"},
-        {EXS_JPEGProcess1, "JPEG Baseline"},
-        {EXS_JPEGProcess2_4, "JPEG Extended"},
-        {EXS_RLELossless, "RLE Lossless"},
-        {EXS_JPEGLSLossless, "JPEG-LS Lossless"},
+TEST(DMPixelDataTest, NamesTheCompressionThatItCannotDecode) {
+    const std::tuple<E_TransferSyntax, DMCodecId, const char*> syntaxes[] = {
+        {EXS_JPEGProcess14SV1, DMCodecId::JpegLossless, "JPEG Lossless"},
+        {EXS_JPEGProcess1, DMCodecId::Jpeg, "JPEG Baseline"},
+        {EXS_JPEGProcess2_4, DMCodecId::Jpeg, "JPEG Extended"},
+        {EXS_RLELossless, DMCodecId::RunLength, "RLE Lossless"},
+        {EXS_JPEGLSLossless, DMCodecId::None, "JPEG-LS Lossless"},
     };
-    for (const auto& [syntax, name] : syntaxes) {
+    for (const auto& [syntax, codec, name] : syntaxes) {
         auto image = MakeHeader();
         PutItems(*image, {Bytes(), Bytes(100, 1)}, syntax);
+        EXPECT_EQ(GetCodecIdOfDataset(*image), codec) << name;
         EXPECT_THAT(ReasonOfRefusal(std::move(image)), HasSubstr(name));
     }
+}
+
+TEST(DMPixelDataTest, TellsTheKindsOfLosslessJpegApart) {
+    auto image = MakeHeader();
+    PutItems(*image, {Bytes(), Bytes(100, 1)}, EXS_JPEGProcess14SV1);
+    image->putAndInsertUint16(DCM_BitsStored, 16);
+    EXPECT_EQ(GetCodecIdOfDataset(*image), DMCodecId::JpegLossless16);
+    image->putAndInsertString(DCM_DerivationDescription, "by DMJPEG 1.0");
+    EXPECT_EQ(GetCodecIdOfDataset(*image), DMCodecId::JpegLossless);
+}
+
+TEST(DMIOBufferTest, HandsOutFragmentsFramesAndNativePieces) {
+    const std::vector<Bytes>& whole = CompressFrames();
+    const auto compressed = MakeCompressed(WithOffsetTable(whole));
+    DMIOBuffer fragments(*ReplacePixelData(*compressed));
+    Bytes first(whole[0].size() + 5);
+    ASSERT_EQ(fragments.Read(first), first.size());
+    EXPECT_TRUE(std::ranges::equal(whole[0], std::span(first).first(whole[0].size())));
+    EXPECT_TRUE(std::ranges::equal(std::span(whole[1]).first(5), std::span(first).last(5)));
+
+    DMIOBuffer decoded(*ReplacePixelData(*compressed));
+    decoded.SetMode(DMIOBuffer::Mode::Decode, DMCodecId::Jpeg2000);
+    Bytes pixels(frames * frameSize + 100);
+    EXPECT_EQ(decoded.Read(pixels), frames * frameSize);
+    pixels.resize(frames * frameSize);
+    EXPECT_EQ(pixels, MakePixels());
+
+    const auto native = MakeNative();
+    DMIOBuffer pieces(*ReplacePixelData(*native));
+    Bytes copy(frames * frameSize);
+    EXPECT_EQ(pieces.Read(copy), copy.size());
+    EXPECT_EQ(copy, MakePixels());
+    EXPECT_FALSE(pieces.GetNextFragment());
+}
+
+TEST(DMIOBufferTest, ComparesCompressedFramesWithNativeOnes) {
+    const auto compressed = MakeCompressed(WithOffsetTable(CompressFrames()));
+    for (const bool isSame : {true, false}) {
+        const auto native = MakeNative();
+        if (!isSame) {
+            Uint16* words = nullptr;
+            DcmElement* element = nullptr;
+            native->findAndGetElement(DCM_PixelData, element);
+            element->getUint16Array(words);
+            ++words[columns * rows * 3];
+        }
+        DMIOBuffer buffer(*ReplacePixelData(*compressed));
+        buffer.SetMode(DMIOBuffer::Mode::Verify, DMCodecId::Jpeg2000);
+        buffer.SetReference(ReplacePixelData(*native));
+        while (buffer.GetNextFragment()) {
+        }
+        EXPECT_EQ(buffer.IsEqual(), isSame);
+    }
+}
+
+TEST(DMIOBufferTest, CompressesAnewAndSmaller) {
+    const auto compressed = MakeCompressed(WithOffsetTable(CompressFrames()));
+    DMIOBuffer again(*ReplacePixelData(*compressed, DMCodecId::Jpeg2000));
+    again.SetMode(DMIOBuffer::Mode::Encode, DMCodecId::Jpeg2000);
+    std::vector<Bytes> anew;
+    while (again.GetNextFragment())
+        anew.emplace_back(again.GetAvailable().begin(), again.GetAvailable().end());
+    EXPECT_EQ(Decoded(MakeCompressed(WithOffsetTable(anew))), MakePixels());
+
+    DMIOBuffer smaller(*ReplacePixelData(*compressed));
+    smaller.SetMode(DMIOBuffer::Mode::Transcode, DMCodecId::Jpeg2000);
+    smaller.SetRate(6);
+    ASSERT_TRUE(smaller.GetNextFragment());
+    EXPECT_LT(smaller.GetAvailable().size(), anew[0].size());
+
+    DMIOBuffer unknown(*ReplacePixelData(*compressed));
+    unknown.SetMode(DMIOBuffer::Mode::Decode, DMCodecId::RunLength);
+    EXPECT_FALSE(unknown.GetNextFragment());
 }
 
 } // namespace
