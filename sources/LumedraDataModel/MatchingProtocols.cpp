@@ -11,6 +11,8 @@
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "StudyDataModel/DMWorkList.h"
 
+#include <functional>
+
 namespace {
 
 bool HasMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
@@ -61,16 +63,25 @@ const DMHangingProtocol* FindFirstMeantFor(const std::vector<DMDicomTreeElement*
     return matching.empty() ? nullptr : &matching.front();
 }
 
-// Else the user prefers it.
-bool IsWhereItWasBuiltIn(const DMHangingProtocol& first, const std::vector<DMDicomTreeElement*>& series,
-                         const std::vector<DMHangingProtocol>& matching) {
-    const auto isMatching = [&](const BuiltInProtocol& builtIn) {
-        return std::ranges::any_of(matching, [&](const auto& protocol) {
-            return protocol.HasName(builtIn.name) && IsMeantFor(protocol, series);
-        });
-    };
-    const auto* const found = std::ranges::find_if(builtInProtocols, isMatching);
-    return found != std::end(builtInProtocols) && first.HasName(found->name);
+using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
+
+// Whether the user has made it himself or put it before others that would be the first.
+bool IsPreferredByUser(const DMHangingProtocol& first, const std::vector<DMHangingProtocol>& matching,
+                       const IsSuitable& isSuitable) {
+    const auto* const builtIn = std::ranges::find_if(builtInProtocols, [&](const BuiltInProtocol& drawing) {
+        return std::ranges::any_of(
+            matching, [&](const auto& protocol) { return protocol.HasName(drawing.name) && isSuitable(protocol); });
+    });
+    return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
+}
+
+bool AreRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
+    return !allSeries.empty() && HasModality(*allSeries.front(), {"CR", "DX"});
+}
+
+// One radiograph, or one stack without a localizer
+bool IsSingle(const std::vector<DMDicomTreeElement*>& allSeries) {
+    return allSeries.size() == 1 && CountNeededPlaces(allSeries) == 1;
 }
 
 const DMHangingProtocol* FindSmallestGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t neededPlaces,
@@ -108,14 +119,14 @@ const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& ma
                                         const DMMonitorManager& monitors) {
     const auto series = GetNewestSeries(workList);
     const auto* const usual = FindFirstMeantFor(series, matching);
-    if (!usual || !IsWhereItWasBuiltIn(*usual, series, matching))
+    if (!usual ||
+        IsPreferredByUser(*usual, matching, [&](const auto& protocol) { return IsMeantFor(protocol, series); }))
         return usual;
     const auto needed = CountNeededPlaces(series), places = CountPlacesOfNewestStudy(*usual, monitors);
     const auto* const grid = FindSmallestGrid(matching, needed, monitors);
     const auto placesInGrid = grid ? CountPlacesOfNewestStudy(*grid, monitors) : places;
-    const bool isAlone = series.size() == 1 && needed == 1;
-    const bool hidesRadiographs = needed > places && HasModality(*series.front(), {"CR", "DX"});
-    return (isAlone && placesInGrid < places) || (hidesRadiographs && placesInGrid > places) ? grid : usual;
+    const bool hidesRadiographs = needed > places && AreRadiographs(series);
+    return (IsSingle(series) && placesInGrid < places) || (hidesRadiographs && placesInGrid > places) ? grid : usual;
 }
 
 bool HasStudyToCompare(const DMWorkList& workList) {
@@ -135,14 +146,17 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
     const auto* const usual = FindFirstMeantFor(newest, matching);
     if (!usual || usual->UsesPriorStudy())
         return usual;
-    const auto usualPlaces = CountPlacesOfNewestStudy(*usual, monitors);
+    const auto needed = CountNeededPlaces(newest);
+    const auto places = AreRadiographs(newest) ? needed : CountPlacesOfNewestStudy(*usual, monitors);
     const auto compares = [&](const DMHangingProtocol& protocol) {
-        return protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
+        return protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= places;
     };
-    if (const auto found = std::ranges::find_if(matching, compares); found != matching.end())
+    const auto found = std::ranges::find_if(matching, compares);
+    // Those for a single radiograph are for frontal views, and which one it is nobody knows yet.
+    if (found != matching.end() && (!IsSingle(newest) || IsPreferredByUser(*found, matching, compares)))
         return &*found;
 
     // Grids go on with earlier studies where they have room.
-    const auto* const grid = FindSmallestGrid(matching, CountNeededPlaces(newest) + 1, monitors);
-    return grid ? grid : usual;
+    const auto* const grid = FindSmallestGrid(matching, needed + 1, monitors);
+    return grid ? grid : ChooseProtocol(matching, workList, monitors);
 }

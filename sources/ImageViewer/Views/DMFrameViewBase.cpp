@@ -586,6 +586,11 @@ void DMFrameViewBase::TakeOverFromEmptyView() {
     auto* const active = dynamic_cast<DMFrameViewBase*>(GetParentFrame()->GetActiveView());
     if (!place || !GetCurrentFrame() || !active || active->GetCurrentFrame())
         return;
+    const auto isReadBefore = [this](const DMFrameViewBase* view) {
+        return view->place && view->GetCurrentFrame() && view->viewPort.IsReadBefore(viewPort);
+    };
+    if (std::ranges::any_of(GetParentFrame()->findChildren<DMFrameViewBase*>(), isReadBefore))
+        return; // it takes over
     if (window()->focusWidget() == active)
         setFocus();
     GetParentFrame()->SetActiveView(this);

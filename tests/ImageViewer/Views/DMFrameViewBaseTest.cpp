@@ -6,6 +6,7 @@
 #include "PixelPipeline/SmallImage.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/CriteriumNames.h"
 #include "StudyDataModel/DMFrameSelection.h"
 #include "Support/ScriptedMessageBoxes.h"
 
@@ -72,13 +73,16 @@ TEST_F(DMFrameViewBaseTest, APlainGridTellsStudiesApart) {
 }
 
 TEST_F(DMFrameViewBaseTest, KeysAreForTheFirstViewportWithAnImage) {
-    DMHangingProtocolMonitor monitor(true, 1, 2, true);
-    monitor.GetViewPortAt(0).mDisplayCriteria.AddCriterium(DMCriterium(tag::Modality, "MR"));
-    station.AddImages(CtSlices(2));
-    station.Hang({{monitor}, "MR beside anything"});
+    const DMHangingProtocolMonitorViewPort newest;
+    auto missing = newest, earlier = newest;
+    missing.mDisplayCriteria.AddCriterium(DMCriterium(tag::Modality, "MR"));
+    earlier.mDisplayCriteria.GetCriteriumByTag(tag::StudyDate).SetValue(0, GetRecencyName(3));
+    station.AddImages(Join(CtSlices(2), CtSlices(2, 2, "20230105")));
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 3, true, {earlier, missing, newest})}, "MR beside anything"});
     station.ReceiveAll();
-    ASSERT_FALSE(station.GetView(0).GetCurrentImage());
-    EXPECT_EQ(station.window->GetActiveView(), &station.GetView(1));
+    ASSERT_TRUE(station.GetView(0).GetCurrentImage());
+    ASSERT_FALSE(station.GetView(1).GetCurrentImage());
+    EXPECT_EQ(station.window->GetActiveView(), &station.GetView(2)) << "not the earlier study";
 }
 
 TEST_F(DMFrameViewBaseTest, RadiographsOfOneSeriesShareOutTheViewports) {

@@ -201,27 +201,35 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
     const auto makeTwoFrontal = [](const samples::Examination& examination) {
         return samples::Images(2, samples::DxThorax(examination).front());
     };
-    const auto makeFour = [](const samples::Examination& examination) {
+    const auto makeThree = [](const samples::Examination& examination) {
         auto images = samples::DxThorax(examination);
-        images.insert(images.end(), {images.front(), images.back()});
+        images.push_back(images.back());
         return images;
     };
-    const std::pair<Study, Names> cases[] = {
-        {{makeSlices, 2024}, {"1 X 1", "2024 Thorax venous, soft tissue"}},
-        {{makeFrontal, 2024}, {"1 X 1", "2024 PA"}},
-        {{makeTwoFrontal, 2024}, {"AP-LAT (DX)", "2024 PA", "2024 PA"}},
-        {{makeFour, 2024}, {"2 X 2", "2024 PA", "2024 PA", "2024 LL", "2024 LL"}},
+    const std::pair<Studies, Names> cases[] = {
+        {{{makeSlices, 2024}}, {"1 X 1", "2024 Thorax venous, soft tissue"}},
+        {{{makeFrontal, 2024}}, {"1 X 1", "2024 PA"}},
+        {{{makeTwoFrontal, 2024}}, {"AP-LAT (DX)", "2024 PA", "2024 PA"}},
+        {{{makeThree, 2024}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", ""}},
+        {{{makeFrontal, 2024}, {samples::DxThorax, 2023}}, {"1 X 2", "2024 PA", "2023 PA"}},
+        {{{makeThree, 2024}, {makeFrontal, 2023}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", "2023 PA"}},
     };
-    for (const auto& [study, shown] : cases) {
-        OpenedStudies opened({study});
+    for (const auto& [studies, shown] : cases) {
+        OpenedStudies opened(studies);
         const std::string protocol = opened.ChooseProtocol();
         Names seen = opened.Show(protocol);
         seen.insert(seen.begin(), protocol);
         EXPECT_EQ(seen, shown);
     }
+}
+
+TEST(BuiltInProtocolsForStudies, GiveWayToTheOneThatTheUserPutsFirst) {
+    const auto makeSlices = [](const samples::Examination& examination) {
+        return samples::Images{samples::CtThorax(examination).back()};
+    };
     OpenedStudies opened({{makeSlices, 2024}});
     opened.PutFirst("THORAX-MEDIASTINUM");
-    EXPECT_EQ(opened.ChooseProtocol(), "THORAX-MEDIASTINUM") << "the user prefers it";
+    EXPECT_EQ(opened.ChooseProtocol(), "THORAX-MEDIASTINUM");
 }
 
 TEST(BuiltInProtocolsForStudies, ShowMammogramsOfTodayOnOneMonitorAndEarlierOnesOnTheOther) {
