@@ -92,9 +92,8 @@ void SpeechFactory::MakeSpeechSystem(const DMSpeechConfiguration& configuration)
         return candidate.type == type && (candidate.version == 0 || candidate.version == ProbeG2Version());
     });
     if (choice == std::end(systems)) {
-        platform::ShowMessageBox("Wrong speech system specified in registry\n"
-                                 "Please use the Speech Configuration dialog\n"
-                                 "from the Lumedra Menu to set a speech system");
+        platform::ShowMessageBox("There is no dictation without a dictation system.\n"
+                                 "Choose one with \"Dictation system\" in the menu \"Configuration\".");
         return;
     }
     const BehaviourChoice& behaviour = behaviours[configuration.behaviour];

@@ -329,7 +329,7 @@ TEST_F(SpeechTest, TheSystemIsTheConfiguredOne) {
     const test::ScriptedMessageBoxes boxes{OK, OK};
     EXPECT_FALSE(start("g2"));
     EXPECT_FALSE(start("DICTAPHONE", 2)) << "only the information system starts it";
-    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("Wrong speech system"), HasSubstr("should use the RIS")));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("without a dictation system"), HasSubstr("should use the RIS")));
     EXPECT_TRUE(Start("-a100"));
     Finish("");
     EXPECT_EQ(CountDiagnosed(), 0u) << "without a number it belongs to no study";
