@@ -93,6 +93,16 @@ protected:
 
 } // namespace
 
+TEST_F(DockingBarsTest, ABarThatFloatsDoesNotLookDocked) {
+    ShowBar<DMPACSProfilesOutlookBarView>("PACS Profiles");
+    frame.resize(900, 600);
+    bar->setFixedWidth(200);
+    const int docked = bar->mapToGlobal(QPoint()).x();
+    QTest::mouseDClick(bar, Qt::LeftButton, {}, QPoint(20, 8)); // its title
+    ASSERT_TRUE(bar->isFloating());
+    EXPECT_GT(bar->x(), docked + 20);
+}
+
 TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
     ShowBar<DMPACSProfilesOutlookBarView>("PACS Profiles");
     const auto& folder = *document.GetPACSProfileFolders()[0];

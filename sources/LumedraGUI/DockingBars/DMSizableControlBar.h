@@ -14,5 +14,7 @@ public:
     platform::View* GetView() const { return view; }
 
 private:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
     platform::View* view;
 };
