@@ -158,6 +158,8 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     images.TakeNewFrames();
     if (!hasNavigated)
         GoToBeginning();
+    else if (placeFromSlice != DMVector3d()) // the slice for this place may have come
+        Follow({GetSliceNormal(*GetCurrentFrame()), 0});
     FollowList();
 }
 
@@ -232,8 +234,13 @@ bool DMFrameViewBase::Follow(const SliceWay& way) {
     const auto place = FollowSliceWay(way, GetFrameList(), placeFromSlice, last);
     if (!place)
         return false;
-    GoToFrame(place->index);
-    placeFromSlice = place->fromSlice;
+    if (place->index != GetFrameList().GetCurrentIndex())
+        GoToFrame(place->index);
+    hasNavigated = true;
+    // Beyond its last slice a stack stays behind, and turns back together with the others.
+    const bool hasEnded =
+        place->isBeyondEnd && GetLumedraDocument().GetDisplaySets().HasAllImages(*GetDisplaySet()->GetSeries());
+    placeFromSlice = hasEnded ? DMVector3d() : place->fromSlice;
     return true;
 }
 

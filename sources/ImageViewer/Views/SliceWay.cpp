@@ -80,10 +80,9 @@ std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatabl
         return std::abs(getDistance(index) - tolerance); // halfway between two slices it is always the same one
     });
 
-    // Beyond its last slice a stack stays behind, and turns back together with the others.
     const double distance = getDistance(nearest);
     const std::size_t inner = nearest == 0 ? std::min<std::size_t>(1, last) : nearest == last ? last - 1 : nearest;
     const double spacing = getDistance(inner) - distance;
-    const bool hasEnded = distance * spacing > spacing * spacing / 2 + tolerance;
-    return SlicePlace{nearest, way.normal * (hasEnded ? 0 : distance)};
+    const bool isBeyondEnd = distance * spacing > spacing * spacing / 2 + tolerance;
+    return SlicePlace{nearest, way.normal * distance, isBeyondEnd};
 }

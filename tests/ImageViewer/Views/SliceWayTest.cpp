@@ -66,3 +66,21 @@ TEST(SliceWayTest, LinkedStacksStayAtTheSamePlaceOfThePatient) {
         views[0]->OnCmdMsg(command::LinkViewports, 0, {});
     }
 }
+
+TEST(SliceWayTest, SlicesThatComeLateAreShownAtTheirPlace) {
+    ViewingStation station;
+    const auto images = station.AddImages(Join(CtSlices(20), CtSlices(10, 2, "20230105")));
+    station.Hang(1, 2);
+    constexpr std::size_t received = 23; // three of the earlier study
+    for (std::size_t index = 0; index < received; ++index)
+        station.Receive(*images[index]);
+    DMFrameView &view = station.GetView(0), &linked = station.GetView(1);
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+    view.StepBy(12);
+    EXPECT_EQ(linked.GetFrameList().GetCurrentIndex(), 2);
+    station.ReceiveAll();
+    EXPECT_EQ(linked.GetFrameList().GetCurrentIndex(), 6);
+    view.StepBy(-4);
+    EXPECT_EQ(linked.GetFrameList().GetCurrentIndex(), 4);
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+}
