@@ -28,7 +28,7 @@ platform::WindowPlacement LoadMainWorklistPlacement() {
             placement.showCommand = platform::SW_SHOWNORMAL; // to be seen, also when it was minimised
         return placement;
     }
-    return {.normalPosition = DMMonitorManager::GetPrimaryWorkArea()};
+    return {.showCommand = platform::SW_SHOWMAXIMIZED, .normalPosition = DMMonitorManager::GetPrimaryWorkArea()};
 }
 
 // The stored place, on this monitor.

@@ -102,7 +102,6 @@ void DMPACSProfileFolderList::UpdatePACSProfile(DMPACSProfile& profile, const DM
             held->SetParentFolder(nullptr);
         FileProfile(*held);
     }
-    SavePACSProfiles();
 }
 
 bool DMPACSProfileFolderList::RemovePACSProfile(const DMPACSProfile* profile) {
@@ -132,7 +131,6 @@ void DMPACSProfileFolderList::UpdatePACSProfileFolder(const DMPACSProfileFolder&
                                                       const DMPACSProfileFolder& values) {
     Update(folder, values);
     SortByNames();
-    SavePACSProfileFolders();
 }
 
 void DMPACSProfileFolderList::RenamePACSProfileFolder(int index, const std::string& name) {

@@ -31,15 +31,14 @@ public:
     void LoadSelectedPACSProfile(); // the first one when the stored one is gone
     bool SaveSelectedPACSProfile();
 
-    // Adds the profile when the manager does not hold it, files all profiles anew, and saves them.
+    // Adds the profile when the manager does not hold it, and files all profiles anew.
     void UpdatePACSProfile(DMPACSProfile& profile, const DMPACSProfile& values);
     bool RemovePACSProfile(const DMPACSProfile* profile);  // false when it is read-only: it stays
     void RemovePACSProfiles(const PACSProfiles& toRemove); // and tells the user which ones are read-only
     std::vector<std::string> DescribePACSProfiles() const;
 
     DMPACSProfileFolder* FindPACSProfileFolder(std::string_view name) const { return FindByName(*this, name); }
-    void UpdatePACSProfileFolder(const DMPACSProfileFolder& folder,
-                                 const DMPACSProfileFolder& values); // or adds; saves
+    void UpdatePACSProfileFolder(const DMPACSProfileFolder& folder, const DMPACSProfileFolder& values); // or adds it
     void RenamePACSProfileFolder(int index, const std::string& name);
     void RemovePACSProfileFolder(const DMPACSProfileFolder* folder); // unless it is read-only; its profiles stay
     bool MayDeletePACSProfileFolder(std::string_view name) const;    // asks the user when it has profiles

@@ -119,8 +119,10 @@ QList<QKeySequence> ToKeySequences(const Accelerator& accelerator) {
 }
 
 bool IsListKey(const QKeyEvent& event) {
-    const bool isListKey =
-        event.key() == Qt::Key_Space || (event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown);
+    const int key = event.key();
+    if (key == Qt::Key_Return || key == Qt::Key_Enter)
+        return !(event.modifiers() & ~Qt::KeypadModifier);
+    const bool isListKey = key == Qt::Key_Space || (key >= Qt::Key_Home && key <= Qt::Key_PageDown);
     return isListKey && !event.modifiers().testFlag(Qt::AltModifier);
 }
 

@@ -36,7 +36,7 @@ WORD ToVirtualKey(const QKeyEvent& event);
 // The keys that fire the accelerator; none when it has no key.
 QList<QKeySequence> ToKeySequences(const Accelerator& accelerator);
 
-// The arrows, Page Up, Page Down, Home, End and the blank. A list has to claim them when it gets
+// The arrows, Page Up, Page Down, Home, End, Enter and the blank. A list has to claim them when it gets
 // QEvent::ShortcutOverride, or they start the commands that have the same keys.
 bool IsListKey(const QKeyEvent& event);
 

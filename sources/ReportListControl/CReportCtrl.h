@@ -198,6 +198,8 @@ private:
     void MoveToEnd(int row, Qt::KeyboardModifiers modifiers);
     void MovePage(int direction, Qt::KeyboardModifiers modifiers);
     void MoveSideways(int direction);
+    void OpenRow(const structREPORTNOTIFY& record);
+    void EndArrow();
     void SelectByClick(int row, Qt::KeyboardModifiers modifiers);
     void ToggleFocusRow(Qt::KeyboardModifiers modifiers);
     void ShowTip(const structHITINFO& hit);

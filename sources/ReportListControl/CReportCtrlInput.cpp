@@ -210,10 +210,14 @@ void CReportCtrl::focusInEvent(QFocusEvent*) {
 
 void CReportCtrl::focusOutEvent(QFocusEvent*) {
     tip->Hide();
-    if (std::exchange(isArrowHeld, false)) // it will be released elsewhere
-        NotifySelectionDone();
-    update(); // the frame
+    EndArrow(); // it will be released elsewhere
+    update();   // the frame
     viewport()->update();
+}
+
+void CReportCtrl::EndArrow() {
+    if (std::exchange(isArrowHeld, false))
+        NotifySelectionDone();
 }
 
 void CReportCtrl::keyPressEvent(QKeyEvent* event) {
@@ -271,9 +275,22 @@ void CReportCtrl::OnKeyDown(QKeyEvent& event) {
     case Qt::Key_Right:
         MoveSideways(1);
         break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (!event.isAutoRepeat()) // held since it has closed a dialog
+            OpenRow(record);
+        break;
     default:
         event.ignore();
     }
+}
+
+// As a double click does.
+void CReportCtrl::OpenRow(const structREPORTNOTIFY& record) {
+    const auto areRowsThere = WatchRows();
+    EndArrow();
+    if (areRowsThere())
+        Notify(ReportNotifyLButtonDblClk, &ReportListener::OnLButtonDblClk, record);
 }
 
 void CReportCtrl::keyReleaseEvent(QKeyEvent* event) {

@@ -128,6 +128,16 @@ TEST_F(CReportCtrlTest, KeysMoveFocusAndSelection) {
     EXPECT_TRUE(IsScrolledTo(0));
 }
 
+TEST_F(CReportCtrlTest, EnterOpensARowAsADoubleClickDoes) {
+    FillNumbers(3);
+    QTest::keyPress(&list, Qt::Key_Down);
+    QTest::keyPress(&list, Qt::Key_Return); // before the arrow is let go
+    EXPECT_THAT(owner.TakeLog(), ElementsAre("+0", "done", "open 0"));
+    QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, {}, "\r", true);
+    QCoreApplication::sendEvent(&list, &held);
+    EXPECT_THAT(owner.TakeLog(), IsEmpty());
+}
+
 TEST_F(CReportCtrlTest, KeysWorkInTheListWhateverCommandHasThem) {
     FillNumbers(100);
     QAction command;

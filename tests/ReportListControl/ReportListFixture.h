@@ -17,6 +17,10 @@ public:
         log.push_back((change.state & ReportSelected ? "+" : "-") + std::to_string(change.item));
     }
     void OnSelectionDone() override { log.push_back("done"); }
+    bool OnLButtonDblClk(const structREPORTNOTIFY& click) override {
+        log.push_back("open " + std::to_string(click.item));
+        return true;
+    }
     void OnItemDeleted(const structREPORTNOTIFY& deleted) override {
         log.push_back("deleted " + std::to_string(deleted.itemData));
     }

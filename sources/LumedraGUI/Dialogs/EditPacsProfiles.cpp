@@ -15,7 +15,7 @@
 
 namespace {
 
-// Bars and menus first: they must not offer what has gone.
+// Bars and menus first: they show what there is, also when it cannot be saved.
 void ShowAndSaveProfiles(DMLumedraDoc& document) {
     document.UpdateAllViews(nullptr, hint::PACSProfilesChanged);
     platform::RunApplicationCommand(command::RebuildPacsProfileMenus);

@@ -163,8 +163,7 @@ void OutlookBar::ShowItemMenu(QListWidget& items, const QPoint& position) {
 
 // Of a folder's header or list, also when a command has the same key.
 bool OutlookBar::UsesKey(const QKeyEvent& event) const {
-    return platform::IsListKey(event) || event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter ||
-           (event.key() == Qt::Key_F2 && onFolderRenamed);
+    return platform::IsListKey(event) || (event.key() == Qt::Key_F2 && onFolderRenamed);
 }
 
 bool OutlookBar::eventFilter(QObject* object, QEvent* event) {
