@@ -61,8 +61,11 @@ QAction* CommandActions::Get(unsigned id) {
 void CommandActions::FillMenu(QWidget& menu, const std::vector<MenuItem>& items) {
     for (const MenuItem& item : items) {
         if (item.command != 0) {
-            menu.addAction(Get(item.command));
-            Get(item.command)->setText(WithoutKey(item.text)); // which may differ between menus
+            QAction* const action = Get(item.command);
+            menu.addAction(action);
+            // The text may differ between menus, and the one that stays gets its own back.
+            connect(&menu, &QObject::destroyed, action, [action, text = action->text()] { action->setText(text); });
+            action->setText(WithoutKey(item.text));
         } else if (item.IsSeparator()) {
             auto* const separator = new QAction(&menu);
             separator->setSeparator(true);

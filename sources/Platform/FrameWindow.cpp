@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QKeyEvent>
+#include <QMenuBar>
 #include <QPointer>
 
 #include <utility>
@@ -25,10 +26,26 @@ struct {
 } broughtToFront;
 constexpr int longestActivation = 1000; // ms
 
+// Gives the focus back to where it was before the first menu, also when another one is opened by its key meanwhile.
+class MenuBar : public QMenuBar {
+public:
+    using QMenuBar::QMenuBar;
+
+private:
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::Shortcut && hasFocus()) {
+            QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+            keyPressEvent(&escape);
+        }
+        return QMenuBar::event(event);
+    }
+};
+
 } // namespace
 
 FrameWindow::FrameWindow(QWidget* parent)
     : QMainWindow(parent), actions(std::make_unique<CommandActions>(*this, *this)) {
+    setMenuBar(new MenuBar(this));
     connect(qApp, &QApplication::focusChanged, this, Guarded([this](QWidget*, QWidget* focused) {
                 View* const view = FindAround<View>(focused);
                 if (view && view->GetParentFrame() == this && view->TakesCommands())

@@ -13,6 +13,7 @@
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMenuBar>
 #include <QPointer>
 #include <QTest>
 
@@ -204,6 +205,13 @@ TEST_F(FrameWindowTest, MenusShowTheTextsAndPresentKeysOfTheirCommands) {
     EXPECT_EQ(items[2]->statusTip(), "Select all data");
     frame.GetActions().SetAccelerators({{FVIRTKEY | FCONTROL, 'M', 37027}});
     EXPECT_EQ(items[2]->shortcut(), QKeySequence("Ctrl+M"));
+
+    {
+        QMenu contextMenu;
+        frame.GetActions().FillMenu(contextMenu, {{.command = 37027, .text = "All of &them"}});
+        EXPECT_EQ(items[2]->text(), "All of &them");
+    }
+    EXPECT_EQ(items[2]->text(), "&Select All");
 }
 
 TEST_F(FrameWindowTest, ActionsShowTheStateOfTheirCommandsWhenTheProgramIsIdle) {
@@ -252,6 +260,25 @@ TEST_F(FrameWindowTest, TabMovesTheFocusUnlessTheViewHasACommandForIt) {
     views[0]->hasTabCommand = true;
     QTest::keyClick(&first, Qt::Key_Tab);
     EXPECT_EQ(calls, Calls{"application 2"});
+}
+
+TEST_F(FrameWindowTest, TheFocusReturnsFromTheMenusWhateverTheWayThroughThem) {
+    for (const char* title : {"&File", "&Edit"})
+        frame.menuBar()->addMenu(title)->addAction("Entry");
+    frame.InitialUpdate(true);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    QLineEdit edit(views[0]);
+    edit.show();
+    edit.setFocus();
+    for (const int key : {Qt::Key_F, Qt::Key_E}) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key(key), Qt::AltModifier);
+        QWidget* menu = nullptr;
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return (menu = QApplication::activePopupWidget()) != nullptr; }));
+        QTest::keyClick(menu, Qt::Key_Escape);
+        EXPECT_TRUE(frame.menuBar()->hasFocus());
+    }
+    QTest::keyClick(frame.menuBar(), Qt::Key_Escape);
+    EXPECT_TRUE(edit.hasFocus());
 }
 
 TEST_F(FrameWindowTest, ACommandThatFailsIsReportedAndTheProgramGoesOn) {

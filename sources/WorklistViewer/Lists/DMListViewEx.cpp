@@ -122,6 +122,7 @@ void DMListViewEx::ShowFieldChooser(bool show) {
     fieldChooser->SetCaption(GetTitle() + platform::LoadString(fieldChooserText));
     fieldChooser->move(GetReportCtrl().viewport()->mapToGlobal(QPoint()));
     fieldChooser->show();
+    fieldChooser->activateWindow(); // else the desktop leaves the keyboard to the list
 }
 
 void DMListViewEx::OnShowFieldChooser() {

@@ -95,8 +95,9 @@ DMEditDialog::DMEditDialog(DMQCActionEdit& action, const DMArchiveLocation& work
                             New<QPushButton>(transferMatch, "<< Transfer &Matching Data"),
                             New<QPushButton>(toggleMatch, "Toggl&e All")})}),
                {{nextButton, "&Next   >>"}, {findButton, findText}, {platform::IDCANCEL, "&Cancel"}});
-    for (std::size_t i = 1; i < rows.size(); ++i) // the Tab key goes down the new values
+    for (std::size_t i = 1; i < rows.size(); ++i) // the Tab key goes down the new values, then through the rest
         setTabOrder(rows[i - 1].newValue, rows[i].newValue);
+    setTabOrder(rows.back().newValue, rows.front().original);
 
     OnClick(nextButton, [this] { OnNext(); });
     OnClick(findButton, [this] { FindMatch(); });
