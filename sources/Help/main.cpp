@@ -29,6 +29,7 @@ struct Heading {
     QString text;
     int level;
     int page;
+    bool isAlone; // at the foot of its page
 };
 
 // As the menus show it
@@ -76,7 +77,7 @@ QString ListKeys() {
 
 QString ListContents(const std::vector<Heading>& headings) {
     QString rows;
-    for (const auto& [text, level, page] : headings)
+    for (const auto& [text, level, page, isAlone] : headings)
         rows += "<tr><td width=\"90%\">" +
                 QString(level == 1 ? "<b>%1</b>" : "&nbsp;&nbsp;&nbsp;%1").arg(text.toHtmlEscaped()) +
                 "</td><td align=\"right\">" + QString::number(page) + "</td></tr>";
@@ -84,13 +85,23 @@ QString ListContents(const std::vector<Heading>& headings) {
 }
 
 std::vector<Heading> FindHeadings(const QTextDocument& document) {
-    std::vector<Heading> headings;
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+    const auto getPage = [&](const QTextBlock& block) { // of its first line
         const double top = document.documentLayout()->blockBoundingRect(block).top();
+        const double middle = top + block.layout()->lineAt(0).rect().center().y();
+        return static_cast<int>(middle / document.pageSize().height()) + 1;
+    };
+    std::vector<Heading> headings;
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next())
         if (const int level = block.blockFormat().headingLevel(); level == 1 || level == 2)
-            headings.push_back({block.text(), level, static_cast<int>(top / document.pageSize().height()) + 1});
-    }
+            headings.push_back({block.text(), level, getPage(block), getPage(block) < getPage(block.next())});
     return headings;
+}
+
+void BeginPagesWithLonelyHeadings(QString& html, const std::vector<Heading>& headings) {
+    for (const Heading& heading : headings)
+        if (heading.isAlone)
+            html.replace("<h2>" + heading.text.toHtmlEscaped(),
+                         "<h2 style=\"page-break-before: always\">" + heading.text.toHtmlEscaped());
 }
 
 bool Print(const QTextDocument& document, QPdfWriter& pdf) {
@@ -129,7 +140,7 @@ int main(int argc, char** argv) {
         std::cerr << "write-help SOURCE.html MANUAL.pdf\n";
         return 1;
     }
-    const QString html = QString::fromUtf8(source.readAll()).replace("{keys}", ListKeys());
+    QString html = QString::fromUtf8(source.readAll()).replace("{keys}", ListKeys());
     const QDir folder = QFileInfo(source).absoluteDir();
     if (const QStringList missing = FindMissing(html, folder); !missing.isEmpty()) {
         std::cerr << "The help names what does not exist: " << missing.join(", ").toStdString() << '\n';
@@ -147,9 +158,10 @@ int main(int argc, char** argv) {
     document.setDefaultFont(QFont("Noto Sans", 10));
     document.setDocumentMargin(0);
     document.setUseDesignMetrics(true);
-    // The list of contents takes its room before the pages are known.
+    // The list of contents takes its room before the pages are known, and a heading that moves may push others.
     std::vector<Heading> headings;
-    for (int pass = 0; pass < 3; ++pass) {
+    for (int pass = 0; pass < 6; ++pass) {
+        BeginPagesWithLonelyHeadings(html, headings);
         document.setHtml(QString(html).replace("{contents}", ListContents(headings)));
         document.setPageSize(room - QSizeF(0, footer * unitsPerInch / pointsPerInch));
         headings = FindHeadings(document);
