@@ -38,6 +38,8 @@ std::vector<Button> GetButtons(MessageBoxButtons buttons) {
         return {{IDRETRY, QMessageBox::Retry}, {IDCANCEL, QMessageBox::Cancel}};
     case MessageBoxButtons::YesNo:
         return {{IDYES, QMessageBox::Yes}, {IDNO, QMessageBox::No}};
+    case MessageBoxButtons::YesNoCancel:
+        return {{IDYES, QMessageBox::Yes}, {IDNO, QMessageBox::No}, {IDCANCEL, QMessageBox::Cancel}};
     }
     return {};
 }

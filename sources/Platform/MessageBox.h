@@ -5,7 +5,7 @@
 
 namespace platform {
 
-enum class MessageBoxButtons { Ok, OkCancel, RetryCancel, YesNo };
+enum class MessageBoxButtons { Ok, OkCancel, RetryCancel, YesNo, YesNoCancel };
 enum class MessageBoxIcon { None, Error, Warning, Information, Question };
 
 // Answers of message boxes and dialogs.

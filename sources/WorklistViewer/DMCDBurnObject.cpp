@@ -211,9 +211,13 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         return LeaveDisc();
     disc.EndFilling();
 
-    if (Ask(platform::LoadString(wantsMoreImages)))
+    const int answer = platform::ShowMessageBox({.text = platform::LoadString(wantsMoreImages),
+                                                 .buttons = platform::MessageBoxButtons::YesNoCancel,
+                                                 .icon = platform::MessageBoxIcon::Information});
+    if (answer == platform::IDYES)
         return;
-    BurnDisc(*session, ReadContent(disc).Describe(false));
+    if (answer == platform::IDNO)
+        BurnDisc(*session, ReadContent(disc).Describe(false));
     session.reset();
 }
 

@@ -58,6 +58,7 @@ TEST_F(MessageBoxTest, KeysAnswerAsTheButtonsDo) {
         {{.text = "Text", .buttons = MessageBoxButtons::YesNo}, Qt::Key_Return, IDYES},
         {{.text = "Text", .buttons = MessageBoxButtons::YesNo, .defaultIsNo = true}, Qt::Key_Return, IDNO},
         {{.text = "Text", .buttons = MessageBoxButtons::YesNo}, Qt::Key_Escape, IDNO},
+        {{.text = "Text", .buttons = MessageBoxButtons::YesNoCancel}, Qt::Key_Escape, IDCANCEL},
     };
     for (const Case& row : cases) {
         WhenShown<QMessageBox>([&](QMessageBox& box) { QTest::keyClick(&box, row.key); });

@@ -14,6 +14,7 @@
 namespace {
 
 namespace fs = std::filesystem;
+using platform::IDCANCEL;
 using platform::IDNO;
 using platform::IDOK;
 using platform::IDYES;
@@ -98,6 +99,12 @@ TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
     archive.Order("clear");
     EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
+}
+
+TEST_F(DMCDBurnObjectTest, WhoCancelsWritesNothingAndIsOfferedTheDiscAgain) {
+    EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    EXPECT_FALSE(fs::exists(disc));
+    EXPECT_THAT(Copy("A1", {IDYES, IDOK}), ElementsAre(StartsWith("A CD with 4 images of Hansen, Anna"), written));
 }
 
 TEST_F(DMCDBurnObjectTest, TellsThatADiscIsIncomplete) {
