@@ -77,8 +77,7 @@ void MovieCommands::OnUpdate(int hint, platform::Payload*) {
         OnStart();
 }
 
-std::unique_ptr<MouseTool> MovieCommands::TakeMouse(Qt::MouseButton, POINT, Qt::KeyboardModifiers) {
+void MovieCommands::OnPress() {
     if (isPlaying)
         OnStop();
-    return nullptr;
 }

@@ -14,7 +14,7 @@ public:
 
     void OnFrameChanged() override;
     void OnUpdate(int hint, platform::Payload* payload) override;
-    std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
+    void OnPress() override;
     void Paint(QPainter& painter) const override;
 
 private:

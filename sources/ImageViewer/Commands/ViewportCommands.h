@@ -27,7 +27,8 @@ public:
     // See ViewHints.h. Comes before the viewport follows the hint: at ElementsRemoved, images are still there.
     virtual void OnUpdate(int /*hint*/, platform::Payload*) {}
 
-    // A mouse button is pressed on the picture: what it does until it is released. Null leaves it to the next group.
+    virtual void OnPress() {} // a mouse button, on the picture
+    // What the button does until it is released. Null leaves it to the next group.
     virtual std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton, POINT, Qt::KeyboardModifiers) { return nullptr; }
     virtual void OnClick(Qt::KeyboardModifiers) {} // on the picture, with the left button
     // The mouse is here now, whatever it does; none: it has left the viewport.

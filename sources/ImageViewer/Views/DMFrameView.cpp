@@ -167,6 +167,8 @@ std::unique_ptr<MouseTool> DMFrameView::ChooseTool(Qt::MouseButton button, POINT
 void DMFrameView::mousePressEvent(QMouseEvent* event) {
     if (tool || !GetCurrentFrame())
         return;
+    for (const auto& group : commandGroups)
+        group->OnPress();
     const POINT point = ToViewport(event->position());
     tool = ChooseTool(event->button(), point, event->modifiers());
     pressed = point;

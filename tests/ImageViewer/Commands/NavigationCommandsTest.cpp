@@ -179,8 +179,13 @@ TEST_F(NavigationCommandsTest, AMovieGoesRoundUntilTheUserDoesSomethingElse) {
     PlayFast();
     station.Show(CtSlices(2));
     EXPECT_FALSE(IsEnabled(command::StopMovie));
+    const auto click = [&] { QTest::mouseClick(&station.GetView(), Qt::LeftButton); };
     const std::function<void()> stops[] = {[&] { Command(command::StopMovie); }, [&] { Command(command::NextImage); },
-                                           [&] { QTest::mouseClick(&station.GetView(), Qt::LeftButton); }};
+                                           click,
+                                           [&] {
+                                               Command(command::MeasureLength);
+                                               click();
+                                           }};
     for (const auto& stop : stops) {
         Command(command::FirstImage);
         Command(command::StartMovie);
