@@ -453,9 +453,10 @@ void DMFrameViewBase::ResetOwnLook() {
     DMFrame* const frame = GetCurrentFrame();
     if (!frame)
         return;
-    state.ReleaseFrame(); // its look is not to be kept
     frame->ForgetPresentationState();
     TurnImages(*GetDisplaySet(), *frame, [](DMImage& image) { image.RestoreOrientation(); });
+    OnLeavingFrame();
+    state.ReleaseFrame(); // its look is not to be kept
     state.Assign(viewPort.mViewPortPresentationState);
     ShowFrame();
 }

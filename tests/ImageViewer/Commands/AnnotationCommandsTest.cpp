@@ -169,6 +169,13 @@ TEST_F(AnnotationCommandsTest, AnnotationsAreMovedReshapedAndCleared) {
     EXPECT_THAT(Types(), IsEmpty());
 }
 
+TEST_F(AnnotationCommandsTest, AResetViewMarksNothing) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    Run(command::ResetView);
+    EXPECT_FALSE(Overlay().GetAnnotationList().front()->IsSelected());
+}
+
 TEST_F(AnnotationCommandsTest, AnAnnotationStaysWhereItWasDraggedWhenTheUserGoesOnMeanwhile) {
     Run(command::DrawLine);
     Click({{10, 10}, {40, 10}});
