@@ -47,7 +47,7 @@ void WindowCommands::OnUpdateInvert(platform::CommandState& state) {
 }
 
 void WindowCommands::OnDefaultWindow() {
-    ChangeWindow(command::ImageDefaultWindow, view.GetState().GetFrame().GetImagePresentationState()->GetWindowLevel());
+    ChangeWindow(command::ImageDefaultWindow, view.GetState().GetWindowOfImage());
 }
 
 void WindowCommands::OnPreset(unsigned id) {

@@ -92,7 +92,7 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
     restored.reset();
     TakeOrientationOfImage();
     if (followsImages || GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
-        TakeWindowOfImage();
+        SetWindowLevel(GetWindowOfImage());
     ValidateWindowLevel();
 }
 
@@ -124,11 +124,11 @@ bool DMPresentationStateManager::ShowsWindowOfImage() const {
            GetWindowLevel() == frame.GetImagePresentationState()->GetWindowLevel();
 }
 
-void DMPresentationStateManager::TakeWindowOfImage() {
+const DMWindowLevel& DMPresentationStateManager::GetWindowOfImage() {
     DMPresentationState& image = *frame.GetImagePresentationState();
     if (image.GetWindowLevel().GetWidth() == DMWindowLevel::NoStoredWindow)
         image.SetWindowLevel(mediator->ComputeDefaultWindow(frame).value());
-    SetWindowLevel(image.GetWindowLevel());
+    return image.GetWindowLevel();
 }
 
 bool DMPresentationStateManager::ValidateWindowLevel() {

@@ -31,7 +31,8 @@ public:
     int GetMediatorNumber() const { return mediatorNumber; } // each mediator has another one
     // False when the window was impossible. Then it is logged, and the default window of the frame takes its place.
     bool ValidateWindowLevel();
-    bool ShowsWindowOfImage() const; // which each slice of a stack has, until the user chooses one
+    bool ShowsWindowOfImage() const;         // which each slice of a stack has, until the user chooses one
+    const DMWindowLevel& GetWindowOfImage(); // the default one when it has none stored
 
     void SetViewPortSize(SIZE size) override;
     void Fit(); // the whole image into the viewport, from now on
@@ -54,7 +55,6 @@ public:
 private:
     bool IsScrolledTo(const DMFrame& newFrame) const;
     void TakeOrientationOfImage(); // when it has one
-    void TakeWindowOfImage();
     void SetMediator(std::unique_ptr<DMPipelineMediator> newMediator);
     void PutInPlace(); // after a turn of the image or another size of the viewport
     void MoveToEdge();

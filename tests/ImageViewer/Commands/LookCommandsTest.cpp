@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "PixelPipeline/DMHologicLUTSetting.h"
 #include "StudyDataModel/DMWindowLevelManager.h"
@@ -82,6 +83,19 @@ TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
     EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 0)));
 }
 
+TEST_F(LookCommandsTest, TheArchiveGetsAnOrientationAndItsReset) {
+    station.Show(samples::CrThorax({.matrix = 64}));
+    AttributeWriter& writer = station.document.GetAttributeWriter();
+    Run(command::SaveOrientationInArchive);
+    for (const unsigned change : {command::RotateRight, command::ResetView}) {
+        Run(change);
+        Run(command::NextSeries);
+        EXPECT_FALSE(writer.IsIdle()) << change;
+        writer.Finish({});
+        Run(command::PreviousSeries);
+    }
+}
+
 TEST_F(LookCommandsTest, IsUndoneWhereItWasDoneAlsoWhenSomethingElseIsShown) {
     station.Show(samples::CrThorax({.matrix = 64}));
     DMFrameView& view = station.GetView();
@@ -96,6 +110,23 @@ TEST_F(LookCommandsTest, IsUndoneWhereItWasDoneAlsoWhenSomethingElseIsShown) {
     EXPECT_EQ(Grab(), other);
     view.ShowDisplaySet(turned);
     EXPECT_EQ(Grab(), original);
+}
+
+TEST_F(LookCommandsTest, ImagesWithoutAStoredWindowHaveADefaultOneEverywhere) {
+    samples::Images slices = CtSlices(3);
+    for (auto& make : slices)
+        make = [stored = make] {
+            auto dataset = stored();
+            dataset->findAndDeleteElement(DCM_WindowCenter);
+            dataset->findAndDeleteElement(DCM_WindowWidth);
+            return dataset;
+        };
+    station.Show(slices);
+    const DMWindowLevel original = station.GetView().GetState().GetWindowLevel();
+    Run(command::FirstWindowLevelPreset + 1);
+    Run(command::NextImage);
+    Run(command::ImageDefaultWindow);
+    EXPECT_EQ(station.GetView().GetState().GetWindowLevel(), original);
 }
 
 // Raw mammograms of one maker have a display curve, which the user changes while looking at them.
