@@ -57,9 +57,9 @@ void DMThinFrameSplitterWnd::PlaceWindowInPane(int row, int column, QWidget* win
     window->show();
 }
 
-// In a small window, too, a strip of each pane is left, by which the user can widen it.
+// Where the user can move the bars, a strip of each pane is left, by which he can widen it.
 void DMThinFrameSplitterWnd::Arrange(Tracks& tracks, int available) const {
-    constexpr int strip = 24;
+    const int strip = resizable ? 24 : 0;
     int start = 0;
     for (Track& track : tracks) {
         const int left = std::max(available - start, 0);

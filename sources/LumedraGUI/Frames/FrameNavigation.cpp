@@ -57,12 +57,13 @@ void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
     state.enabled = frame.GetLumedraDocument().GetCurrentWorkList().CanNavigatePatients(GetDirection(state.id));
 }
 
-// Views take their turns in the order in which they were made.
+// Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.
 void FrameNavigation::OnNavigateView(unsigned id) {
     std::vector<platform::View*> views;
     std::ranges::copy_if(frame.GetLumedraDocument().GetViews(), std::back_inserter(views),
                          [this](platform::View* view) {
-                             return view->GetParentFrame() == &frame && view->TakesCommands() && view->isVisible();
+                             const bool isSeen = view->isVisible() && !view->size().isEmpty();
+                             return view->GetParentFrame() == &frame && view->TakesCommands() && isSeen;
                          });
     if (views.empty())
         return;

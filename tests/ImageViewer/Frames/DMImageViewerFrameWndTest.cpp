@@ -5,6 +5,21 @@
 
 #include <gtest/gtest.h>
 
+// The keys would change, measure or mark an image that nobody sees.
+TEST(DMImageViewerFrameWnd, AnEnlargedViewportHasAllTheRoomAndTheKeys) {
+    ViewingStation station;
+    station.Show(CtSlices(1), 2, 2);
+    station.window->show();
+    const platform::View* const enlarged = station.window->GetActiveView();
+    ASSERT_TRUE(station.window->OnCmdMsg(command::EnlargeViewport, 0, {}));
+    EXPECT_NEAR(enlarged->width(), station.window->centralWidget()->width(), 10);
+    ASSERT_TRUE(station.window->OnCmdMsg(command::NextView, 0, {}));
+    EXPECT_EQ(station.window->GetActiveView(), enlarged);
+    ASSERT_TRUE(station.window->OnCmdMsg(command::EnlargeViewport, 0, {}));
+    ASSERT_TRUE(station.window->OnCmdMsg(command::NextView, 0, {}));
+    EXPECT_NE(station.window->GetActiveView(), enlarged);
+}
+
 // An enlarged viewport hides the others no longer than it lives itself.
 TEST(DMImageViewerFrameWnd, EveryViewportOfTheNextLayoutHasItsRoom) {
     ViewingStation station;
