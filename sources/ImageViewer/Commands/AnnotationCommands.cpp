@@ -85,6 +85,11 @@ int AnnotationCommands::GetTolerance() const {
     return std::max(1, static_cast<int>(std::lround(pixels / view.GetState().GetZoomFactor())));
 }
 
+SIZE AnnotationCommands::GetImageSize() const {
+    const DMFrame& frame = view.GetState().GetFrame();
+    return frame.GetTransformation().ImageToDisplayIntSize(frame.GetImageSize());
+}
+
 int AnnotationCommands::GetFrameNumber() const {
     return view.GetState().GetFrame().GetFrameNumber();
 }
@@ -152,6 +157,7 @@ std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button,
     if (tool)
         return std::make_unique<DrawTool>(*this, tool->clicks == 2, modifiers.testFlag(Qt::ControlModifier));
 
+    DMAnnotation::SetAdjustmentPointSize(GetImageSize());
     const POINT place = view.GetState().ToOverlayPoint(point);
     if (DMAnnotation* const grabbed = overlay->AnnotationWithAdjustmentPointAt(place, GetFrameNumber())) {
         Select(grabbed);
@@ -190,7 +196,7 @@ void AnnotationCommands::AddClick(POINT point, bool staysArmed) {
 void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
     const DMPresentationStateManager& state = view.GetState();
     const DMFrame& frame = state.GetFrame();
-    const SIZE size = frame.GetTransformation().ImageToDisplayIntSize(frame.GetImageSize());
+    const SIZE size = GetImageSize();
     std::vector<POINT> points; // those outside the image are taken at its edge
     for (const POINT click : std::exchange(clicks, {}))
         points.push_back({std::clamp(click.x, 0, size.cx - 1), std::clamp(click.y, 0, size.cy - 1)});
@@ -275,6 +281,7 @@ bool AnnotationCommands::Hover(POINT point) {
     DMAnnotationsOverlay* const overlay = IsUnderWay() ? nullptr : GetOverlay();
     if (!overlay)
         return IsUnderWay();
+    DMAnnotation::SetAdjustmentPointSize(GetImageSize());
     const POINT place = pointer = view.GetState().ToOverlayPoint(point);
     bool isOutdated = overlay->TrackAdjustmentPoints(place, GetFrameNumber());
     DMAnnotation* const under = FindAnnotationAt(point);

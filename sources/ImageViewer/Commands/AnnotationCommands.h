@@ -61,7 +61,8 @@ private:
     void Calibrate(const DMAnnotation& known);
     void SaveChangesSoon();
     void OnUserRests();
-    int GetTolerance() const; // in the coordinates of annotations
+    int GetTolerance() const;  // in the coordinates of annotations
+    SIZE GetImageSize() const; // likewise
     int GetFrameNumber() const;
 
     POINT pointer;                    // in the coordinates of annotations

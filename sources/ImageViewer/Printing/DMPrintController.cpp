@@ -13,7 +13,6 @@
 #include "Platform/UserWait.h"
 #include "Reporting/Exporters/DMExportErrorCode.h"
 #include "Reporting/Exporters/DMWindowsPrinter.h"
-#include "StudyDataModel/Annotations/DMAnnotation.h"
 #include "StudyDataModel/DMFrameSelection.h"
 
 #include <QPainter>
@@ -37,13 +36,7 @@ DMPrintController::DMPrintController(const DMPrinterConfiguration& printer, int 
       texts(view.GetOverlayConfiguration()),
       view(&view) {}
 
-// The handles of annotations had the size for the printed frames.
-DMPrintController::~DMPrintController() {
-    if (!view)
-        return;
-    if (const DMFrame& shown = view->GetState().GetFrame(); shown.IsValid())
-        DMAnnotation::SetAdjustmentPointSize(shown.GetTransformation().ImageToDisplayIntSize(shown.GetImageSize()));
-}
+DMPrintController::~DMPrintController() = default;
 
 // What is printed
 

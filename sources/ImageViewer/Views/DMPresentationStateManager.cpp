@@ -82,7 +82,6 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
     SetMediator(std::move(newMediator));
     startsAnew = false;
     DeleteOverlay(OverlayType::Position);
-    DMAnnotation::SetAdjustmentPointSize(stretched.ImageToDisplayIntSize(frame.GetImageSize()));
     if (!isScrolled) {
         GetTransformation().SetAspectRatio(stretched.GetAspectRatio());
         const auto* const own = frame.GetOwnPresentationState();

@@ -169,6 +169,18 @@ TEST_F(AnnotationCommandsTest, AnnotationsAreMovedReshapedAndCleared) {
     EXPECT_THAT(Types(), IsEmpty());
 }
 
+// A larger image beside it must not make a measurement answer to a mouse that is far away.
+TEST_F(AnnotationCommandsTest, HandlesAreAsLargeAsTheirOwnImageAsks) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    DMImage larger;
+    larger.SetDataset(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 1024}).front()()));
+    larger.ValidateDataset();
+    const DMPresentationStateManager elsewhere(*larger.GetFrameList()->GetFirstFrame());
+    Drag({40, 18}, {40, 50});
+    EXPECT_EQ(Overlay().GetAnnotationList().front()->GetAdjustmentPoint(1), (POINT{40, 10}));
+}
+
 TEST_F(AnnotationCommandsTest, AResetViewMarksNothing) {
     Run(command::DrawLine);
     Click({{10, 10}, {40, 10}});
