@@ -21,7 +21,8 @@ DMMonitorMapEditDialog::DMMonitorMapEditDialog(const DMMonitorManager& edited, Q
     virtualMonitors->setCurrentRow(0);
     ShowMapping();
     connect(virtualMonitors, &QListWidget::currentRowChanged, this, platform::Guarded([this] { ShowMapping(); }));
-    connect(systemMonitors, &QListWidget::currentRowChanged, this, platform::Guarded([this](int row) { Map(row); }));
+    // A list that gets the focus makes its first row the current one: that is no choice.
+    connect(systemMonitors, &QListWidget::itemSelectionChanged, this, platform::Guarded([this] { Map(); }));
 }
 
 // None is selected while the monitor is not there.
@@ -36,12 +37,13 @@ void DMMonitorMapEditDialog::ShowMapping() {
     systemMonitors->setCurrentRow(monitor < systemMonitors->count() ? monitor : -1);
 }
 
-void DMMonitorMapEditDialog::Map(int monitor) {
+void DMMonitorMapEditDialog::Map() {
     const int selected = virtualMonitors->currentRow();
     if (IsReadOnly())
         return ShowMapping();
-    if (selected < 0 || monitor < 0)
+    const auto chosen = systemMonitors->selectedItems();
+    if (selected < 0 || chosen.isEmpty())
         return;
     const std::string name = manager.GetVirtualMonitor(static_cast<std::size_t>(selected)).name;
-    manager.ReplaceVirtualMonitor(name, {name, monitor});
+    manager.ReplaceVirtualMonitor(name, {name, systemMonitors->row(chosen.front())});
 }

@@ -14,7 +14,7 @@ public:
 
 private:
     void ShowMapping();
-    void Map(int monitor);
+    void Map();
 
     DMMonitorManager manager;
     QListWidget* virtualMonitors;

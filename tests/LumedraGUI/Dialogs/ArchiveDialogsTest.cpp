@@ -307,3 +307,28 @@ TEST_F(ArchiveDialogsTest, VirtualMonitorsAreNamedAndMapped) {
     ASSERT_TRUE(DMMonitorManagerSetting(stored).Load());
     EXPECT_EQ(stored.GetVirtualMonitors(), document->GetMonitorManager().GetVirtualMonitors());
 }
+
+TEST_F(ArchiveDialogsTest, AMonitorThatIsSwitchedOffKeepsItsPlaceUntilTheUserChoosesAnother) {
+    DMMonitorManager& monitors = document->GetMonitorManager();
+    const DMVirtualMonitor absent{.name = "Virtual Monitor 1", .physicalMonitorNumber = 0, .absentMonitorNumber = 2};
+    monitors.ReplaceVirtualMonitor(absent.name, absent);
+    const auto passBy = [&](const Dialog& map) {
+        Enter(map, 5722, absent.name.c_str());
+        QFocusEvent byTabKey(QEvent::FocusIn, Qt::TabFocusReason);
+        QApplication::sendEvent(map.Control(5721), &byTabKey);
+    };
+    const auto passByAndConfirm = [&](const Dialog& map) {
+        passBy(map);
+        Click(map, platform::IDOK);
+    };
+    const auto choose = [&](const Dialog& map) {
+        passBy(map);
+        QTest::keyClick(map.Control(5721), Qt::Key_Space);
+        Click(map, platform::IDOK);
+    };
+    const test::ScriptedDialogs user({passByAndConfirm, choose});
+    MapVirtualMonitors(*document, nullptr);
+    EXPECT_EQ(*monitors.FindVirtualMonitor(absent.name), absent);
+    MapVirtualMonitors(*document, nullptr);
+    EXPECT_EQ(*monitors.FindVirtualMonitor(absent.name), (DMVirtualMonitor{absent.name, 0}));
+}
