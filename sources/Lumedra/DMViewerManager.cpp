@@ -276,8 +276,9 @@ void DMViewerManager::ShowReportWindow(bool isWanted) {
         return;
     if (reportWindow)
         return reportWindow->raise();
-    const DMVirtualMonitor& place =
-        document->GetMonitorManager().GetVirtualMonitor(static_cast<std::size_t>(protocol.mReportViewerMonitorNumber));
+    const auto& places = document->GetMonitorManager().GetVirtualMonitors();
+    const auto number = static_cast<std::size_t>(protocol.mReportViewerMonitorNumber);
+    const DMVirtualMonitor& place = places.at(number < places.size() ? number : 0); // stored protocols may name none
     if (place.physicalMonitorNumber < 0)
         return (void)platform::ShowMessageBox(platform::FormatString(text::ReportMonitorMissing, {place.name}));
     const auto monitor = static_cast<std::size_t>(place.physicalMonitorNumber);

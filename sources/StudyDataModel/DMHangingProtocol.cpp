@@ -32,6 +32,11 @@ DMHangingProtocolMonitor& DMHangingProtocol::GetMonitor(std::size_t index) {
 void DMHangingProtocol::RemoveMonitor(std::size_t index) {
     GetMonitor(index); // throws when there is none
     mMonitorVector.erase(mMonitorVector.begin() + static_cast<std::ptrdiff_t>(index));
+    const auto removed = static_cast<std::int32_t>(index);
+    if (mReportViewerMonitorNumber == removed)
+        mReportViewerMonitorNumber = 0;
+    else if (mReportViewerMonitorNumber > removed)
+        --mReportViewerMonitorNumber;
 }
 
 bool DMHangingProtocol::HasViewPortWithoutDisplayCriteria() const {

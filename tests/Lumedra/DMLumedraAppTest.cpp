@@ -287,6 +287,7 @@ TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
         app.GetDocument().GetSelectedHangingProtocol()->mbShowReportViewer = false;
         app.OnCmdMsg(command::ShowReportWindow);
         EXPECT_FALSE(isReportShown());
+        app.GetDocument().GetSelectedHangingProtocol()->mReportViewerMonitorNumber = -1; // as some are stored
         app.OnCmdMsg(command::ShowReportWindow, 1);
         EXPECT_TRUE(isReportShown()) << "the user wants it";
         app.OnCmdMsg(command::ClearImageDisplay);

@@ -78,6 +78,19 @@ TEST(DMHangingProtocolMonitorViewPort, ForgetsADisplaySetThatIsGone) {
     EXPECT_EQ(copy.GetDisplaySet(), nullptr);
 }
 
+TEST(DMHangingProtocol, ShowsReportsOnTheSameMonitorWhenAnotherIsRemoved) {
+    DMHangingProtocol protocol;
+    for (int number = 0; number < 4; ++number)
+        protocol.AddMonitor(DMHangingProtocolMonitor(false, 1, 1, true));
+    protocol.mReportViewerMonitorNumber = 2;
+    protocol.RemoveMonitor(3);
+    EXPECT_EQ(protocol.mReportViewerMonitorNumber, 2);
+    protocol.RemoveMonitor(0);
+    EXPECT_EQ(protocol.mReportViewerMonitorNumber, 1);
+    protocol.RemoveMonitor(1);
+    EXPECT_EQ(protocol.mReportViewerMonitorNumber, 0) << "its own has gone";
+}
+
 TEST(DMHangingProtocol, CountsItsMonitors) {
     DMHangingProtocol protocol;
     EXPECT_EQ(protocol.GetName(), "UnNamedHangingProtocol");
