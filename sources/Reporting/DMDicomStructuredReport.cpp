@@ -1,6 +1,7 @@
 #include "Reporting/DMDicomStructuredReport.h"
 
 #include "DicomDataModel/DicomErrors.h"
+#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
@@ -70,9 +71,9 @@ void DMDicomStructuredReport::Check() const {
 }
 
 std::string DMDicomStructuredReport::RenderHtml() const {
-    const std::string patient = Join(
-        {GetName(tag::PatientName), GetText(tag::PatientID), GetText(tag::AccessionNumber), GetDate(tag::StudyDate)},
-        "&nbsp;&nbsp;");
+    const std::string name = Escape(FormatPersonName(GetValue(report, tag::PatientName))); // in all its writings
+    const std::string patient =
+        Join({name, GetText(tag::PatientID), GetText(tag::AccessionNumber), GetDate(tag::StudyDate)}, "&nbsp;&nbsp;");
     return "<html><head><style>a { color: silver; text-decoration: none }</style></head>\n"
            "<body style=\"background: black; color: white\">\n"
            "<center><b>" +
@@ -137,7 +138,8 @@ std::string DMDicomStructuredReport::GetText(std::uint32_t tag) const {
 }
 
 std::string DMDicomStructuredReport::GetName(std::uint32_t tag) const {
-    return MakeReadable(report, tag, DSRTypes::dicomToReadablePersonName);
+    const std::string latin = MakeReadable(report, tag, DSRTypes::dicomToReadablePersonName);
+    return latin.empty() ? Escape(FormatPersonName(GetValue(report, tag))) : latin;
 }
 
 std::string DMDicomStructuredReport::GetDate(std::uint32_t tag) const {

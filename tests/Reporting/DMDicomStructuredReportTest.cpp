@@ -54,6 +54,14 @@ TEST(DMDicomStructuredReport, TellsWhoseItIs) {
         EXPECT_THAT(page, HasSubstr(part));
 }
 
+TEST(DMDicomStructuredReport, HasNamesInTheirOwnWriting) {
+    const auto report = MakeReport("No findings.");
+    report->SetValue(tag::PatientName, "Suzuki^Hanako=鈴木^花子");
+    EXPECT_THAT(DMDicomStructuredReport(*report).RenderHtml(), HasSubstr("Suzuki, Hanako 鈴木 花子"));
+    report->SetValue(tag::PatientName, "=鈴木^花子");
+    EXPECT_THAT(DMDicomStructuredReport(*report).RenderHtml(), HasSubstr("鈴木, 花子 (female"));
+}
+
 TEST(DMDicomStructuredReport, IsRefusedWhenItIsNone) {
     const auto refusal = [](const std::unique_ptr<DMSRDataset>& report) {
         return test::FailureOf([&] { DMDicomStructuredReport(*report).RenderHtml(); });
