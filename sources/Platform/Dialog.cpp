@@ -54,6 +54,7 @@ bool CanHaveFocus(const QWidget& widget) {
 
 // What stands above the buttons moves into an area that scrolls, and follows the focus there.
 void ScrollContent(QWidget& dialog) {
+    QWidget* const focused = dialog.focusWidget(); // would lose it on the way
     auto* const area = new QScrollArea(&dialog);
     auto* const content = new QWidget(area); // in the dialog from the start, so that the controls keep their order
     auto* const inner = new QVBoxLayout(content);
@@ -78,6 +79,8 @@ void ScrollContent(QWidget& dialog) {
         if (focused && area->isAncestorOf(focused))
             area->ensureWidgetVisible(focused);
     });
+    if (focused)
+        focused->setFocus();
 }
 
 // As large as the content asks for, where the screen has room; the toolkit would stop at two thirds of it. What has
@@ -91,7 +94,8 @@ void FitToScreen(QWidget& dialog) {
     const QSize least = dialog.minimumSizeHint();
     if (least.width() > room.width() || least.height() > room.height()) {
         ScrollContent(dialog);
-        wanted.rwidth() += dialog.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+        const int bar = dialog.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+        wanted += QSize(bar, bar);
     }
     dialog.resize(wanted.boundedTo(room));
 }
@@ -183,6 +187,7 @@ void Dialog::keyPressEvent(QKeyEvent* event) {
 void Dialog::Initialize() {
     if (std::exchange(initialized, true))
         return;
+    setAttribute(Qt::WA_KeyboardFocusChange); // else boxes do not show the focus before the first Tab
     const bool hasFocus = !OnInitDialog();
     FitToScreen(*this);
     if (hasFocus)

@@ -124,6 +124,11 @@ TEST(Dialog, ScrollsWhereTheScreenIsTooSmall) {
             SetContent(Column({New<QLineEdit>(5641), New<QListWidget>(5642), New<QLineEdit>(5643)}));
             Control(5642)->setMinimumHeight(2 * screen()->availableSize().height());
         }
+        bool OnInitDialog() override {
+            Control(firstFocus)->setFocus();
+            return false;
+        }
+        int firstFocus = 5641;
     };
     HighDialog dialog;
     dialog.show();
@@ -134,6 +139,11 @@ TEST(Dialog, ScrollsWhereTheScreenIsTooSmall) {
     EXPECT_EQ(GetTabOrder(dialog, {5641, 5642, 5643, IDOK}), (std::vector{5641, 5642, 5643, IDOK}));
     dialog.Control(5643)->setFocus();
     EXPECT_TRUE(isSeen(5643) && isSeen(IDOK));
+
+    HighDialog other;
+    other.firstFocus = 5643;
+    other.show();
+    EXPECT_EQ(other.focusWidget(), other.Control(5643));
 }
 
 TEST(Dialog, F1OpensTheHelp) {
