@@ -174,6 +174,7 @@ void Dialog::setVisible(bool visible) {
     if (visible)
         Initialize();
     QDialog::setVisible(visible);
+    setAttribute(Qt::WA_KeyboardFocusChange); // else boxes do not show the focus before the first Tab
 }
 
 // The keys of the windows do not reach it.
@@ -187,7 +188,6 @@ void Dialog::keyPressEvent(QKeyEvent* event) {
 void Dialog::Initialize() {
     if (std::exchange(initialized, true))
         return;
-    setAttribute(Qt::WA_KeyboardFocusChange); // else boxes do not show the focus before the first Tab
     const bool hasFocus = !OnInitDialog();
     FitToScreen(*this);
     if (hasFocus)
