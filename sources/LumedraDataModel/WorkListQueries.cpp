@@ -57,7 +57,8 @@ void WorkListQueries::LoadSelectedPatient() {
 }
 
 void WorkListQueries::SaveSelectedPatient() {
-    if (const auto* patient = GetCurrentWorkList().FindSelectedPatient())
+    const DMWorkList& list = GetCurrentWorkList();
+    if (const auto* patient = list.HasSelectedPatient() ? list.GetSelectedPatient() : list.FindSelectedPatient())
         DMEasyPersist::WriteString(workListKey, selectedPatientValue,
                                    patient->GetAttributeValue(tag::PatientID).value_or(""), true);
 }

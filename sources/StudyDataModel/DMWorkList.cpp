@@ -35,8 +35,11 @@ std::string Identify(const DMDicomTreeElement& patient) {
 DMWorkList::DMWorkList(Children patients) : DMDicomTreeElement(level::WorkList, nullptr, std::move(patients), true) {}
 
 void DMWorkList::BeforeRemoval(const DMDicomTreeElement& ancestor) {
-    if (&ancestor == this)
+    if (&ancestor == this) {
         patientOrder.clear();
+        if (HasSelectedPatient())
+            SetSelectedPatientId(*GetSelectedPatient());
+    }
     if (removalHandler)
         removalHandler(ancestor);
 }

@@ -107,6 +107,12 @@ TEST_F(WorkListTest, SelectedPatientIsFoundAgainAfterAQuery) {
     Add(workList, {{tag::PatientID, "12"}});
     const auto& again = Add(workList, {{tag::PatientID, "2"}});
     EXPECT_EQ(workList.FindSelectedPatient(), &again);
+
+    workList.GetPatients().front()->SetSelected(true, false, false); // the user has chosen another one since
+    workList.RemoveAllChildren();
+    const auto& chosen = Add(workList, {{tag::PatientID, "12"}});
+    Add(workList, {{tag::PatientID, "2"}});
+    EXPECT_EQ(workList.FindSelectedPatient(), &chosen);
 }
 
 TEST_F(WorkListTest, QueriedStudiesComeInTheOrderOfTheQuery) {

@@ -158,11 +158,7 @@ void DMQualityControlWizard::ShowWhatIsThere() {
     platform::RunApplicationCommand(command::MakeWorkListMainWindow);
     // The command that has started this still holds what goes when the archive is asked again.
     platform::PostToUserInterfaceThread([window = document.GetMainWindow(), &document = document] {
-        if (!window.IsWindow()) // nor is there a document any more
-            return;
-        DMWorkList& workList = document.GetWorkList();
-        if (workList.HasSelectedPatient())
-            workList.SetSelectedPatientId(*workList.GetSelectedPatient());
-        Refresh(document);
+        if (window.IsWindow()) // else there is no document any more
+            Refresh(document);
     });
 }
