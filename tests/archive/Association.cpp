@@ -248,12 +248,19 @@ bool Association::IsCancelled(T_ASC_PresentationContextID context, Uint16 messag
     return DIMSE_checkForCancelRQ(association, context, messageId).good();
 }
 
-void Association::CutIfOrdered(const std::string& service) {
-    if (archive.faults.Use(service, Fault::Drop, answers[service])) {
+std::optional<Fault> Association::FindCut(const std::string& service) {
+    for (const Fault fault : {Fault::Drop, Fault::Abort})
+        if (archive.faults.Use(service, fault, answers[service]))
+            return fault;
+    return std::nullopt;
+}
+
+void Association::Cut(std::optional<Fault> how) {
+    if (how == Fault::Drop) {
         ASC_closeTransportConnection(association);
         throw Ended{"dropped"};
     }
-    if (archive.faults.Use(service, Fault::Abort, answers[service])) {
+    if (how == Fault::Abort) {
         ASC_abortAssociation(association);
         throw Ended{"aborted by order"};
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "archive/FaultOrders.h"
 #include "archive/Services.h"
 
 #include <dcmtk/dcmnet/assoc.h>
@@ -33,9 +34,11 @@ public:
 
     bool IsCancelled(T_ASC_PresentationContextID context, Uint16 messageId);
 
-    // Ends the association when a fault order wants it after the answers that a service has given so far.
-    void CutIfOrdered(const std::string& service);
     void CountAnswer(const std::string& service) { ++answers[service]; }
+
+    // How a fault order wants the association to end after the answers that a service has given so far
+    std::optional<Fault> FindCut(const std::string& service);
+    void Cut(std::optional<Fault> how);
 
 private:
     Association(Archive& owner, T_ASC_Association* received);

@@ -36,7 +36,7 @@ void Exchange::Report() const {
 
 void Exchange::CarryOut() {
     Report();
-    association.CutIfOrdered(service.name);
+    association.Cut(association.FindCut(service.name));
     const bool isPrivate = request.command == DIMSE_N_ACTION_RQ || request.command == DIMSE_N_SET_RQ;
     if (const auto status = FindFault(Fault::Status))
         Answer(static_cast<Uint16>(*status));
@@ -93,9 +93,10 @@ void Exchange::Answer(Uint16 status, DcmDataset* answerData, const FillIn& fillI
         association.SendLater({context, answer, std::move(copy)});
         return;
     }
-    association.Send(context, answer, answerData);
     association.CountAnswer(service.name);
-    association.CutIfOrdered(service.name);
+    const auto cut = association.FindCut(service.name); // what is ordered when the answer has come is for the next one
+    association.Send(context, answer, answerData);
+    association.Cut(cut);
 }
 
 } // namespace archive

@@ -1,11 +1,13 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/UidRoot.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 
 #include <fstream>
 #include <sys/resource.h>
 #include <unistd.h>
 
+using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Not;
@@ -77,7 +79,8 @@ TEST_F(DMLoadImageWorkflowTest, AnArchiveWithoutThePrivateServiceSendsTheImage) 
     archive.Order("forget");
     DMImage* const next = GetImages().at(1);
     EXPECT_THAT(Query(*next)->results, ElementsAre(next));
-    EXPECT_THAT(archive.Seen("association"), IsEmpty()); // nor is the service asked for again
+    const std::string privateService = UidRoot + std::string(".10001.2000.16");
+    EXPECT_THAT(ValuesOf(archive.Seen("context"), "abstract"), Each(Not(privateService))) << "nor is it asked for again";
 }
 
 TEST_F(DMLoadImageWorkflowTest, AnImageThatHasArrivedIsTakenWhateverTheArchiveSaysThen) {
