@@ -56,16 +56,26 @@ TEST(DMQueryToolbar, EnterAsksForTheTextAndEscForNothing) {
     test::SavePicture(frame, "query-toolbar");
 }
 
-TEST(DMProgressBar, IsThereAsLongAsThereIsProgress) {
+TEST(DMProgressBar, TellsWhereToFindHelpWhenThereIsNoProgress) {
     QStatusBar statusBar;
     DMProgressBar progress(statusBar, 40);
-    EXPECT_TRUE(progress.isHidden());
+    statusBar.show();
+    const auto* const text = progress.findChild<QLabel*>();
+    const auto* const bar = progress.findChild<QProgressBar*>();
+    EXPECT_EQ(text->text(), "For Help, press F1");
+    EXPECT_FALSE(bar->isVisible());
+    const int height = progress.sizeHint().height();
+    statusBar.showMessage("what a button is for");
+    EXPECT_FALSE(text->isVisible());
     progress.Show("Loading", 2, 3);
-    EXPECT_FALSE(progress.isHidden());
-    EXPECT_EQ(progress.findChild<QLabel*>()->text(), "Loading( 2/3 )");
-    EXPECT_EQ(progress.findChild<QProgressBar*>()->maximum(), 3);
+    EXPECT_EQ(text->text(), "Loading( 2/3 )");
+    EXPECT_TRUE(text->isVisible());
+    EXPECT_TRUE(bar->isVisible());
+    EXPECT_EQ(bar->maximum(), 3);
+    EXPECT_EQ(progress.sizeHint().height(), height) << "or all above it would move";
     progress.End();
-    EXPECT_TRUE(progress.isHidden());
+    EXPECT_EQ(text->text(), "For Help, press F1");
+    EXPECT_FALSE(bar->isVisible());
 }
 
 TEST(DMThinFrameSplitterWnd, LastPanesTakeTheRoomThatIsLeft) {

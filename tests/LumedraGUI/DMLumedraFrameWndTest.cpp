@@ -488,5 +488,5 @@ TEST_F(DMLumedraFrameWndTest, ShowsHowFarTheNewestOperationHasCome) {
     document.CancelAllOperations();
     EXPECT_EQ(shownText(), "Copy to B ( 1/4 )");
     copy->SetIdle();
-    EXPECT_EQ(shownText(), "");
+    EXPECT_EQ(shownText(), "For Help, press F1");
 }

@@ -1,5 +1,7 @@
 #include "LumedraGUI/Controls/DMProgressBar.h"
 
+#include "Platform/StringTable.h"
+
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QProgressBar>
@@ -8,6 +10,9 @@
 DMProgressBar::DMProgressBar(QStatusBar& statusBar, int widthShare)
     : QWidget(&statusBar), statusBar(statusBar), text(new QLabel(this)), bar(new QProgressBar(this)) {
     bar->setTextVisible(false);
+    QSizePolicy policy = bar->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // else images would move whenever it comes or goes
+    bar->setSizePolicy(policy);
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 1, 0, 1);
     row->setSpacing(4 * fontMetrics().horizontalAdvance(' '));
@@ -15,7 +20,7 @@ DMProgressBar::DMProgressBar(QStatusBar& statusBar, int widthShare)
     row->addWidget(bar, widthShare);
     row->addStretch(100 - widthShare);
     statusBar.insertWidget(0, this, 1);
-    hide();
+    End();
 }
 
 void DMProgressBar::Show(const std::string& label, int position, int total) {
@@ -23,9 +28,11 @@ void DMProgressBar::Show(const std::string& label, int position, int total) {
     bar->setValue(position);
     text->setText(QString::fromStdString(label + "( " + std::to_string(position) + "/" + std::to_string(total) + " )"));
     statusBar.clearMessage(); // what a button is for; it would stand in the same place
-    show();
+    bar->show();
 }
 
 void DMProgressBar::End() {
-    hide();
+    constexpr unsigned idleText = 57345; // "For Help, press F1"
+    text->setText(QString::fromStdString(platform::LoadString(idleText)));
+    bar->hide();
 }
