@@ -362,6 +362,22 @@ TEST_F(DMLumedraFrameWndTest, ClosingAsksToLeaveTheProgramUnlessLocked) {
     EXPECT_TRUE(frame.isVisible());
 }
 
+TEST_F(DMLumedraFrameWndTest, ALockedWorkstationKeepsItsPacsProfile) {
+    Load();
+    DMPACSProfileManager& profiles = document.GetPACSProfileManager();
+    profiles.SelectProfile(profiles.GetProfileByName("Local Today"));
+    const auto menus = frame.menuBar()->actions();
+    const auto menu = std::ranges::find(menus, QString("&PACS Profiles"), &QAction::text);
+    ASSERT_NE(menu, menus.end());
+    for (const bool isLocked : {true, false}) {
+        document.SetLocked(isLocked);
+        frame.EnableProfileControls(isLocked);
+        frame.GetActions().Update();
+        for (const QAction* const item : (*menu)->menu()->actions().first(3))
+            EXPECT_EQ(item->isEnabled(), !isLocked) << item->text().toStdString();
+    }
+}
+
 TEST_F(DMLumedraFrameWndTest, PanesOfTheSplitterAreAlike) {
     DMThinFrameSplitterWnd* splitter = nullptr;
     frame.makeView = [&](TestFrame& window) { return splitter = &window.NewSplitterWnd(1, 3, true, 4); };

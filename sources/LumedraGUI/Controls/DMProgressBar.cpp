@@ -14,7 +14,7 @@ DMProgressBar::DMProgressBar(QStatusBar& statusBar, int widthShare)
     policy.setRetainSizeWhenHidden(true); // else images would move whenever it comes or goes
     bar->setSizePolicy(policy);
     auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 1, 0, 1);
+    row->setContentsMargins(4, 1, 0, 1); // where messages begin, too
     row->setSpacing(4 * fontMetrics().horizontalAdvance(' '));
     row->addWidget(text);
     row->addWidget(bar, widthShare);

@@ -93,7 +93,7 @@ void FrameArchives::OnEditCurrentProfile() {
 // The default profile is none of the user's.
 void FrameArchives::OnUpdateEditCurrentProfile(platform::CommandState& state) {
     DMPACSProfileManager& profiles = frame.GetLumedraDocument().GetPACSProfileManager();
-    state.enabled = profiles.GetSelectedProfile() != profiles.GetDefaultProfile();
+    state.enabled = !frame.IsLockedMode() && profiles.GetSelectedProfile() != profiles.GetDefaultProfile();
 }
 
 void FrameArchives::OnUpdateCopyToArchive(platform::CommandState& state) {
