@@ -376,6 +376,17 @@ TEST_F(DMLumedraFrameWndTest, ALockedWorkstationKeepsItsPacsProfile) {
         for (const QAction* const item : (*menu)->menu()->actions().first(3))
             EXPECT_EQ(item->isEnabled(), !isLocked) << item->text().toStdString();
     }
+
+    const auto* const profilesBar = frame.findChild<QDockWidget*>("59397");
+    EXPECT_TRUE(profilesBar->isVisible());
+    for (const bool isLocked : {true, false}) {
+        frame.ToggleFullScreen();
+        document.SetLocked(isLocked);
+        frame.EnableProfileControls(isLocked);
+        EXPECT_FALSE(profilesBar->isVisible()) << "beside images in full screen";
+        frame.ToggleFullScreen();
+        EXPECT_EQ(profilesBar->isVisible(), !isLocked);
+    }
 }
 
 TEST_F(DMLumedraFrameWndTest, PanesOfTheSplitterAreAlike) {

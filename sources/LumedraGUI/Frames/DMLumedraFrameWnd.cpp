@@ -268,7 +268,10 @@ void DMLumedraFrameWnd::EnableProfileControls(bool isLocked) {
     if (!isLocked)
         platform::RunApplicationCommand(command::RebuildPacsProfileMenus);
     menus->EnablePacsProfileMenu(!isLocked);
-    bars->GetPacsProfilesBar().setVisible(!isLocked);
+    DMSizableControlBar& profiles = bars->GetPacsProfilesBar();
+    if (IsFullScreen())
+        bars->controlBars.SetComesBack(profiles, !isLocked);
+    profiles.setVisible(!isLocked && !IsFullScreen());
 }
 
 bool DMLumedraFrameWnd::IsFullScreen() const {

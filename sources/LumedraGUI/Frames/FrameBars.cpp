@@ -128,6 +128,10 @@ void FrameBars::Group::Remember() {
         comesBack = !widget->isHidden();
 }
 
+void FrameBars::Group::SetComesBack(const QWidget& bar, bool comesBack) {
+    std::ranges::find(bars, &bar, &Bar::widget)->comesBack = comesBack;
+}
+
 void FrameBars::Group::Hide() const {
     for (const auto& [widget, comesBack] : bars)
         widget->hide();

@@ -37,6 +37,7 @@ public:
     public:
         void Add(QWidget& bar, bool comesBack) { bars.push_back({&bar, comesBack}); }
         void Remember(); // which ones are visible
+        void SetComesBack(const QWidget& bar, bool comesBack);
         void Hide() const;
         void Show() const; // those that were visible when they were remembered
 
