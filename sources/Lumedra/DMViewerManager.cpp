@@ -208,6 +208,8 @@ void DMViewerManager::HideImageViewerOnMonitor(std::size_t monitor) {
 void DMViewerManager::CloseImageViewer(DMImageViewerFrameWnd& viewer) {
     std::erase(imageViewers, &viewer);
     strandedViewers.erase(&viewer);
+    if (IsLocked())
+        viewer.EnableProfileControls(false); // it stores its bars for sessions that are not locked, too
     viewer.SaveToolBarLayouts();
     viewer.CloseFrame();
 }

@@ -616,6 +616,21 @@ TEST_F(DMLumedraAppTest, LockedModeHidesTheWorkListAndAsksNothing) {
     });
 }
 
+TEST_F(DMLumedraAppTest, ProfilesAreBesideTheImagesAgainAfterALockedSession) {
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([](DMLumedraApp& app, DMLumedraFrameWnd&) {
+        const auto showsProfiles = [&] {
+            return app.GetViewerManager().CreateImageViewer(0).findChild<QDockWidget*>("59454")->isVisible();
+        };
+        app.OnCmdMsg(command::StartLockedMode);
+        EXPECT_FALSE(showsProfiles());
+        app.OnCmdMsg(command::CloseImageViewers); // as at the end of the program
+        app.OnCmdMsg(command::EndLockedMode);
+        EXPECT_TRUE(showsProfiles());
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(DMLumedraAppTest, SecondStartRaisesTheFirstWindow) {
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     const auto program = test::BuiltProgram("Lumedra");
