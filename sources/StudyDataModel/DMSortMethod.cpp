@@ -54,8 +54,9 @@ bool DMSortMethod::Precedes(const DMFrame& a, const DMFrame& b) const {
     return ascending || !HasValue(valueA) || !HasValue(valueB) ? valueA < valueB : valueB < valueA;
 }
 
-std::string DMSortMethod::ReadText(const DMFrame& frame) const {
-    std::string text;
-    frame.GetInstanceProperty(attribute.tag, text, "");
-    return text;
+// The archive may have left the value empty in its answer: then the data set tells it.
+std::string DMSortMethod::ReadText(const DMFrame& frame, std::uint32_t tag) {
+    const auto* const image = frame.GetImage();
+    return image ? image->GetFrameValue(frame.GetFrameNumber(), tag, Relatives::None, ValueForm::Stored).value_or("")
+                 : "";
 }

@@ -30,7 +30,8 @@ protected:
     using Value = std::variant<std::monostate, std::string, DateTime, double>;
 
     virtual Value ReadValue(const DMFrame& frame) const = 0; // always of the same kind, or none
-    std::string ReadText(const DMFrame& frame) const;
+    std::string ReadText(const DMFrame& frame) const { return ReadText(frame, attribute.tag); }
+    static std::string ReadText(const DMFrame& frame, std::uint32_t tag);
 
     const DMDicomTag attribute;
 

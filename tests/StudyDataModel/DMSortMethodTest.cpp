@@ -82,6 +82,16 @@ TEST(DMSortMethod, SlicesWithoutNumbersOfTheirOwnLieAsTheyWereTaken) {
     }
 }
 
+TEST(DMSortMethod, WhatTheArchiveHasLeftEmptyComesFromTheImages) {
+    const auto second = LoadedImage({{tag::InstanceNumber, "10"}}), first = LoadedImage({{tag::InstanceNumber, "9"}});
+    DMSortMethod::Frames frames;
+    for (auto* const image : {first.get(), second.get()}) {
+        image->SetAttributeValue(tag::InstanceNumber, "");
+        DMImageSortingData().CreateSortMethod()->Insert(frames, std::make_unique<DMFrame>(image, 1));
+    }
+    EXPECT_EQ(frames.front()->GetImage(), first.get());
+}
+
 TEST(DMSortMethod, MoviesRunForwards) {
     const auto movie = LoadedImage({{tag::InstanceNumber, "2"}}),
                sameNumber = LoadedImage({{tag::InstanceNumber, "2"}}),

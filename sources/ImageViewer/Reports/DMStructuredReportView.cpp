@@ -38,9 +38,7 @@ public:
 
 private:
     Value ReadValue(const DMFrame& frame) const override {
-        std::string time;
-        frame.GetInstanceProperty(tag::ContentTime, time, "");
-        return ReadText(frame) + time;
+        return ReadText(frame) + ReadText(frame, tag::ContentTime);
     }
 };
 

@@ -36,6 +36,9 @@ TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome)
         Join(Join(MakeReport("Middle", "20240102", "091500"), MakeReport("Old", "20230101", "170000")),
              Join(MakeReport("New", "20240102", "093000"),
                   MakeReport("Technician", "20250101", "080000", "Mammo technician's report"))));
+    for (auto* const image : images) // as archives answer that do not keep these values
+        for (const auto tag : {tag::ContentDate, tag::ContentTime})
+            image->SetAttributeValue(tag, "");
     station.Hang();
     station.Receive(*images[0]);
     DMStructuredReportWindow window(station.document);
