@@ -11,6 +11,8 @@
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/Memory.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/GetPatientNames.h"
 
 namespace {
@@ -189,6 +191,8 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
         location = settings->profileManager.GetSelectedProfile()->GetArchiveLocation();
     if (!location)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid pointer to the archive location.\n");
+    if (location->GetLocationType() == ArchiveLocationType::DicomDir)
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, platform::LoadString(text::DicomdirWorkListNotSaved));
     std::string sopClassUid;
     dataset.GetValueString(tag::SOPClassUID, sopClassUid);
     DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);

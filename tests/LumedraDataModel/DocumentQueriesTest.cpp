@@ -27,6 +27,7 @@
 // What the document makes of queries and their results.
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 
@@ -184,6 +185,10 @@ TEST_F(DocumentQueriesTest, ADataSetIsStoredInTheArchiveOfTheSelectedProfile) {
     profiles.SelectProfile(profiles.GetDefaultProfile());
     EXPECT_EQ(test::FailureOf([&] { document.StoreDatasetToArchive(report); }),
               "Invalid pointer to the archive location.\n");
+    DMArchiveLocation disc("Disc", "/media/disc", false);
+    profiles.GetDefaultProfile()->SetArchiveLocation(&disc);
+    EXPECT_THAT(test::FailureOf([&] { document.StoreDatasetToArchive(report); }), HasSubstr("read-only"));
+    profiles.GetDefaultProfile()->SetArchiveLocation(nullptr);
     profiles.SelectProfile(profiles.GetProfileAt(0));
     document.StoreDatasetToArchive(report);
     EXPECT_THAT(archive.Seen("request"),
