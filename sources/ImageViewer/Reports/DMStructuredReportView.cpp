@@ -37,9 +37,7 @@ public:
     NewestFirst() : DMSortMethod({tag::ContentDate, 0, DMValueRepresentation::DA, 0, 0, 0, 0}, false) {}
 
 private:
-    Value ReadValue(const DMFrame& frame) const override {
-        return ReadText(frame) + ReadText(frame, tag::ContentTime);
-    }
+    Value ReadValue(const DMFrame& frame) const override { return ReadText(frame) + ReadText(frame, tag::ContentTime); }
 };
 
 } // namespace
