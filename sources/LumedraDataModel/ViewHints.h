@@ -20,7 +20,6 @@ inline constexpr int AcceleratorsChanged = 41;
 inline constexpr int ViewersShown = 1;
 inline constexpr int HangingProtocolsChanged = 17; // they are to be matched again
 inline constexpr int HangingProtocolSelected = 18;
-inline constexpr int LayoutChanged = 34;
 inline constexpr int DisplaySettingsChanged = 35; // of the monitors
 inline constexpr int DisplaySetsChanged = 26;     // DMDisplaySetVectorHint
 inline constexpr int DisplaySetsMerged = 27;      // some have gone

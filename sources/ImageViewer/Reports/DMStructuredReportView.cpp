@@ -73,10 +73,6 @@ void DMStructuredReportView::OnUpdate(View*, int hint, platform::Payload* payloa
     case 0:
     case hint::DisplaySetsChanged:
         return TakeReports();
-    case hint::LayoutChanged:
-        reports.Clear();
-        hasNavigated = false;
-        return ShowReport();
     case hint::ElementsRemoved:
         reports.ReleaseElementsBelow(GetPayload<DMRemovalHint>(payload).ancestor);
         return ShowReport();

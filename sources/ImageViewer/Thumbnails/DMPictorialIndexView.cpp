@@ -103,8 +103,6 @@ void DMPictorialIndexView::OnUpdate(View* sender, int hint, platform::Payload* p
         return;
     case hint::ElementsRemoved:
         GetThumbnailPool().ReleaseElementsBelow(GetPayload<DMRemovalHint>(payload).ancestor);
-        [[fallthrough]];
-    case hint::LayoutChanged:
         cells.clear();
         update();
         return;

@@ -539,8 +539,6 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
         return OnDisplaySetsMerged();
     case hint::ImagesPlaced:
         return OnImagesPlaced();
-    case hint::LayoutChanged:
-        return ResetView();
     case hint::ElementsRemoved:
         return ReleaseElements(GetPayload<DMRemovalHint>(payload).ancestor);
     case hint::DisplaySettingsChanged:

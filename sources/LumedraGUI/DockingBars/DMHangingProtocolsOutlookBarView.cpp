@@ -55,7 +55,6 @@ void DMHangingProtocolsOutlookBarView::OnUpdate(View*, int hint, platform::Paylo
     case hint::AcceleratorsChanged:
     case hint::HangingProtocolsChanged:
     case hint::ViewersShown:
-    case hint::LayoutChanged:
         ShowHangingProtocols(false);
         break;
     case hint::HangingProtocolSelected:

@@ -203,7 +203,6 @@ void DMDicomAttributesListView::OnUpdate(View*, int hint, platform::Payload* pay
     case 0:
     case hint::DocumentReady:
     case hint::WorkListConfigured:
-    case hint::LayoutChanged:
         RefreshRows();
         SyncSelection();
         break;
