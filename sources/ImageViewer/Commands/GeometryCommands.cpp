@@ -32,6 +32,23 @@ Turn GetTurn(unsigned command) {
     }
 }
 
+constexpr const char* saveOrientation = "SaveSpatialTransformationsToArchive";
+
+bool IsOrientationSaved() {
+    DWORD value = 0;
+    DMEasyPersist::ReadDWORD(saveOrientation, saveOrientation, value, true);
+    return value == 1;
+}
+
+// The orientation belongs to the image, so other workstations may show it likewise. Not for stacks, where one click
+// would mean hundreds of changes.
+void StoreOrientation(const DMFrame& frame, DMLumedraDoc& document) {
+    if (!frame.IsStackModality() && IsOrientationSaved())
+        document.GetAttributeWriter().Store(*frame.GetImage(), tag::Transforms,
+                                            frame.GetAttributeValue(tag::Transforms).value_or(""),
+                                            *document.GetPACSProfileManager().GetSelectedProfile());
+}
+
 class TurnCommand : public LookCommand {
 public:
     TurnCommand(DMFrameView& view, unsigned command) : LookCommand(view, command), turn(GetTurn(command)) {}
@@ -57,18 +74,12 @@ private:
     void AfterChange(DMFrameView& view, const DMViewPortPresentationState& state) override {
         const DMImageTransformation orientation(&state);
         view.TurnImages(GetDisplaySet(), frame, [&](DMImage& image) { image.SetOrientation(orientation); });
+        if (&state != &view.GetState()) // undone after the viewport has left the image
+            StoreOrientation(frame, view.GetLumedraDocument());
     }
 
     const Turn turn;
 };
-
-constexpr const char* saveOrientation = "SaveSpatialTransformationsToArchive";
-
-bool IsOrientationSaved() {
-    DWORD value = 0;
-    DMEasyPersist::ReadDWORD(saveOrientation, saveOrientation, value, true);
-    return value == 1;
-}
 
 } // namespace
 
@@ -107,9 +118,6 @@ void GeometryCommands::OnResetView() {
     view.ResetLook();
 }
 
-// The orientation belongs to the image, so other workstations may show it likewise. Not for stacks, where one click
-// would mean hundreds of changes.
-
 void GeometryCommands::OnFrameChanged() {
     const DMImage* const image = view.GetCurrentImage();
     storedOrientation = image ? image->GetAttributeValue(tag::Transforms) : std::nullopt;
@@ -117,12 +125,8 @@ void GeometryCommands::OnFrameChanged() {
 
 void GeometryCommands::OnLeavingFrame() {
     const DMFrame& frame = view.GetState().GetFrame();
-    const auto orientation = frame.GetAttributeValue(tag::Transforms);
-    if (orientation == storedOrientation || frame.IsStackModality() || !IsOrientationSaved())
-        return;
-    DMLumedraDoc& document = view.GetLumedraDocument();
-    document.GetAttributeWriter().Store(*frame.GetImage(), tag::Transforms, orientation.value_or(""),
-                                        *document.GetPACSProfileManager().GetSelectedProfile());
+    if (frame.GetAttributeValue(tag::Transforms) != storedOrientation)
+        StoreOrientation(frame, view.GetLumedraDocument());
 }
 
 void GeometryCommands::OnSaveOrientation() {

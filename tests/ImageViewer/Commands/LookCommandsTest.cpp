@@ -83,7 +83,7 @@ TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
     EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 0)));
 }
 
-TEST_F(LookCommandsTest, TheArchiveGetsAnOrientationAndItsReset) {
+TEST_F(LookCommandsTest, TheArchiveGetsAnOrientationAndWhatTakesItBack) {
     station.Show(samples::CrThorax({.matrix = 64}));
     AttributeWriter& writer = station.document.GetAttributeWriter();
     Run(command::SaveOrientationInArchive);
@@ -94,6 +94,11 @@ TEST_F(LookCommandsTest, TheArchiveGetsAnOrientationAndItsReset) {
         writer.Finish({});
         Run(command::PreviousSeries);
     }
+    Run(command::Mirror);
+    Run(command::NextSeries);
+    writer.Finish({});
+    CCommandHistory::Instance().Undo();
+    EXPECT_FALSE(writer.IsIdle());
 }
 
 TEST_F(LookCommandsTest, IsUndoneWhereItWasDoneAlsoWhenSomethingElseIsShown) {
