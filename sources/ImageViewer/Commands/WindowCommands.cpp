@@ -53,7 +53,8 @@ void WindowCommands::OnDefaultWindow() {
 void WindowCommands::OnPreset(unsigned id) {
     const auto& presets = view.GetLumedraDocument().GetWindowLevelManager().GetManagedObjects();
     if (const std::size_t index = id - command::FirstWindowLevelPreset; index < presets.size())
-        ChangeWindow(id, dynamic_cast<const DMWindowLevel&>(*presets[index]));
+        ChangeWindow(command::FirstWindowLevelPreset, // whose name stands for all of them
+                     dynamic_cast<const DMWindowLevel&>(*presets[index]));
 }
 
 void WindowCommands::ChangeWindow(unsigned id, const DMWindowLevel& window) {

@@ -2,6 +2,8 @@
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
 #include "PixelPipeline/DMHologicLUTSetting.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "StudyDataModel/DMWindowLevelManager.h"
 #include "Support/ScriptedDialogs.h"
 
@@ -33,6 +35,7 @@ TEST_F(LookCommandsTest, WhatIsUndoneLooksAsBefore) {
                               command::Invert, command::FirstWindowLevelPreset + 1}) {
         Run(id);
         EXPECT_NE(Grab(), original) << id;
+        EXPECT_NE(CCommandHistory::Instance().GetUndoText(), platform::LoadString(text::Unknown)) << id;
         CCommandHistory::Instance().Undo();
         EXPECT_EQ(Grab(), original) << id;
     }
