@@ -16,7 +16,7 @@ struct StoredProfile {
     explicit StoredProfile(const DMPACSProfile& profile)
         : name(profile.GetName()),
           locationName(NameOf(profile.GetArchiveLocation())),
-          searchFilterName(profile.GetQueryFilter().GetName()),
+          searchFilterName(NameOf(profile.GetSearchFilter())),
           folderName(NameOf(profile.GetParentFolder())),
           readOnly(profile.IsReadOnly()),
           adHocQuery(profile.IsAdHocQuery()),

@@ -57,6 +57,7 @@ TEST_F(DMPACSProfilesSettingTest, ProfilesFindTheirArchiveFilterAndFolderAgain) 
     AddProfile("Today", folders[1], true).SetReadOnly(true);
     AddProfile("today", folders[0], false).SetAdHocQuery(true); // another one for all but the eye
     manager.SelectProfile(manager.GetProfileAt(1));
+    filters.Add(std::make_unique<DMSearchFilter>()); // which the user has not named: it is no profile's
     EXPECT_TRUE(Save());
 
     const auto form = test::StoredForm("PACSProfiles");
@@ -64,7 +65,7 @@ TEST_F(DMPACSProfilesSettingTest, ProfilesFindTheirArchiveFilterAndFolderAgain) 
     EXPECT_THAT(form, Contains(Pair("|numberOfSubKeys", "dword:2")));
     EXPECT_THAT(form, Contains(Pair("|SelectedPACSProfileName", "text:today")));
     EXPECT_THAT(form, Contains(Pair("0|Search Filter Name", "text:Today")));
-    EXPECT_THAT(form, Contains(Pair("1|Search Filter Name", "text:UnspecifiedSearchFilter")));
+    EXPECT_THAT(form, Contains(Pair("1|Search Filter Name", "text:")));
 
     DMPACSProfileManager loaded;
     EXPECT_TRUE(Load(loaded));
