@@ -54,20 +54,22 @@ std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeri
     return static_cast<std::ptrdiff_t>(count);
 }
 
-const DMHangingProtocol* FindFirstMeantFor(const std::vector<DMDicomTreeElement*>& series,
-                                           const std::vector<DMHangingProtocol>& matching) {
-    const auto found =
-        std::ranges::find_if(matching, [&](const auto& protocol) { return IsMeantFor(protocol, series); });
-    if (found != matching.end())
-        return &*found;
-    return matching.empty() ? nullptr : &matching.front();
+// A single radiograph or stack has a whole monitor, and of several radiographs none is left out.
+bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& newest,
+          const DMMonitorManager& monitors) {
+    const auto needed = CountNeededPlaces(newest), places = CountPlacesOfNewestStudy(protocol, monitors);
+    if (newest.size() == 1 && needed == 1)
+        return !protocol.UsesPriorStudy() && places <= std::ssize(GetShownMonitors(protocol, monitors));
+    return places >= needed || std::ranges::none_of(newest, [](const auto* series) {
+               return HasModality(*series, {"CR", "DX"});
+           });
 }
 
 using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
 
-// Whether the user has made it himself or put it before others that would be the first.
-bool IsPreferredByUser(const DMHangingProtocol& first, const std::vector<DMHangingProtocol>& matching,
-                       const IsSuitable& isSuitable) {
+// Else it is the one that comes first as they are built in.
+bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangingProtocol>& matching,
+                      const IsSuitable& isSuitable) {
     const auto* const builtIn = std::ranges::find_if(builtInProtocols, [&](const BuiltInProtocol& drawing) {
         return std::ranges::any_of(
             matching, [&](const auto& protocol) { return protocol.HasName(drawing.name) && isSuitable(protocol); });
@@ -75,25 +77,23 @@ bool IsPreferredByUser(const DMHangingProtocol& first, const std::vector<DMHangi
     return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
 }
 
-bool AreRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
-    return !allSeries.empty() && HasModality(*allSeries.front(), {"CR", "DX"});
-}
-
-// One radiograph, or one stack without a localizer
-bool IsSingle(const std::vector<DMDicomTreeElement*>& allSeries) {
-    return allSeries.size() == 1 && CountNeededPlaces(allSeries) == 1;
-}
-
-const DMHangingProtocol* FindSmallestGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t neededPlaces,
-                                          const DMMonitorManager& monitors) {
+// The first suitable protocol; when the newest study does not fit into it, the smallest grid with so many places,
+// unless the user has put that protocol first.
+const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matching, const IsSuitable& isSuitable,
+                                      const std::vector<DMDicomTreeElement*>& newest, std::ptrdiff_t placesInGrid,
+                                      const DMMonitorManager& monitors) {
+    const auto found = std::ranges::find_if(matching, isSuitable);
+    const auto* const first = found == matching.end() ? nullptr : &*found;
+    if (first && (Fits(*first, newest, monitors) || IsPutFirstByUser(*first, matching, isSuitable)))
+        return first;
     const DMHangingProtocol* smallest = nullptr;
     for (const auto& protocol : matching) {
         const auto places = CountPlacesOfNewestStudy(protocol, monitors);
-        if (protocol.IsGrid() && places >= neededPlaces &&
+        if (protocol.IsGrid() && places >= placesInGrid &&
             (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
             smallest = &protocol;
     }
-    return smallest;
+    return smallest ? smallest : first;
 }
 
 } // namespace
@@ -117,16 +117,10 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
 
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                         const DMMonitorManager& monitors) {
-    const auto series = GetNewestSeries(workList);
-    const auto* const usual = FindFirstMeantFor(series, matching);
-    if (!usual ||
-        IsPreferredByUser(*usual, matching, [&](const auto& protocol) { return IsMeantFor(protocol, series); }))
-        return usual;
-    const auto needed = CountNeededPlaces(series), places = CountPlacesOfNewestStudy(*usual, monitors);
-    const auto* const grid = FindSmallestGrid(matching, needed, monitors);
-    const auto placesInGrid = grid ? CountPlacesOfNewestStudy(*grid, monitors) : places;
-    const bool hidesRadiographs = needed > places && AreRadiographs(series);
-    return (IsSingle(series) && placesInGrid < places) || (hidesRadiographs && placesInGrid > places) ? grid : usual;
+    const auto newest = GetNewestSeries(workList);
+    const auto isSuitable = [&](const DMHangingProtocol& protocol) { return IsMeantFor(protocol, newest); };
+    const auto* const found = FindProtocol(matching, isSuitable, newest, CountNeededPlaces(newest), monitors);
+    return found || matching.empty() ? found : &matching.front();
 }
 
 bool HasStudyToCompare(const DMWorkList& workList) {
@@ -140,23 +134,13 @@ bool HasStudyToCompare(const DMWorkList& workList) {
 
 const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
                                                  const DMWorkList& workList, const DMMonitorManager& monitors) {
-    if (workList.GetSelectedStudies().size() < 2)
-        return ChooseProtocol(matching, workList, monitors);
-    const auto newest = GetNewestSeries(workList);
-    const auto* const usual = FindFirstMeantFor(newest, matching);
-    if (!usual || usual->UsesPriorStudy())
+    const auto* const usual = ChooseProtocol(matching, workList, monitors);
+    if (!usual || usual->UsesPriorStudy() || workList.GetSelectedStudies().size() < 2)
         return usual;
-    const auto needed = CountNeededPlaces(newest);
-    const auto places = AreRadiographs(newest) ? needed : CountPlacesOfNewestStudy(*usual, monitors);
-    const auto compares = [&](const DMHangingProtocol& protocol) {
-        return protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= places;
+    const auto compares = [&, usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
+        return protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
-    const auto found = std::ranges::find_if(matching, compares);
-    // Those for a single radiograph are for frontal views, and which one it is nobody knows yet.
-    if (found != matching.end() && (!IsSingle(newest) || IsPreferredByUser(*found, matching, compares)))
-        return &*found;
-
-    // Grids go on with earlier studies where they have room.
-    const auto* const grid = FindSmallestGrid(matching, needed + 1, monitors);
-    return grid ? grid : ChooseProtocol(matching, workList, monitors);
+    const auto newest = GetNewestSeries(workList);
+    const auto* const found = FindProtocol(matching, compares, newest, CountNeededPlaces(newest) + 1, monitors);
+    return found ? found : usual;
 }

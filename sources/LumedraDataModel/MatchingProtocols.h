@@ -12,8 +12,8 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
                                                      const DMMonitorManager& monitors);
 
 // The one of them to begin with, null when there is none: the first that is also meant for the newest study alone,
-// since that is the one to be read. A single radiograph or stack has a monitor for itself, and radiographs for which
-// there are not enough viewports have a grid, unless the user has put another protocol first.
+// since that is the one to be read. When a single image would leave its viewports empty, or when it has too few for all
+// radiographs, the smallest grid takes its place, unless the user has put it first.
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                         const DMMonitorManager& monitors);
 

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/DealDisplaySets.h"
 #include "LumedraDataModel/DefaultWindowLevels.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Monitors/ReplacedMonitors.h"
 #include "StudyDataModel/CreateTreeElement.h"
 #include "StudyDataModel/DMDisplaySet.h"
 #include "StudyDataModel/DMHangingProtocol.h"
@@ -192,6 +193,7 @@ TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
 }
 
 TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
+    const ReplacedMonitors single{{1600, 1200}};
     const auto makeSlices = [](const samples::Examination& examination) {
         return samples::Images{samples::CtThorax(examination).back()};
     };
@@ -209,7 +211,7 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
     const std::pair<Studies, Names> cases[] = {
         {{{makeSlices, 2024}}, {"1 X 1", "2024 Thorax venous, soft tissue"}},
         {{{makeFrontal, 2024}}, {"1 X 1", "2024 PA"}},
-        {{{makeTwoFrontal, 2024}}, {"AP-LAT (DX)", "2024 PA", "2024 PA"}},
+        {{{makeTwoFrontal, 2024}}, {"AP-LAT 1x2 (DX)(S)", "2024 PA", "2024 PA"}},
         {{{makeThree, 2024}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", ""}},
         {{{makeFrontal, 2024}, {samples::DxThorax, 2023}}, {"1 X 2", "2024 PA", "2023 PA"}},
         {{{makeThree, 2024}, {makeFrontal, 2023}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", "2023 PA"}},
