@@ -34,7 +34,7 @@ std::size_t FindNearest(std::size_t current, std::size_t last,
         for (int steps = 1;; ++steps) {
             const auto index = current + static_cast<std::size_t>(direction * steps); // below 0 is beyond the end, too
             const double remoteness = index <= last ? getRemoteness(index) : std::numeric_limits<double>::infinity();
-            if (remoteness > before)
+            if (!(remoteness <= before)) // or no number, as in damaged files
                 break;
             if (std::pair(remoteness, steps) < shortest) {
                 shortest = {remoteness, steps};

@@ -5,7 +5,7 @@
 
 namespace {
 
-enum class Stack { Usual, Reversed, InAnotherPlane, WithoutPositions };
+enum class Stack { Usual, Reversed, InAnotherPlane, WithoutPositions, DamagedAtItsEnd };
 
 samples::Images MakeStack(int count, Stack kind) {
     samples::Images slices = CtSlices(count, 2);
@@ -20,6 +20,8 @@ samples::Images MakeStack(int count, Stack kind) {
                 dataset->putAndInsertString(DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1");
             if (kind == Stack::WithoutPositions)
                 dataset->findAndDeleteElement(DCM_ImagePositionPatient);
+            if (kind == Stack::DamagedAtItsEnd && number == count)
+                dataset->putAndInsertString(DCM_ImagePositionPatient, "nan\\nan\\nan");
             return dataset;
         };
     return slices;
@@ -48,6 +50,7 @@ TEST(SliceWayTest, LinkedStacksStayAtTheSamePlaceOfThePatient) {
         {"on at the end", 10, 20, Stack::Usual, {8, 4}, {{0, 5, {9, 6}}, {0, 5, {9, 6}}, {0, -1, {8, 4}}}},
         {"the other way round", 20, 10, Stack::Reversed, {4, 7}, {{0, 4, {8, 5}}, {1, 1, {6, 6}}}},
         {"another plane", 20, 10, Stack::InAnotherPlane, {4, 2}, {{0, 2, {6, 4}}}},
+        {"a damaged position", 20, 10, Stack::DamagedAtItsEnd, {16, 8}, {{0, 2, {18, 8}}}},
         {"no positions", 20, 10, Stack::WithoutPositions, {4, 2}, {{0, 2, {6, 4}}}},
     };
     for (const auto& [what, count, otherCount, other, start, steps] : cases) {
