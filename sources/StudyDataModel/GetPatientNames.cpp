@@ -3,14 +3,20 @@
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
 
+#include <algorithm>
+#include <vector>
+
 std::string GetPatientNames(const DMDicomTreeElement& patient, NamedBy studies) {
-    std::string names;
+    std::vector<std::string> names;
+    std::string text;
     for (const auto& study : patient.GetChildren()) {
         if (studies == NamedBy::SelectedStudies && !study->IsSelected())
             continue;
         const auto name = study->GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("");
-        if (names.find(name) == names.npos)
-            names += (names.empty() ? "" : " / ") + name;
+        if (name.empty() || std::ranges::find(names, name) != names.end())
+            continue;
+        names.push_back(name);
+        text += (text.empty() ? "" : " / ") + name;
     }
-    return names.empty() ? patient.GetAttributeValue(tag::PatientName).value_or("") : names;
+    return text.empty() ? patient.GetAttributeValue(tag::PatientName).value_or("") : text;
 }
