@@ -152,15 +152,18 @@ struct DiscContent {
     }
 };
 
-DiscContent ReadContent(const DiscSession& disc) {
+// None when the user gives it up.
+std::optional<DiscContent> ReadContent(const DiscSession& disc) {
     DiscContent content;
-    LetUserWaitFor([] { return "Reading what the CD holds..."; },
-                   [&](const std::stop_token&) {
-                       for (const fs::path& file : disc.GetDicomFiles())
-                           content.Add(file);
-                       return true;
-                   });
-    return content;
+    const auto read = [&](const std::stop_token& stop) {
+        for (const fs::path& file : disc.GetDicomFiles()) {
+            if (stop.stop_requested())
+                return false;
+            content.Add(file);
+        }
+        return true;
+    };
+    return LetUserWaitFor([] { return "Reading what the CD holds..."; }, read) ? std::optional(content) : std::nullopt;
 }
 
 // Whoever hands the CD out reads whose images are on it.
@@ -217,23 +220,27 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     if (answer == platform::IDYES)
         return;
     if (answer == platform::IDNO)
-        BurnDisc(*session, ReadContent(disc).Describe(false));
+        if (const auto content = ReadContent(disc))
+            BurnDisc(*session, content->Describe(false));
     session.reset();
 }
 
-// Discs that could not be written, or not be finished, before. False when one of them fails again.
+// Discs that could not be written, or not be finished, before. False when one of them fails again or the
+// user gives up.
 bool DMCDBurnObject::OfferEarlierDiscs() {
     for (const std::int32_t number : DiscSession::FindAll()) {
         const DiscSession disc(number);
-        const DiscContent content = ReadContent(disc);
+        const auto content = ReadContent(disc);
+        if (!content)
+            return false;
         const bool isIncomplete = disc.IsIncomplete();
-        const std::string description = content.Describe(isIncomplete);
-        if (content.uids.empty()) {
+        const std::string description = content->Describe(isIncomplete);
+        if (content->uids.empty()) {
             disc.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", isIncomplete)) {
             if (!BurnDisc(number, description))
                 return false;
-            copied.insert(content.uids.begin(), content.uids.end());
+            copied.insert(content->uids.begin(), content->uids.end());
         } else if (Ask(description + " is not burned.\nShall it be removed from this computer?", true)) {
             disc.Remove();
         }
