@@ -97,6 +97,12 @@ public:
         return shown;
     }
 
+    Names ShowWithName(const std::string& protocol) {
+        Names shown = Show(protocol);
+        shown.insert(shown.begin(), protocol);
+        return shown;
+    }
+
 private:
     void AddImage(std::unique_ptr<DMDataset> dataset, const Values& changes) {
         for (const auto& [tag, value] : changes) {
@@ -174,10 +180,7 @@ TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideTheNewestWhereItIsWante
     };
     for (const auto& [studies, shown] : cases) {
         OpenedStudies opened(studies);
-        const std::string protocol = opened.ChooseProtocolWithPrior();
-        Names seen = opened.Show(protocol);
-        seen.insert(seen.begin(), protocol);
-        EXPECT_EQ(seen, shown);
+        EXPECT_EQ(opened.ShowWithName(opened.ChooseProtocolWithPrior()), shown);
     }
 }
 
@@ -218,10 +221,7 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
     };
     for (const auto& [studies, shown] : cases) {
         OpenedStudies opened(studies);
-        const std::string protocol = opened.ChooseProtocol();
-        Names seen = opened.Show(protocol);
-        seen.insert(seen.begin(), protocol);
-        EXPECT_EQ(seen, shown);
+        EXPECT_EQ(opened.ShowWithName(opened.ChooseProtocol()), shown);
     }
 }
 
