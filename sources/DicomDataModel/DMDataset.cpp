@@ -336,6 +336,11 @@ DMErrorCode DMDataset::GetValueString(std::uint32_t tag, std::string& text) cons
     return found;
 }
 
+std::optional<std::string> DMDataset::FindValue(std::uint32_t tag) const {
+    std::string text;
+    return GetValueString(tag, text) == DMDicomErrorCode::TAG_NOT_FOUND ? std::nullopt : std::optional(text);
+}
+
 void DMDataset::SetValue(std::uint32_t tag, std::string_view text) {
     const DcmTag key(KeyOf(tag));
     if (!content || !CanHold(key.getVR(), text))

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -61,6 +62,8 @@ public:
     // Any value as text; of a sequence the meaning of its first view code. The answer is
     // SUCCESS, TAG_NOT_FOUND or NO_VALUE, the latter two with an empty text; anything else throws.
     DMErrorCode GetValueString(std::uint32_t tag, std::string& text) const;
+    // The same, but none for an absent value: an answer that leaves it out has not said that it is empty.
+    std::optional<std::string> FindValue(std::uint32_t tag) const;
 
     // Creates or replaces the element; an empty text makes it empty. When the data set's character set cannot hold the
     // text, the whole data set moves to one that can.

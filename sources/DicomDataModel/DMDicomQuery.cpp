@@ -3,22 +3,34 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+namespace {
+
+// Other than the creators of private attributes and the limit for the number of answers
+bool IsPrivateKey(std::uint32_t tag) {
+    return (tag >> 16) % 2 == 1 && (tag & 0xFFFF) >= 0x1000 && tag != tag::MaximumNumberOfMatches;
+}
+
+bool HasPrivateCondition(const DMDataset& request) {
+    std::uint32_t tag = 0;
+    for (std::size_t index = 0; request.GetTagAt(index, tag) == DMBasicErrorCode::SUCCESS; ++index)
+        if (IsPrivateKey(tag) && request.FindValue(tag) != "")
+            return true;
+    return false;
+}
+
+} // namespace
 
 DMDicomCommand::Datasets DMDicomQuery::Query(DMDataset& request) {
     request.PutPrivateCreators();
     Datasets answers;
     try {
-        const auto find = [&] {
-            if (!association.TakesPrivateAttributes())
-                request.RemovePrivateTags();
-            answers = Find(request);
-            if (answers.empty() && request.RemovePrivateTags()) {
-                answers = Find(request);
-                association.SetTakesPrivateAttributes(answers.empty());
-            }
-        };
-        Perform(Effect::None, find, "Unexpected Dicom Error. Retry!");
+        const auto search = [&] { answers = Search(request); };
+        Perform(Effect::None, search, "Unexpected Dicom Error. Retry!");
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
             throw;
@@ -28,6 +40,27 @@ DMDicomCommand::Datasets DMDicomQuery::Query(DMDataset& request) {
                               GetLocalAeTitle() + "\".\n" + exception.GetDescription());
     }
     return answers;
+}
+
+// To some archives the creators of private attributes are conditions, which nothing there meets. Only what is found
+// without them and still not found with them proves it: a study may have arrived between two searches.
+DMDicomCommand::Datasets DMDicomQuery::Search(DMDataset& request) {
+    DMDataset plainRequest(std::make_unique<DcmDataset>(*request.GetDcmDataset()));
+    if (!plainRequest.RemovePrivateTags() || HasPrivateCondition(request))
+        return Find(request);
+    if (!association.TakesPrivateAttributes())
+        return Find(plainRequest);
+    auto answers = Find(request);
+    if (!answers.empty())
+        return answers;
+    auto plainAnswers = Find(plainRequest);
+    if (plainAnswers.empty())
+        return answers;
+    answers = Find(request);
+    if (!answers.empty())
+        return answers;
+    association.SetTakesPrivateAttributes(false);
+    return plainAnswers;
 }
 
 DMDicomCommand::Datasets DMDicomQuery::Find(DMDataset& request) {

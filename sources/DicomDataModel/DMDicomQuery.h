@@ -7,8 +7,11 @@ class DMDicomQuery : public DMDicomAssociationCommand {
 public:
     using DMDicomAssociationCommand::DMDicomAssociationCommand;
 
-    Datasets Query(DMDataset& request) override; // the answers as they came
+    // The answers as they came. Where the archive takes no private attributes they leave these out, and private ones
+    // that the request has a value for find nothing there.
+    Datasets Query(DMDataset& request) override;
 
 private:
+    Datasets Search(DMDataset& request);
     Datasets Find(DMDataset& request);
 };

@@ -188,12 +188,14 @@ std::vector<DMDicomTreeElement*>
 DMDicomTreeElement::GetElementsWithHighestValue(std::uint32_t tag, const std::vector<DMDicomTreeElement*>& elements) {
     std::vector<DMDicomTreeElement*> highest;
     std::string highestValue;
+    const DMDicomAttribute unknown(tag);
     for (auto* element : elements) {
-        const auto* attribute = element->FindAttribute(tag);
-        const int comparison = !attribute ? -1 : highest.empty() ? 1 : attribute->Compare(highestValue);
+        const auto* known = element->FindAttribute(tag);
+        const auto& attribute = known ? *known : unknown;
+        const int comparison = highest.empty() ? 1 : attribute.Compare(highestValue);
         if (comparison > 0) {
             highest.clear();
-            highestValue = attribute->GetDisplayValue();
+            highestValue = attribute.GetDisplayValue();
         }
         if (comparison >= 0)
             highest.push_back(element);

@@ -74,7 +74,7 @@ public:
     // ancestors.
     bool MatchAttribute(std::uint32_t tag, const std::string& pattern, bool checkRelatives) const;
 
-    // The elements whose own value of the tag is the greatest.
+    // The elements whose own value of the tag is the greatest. An unknown one is less than any other.
     static std::vector<DMDicomTreeElement*>
     GetElementsWithHighestValue(std::uint32_t tag, const std::vector<DMDicomTreeElement*>& elements);
 

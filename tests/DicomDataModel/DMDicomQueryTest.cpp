@@ -3,7 +3,11 @@
 #include "DicomDataModel/CommandTest.h"
 #include "DicomDataModel/DicomTags.h"
 #include "Support/Failures.h"
+#include "samples/SampleStudies.h"
 
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <future>
 #include <gmock/gmock.h>
 
 namespace {
@@ -18,7 +22,19 @@ std::vector<std::string> Values(const DMDicomCommand::Datasets& datasets, std::u
     return values;
 }
 
-class DMDicomQueryTest : public CommandTest {};
+class DMDicomQueryTest : public CommandTest {
+protected:
+    // Asks about the study of a patient, also whether it is diagnosed.
+    static DMDicomCommand::Datasets FindStudy(const test::PracticeArchive& asked, const std::string& patientId,
+                                              const std::string& diagnosed = {}) {
+        DMDicomCommandFacade facade;
+        facade.Connect(asked.Address(), DicomConnectionType::Archive, Kind::Query, asked.AeTitle(), 0);
+        const auto request = MakeIdentifiers("STUDY");
+        request->SetValue(tag::PatientID, patientId);
+        request->SetValue(tag::Diagnosed, diagnosed);
+        return facade.Query(*request);
+    }
+};
 
 } // namespace
 
@@ -42,6 +58,28 @@ TEST_F(DMDicomQueryTest, AnArchiveThatAlwaysBreaksOffIsLeftAlone) {
     archive.Order("fault find abort 1");
     EXPECT_EQ(test::ErrorOf([&] { Find(); }), DMDicomErrorCode::COMMAND_FAILED);
     EXPECT_EQ(archive.Seen("association").size(), 5u);
+}
+
+TEST_F(DMDicomQueryTest, AStudyThatArrivesDuringASearchIsFoundWithAllThatTheArchiveKnows) {
+    const auto newcomer = samples::CrThorax({.patient = {.id = "NEW"}, .matrix = 16}).front()();
+    newcomer->putAndInsertString(DcmTag(0x2E15, 0x0010, EVR_LO), "VELTO01");
+    newcomer->putAndInsertString(DcmTag(0x2E15, 0x1061, EVR_ST), "Y");
+    DMDataset image(std::make_unique<DcmDataset>(*newcomer));
+    archive.Order("fault find delay 500 times 1");
+    auto search = std::async(std::launch::async, [&] { return FindStudy(archive, "NEW"); });
+    archive.WaitForSeen("answer"); // none was found; it is on its way
+    Store(image);
+    const auto found = search.get();
+    ASSERT_EQ(found.size(), 1U);
+    EXPECT_EQ(found[0]->FindValue(tag::Diagnosed), "Y");
+    EXPECT_EQ(FindStudy(archive, "NEW").at(0)->FindValue(tag::Diagnosed), "Y");
+}
+
+TEST_F(DMDicomQueryTest, WhatTheUserAsksForIsNeverLeftOut) {
+    EXPECT_EQ(FindStudy(archive, "", "N").size(), 0U);
+    const auto known = FindStudy(archive, "");
+    ASSERT_EQ(known.size(), 1U);
+    EXPECT_EQ(known[0]->FindValue(tag::Diagnosed), "");
 }
 
 TEST_F(DMDicomQueryTest, TellsWhyTheArchiveDidNotSearch) {

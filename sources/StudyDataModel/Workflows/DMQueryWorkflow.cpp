@@ -46,19 +46,19 @@ const std::vector<std::uint32_t>& GetReturnKeys(int level) {
     return keys.at(level);
 }
 
-// One odd value does not hide a study.
-std::string GetText(const DMDataset& answer, std::uint32_t tag) {
-    std::string text;
+// None when the archive does not tell it. One odd value does not hide a study.
+std::optional<std::string> FindValue(const DMDataset& answer, std::uint32_t tag) {
     try {
-        answer.GetValueString(tag, text);
+        return answer.FindValue(tag);
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
+        return std::nullopt;
     }
-    return text;
 }
 
-bool IsTold(const DMDataset& answer, std::uint32_t tag) {
-    return answer.ContainsTag(tag) == DMBasicErrorCode::SUCCESS;
+void TakeValue(DMDicomTreeElement& element, const DMDataset& answer, std::uint32_t tag) {
+    if (auto value = FindValue(answer, tag))
+        element.SetAttributeValue(tag, std::move(*value));
 }
 
 // Each study tells itself who was examined: people marry, and two of them may have got into one row.
@@ -70,12 +70,12 @@ std::unique_ptr<DMDicomTreeElement> CreateElement(int level, const DMDataset& an
         element = std::make_unique<DMImage>();
     else
         element = std::make_unique<DMDicomTreeElement>(level);
+    element->SetAttributeValue(DMPACSMetaModel::GetUniqueKeyTag(level), ""); // by which others name it
     for (const auto tag : GetReturnKeys(level))
-        element->SetAttributeValue(tag, GetText(answer, tag));
+        TakeValue(*element, answer, tag);
     if (level == level::Study)
         for (const auto tag : personTags)
-            if (IsTold(answer, tag))
-                element->SetAttributeValue(tag, GetText(answer, tag));
+            TakeValue(*element, answer, tag);
     if (IsLogged(LogLevel::Debug)) {
         std::string xml;
         element->WriteXml(xml);
@@ -107,7 +107,7 @@ bool HasIdentity(const DMDataset& answer, const QueryCriteria& identity) {
     QueryCriteria found;
     for (const auto& key : identity) {
         const auto tag = key.GetTag();
-        found.emplace_back(tag, IsTold(answer, tag) ? GetText(answer, tag) : key.GetValue());
+        found.emplace_back(tag, FindValue(answer, tag).value_or(key.GetValue()));
     }
     return ToPerson(identity).IsSameAs(ToPerson(found));
 }
@@ -293,7 +293,7 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
     Elements children;
     std::unordered_set<std::string> keys;
     for (const auto& answer : Query(question.criteria, {childLevel})) {
-        const bool isNew = keys.insert(GetText(*answer, keyTag)).second || childLevel == level::Image;
+        const bool isNew = keys.insert(FindValue(*answer, keyTag).value_or("")).second || childLevel == level::Image;
         if (!isNew || !HasIdentity(*answer, question.identity))
             continue;
         auto child = CreateElement(childLevel, *answer);
