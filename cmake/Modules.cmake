@@ -51,6 +51,13 @@ function(lumedra_module name)
   target_link_libraries(${name} PUBLIC ${module_USES})
 endfunction()
 
+# Each test gives itself a network. Where the system refuses that, they share the one that is there.
+execute_process(COMMAND sh -c "unshare --net true || unshare --user --net true" RESULT_VARIABLE no_networks ERROR_QUIET)
+if(no_networks)
+  message(NOTICE "This system gives the tests no networks of their own, so they run one after the other.")
+  set(test_turns RUN_SERIAL ON)
+endif()
+
 # lumedra_tests(Name USES ...): all *.cpp of the folder become one test program, each test a CTest of its own.
 # Test programs give themselves a network, a home and a settings store of their own; see tests/Support.
 function(lumedra_tests name)
@@ -64,7 +71,7 @@ function(lumedra_tests name)
   target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
   target_link_libraries(${name} PRIVATE ${module_USES} TestSupport)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-    TEST_PREFIX "${name}." PROPERTIES TIMEOUT ${module_TIMEOUT})
+    TEST_PREFIX "${name}." PROPERTIES TIMEOUT ${module_TIMEOUT} ${test_turns})
 endfunction()
 
 # lumedra_benchmarks(Name USES ...): all *.cpp of the folder become one Google Benchmark program.

@@ -19,8 +19,8 @@ inline void UseRecorder(const std::string& address) {
 // The patients of a disc with the number of their images. The folder gets its files; they are read as from any medium.
 inline std::map<std::string, int> ReadDisc(const std::filesystem::path& image, const std::filesystem::path& folder) {
     std::filesystem::remove_all(folder);
-    test::ServerProcess reader(
-        {"xorriso", "-osirrox", "on", "-indev", "stdio:" + image.string(), "-extract", "/", folder.string()});
+    test::ServerProcess reader({"xorriso", "-osirrox", "on", "-indev", "stdio:" + image.string(), //
+                                "-chmod_r", "u+w", "/", "--", "-extract", "/", folder.string(), "-rollback_end"});
     EXPECT_EQ(reader.WaitForEnd(), 0) << reader.Output();
     DMDicomDirFile medium(folder.string() + "\\", DicomService::DicomDir, "");
     medium.Connect();

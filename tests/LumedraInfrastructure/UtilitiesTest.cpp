@@ -5,13 +5,18 @@
 #include "LumedraInfrastructure/Numbers.h"
 #include "LumedraInfrastructure/UniqueNumberGenerator.h"
 #include "Support/CommaLocale.h"
+#include "Support/Sandbox.h"
 
+#include <arpa/inet.h>
 #include <cmath>
-#include <cstdlib>
+#include <cstring>
 #include <gmock/gmock.h>
+#include <net/if.h>
 #include <regex>
 #include <set>
+#include <sys/ioctl.h>
 #include <thread>
+#include <unistd.h>
 
 TEST(Numbers, HaveAFullStopUnderEveryLocale) {
     const test::CommaLocale locale;
@@ -74,15 +79,27 @@ TEST(UniqueNumberGenerator, NumbersOfOneMomentDiffer) {
 }
 
 TEST(DMLocalIP, NamesTheAddressesThatOthersSee) {
+    if (!test::HasOwnNetwork())
+        GTEST_SKIP() << "it would change the network of this machine";
     DMLocalIP alone; // a test has nothing but loopback
     EXPECT_FALSE(alone.Next());
 
-    ASSERT_EQ(std::system("ip address add 10.1.2.3/8 dev lo"), 0);
+    ifreq second{};
+    std::strcpy(second.ifr_name, "lo:1");
+    auto& address = reinterpret_cast<sockaddr_in&>(second.ifr_addr);
+    address.sin_family = AF_INET;
+    inet_pton(AF_INET, "10.1.2.3", &address.sin_addr);
+    const int control = socket(AF_INET, SOCK_DGRAM, 0);
+    ASSERT_EQ(ioctl(control, SIOCSIFADDR, &second), 0);
     DMLocalIP addresses;
     EXPECT_TRUE(addresses.Next());
     EXPECT_EQ(addresses.GetAddress(), "10.1.2.3");
     EXPECT_FALSE(addresses.Next());
-    std::system("ip address del 10.1.2.3/8 dev lo");
+
+    second.ifr_flags = 0; // which takes it away again
+    EXPECT_EQ(ioctl(control, SIOCSIFFLAGS, &second), 0);
+    EXPECT_FALSE(DMLocalIP().Next());
+    close(control);
 }
 
 TEST(Conversions, RoundHalvesAwayFromZeroAndEveryEdge) {

@@ -16,20 +16,18 @@ namespace test {
 namespace {
 
 [[noreturn]] void Fail(const char* what) {
-    std::fprintf(stderr, "The tests need a network of their own: %s: %s\n", what, std::strerror(errno));
+    std::fprintf(stderr, "The tests need a sandbox: %s: %s\n", what, std::strerror(errno));
     std::exit(1);
 }
 
-void EnterOwnNetwork() {
+// Many containers refuse it.
+bool EnterOwnNetwork() {
     const auto user = getuid();
     const auto group = getgid();
-    if (user == 0) {
-        if (unshare(CLONE_NEWNET) != 0)
-            Fail("unshare");
-    } else {
+    if (unshare(CLONE_NEWNET) != 0) {
         // An ordinary user gets one by becoming root of a user namespace.
         if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0)
-            Fail("unshare");
+            return false;
         std::ofstream("/proc/self/setgroups") << "deny";
         std::ofstream("/proc/self/uid_map") << user << ' ' << user << " 1";
         std::ofstream("/proc/self/gid_map") << group << ' ' << group << " 1";
@@ -43,6 +41,13 @@ void EnterOwnNetwork() {
     if (ioctl(control, SIOCSIFFLAGS, &loopback) != 0)
         Fail("loopback");
     close(control);
+    return true;
+}
+
+// Servers lie there, which ordinary users do not have in their path.
+void FindServers() {
+    const char* const path = std::getenv("PATH");
+    setenv("PATH", (path ? path + std::string(":/usr/sbin") : "/usr/bin:/usr/sbin").c_str(), 1);
 }
 
 std::filesystem::path EnterOwnHome() {
@@ -68,17 +73,15 @@ std::filesystem::path EnterOwnHome() {
 }
 
 struct Sandbox {
-    Sandbox() {
-        EnterOwnNetwork();
-        folder = EnterOwnHome();
-    }
+    Sandbox() : hasOwnNetwork(EnterOwnNetwork()), folder(EnterOwnHome()) { FindServers(); }
     ~Sandbox() {
         std::error_code ignored;
         if (getpid() == owner) // forked children, as of death tests, leave the folder alone
             std::filesystem::remove_all(folder, ignored);
     }
 
-    std::filesystem::path folder;
+    const bool hasOwnNetwork;
+    const std::filesystem::path folder;
     const pid_t owner = getpid();
 };
 
@@ -89,6 +92,10 @@ struct Sandbox {
 
 const std::filesystem::path& SandboxFolder() {
     return sandbox.folder;
+}
+
+bool HasOwnNetwork() {
+    return sandbox.hasOwnNetwork;
 }
 
 } // namespace test
