@@ -43,8 +43,8 @@ QAction* CommandActions::Get(unsigned id) {
     if (action)
         return action;
 
-    // The text of a command is "prompt\ntool tip".
-    const QString text = QString::fromStdString(LoadString(id));
+    // The text of a command is "prompt\ntool tip". One for each entry of a list, such as the profiles, has none.
+    const QString text = QString::fromStdString(FindString(id).value_or(""));
     const qsizetype end = text.lastIndexOf('\n');
     const QString toolTip = end < 0 ? QString() : text.mid(end + 1).trimmed();
     const QString menuText = WithoutKey(LoadMenuText(id));

@@ -1,6 +1,9 @@
 #include "Platform/StringTable.h"
 
+#include "Platform/MissingTexts.h"
+
 #include <algorithm>
+#include <atomic>
 #include <functional>
 
 namespace platform {
@@ -19,6 +22,8 @@ constexpr Entry entries[] = {
 static_assert(std::ranges::adjacent_find(entries, std::ranges::greater_equal(), &Entry::id) == std::end(entries),
               "strings.inc is sorted by number and holds each number once");
 
+constinit std::atomic<void (*)(unsigned)> reportMissingText = nullptr;
+
 } // namespace
 
 std::optional<std::string> FindString(unsigned id) {
@@ -29,7 +34,14 @@ std::optional<std::string> FindString(unsigned id) {
 }
 
 std::string LoadString(unsigned id) {
-    return FindString(id).value_or("");
+    const auto text = FindString(id);
+    if (const auto report = reportMissingText.load(); report && !text && id != 0) // which stands for no text
+        report(id);
+    return text.value_or("");
+}
+
+void SetMissingTextReporter(void (*reporter)(unsigned id)) {
+    reportMissingText = reporter;
 }
 
 std::string FormatString(unsigned id, std::initializer_list<std::string_view> values) {

@@ -31,7 +31,6 @@ TEST(StringTable, TellsMissingNumbers) {
     EXPECT_EQ(platform::FindString(16012), std::nullopt);
     EXPECT_EQ(platform::FindString(0), std::nullopt);
     EXPECT_EQ(platform::FindString(70000), std::nullopt);
-    EXPECT_EQ(platform::LoadString(16012), "");
 }
 
 } // namespace

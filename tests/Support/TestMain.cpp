@@ -1,5 +1,6 @@
 #include "Platform/Application.h"
 #include "Platform/HandlerGuard.h"
+#include "Platform/MissingTexts.h"
 #include "Platform/Theme.h"
 #include "Support/Desktop.h"
 #include "Support/HiddenOutput.h"
@@ -30,5 +31,7 @@ int main(int argc, char** argv) {
         ADD_FAILURE() << "An exception left an event handler: " << exception.what();
         return std::string();
     });
+    platform::SetMissingTextReporter(
+        [](unsigned id) { ADD_FAILURE() << "resources/strings.inc has no text with the number " << id; });
     return RUN_ALL_TESTS();
 }

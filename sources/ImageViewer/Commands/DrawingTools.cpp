@@ -91,6 +91,8 @@ std::unique_ptr<DMAnnotation> MakeText(Points points, const DMCalibrationInfo&) 
     return std::make_unique<DMTextAnnotation>(dialog.GetText(), points[0], true);
 }
 
+} // namespace
+
 const std::vector<DrawingTool>& GetDrawingTools() {
     static const std::vector<DrawingTool> tools = [] {
         const std::string badAngle = "The angle measurement is invalid";
@@ -125,8 +127,6 @@ const std::vector<DrawingTool>& GetDrawingTools() {
     }();
     return tools;
 }
-
-} // namespace
 
 const DrawingTool* FindDrawingTool(unsigned command) {
     const auto& tools = GetDrawingTools();

@@ -8,6 +8,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <vector>
 
 class DMAnnotation;
 class DMCalibrationInfo;
@@ -25,4 +26,5 @@ struct DrawingTool {
     std::map<std::size_t, unsigned> prompts = {};
 };
 
+const std::vector<DrawingTool>& GetDrawingTools();
 const DrawingTool* FindDrawingTool(unsigned command); // null when it draws nothing

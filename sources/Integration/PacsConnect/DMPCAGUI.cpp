@@ -3,9 +3,6 @@
 #include "Platform/CommandTarget.h"
 
 unsigned DMPCAGUI::GetCommand() const {
-    constexpr unsigned mostImportantFirst[] = {command::ExitWithoutQuestion, command::StartLockedMode,
-                                               command::EndLockedMode,       command::MinimiseImageViewers,
-                                               command::RestoreImageViewers, command::CloseImages};
     for (const unsigned id : mostImportantFirst)
         if (commands.contains(id))
             return id;

@@ -46,8 +46,8 @@ std::string GetCommandPrompt(unsigned command) {
 }
 
 std::string GetFullCommandName(unsigned command) {
-    std::string text = platform::LoadString(command ? command : text::Separator);
-    if (text.empty())
+    std::string text = platform::FindString(command ? command : text::Separator).value_or("");
+    if (text.empty()) // stored settings may name a command that there is no more
         return platform::LoadString(text::Unknown);
     if (const std::size_t newline = FindToolTip(text); newline != text.npos)
         text.erase(0, newline + 1);

@@ -1,7 +1,9 @@
+#include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -86,6 +88,33 @@ TEST_F(AnnotationCommandsTest, EachToolDrawsWithItsClicks) {
         EXPECT_FALSE(IsArmed(command));
         ASSERT_TRUE(Run(command::DeleteAnnotation));
         EXPECT_THAT(Types(), IsEmpty());
+    }
+}
+
+TEST_F(AnnotationCommandsTest, WhatEachToolDrawsIsSeenAndCanBeReadAgain) {
+    constexpr POINT places[] = {{10, 20}, {30, 12}, {50, 22}, {48, 40}, {30, 50}, {12, 42}};
+    const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
+        dialog.Control<QPlainTextEdit>(6208)->setPlainText("Fracture");
+        dialog.Control<QPushButton>(platform::IDOK)->click();
+    }});
+    const QImage untouched = View().grab().toImage();
+    for (const DrawingTool& tool : GetDrawingTools()) {
+        if (tool.command == command::CalibrateWithLine || tool.command == command::CalibrateWithCircle)
+            continue; // they leave nothing behind
+        Run(tool.command);
+        for (const POINT place : std::span(places).first(tool.clicks))
+            Click({place});
+        ASSERT_THAT(Types(), SizeIs(1)) << tool.command;
+        EXPECT_NE(View().grab().toImage(), untouched) << tool.command;
+
+        std::string stored;
+        Overlay().WriteAnnotations(stored);
+        DMAnnotationsOverlay opened(Overlay().GetRecordCoordinates());
+        DMAnnotationsOverlayParser(opened).Parse(stored);
+        ASSERT_THAT(opened.GetAnnotationList(), SizeIs(1)) << tool.command;
+        EXPECT_EQ(opened.GetAnnotationList().front()->GetType(), Types().front()) << stored;
+        Run(command::DeleteAnnotation);
+        ASSERT_EQ(View().grab().toImage(), untouched) << tool.command;
     }
 }
 
