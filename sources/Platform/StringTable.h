@@ -10,9 +10,8 @@ namespace platform {
 // The text with this number, if there is one. Constant data: usable before main and from any thread.
 std::optional<std::string> FindString(unsigned id);
 
-// The text with this number. Where there has to be one but is none it is empty, and the reporter is told.
+// The text with this number; empty when there is none.
 std::string LoadString(unsigned id);
-void SetMissingTextReporter(void (*reporter)(unsigned id));
 
 // The text with the values in place of its marks (%s, %d, %1 and the like), in turn.
 std::string FormatString(unsigned id, std::initializer_list<std::string_view> values);

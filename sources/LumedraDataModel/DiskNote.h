@@ -1,0 +1,32 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+// Work that must not end unnoticed, such as a change that the archive has not got yet, is noted on disk before it
+// begins. The note stays until Done: however the program ends, the next session on this machine finds what was cut off.
+// Only the user can read it.
+class DiskNote {
+public:
+    using Fields = std::map<std::string, std::string>;
+
+    // Notes of one subject are found together. The work goes on without one when there is no room for it.
+    DiskNote(const std::string& subject, Fields fields);
+
+    const Fields& GetFields() const { return fields; }
+    std::string GetTime() const; // when it was written, as "2024-05-17 16:20"
+    void Done() const;
+
+    // Those that earlier sessions have left, the oldest first. They stay as well until they are done.
+    static std::vector<DiskNote> FindLeft(const std::string& subject);
+
+private:
+    explicit DiskNote(std::filesystem::path file) : file(std::move(file)) {}
+    void Write() const;
+    bool Read();
+
+    std::filesystem::path file;
+    Fields fields;
+};
