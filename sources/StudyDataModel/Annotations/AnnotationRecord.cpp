@@ -50,7 +50,7 @@ void AnnotationRecord::Fill(std::span<int> numbers) const {
 }
 
 void AnnotationRecord::Fill(std::span<POINT> points) const {
-    std::vector<int> numbers(2 * points.size());
+    std::vector<double> numbers(2 * points.size());
     Fill(numbers);
     for (std::size_t index = 0; index < points.size(); ++index)
         points[index] = coordinates.ToOverlay(GetLetter(), {numbers[2 * index], numbers[2 * index + 1]});
@@ -71,8 +71,11 @@ std::string AnnotationRecord::ReadText(int numbersBefore) const {
 void AnnotationRecord::Append(std::string& text, char letter, std::span<const POINT> points,
                               const RecordCoordinates& coordinates) {
     text.append("\r\n").push_back(letter);
-    for (const POINT& point : points) {
-        const auto [x, y] = coordinates.ToRecord(letter, point);
-        text.append(" ").append(std::to_string(x)).append(" ").append(std::to_string(y));
-    }
+    for (const POINT& point : points)
+        AppendPoint(text, letter, point, coordinates);
+}
+
+void AnnotationRecord::AppendPoint(std::string& text, char letter, POINT point, const RecordCoordinates& coordinates) {
+    const auto [x, y] = coordinates.ToRecord(letter, point);
+    text.append(" ").append(FormatExactly(x)).append(" ").append(FormatExactly(y));
 }

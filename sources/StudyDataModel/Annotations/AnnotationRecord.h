@@ -40,6 +40,7 @@ public:
     // Appends CR LF, the letter and the points.
     static void Append(std::string& text, char letter, std::span<const POINT> points,
                        const RecordCoordinates& coordinates);
+    static void AppendPoint(std::string& text, char letter, POINT point, const RecordCoordinates& coordinates);
 
 private:
     template <class Value, std::size_t count>

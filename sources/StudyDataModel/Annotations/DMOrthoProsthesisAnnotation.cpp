@@ -35,7 +35,7 @@ std::unique_ptr<DMAnnotation> DMOrthoProsthesisAnnotation::ReadRecord(const Anno
         if (id->IsEmpty())
             continue;
         const auto [x, y, angle] = AnnotationRecord(pieces[2 * index]).ReadReals<3>();
-        const POINT position = record.GetCoordinates().ToOverlay('Y', {static_cast<LONG>(x), static_cast<LONG>(y)});
+        const POINT position = record.GetCoordinates().ToOverlay('Y', {x, y});
         prosthesis->SetComponent(index, *id);
         prosthesis->SetComponentPlacement(index, position, static_cast<float>(angle));
     }
@@ -45,11 +45,13 @@ std::unique_ptr<DMAnnotation> DMOrthoProsthesisAnnotation::ReadRecord(const Anno
 void DMOrthoProsthesisAnnotation::WriteRecord(std::string& text, const RecordCoordinates& coordinates) const {
     text.append("\r\nY");
     for (const auto& component : components) {
-        const POINT position = component ? coordinates.ToRecord('Y', component->GetPosition()) : POINT{};
         const float angle = component ? component->GetAngle() : 0;
         const std::string id = component ? component->GetTemplateData().GetId().ToString() : "";
-        text.append(" " + std::to_string(position.x) + " " + std::to_string(position.y) + " " + FormatNumber(angle) +
-                    " '" + id + "'");
+        if (component)
+            AnnotationRecord::AppendPoint(text, 'Y', component->GetPosition(), coordinates);
+        else
+            text.append(" 0 0");
+        text.append(" " + FormatNumber(angle) + " '" + id + "'");
     }
     text.append(mirrored ? " 1" : " 0");
 }

@@ -6,22 +6,22 @@
 // measurements are stored so. Plain annotations are stored in pixels of the image.
 class RecordCoordinates {
 public:
+    struct Place {
+        double x = 0;
+        double y = 0;
+    };
+
     // The transformation stretches the image. Where the ratio is that of the pixel spacing all is stored in pixels of
     // the image, since such images were not stretched when their first measurements were stored.
     RecordCoordinates(const DMTransformation& stretch = {}, bool areAllInPixels = false)
         : stretch(stretch), areAllInPixels(areAllInPixels) {}
 
-    POINT ToOverlay(char letter, POINT point) const {
-        return IsInPixels(letter) ? stretch.ImageToDisplayPoint(point) : point;
-    }
-    POINT ToRecord(char letter, POINT point) const {
-        return IsInPixels(letter) ? stretch.DisplayToImagePoint(point) : point;
-    }
+    POINT ToOverlay(char letter, const Place& place) const;
+    // Leads back to the same point: in whole pixels if possible, else with a fraction.
+    Place ToRecord(char letter, POINT point) const;
 
 private:
-    bool IsInPixels(char letter) const {
-        return areAllInPixels || std::string_view("ACLRT").find(letter) != std::string_view::npos;
-    }
+    bool IsInPixels(char letter) const;
 
     DMTransformation stretch;
     bool areAllInPixels;

@@ -2,6 +2,7 @@
 
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
+#include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/DMTransformation.h"
@@ -33,6 +34,24 @@ TEST(AnnotationRecord, PixelsOfTheImageSurviveItsAspectRatio) {
             const std::string record = "R" + number + number + " 5 11";
             ASSERT_EQ(WriteBack(DMRectangleAnnotation::ReadRecord, record, aspectRatio), "\r\n" + record);
         }
+}
+
+// An image pixel of 3.0 x 0.7 mm is four pixels high on the screen, and the user measures from any of them.
+TEST(AnnotationRecord, MeasurementsOnStretchedImagesComeBackAsTheyWere) {
+    for (const float aspectRatio : {3.0F / 0.7F, 0.4F / 0.8F, 0.013F}) {
+        DMTransformation stretch;
+        stretch.SetAspectRatio(aspectRatio);
+        const RecordCoordinates coordinates(stretch, true);
+        for (int place = 0; place < 4000; place += 3) {
+            const POINT start{place, 2 * place}, end{4000 - place, 1};
+            std::string text;
+            DMLengthMeasurementAnnotation(start, end, true).WriteRecord(text, coordinates);
+            const auto opened =
+                DMLengthMeasurementAnnotation::ReadRecord(AnnotationRecord(text.substr(2), coordinates));
+            ASSERT_EQ(opened->GetAdjustmentPoint(0), start) << text;
+            ASSERT_EQ(opened->GetAdjustmentPoint(1), end) << text;
+        }
+    }
 }
 
 TEST(AnnotationRecord, RefusesNumbersThatNoImageHolds) {
