@@ -74,7 +74,8 @@ void SetPatientAttributes(const Attributes& attributes, const std::string& patie
 }
 
 // Patients are no part of the archive's transactions. Their attributes are set first, then a new ID takes the place of
-// the old one, which the attributes hold among the other patient IDs.
+// the old one, which the attributes hold among the other patient IDs. Allergies come with it: they are for the studies
+// that get the new ID, not for others that have it already.
 void ChangePatientData(const Attributes& attributes, const DMArchiveLocation& location) {
     const auto patientId = GetValue(attributes, tag::PatientID);
     const bool hasNewId = attributes.HasAttribute(tag::OtherPatientIDs);
@@ -83,14 +84,14 @@ void ChangePatientData(const Attributes& attributes, const DMArchiveLocation& lo
     if (hasNewId && GetValue(attributes, tag::OtherPatientIDs) == patientId)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Old and new patient ID are equal.\n");
 
-    const auto isOfPatient = [](auto tag) {
-        return tag != tag::OtherPatientIDs && tag != tag::SOPInstanceUID && tag != tag::PatientAge;
+    const auto comesWithId = [](auto tag) { return tag == tag::OtherPatientIDs || tag == tag::Allergies; };
+    const auto isOfPatient = [&](auto tag) {
+        return !(hasNewId && comesWithId(tag)) && tag != tag::SOPInstanceUID && tag != tag::PatientAge;
     };
     SetPatientAttributes(Select(attributes, isOfPatient), patientId, location);
     if (hasNewId)
-        SetPatientAttributes(
-            Select(attributes, [](auto tag) { return tag == tag::OtherPatientIDs || tag == tag::PatientID; }),
-            patientId, location);
+        SetPatientAttributes(Select(attributes, [&](auto tag) { return comesWithId(tag) || tag == tag::PatientID; }),
+                             patientId, location);
 }
 
 int Modify(Modification type, Attributes attributes, const DMArchiveLocation& location, std::string& response,

@@ -6,9 +6,18 @@ namespace archive {
 
 namespace {
 
+const DcmTagKey identity[] = {DCM_PatientID, DCM_PatientName, DCM_PatientBirthDate, DCM_PatientSex};
 const DcmTagKey studyAttributes[] = {DCM_StudyInstanceUID, DCM_StudyID,          DCM_StudyDate,
                                      DCM_StudyTime,        DCM_AccessionNumber,  DCM_ReferringPhysicianName,
                                      DCM_StudyDescription, attribute::Diagnosed, attribute::StudyType};
+
+Record Select(const Record& record, std::span<const DcmTagKey> tags) {
+    Record part;
+    for (const auto& tag : tags)
+        if (record.values.contains(tag))
+            part.values[tag] = record.Value(tag);
+    return part;
+}
 
 bool IsAscii(const std::string& text) {
     return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
@@ -37,19 +46,11 @@ bool Apply(const Record& changes, DcmDataset& object) {
 }
 
 Record PatientPart(const Record& record) {
-    Record part;
-    for (const auto& [tag, value] : record.values)
-        if (tag.getGroup() == 0x0010 || tag.getGroup() == 0x0038) // the patient, and where he is
-            part.values[tag] = value;
-    return part;
+    return Select(record, identity);
 }
 
 Record StudyPart(const Record& record) {
-    Record part;
-    for (const auto& tag : studyAttributes)
-        if (record.values.contains(tag))
-            part.values[tag] = record.Value(tag);
-    return part;
+    return Select(record, studyAttributes);
 }
 
 } // namespace archive

@@ -11,7 +11,8 @@ Record ChangesIn(const Record& request);
 // is not possible.
 bool Apply(const Record& changes, DcmDataset& object);
 
-// The part of a record that is the same for all studies of a patient, or for all series of a study.
+// The part of a record that is the same for all studies of a patient, or for all series of a study. Who he is belongs
+// to the patient; his weight, allergies and the like are told by each study for itself.
 Record PatientPart(const Record& record);
 Record StudyPart(const Record& record);
 

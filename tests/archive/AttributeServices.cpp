@@ -11,6 +11,15 @@ bool ChangeAll(Archive& archive, const std::vector<std::string>& objects, const 
     return archive.objects.ChangeObjects(objects, [&](DcmDataset& data) { return Apply(changes, data); });
 }
 
+// What a request tells of the patient and of where he is.
+Record ReadPatient(const Record& request) {
+    Record patient;
+    for (const auto& [tag, value] : request.values)
+        if ((tag.getGroup() == 0x0010 || tag.getGroup() == 0x0038) && tag != DCM_RETIRED_OtherPatientIDs)
+            patient.values[tag] = value;
+    return patient;
+}
+
 // Two requests make a patient another: the first tells the data that the patient of an ID has, the second that the
 // studies of an old ID belong to the new one from now on.
 void ChangePatient(Archive& archive, Exchange& exchange) {
@@ -21,13 +30,13 @@ void ChangePatient(Archive& archive, Exchange& exchange) {
         return exchange.Answer(STATUS_N_InvalidArgumentValue);
 
     auto objects = archive.objects.FindAll(DCM_PatientID, id);
-    auto changes = PatientPart(request);
+    auto changes = ReadPatient(request);
     if (oldId.empty()) {
         archive.patients.Add(id, changes);
     } else {
-        changes =
+        auto known =
             objects.empty() ? archive.patients.Find(id) : PatientPart(archive.objects.Find(objects[0])->attributes);
-        changes.values[DCM_PatientID] = id;
+        changes.values.merge(known.values);
         objects = archive.objects.FindAll(DCM_PatientID, oldId);
         if (objects.empty())
             return exchange.Answer(STATUS_N_NoSuchSOPInstance);

@@ -56,7 +56,7 @@ std::string DescribeValue(const DMImage& image, std::uint32_t tag) {
 }
 
 std::string DescribeExtent(const DMQCActionEdit& action) {
-    if (action.GetLevel() == level::Patient)
+    if (action.ChangesPatient())
         return DescribePatient(action);
     const auto images = action.GetSources();
     return "This concerns " + DescribeImages({images.begin(), images.end()}) + ".";
@@ -96,7 +96,9 @@ void DMConfirmationDialog::AddConsequences() {
         const DMDicomTag* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(tag);
         const bool isShown = std::ranges::find(items, tag, &Item::tag) != items.end();
         if (definition && !isShown && tag != tag::StudyInstanceUID)
-            items.push_back({.tag = tag, .name = definition->name, .newValue = attribute.GetValue()});
+            items.push_back({.tag = tag,
+                             .name = definition->name,
+                             .newValue = attribute.GetValue().empty() ? "(none)" : attribute.GetValue()});
     }
 }
 

@@ -146,8 +146,8 @@ std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t ta
     DMDicomTreeElement found(level::WorkList);
     const DMSearchFilter filter("TargetCheck", {DMDicomAttribute(tag, value)}, false);
     const std::vector<std::uint32_t> keys{tag::PatientID,  tag::PatientName,     tag::PatientBirthDate,
-                                          tag::PatientSex, tag::PatientAge,      tag::AccessionNumber,
-                                          tag::StudyDate,  tag::StudyInstanceUID};
+                                          tag::PatientSex, tag::PatientAge,      tag::Allergies,
+                                          tag::StudyDate,  tag::AccessionNumber, tag::StudyInstanceUID};
     WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(found, keys, location, &filter); });
     std::vector<DMDicomAttributesContainer> studies;
     for (const auto& study : found.GetChildren())

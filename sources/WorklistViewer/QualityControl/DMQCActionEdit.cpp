@@ -14,6 +14,7 @@
 #include <cstdio>
 #include <limits>
 #include <set>
+#include <sstream>
 
 namespace {
 
@@ -54,6 +55,27 @@ bool CanBeStored(const DMDicomAttribute& value) {
             return false;
     }
     return true;
+}
+
+// Of one patient: not each of his studies need tell of them all.
+std::string CollectAllergies(const std::vector<Attributes>& studies) {
+    std::set<std::string> allergies;
+    for (const auto& study : studies) {
+        std::istringstream values(GetValue(study, tag::Allergies));
+        for (std::string value; std::getline(values, value, '\\');)
+            allergies.insert(Trim(value));
+    }
+    allergies.erase("");
+    std::string text;
+    for (const auto& allergy : allergies)
+        text += (text.empty() ? "" : "\\") + allergy;
+    return text;
+}
+
+bool HasPatientData(const Attributes& attributes) {
+    const auto tags = DMPACSMetaModel::GetInstance().GetTags(level::Patient);
+    // How old he was belongs to the study.
+    return std::ranges::any_of(tags, [&](auto tag) { return tag != tag::PatientAge && attributes.HasAttribute(tag); });
 }
 
 std::string ToHex(std::uint32_t tag) {
@@ -119,6 +141,10 @@ bool DMQCActionEdit::IsValid() const {
     return valid && !sources.empty() && !modified.GetAttributes().empty();
 }
 
+bool DMQCActionEdit::ChangesPatient() const {
+    return !MovesImages() && HasPatientData(modified);
+}
+
 void DMQCActionEdit::SetHint(int /*targetLevel*/, bool newPatient) {
     switch (GetLevel()) {
     case level::Image:
@@ -160,6 +186,7 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
 
     valid = true;
     targetPatientExists = false;
+    newAllergies.reset();
     if (NeedsTargetCheck())
         CheckTarget(modified);
     else
@@ -204,11 +231,10 @@ bool DMQCActionEdit::HasWildcard(const DMDicomAttribute& value) const {
 }
 
 bool DMQCActionEdit::NeedsTargetCheck() const {
-    if (GetLevel() == level::Patient) {
-        if (!modified.HasAttribute(tag::PatientID))
-            throw DMException(DMBasicErrorCode::OBJECT_NOT_INITIALISED, "No patient ID in modified found.\n");
-        return GetValue(modified, tag::PatientID) != GetSourceValue(tag::PatientID);
-    }
+    if (GetLevel() == level::Patient && !modified.HasAttribute(tag::PatientID))
+        throw DMException(DMBasicErrorCode::OBJECT_NOT_INITIALISED, "No patient ID in modified found.\n");
+    if (IsNew(modified, tag::PatientID)) // somebody else may have it
+        return true;
     const auto accessionNumber = GetValue(modified, tag::AccessionNumber);
     return GetLevel() == level::Study && !accessionNumber.empty() &&
            accessionNumber != GetSourceValue(tag::AccessionNumber);
@@ -239,6 +265,10 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
         values.RemoveAttribute(tag::StudyInstanceUID);
         if (!study.empty() && MovesImages())
             values.SetAttributeValue(tag::StudyInstanceUID, study);
+        if (IsForAnotherPerson(values)) {
+            newAllergies = IsNew(values, tag::Allergies) ? GetValue(values, tag::Allergies) : CollectAllergies(studies);
+            values.SetAttributeValue(tag::Allergies, *newAllergies);
+        }
         valid = true;
         SetHint(study.empty() ? level::Patient : level::Study, !targetPatientExists);
     } catch (const DMException& exception) {
@@ -251,16 +281,26 @@ void DMQCActionEdit::RefuseUnknown(const DMException& searchFailure) {
     Refuse(platform::LoadString(text::ArchiveSearchFailed) + '\n' + searchFailure.GetDescription());
 }
 
+bool DMQCActionEdit::IsNew(const Attributes& values, std::uint32_t tag) const {
+    return values.HasAttribute(tag) && GetValue(values, tag) != GetSourceValue(tag);
+}
+
 // Studies of one patient ID that tell of different people are no place for anybody.
 bool DMQCActionEdit::IsSamePatient(const Attributes& study, const Attributes& values) const {
     const auto getNew = [&](auto tag) {
         return values.HasAttribute(tag) ? GetValue(values, tag) : GetSourceValue(tag);
     };
-    const auto isUnchanged = [&](auto tag) { return getNew(tag) == GetSourceValue(tag); };
-    if (AreSourcesArchived() && isUnchanged(tag::PatientID) && std::ranges::all_of(identityTags, isUnchanged))
+    const auto isNew = [&](auto tag) { return IsNew(values, tag); };
+    if (AreSourcesArchived() && !isNew(tag::PatientID) && std::ranges::none_of(identityTags, isNew))
         return true; // they stay where they are
     return std::ranges::all_of(
         identityTags, [&](auto tag) { return !study.HasAttribute(tag) || GetValue(study, tag) == getNew(tag); });
+}
+
+// Else the images stay with their patient, whose data are corrected.
+bool DMQCActionEdit::IsForAnotherPerson(const Attributes& values) const {
+    return AreSourcesArchived() && (MovesImages() || targetPatientExists) && IsNew(values, tag::PatientID) &&
+           std::ranges::any_of(identityTags, [&](auto tag) { return IsNew(values, tag); });
 }
 
 // The one that the user has chosen, if it has the accession number, else the images' own, else any. Empty: none has it.
@@ -368,21 +408,17 @@ Attributes DMQCActionEdit::MakeRequest() const {
         if (!request.HasAttribute(tag))
             request.SetAttributeValue(tag, GetSourceValue(tag));
     };
-    const auto patientTags = DMPACSMetaModel::GetInstance().GetTags(level::Patient);
-    const auto isPatientData = [&](auto tag) { return tag != tag::PatientAge && request.HasAttribute(tag); };
     if (!request.HasAttribute(tag::PatientID)) {
-        if (std::ranges::any_of(patientTags, isPatientData))
+        if (HasPatientData(request))
             complete(tag::PatientID);
         return request;
     }
     if (!MovesImages())
         request.SetAttributeValue(tag::OtherPatientIDs, GetSourceValue(tag::PatientID));
     std::ranges::for_each(identityTags, complete);
-    if (!targetPatientExists) // else the archive knows better than what it has of the old patient
-        for (const auto tag : patientTags)
-            if (tag != tag::PatientAge)
-                complete(tag);
-    return request;
+    if (newAllergies) // all images get them, also where the first one has the same already
+        request.SetAttributeValue(tag::Allergies, *newAllergies);
+    return request; // weight and size are another in each study
 }
 
 void DMQCActionEdit::LogPatient() {

@@ -33,6 +33,8 @@ public:
     const Attributes& GetModifiedAttributes() const { return modified; }
     bool IsModified(std::uint32_t tag) const { return modified.HasAttribute(tag); }
 
+    bool ChangesPatient() const; // with all that the archive has of him, whatever the level is
+
     // The patient, study or series that the user has chosen to take values from, with all that it belongs to. Empty
     // when there is none.
     const Attributes& GetTarget() const { return target; }
@@ -75,6 +77,8 @@ private:
     bool IsKnown(const DMDicomAttribute& value) const;
     bool HasWildcard(const DMDicomAttribute& value) const;
     bool IsSamePatient(const Attributes& study, const Attributes& values) const;
+    bool IsNew(const Attributes& values, std::uint32_t tag) const; // not what the images have
+    bool IsForAnotherPerson(const Attributes& values) const;
     std::string ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
                             const std::string& chosen) const;
     // The patient ID of somebody else whose study has the accession number.
@@ -88,5 +92,6 @@ private:
     Attributes target;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
     bool targetPatientExists = false;           // in the archive
+    std::optional<std::string> newAllergies;    // of the other person whom the images go to
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
 };

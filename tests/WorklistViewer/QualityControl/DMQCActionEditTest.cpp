@@ -81,6 +81,8 @@ TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
         {level::Study, {{tag::AccessionNumber, "12345678901234567"}}, 20123},
         {level::Patient, {{tag::PatientID, "B1"}}, 20037},
         {level::Patient, {{tag::PatientID, " B1"}, {tag::PatientName, "Berg^Bo"}}, 20037}, // born on another day
+        {level::Study, {{tag::PatientID, "B1"}}, 20037}, // else Bo would get Anna's name
+        {level::Series, {{tag::PatientID, "B1"}}, 20037},
         {level::Study, {{tag::AccessionNumber, accessionNumberOfBo}}, 20038},
         {level::Study, {{tag::StudyDate, ""}}, 20036},
     };
@@ -115,17 +117,30 @@ TEST_F(DMQCActionEditTest, APatientGetsANewIdWithAllStudies) {
                 ElementsAre("A2 Hansen^Anna", "A2 Hansen^Anna", "B1 Berg^Bo"));
 }
 
+TEST_F(DMQCActionEditTest, ACorrectedIdentityLeavesWhatEachStudyTellsBesides) {
+    const samples::Patient wilma{.id = "C1", .name = "Weight^Wilma"};
+    Store(samples::CrThorax({.patient = wilma, .matrix = 16}), {{tag::PatientWeight, "60"}});
+    Store(samples::CrThorax({.patient = wilma, .number = 2, .matrix = 16}),
+          {{tag::PatientWeight, "90"}, {tag::Allergies, "Latex"}});
+    QueryWorkList();
+    auto action = MakeAction("C1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "C2"}, {tag::PatientName, "Waite^Wilma"}}));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName, tag::PatientWeight, tag::Allergies}),
+                testing::IsSupersetOf({"C2 Waite^Wilma 60 ", "C2 Waite^Wilma 90 Latex"}));
+}
+
 TEST_F(DMQCActionEditTest, TwoRecordsOfOnePatientBecomeOneWithoutOverwritingWhatIsKnownOfHim) {
-    auto action = MakeAction("A1", level::Patient);
-    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "B1"},
-                                               {tag::PatientName, "Berg^Bo"},
-                                               {tag::PatientSex, "M"},
-                                               {tag::PatientBirthDate, "19710402"}}));
+    const samples::Patient second{.id = "B2", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"};
+    Store(samples::CrThorax({.patient = second, .matrix = 16}), {{tag::Allergies, "Latex"}});
+    QueryWorkList();
+    auto action = MakeAction("B2", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "B1"}}));
     EXPECT_EQ(action.GetHint(), platform::LoadString(20063));
     EXPECT_TRUE(action.IsValid());
     EXPECT_EQ(CarryOut(action), 0);
-    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName}),
-                ElementsAre("B1 Berg^Bo", "B1 Berg^Bo", "B1 Berg^Bo"));
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName, tag::Allergies}),
+                testing::IsSupersetOf({"B1 Berg^Bo ", "B1 Berg^Bo Latex"}));
     for (const auto& request : archive.Seen("request"))
         for (const auto* const tag : {"00101030", "00102110", "00101010"}) // weight, allergies, age
             EXPECT_FALSE(request["service"] == "set" && request.Has(tag)) << tag;

@@ -59,6 +59,38 @@ TEST_F(DMQCActionMoveTest, ASeriesGoesToAnotherPatientInANewStudy) {
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), SizeIs(4));
 }
 
+// Weight and size were taken for the study, but allergies came with the name.
+TEST_F(DMQCActionMoveTest, NobodyGetsTheAllergiesOfAnother) {
+    Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"},
+                             .number = 2,
+                             .matrix = 16}),
+          {{tag::Allergies, "Penicillin"}, {tag::PatientWeight, "90"}});
+    const struct {
+        int level;
+        Changes changes;
+        std::string allergies, after;
+    } cases[] = {
+        {level::Study, {{tag::PatientID, "C2"}}, "-", "C2 60 Latex"}, // the same person
+        {level::Study, {{tag::PatientID, "C3"}, {tag::PatientName, "New^Nora"}}, "", "C3 60 "},
+        {level::Study, toBo, "Penicillin", "B1 60 Penicillin"},
+        {level::Patient, toBo, "Penicillin", "B1 60 Penicillin"},
+    };
+    for (int number = 1; const auto& [level, changes, allergies, after] : cases) {
+        Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .number = number++, .matrix = 16}),
+              {{tag::Allergies, "Latex"}, {tag::PatientWeight, "60"}});
+        QueryWorkList();
+        DMQCActionMove action("", location, *GetImages("C1").front(), level, false);
+        action.SetModifiedAttributes(Edit(action, changes));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_EQ(action.GetModifiedAttributes().GetAttributeDisplayValue(tag::Allergies).value_or("-"), allergies);
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientWeight, tag::Allergies}),
+                    testing::Contains(after));
+    }
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientWeight, tag::Allergies}),
+                testing::Contains("B1 90 Penicillin"));
+}
+
 TEST_F(DMQCActionMoveTest, NoImageStaysBehindThatTheWorkListDoesNotKnow) {
     DMQCActionMove action("", location, GetSlice(), level::Study, false);
     EXPECT_THAT(action.GetSources(), SizeIs(4));

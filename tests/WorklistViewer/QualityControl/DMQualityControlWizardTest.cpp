@@ -63,6 +63,16 @@ TEST_F(DMQualityControlWizardTest, AMisspeltNameIsSeenOldAndNewBeforeItIsCorrect
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anne", "Hansen^Anne"));
 }
 
+TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
+    DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
+    const auto check = [](Dialog& dialog) {
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("all that the archive has of the patient"));
+        Click(writeButton)(dialog);
+    };
+    Run(edit, {Enter(newPatientName, "Hansen^Anne", nextButton), check, WaitForEnd});
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anne", "Hansen^Anne"));
+}
+
 TEST_F(DMQualityControlWizardTest, WhatWasTypedIsThereAgainAfterARefusalAndOnTheWayBack) {
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
     const auto expectName = [](const std::string& name, const Step& next) {
@@ -109,6 +119,25 @@ TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
     };
     Run(move, {findBo, Click(nextButton), check, WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
+}
+
+TEST_F(DMQualityControlWizardTest, TellsWhichAllergiesANewPatientDoesNotTakeOver) {
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}), {{tag::Allergies, "Latex"}});
+    QueryWorkList();
+    DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+    const auto enter = [](Dialog& dialog) {
+        SetControlText(*dialog.Control(newPatientId), "N1");
+        Enter(newPatientName, "New^Nora", nextButton)(dialog);
+    };
+    const auto check = [](Dialog& dialog) {
+        std::vector<std::string> texts;
+        for (const auto* const label : dialog.findChildren<QLabel*>())
+            if (label->font().bold())
+                texts.push_back(label->text().toStdString());
+        EXPECT_THAT(texts, testing::IsSupersetOf({"Contrast Allergies", "Latex", "(none)"}));
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(move, {Click(platform::IDCANCEL), enter, check});
 }
 
 TEST_F(DMQualityControlWizardTest, WhoSharesAPatientIDIsNotChangedUnasked) {

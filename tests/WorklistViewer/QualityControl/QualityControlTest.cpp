@@ -46,8 +46,16 @@ QualityControlTest::~QualityControlTest() {
     DMDicomTasking::DestroyInstance();
 }
 
-void QualityControlTest::Store(const samples::Images& images) const {
-    const auto folder = samples::Save({images}, test::SandboxFolder() / "new");
+void QualityControlTest::Store(const samples::Images& images, const Changes& headers) const {
+    samples::Images changed;
+    for (const auto& make : images)
+        changed.emplace_back([&] {
+            auto image = make();
+            for (const auto& [tag, value] : headers)
+                image->putAndInsertString(DcmTagKey(tag >> 16, tag & 0xFFFF), value.c_str());
+            return image;
+        });
+    const auto folder = samples::Save({changed}, test::SandboxFolder() / "new");
     test::ServerProcess sender(
         {"storescu", "+sd", "-aec", "ARCHIVE", "127.0.0.1", std::to_string(archive.Port()), folder});
     EXPECT_EQ(sender.WaitForEnd(), 0);

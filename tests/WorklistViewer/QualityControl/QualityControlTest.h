@@ -24,7 +24,7 @@ protected:
     // What the edit dialog gives when the user changes these: all that it offers, with the original values.
     static Attributes Edit(const DMQCActionEdit& action, const Changes& changes);
 
-    void Store(const samples::Images& images) const; // into the archive, as a scanner does
+    void Store(const samples::Images& images, const Changes& headers = {}) const; // into the archive, as a scanner does
     void QueryWorkList();                            // again
     Images GetImages(const std::string& patientId, int study = 0);
     std::vector<std::string> AskArchive(const std::string& queryLevel, const std::vector<std::uint32_t>& keys) const {
