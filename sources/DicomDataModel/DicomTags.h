@@ -173,6 +173,7 @@ inline constexpr std::uint32_t SmallestPixelValueInSeries = 0x00280108;
 inline constexpr std::uint32_t LargestPixelValueInSeries = 0x00280109;
 inline constexpr std::uint32_t PixelPaddingValue = 0x00280120;
 inline constexpr std::uint32_t PixelPaddingRangeLimit = 0x00280121;
+inline constexpr std::uint32_t PixelSpacingCalibrationType = 0x00280A02;
 inline constexpr std::uint32_t WindowCenter = 0x00281050;
 inline constexpr std::uint32_t WindowWidth = 0x00281051;
 inline constexpr std::uint32_t RescaleIntercept = 0x00281052;

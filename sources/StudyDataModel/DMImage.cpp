@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomErrors.h"
+#include "DicomDataModel/DicomStrings.h"
 #include "DicomDataModel/DicomTags.h"
 #include "DicomDataModel/PixelRefusal.h"
 #include "LumedraInfrastructure/Log.h"
@@ -23,12 +24,14 @@ constexpr auto SUCCESS = DMBasicErrorCode::SUCCESS;
 
 // The height of a pixel divided by its width, which are given as "0.4\0.2"; 0 when they make no sense.
 double ParseAspectRatio(const std::string& text) {
-    const auto backslash = text.find('\\');
-    const double height = LeadingNumber(text);
-    const double width = backslash == text.npos ? 0 : LeadingNumber(std::string_view(text).substr(backslash + 1));
-    const double ratio = height / width;
+    const auto numbers = ParseNumbers(text);
+    if (!numbers || numbers->size() < 2)
+        return 0;
+    const double height = numbers->at(0), width = numbers->at(1), ratio = height / width;
     return height > 0 && width > 0 && std::isfinite(ratio) ? ratio : 0;
 }
+
+constexpr unsigned templatesTooSmall = 3286;
 
 constexpr double greatestPixelSize = 10; // in millimetres; a greater number is a scale without a unit
 
@@ -253,6 +256,8 @@ bool DMImage::ReadNewAnnotations() {
         messages.push_back(platform::LoadString(text::TemplateNotCalibrated));
     else if (parser.IsProsthesisRead() && calibration.noLengthUnit)
         messages.push_back(platform::LoadString(text::TemplateCalibrationWithoutUnit));
+    else if (parser.IsProsthesisRead() && calibration.atDetector)
+        messages.push_back(platform::LoadString(templatesTooSmall));
     return true;
 }
 
@@ -367,15 +372,30 @@ double DMImage::FindRatioOfSpacing() const {
 }
 
 bool DMImage::GetPixelSpacing(double& row, double& column, int frame) const {
-    const std::string text = GetFrameValue(frame, tag::PixelSpacing, Relatives::Ancestors).value_or("");
-    if (text.empty())
+    const auto numbers = ParseNumbers(GetFrameValue(frame, tag::PixelSpacing, Relatives::Ancestors).value_or(""));
+    if (!numbers)
         return false;
-    row = LeadingNumber(text);
-    const auto backslash = text.find('\\');
-    if (backslash + 1 == text.size())
-        return false;
-    column = backslash == text.npos ? row : LeadingNumber(std::string_view(text).substr(backslash + 1));
+    row = numbers->front();
+    column = numbers->size() > 1 ? numbers->at(1) : row;
     return true;
+}
+
+bool DMImage::IsXRayShadow() const {
+    constexpr std::string_view modalities[] = {"CR", "DX", "IO", "MG", "OT", "PX", "RF", "RG", "XA"};
+    constexpr std::string_view volumes = "1.2.840.10008.5.1.4.1.1.13.1."; // tomosynthesis, rotating arms
+    return std::ranges::find(modalities, GetText(tag::Modality)) != std::end(modalities) &&
+           !GetText(tag::SOPClassUID).starts_with(volumes);
+}
+
+// What lies above the detector throws a larger shadow. Some devices make up for that in the pixel spacing, others
+// repeat that of the detector there.
+bool DMImage::IsPixelSpacingAtDetector() const {
+    if (!IsXRayShadow() || !GetText(tag::PixelSpacingCalibrationType).empty())
+        return false;
+    constexpr double rounding = 0.995;
+    const auto detector = ParseNumbers(GetText(tag::ImagerPixelSpacing));
+    double row = 0, column = 0;
+    return !detector || !GetPixelSpacing(row, column) || row > rounding * detector->front();
 }
 
 // Archives may fill the calibration with the pixel spacing, as pixels in a metre.
@@ -402,6 +422,7 @@ bool DMImage::GetCalibration(DMCalibrationInfo& calibration) const {
     const double ratio = GetPixelAspectRatio();
     calibration.spacingX *= std::min(ratio, 1.0);
     calibration.spacingY = isStored ? calibration.spacingX : calibration.spacingY / std::max(ratio, 1.0);
+    calibration.atDetector = !isStored && IsPixelSpacingAtDetector();
     return true;
 }
 

@@ -126,6 +126,8 @@ private:
     void ShowOrientation();
     double FindRatioOfSpacing() const;
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
+    bool IsXRayShadow() const; // and no slice
+    bool IsPixelSpacingAtDetector() const;
 
     std::unique_ptr<DMDataset> dataset;
     std::unique_ptr<DMWindowLevel> seriesWindow; // of the image that has found it

@@ -271,21 +271,25 @@ TEST(DMImage, AnnotationsAreReadOnceAndOutliveTheImageWhereTheyAreShown) {
     EXPECT_EQ(written, records);
 }
 
-TEST(DMImage, TellsOnceWhyTemplatesCannotBeSeen) {
+TEST(DMImage, TellsOnceWhyTemplatesCannotBeSeenOrTrusted) {
     const std::string shown = "N\r\nY 0 0 0.0 '' 0 0 0.0 '' 0", missing = "N\r\nY 0 0 0.0 'X200,c,l,a,x' 0 0 0.0 '' 0";
     const struct {
-        const char* calibration;
+        const char *spacing, *calibration;
         std::string records;
         testing::Matcher<std::vector<std::string>> messages;
     } cases[] = {
-        {"", shown, ElementsAre(HasSubstr("no calibration information"))},
-        {"50", shown, ElementsAre(HasSubstr("does not specify a length unit"))},
-        {"0.3", shown, IsEmpty()},
-        {"", missing, ElementsAre(HasSubstr("Template has not been installed."))},
+        {"", "", shown, ElementsAre(HasSubstr("no calibration information"))},
+        {"", "50", shown, ElementsAre(HasSubstr("does not specify a length unit"))},
+        {"", "0.3", shown, IsEmpty()},
+        {"0.3", "", shown, ElementsAre(HasSubstr("too small"))},
+        {"", "", missing, ElementsAre(HasSubstr("Template has not been installed."))},
     };
-    for (const auto& [calibration, records, messages] : cases) {
+    for (const auto& [spacing, calibration, records, messages] : cases) {
         DMImage image;
-        Load(image, {{tag::PixPm, calibration}, {tag::GraphAttribute, records.c_str()}});
+        Load(image, {{tag::Modality, "DX"},
+                     {tag::PixelSpacing, spacing},
+                     {tag::PixPm, calibration},
+                     {tag::GraphAttribute, records.c_str()}});
         image.GetAnnotationsOverlay();
         image.GetAnnotationsOverlay();
         EXPECT_THAT(image.TakeMessages(), messages);
@@ -429,6 +433,11 @@ TEST(DMImage, CalibrationIsThatOfTheStretchedImage) {
         {"", "0.2", "", true, {0.2, 0.2}},
         {"", "0.2\\", "", false, {}},
         {"", "0\\0.1", "", true, {}},
+        {"", " 0.2 \\0.1 ", "", true, {0.1, 0.1}},
+        // Other notations must not be read in part.
+        {"", "1,25\\1,25", "", false, {}},
+        {"", "0.2 mm\\0.2 mm", "", false, {}},
+        {"", "inf\\inf", "", false, {}},
         // A pixel of 0.2 mm by 0.1 mm is stretched over two squares.
         {"", "0.2\\0.1", "", true, {0.1, 0.1}},
         {"", "0.2\\0.1", "0.3", true, {0.3, 0.3}},
@@ -452,6 +461,37 @@ TEST(DMImage, CalibrationIsThatOfTheStretchedImage) {
         EXPECT_DOUBLE_EQ(calibration.spacingX, expected.spacingX) << pixelSpacing << " " << stored;
         EXPECT_DOUBLE_EQ(calibration.spacingY, expected.spacingY) << pixelSpacing << " " << stored;
         EXPECT_EQ(calibration.noLengthUnit, expected.noLengthUnit) << pixelSpacing << " " << stored;
+    }
+}
+
+// The patient lies above the detector, and throws a shadow that is larger than he is.
+TEST(DMImage, OnlyACorrectedSpacingTellsTheSizeOfAPatientInARadiograph) {
+    const struct {
+        Values values;
+        bool isTrueSize;
+    } cases[] = {
+        {{{tag::Modality, "DX"}, {tag::PixelSpacing, "0.143\\0.143"}, {tag::ImagerPixelSpacing, "0.1430\\0.1430"}},
+         false},
+        {{{tag::Modality, "CR"}, {tag::PixelSpacing, "0.143\\0.143"}}, false},
+        {{{tag::Modality, "DX"}, {tag::PixelSpacing, "0.124\\0.124"}, {tag::ImagerPixelSpacing, "0.143\\0.143"}}, true},
+        {{{tag::Modality, "DX"}, {tag::PixelSpacing, "0.286\\0.286"}, {tag::ImagerPixelSpacing, "0.143\\0.143"}},
+         false},
+        {{{tag::Modality, "DX"}, {tag::PixelSpacing, "0.143\\0.143"}, {tag::PixelSpacingCalibrationType, "FIDUCIAL"}},
+         true},
+        {{{tag::Modality, "DX"}, {tag::PixelSpacing, "0.143\\0.143"}, {tag::PixPm, "0.143\\0.143"}}, true},
+        {{{tag::Modality, "CT"}, {tag::PixelSpacing, "0.7\\0.7"}}, true},
+        {{{tag::Modality, "MG"},
+          {tag::PixelSpacing, "0.1\\0.1"},
+          {tag::SOPClassUID, UID_BreastTomosynthesisImageStorage}},
+         true},
+        {{{tag::Modality, "DX"}, {tag::ImagerPixelSpacing, "0.143\\0.143"}}, false},
+    };
+    for (const auto& [values, isTrueSize] : cases) {
+        DMImage image;
+        Load(image, values);
+        DMCalibrationInfo calibration;
+        image.GetCalibration(calibration);
+        EXPECT_EQ(calibration.TellsTrueSizes(), isTrueSize) << values.front().second << " " << values.at(1).second;
     }
 }
 

@@ -337,8 +337,7 @@ void AnnotationCommands::PutDown() {
 void AnnotationCommands::OnAnnotationsChanged() {
     SaveChangesSoon();
     DMOverlayHint hint(*GetOverlay());
-    view.GetLumedraDocument().UpdateAllViews(&view, hint::AnnotationsChanged, &hint);
-    view.Redraw();
+    view.GetLumedraDocument().UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
 }
 
 void AnnotationCommands::OnDelete() {

@@ -80,6 +80,31 @@ bool IsWellOriented(unsigned command, DMFrameView& view) {
     return answer == platform::IDOK;
 }
 
+DMCalibrationInfo GetCalibration(const DMFrame& frame) {
+    DMCalibrationInfo calibration;
+    frame.GetCalibration(calibration);
+    return calibration;
+}
+
+// Some of it is worth measuring without a true size, such as what differs between both sides, so the user decides.
+bool IsSizeSettled(const DMCalibrationInfo& calibration) {
+    constexpr unsigned measureWithoutSize = 6113, measureAtDetector = 6114;
+    if (calibration.TellsTrueSizes())
+        return true;
+    return platform::ShowMessageBox(
+               {.text = platform::LoadString(calibration.atDetector ? measureAtDetector : measureWithoutSize),
+                .buttons = platform::MessageBoxButtons::YesNo,
+                .icon = platform::MessageBoxIcon::Question,
+                .defaultIsNo = true}) == platform::IDYES;
+}
+
+unsigned GetReasonAgainstTemplates(const DMCalibrationInfo& calibration) {
+    constexpr unsigned cannotPlaceAtDetector = 6112;
+    return calibration.noLengthUnit ? text::CannotPlaceWithoutUnit
+           : calibration.atDetector ? cannotPlaceAtDetector
+                                    : text::CannotPlaceWithoutCalibration;
+}
+
 } // namespace
 
 const platform::CommandMap& OrthoCommands::GetCommandMap() const {
@@ -142,7 +167,8 @@ void OrthoCommands::OnMeasure(unsigned id) {
     if (annotations.IsArmed(id))
         return annotations.Abandon();
     const ShownFrame measured(view);
-    if (!IsWellOriented(id, view) || !measured.IsStillShown())
+    if (!IsWellOriented(id, view) || !measured.IsStillShown() ||
+        !IsSizeSettled(GetCalibration(view.GetState().GetFrame())) || !measured.IsStillShown())
         return;
     const DrawingTool tool = MakeTool(id);
     annotations.ArmHere(tool);
@@ -165,11 +191,9 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     DMPresentationStateManager& state = view.GetState();
     if (!state.GetFrame().IsValid())
         return;
-    DMCalibrationInfo calibration;
-    state.GetFrame().GetCalibration(calibration);
-    if (!calibration.IsCalibrated() || calibration.noLengthUnit) {
-        platform::ShowMessageBox(platform::LoadString(
-            calibration.IsCalibrated() ? text::CannotPlaceWithoutUnit : text::CannotPlaceWithoutCalibration));
+    const DMCalibrationInfo calibration = GetCalibration(state.GetFrame());
+    if (!calibration.TellsTrueSizes()) {
+        platform::ShowMessageBox(platform::LoadString(GetReasonAgainstTemplates(calibration)));
         return;
     }
     if (component < 0 || component >= DMOrthoProsthesisAnnotation::GetComponentCount())

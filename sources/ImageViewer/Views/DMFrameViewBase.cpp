@@ -604,7 +604,7 @@ void DMFrameViewBase::TakeOverFromEmptyView() {
 
 void DMFrameViewBase::OnAnnotationsChanged(const DMAnnotationsOverlay& overlay) {
     if (&overlay == state.GetOverlay(OverlayType::Annotations))
-        Redraw();
+        UpdateTexts(); // which tell what its sizes are worth
 }
 
 void DMFrameViewBase::OnDicomOverlayChanged(const DMDicomOverlayConfiguration& configuration) {

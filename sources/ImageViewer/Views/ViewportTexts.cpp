@@ -7,7 +7,9 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/Annotations/DMMeasurementAnnotation.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/DMFrameViewSetting.h"
 
@@ -55,6 +57,17 @@ std::vector<std::string> WrapText(const std::string& text) {
     return lines;
 }
 
+bool HasLengthsAtDetector(const DMFrame& frame) {
+    DMCalibrationInfo calibration;
+    frame.GetCalibration(calibration);
+    const auto isMeasurement = [&](const auto& annotation) {
+        return annotation->IsOnFrame(frame.GetFrameNumber()) &&
+               dynamic_cast<const DMMeasurementAnnotation*>(annotation.get()) != nullptr;
+    };
+    return calibration.atDetector &&
+           std::ranges::any_of(frame.GetAnnotationsOverlay()->GetAnnotationList(), isMeasurement);
+}
+
 } // namespace
 
 ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
@@ -73,6 +86,9 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(frame)}), note);
     if (AreViewportsLinked())
         AddLine(platform::LoadString(text::ViewportsLinked), note);
+    constexpr unsigned sizesAtDetector = 6227;
+    if (HasLengthsAtDetector(frame))
+        warnings.push_back(&AddLine(platform::LoadString(sizesAtDetector), note));
     AddWarnings(status);
 }
 

@@ -79,7 +79,7 @@ DMOrthoReportTemplate::DMOrthoReportTemplate(DMLumedraDoc& document, const DMIma
                    difference(5726, measurement.GetLegLengthDifference())},
                   {"Total Leg Length Difference", difference(5980, measurement.GetTotalDifference())},
               })),
-        Group("Comments", NewComments(commentsEdit)),
+        Group("Comments", NewComments(commentsEdit, measurement.GetCalibration())),
     }));
 }
 

@@ -43,7 +43,7 @@ DMWearOfTheCupReportTemplate::DMWearOfTheCupReportTemplate(DMLumedraDoc& documen
                   {"Wear of the cup length", NewValue(lengthEdit, Format(measurement.GetWearLength(), measurement))},
                   {"Wear of the cup angle", NewValue(angleEdit, FormatNumber(degrees, 1) + " deg")},
               })),
-        Group("Comments", NewComments(commentsEdit)),
+        Group("Comments", NewComments(commentsEdit, measurement.GetCalibration())),
     }));
 }
 

@@ -39,8 +39,11 @@ QWidget* ReportDialog::NewValue(int id, const std::string& text) {
     return edit;
 }
 
-QWidget* ReportDialog::NewComments(int id) {
+QWidget* ReportDialog::NewComments(int id, const DMCalibrationInfo& calibration) {
+    constexpr unsigned lengthsAtDetector = 6115;
     auto* const edit = New<QPlainTextEdit>(id);
+    if (calibration.atDetector)
+        edit->setPlainText(QString::fromStdString(platform::LoadString(lengthsAtDetector)));
     edit->setTabChangesFocus(true);
     return edit;
 }

@@ -2,6 +2,7 @@
 
 #include "Platform/Dialog.h"
 #include "Platform/WeakPointer.h"
+#include "StudyDataModel/Annotations/DMCalibrationInfo.h"
 
 #include <memory>
 #include <string>
@@ -33,7 +34,8 @@ protected:
                  QWidget* parent);
 
     QWidget* NewValue(int id, const std::string& text); // that the user cannot change
-    QWidget* NewComments(int id);
+    // They begin with what has to be known of lengths that are measured like this.
+    QWidget* NewComments(int id, const DMCalibrationInfo& calibration = {});
     std::string GetComments(int id) const; // as reports have them
 
     bool OnInitDialog() override;

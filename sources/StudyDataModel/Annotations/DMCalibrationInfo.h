@@ -10,6 +10,7 @@ public:
         : spacingX(x), spacingY(y), noLengthUnit(withoutUnit) {}
 
     bool IsCalibrated() const { return spacingX > 0 && spacingY > 0; }
+    bool TellsTrueSizes() const { return IsCalibrated() && !noLengthUnit && !atDetector; }
     // What is measured on an image without calibration is measured in pixels.
     DMVector2d GetPixelSize() const { return IsCalibrated() ? DMVector2d(spacingX, spacingY) : DMVector2d(1, 1); }
     DMVector2d Measure(POINT from, POINT to) const;
@@ -18,4 +19,5 @@ public:
     double spacingX = 0;
     double spacingY = 0;
     bool noLengthUnit = false;
+    bool atDetector = false; // of a radiograph, where the patient appears larger than he is
 };

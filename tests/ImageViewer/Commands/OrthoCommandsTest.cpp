@@ -3,12 +3,14 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 #include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QCheckBox>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
 
@@ -45,6 +47,24 @@ protected:
     ViewingStation station;
 };
 
+// As most detectors deliver them: nobody has told the device how far above it the patient lies.
+samples::Images AtDetector(const samples::Images& images) {
+    return {[make = images.front()] {
+        auto dataset = make();
+        dataset->findAndDeleteElement(DCM_PixelSpacingCalibrationType);
+        dataset->putAndInsertString(DCM_PixelSpacing, "0.5\\0.5");
+        dataset->putAndInsertString(DCM_ImagerPixelSpacing, "0.5\\0.5");
+        return dataset;
+    }};
+}
+
+std::vector<std::string> GetTexts(const DMFrameView& view) {
+    std::vector<std::string> texts;
+    for (const auto& annotation : view.GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList())
+        texts.push_back(dynamic_cast<const DMFixedTextAnnotation&>(*annotation).GetText());
+    return texts;
+}
+
 void Answer(platform::Dialog& dialog, int button, bool neverAgain) {
     dialog.Control<QCheckBox>(5992)->setChecked(neverAgain);
     dialog.Control<QPushButton>(button)->click();
@@ -71,6 +91,41 @@ TEST_F(OrthoCommandsTest, MeasuresBothHipsInMillimetres) {
     Run(command::DeleteAnnotation);
     EXPECT_FALSE(View().GetTotalHipMeasurement());
     EXPECT_TRUE(State(command::MeasureTotalHip).enabled);
+}
+
+TEST_F(OrthoCommandsTest, WhereOnlySizesAtTheDetectorAreKnownTheSurgeonIsToldAndCalibrates) {
+    station.document.GetWorkList().RemoveAllChildren();
+    station.Show(AtDetector(samples::DxPelvis({.matrix = 256})));
+    const auto& cup = InstallTemplate(OrthoComponentType::Cup, 50);
+    {
+        const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDNO, platform::IDYES, platform::IDOK};
+        View().PlaceProsthesisTemplate(cup, 0);
+        EXPECT_FALSE(View().GetSelectedProsthesis());
+        Run(command::MeasureTotalHip);
+        EXPECT_FALSE(State(command::MeasureTotalHip).checked.value_or(false));
+        Run(command::MeasureTotalHip);
+        EXPECT_THAT(user.Texts(), ElementsAre(HasSubstr("Calibrate the image first"), HasSubstr("calibrate later?"),
+                                              HasSubstr("calibrate later?"), HasSubstr("right and left side")));
+    }
+    const std::string atDetector = "Sizes at the detector";
+    EXPECT_THAT(GetTexts(View()), Not(Contains(atDetector))) << "nothing is measured yet";
+    Click({{82, 144}, {240, 140}, {100, 200}, {218, 200}, {50, 210}, {268, 203}});
+    EXPECT_THAT(GetTexts(View()), Contains(atDetector));
+    EXPECT_DOUBLE_EQ(View().GetTotalHipMeasurement()->GetRightDistanceToMedialLine(), 77 * 0.5);
+
+    // A ball of 20 mm that is 50 pixels wide
+    const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
+        dialog.Control<QLineEdit>(6209)->setText("20");
+        dialog.Control<QPushButton>(platform::IDOK)->click();
+    }});
+    Run(command::CalibrateWithLine);
+    Click({{60, 20}, {110, 20}});
+    EXPECT_THAT(GetTexts(View()), Not(Contains(atDetector)));
+    EXPECT_DOUBLE_EQ(View().GetTotalHipMeasurement()->GetRightDistanceToMedialLine(), 77 * 0.4);
+    View().PlaceProsthesisTemplate(cup, 0);
+    ASSERT_TRUE(View().GetSelectedProsthesis());
+    const RECT place = View().GetSelectedProsthesis()->GetBoundingRect();
+    EXPECT_NEAR(place.right - place.left, 125, 1) << "50 mm";
 }
 
 TEST_F(OrthoCommandsTest, MeasuresTheWearOfBothKindsOfCups) {
