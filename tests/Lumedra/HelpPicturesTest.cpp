@@ -1,6 +1,7 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
 #include "Platform/CommandActions.h"
+#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -86,11 +87,27 @@ TEST_F(HelpPicturesTest, ShowWhatItsInstructionsLeadTo) {
         ShowImages(app, workList, "1 X 1", smallPictureSize);
         DMFrameView& hips = *GetViewports(app).front();
         hips.OnCmdMsg(command::MeasureTotalHip, 0, {});
-        for (const POINT point : {POINT{314, 566}, {929, 566}, {410, 806}, {850, 806}, {192, 641}, {1080, 641}}) {
+        const auto at = [&](POINT point) {
             const POINT place = hips.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint(point);
-            QTest::mouseClick(&hips, Qt::LeftButton, {}, QPoint(place.x + 2, place.y + 2));
+            return QPoint(place.x + 2, place.y + 2);
+        };
+        for (const POINT point : {POINT{314, 566}, {929, 566}, {410, 806}, {850, 806}, {192, 641}, {1080, 641}})
+            QTest::mouseClick(&hips, Qt::LeftButton, {}, at(point));
+        // The lines across the femurs go to the borders of their shafts, the lower ones first.
+        for (const auto& [from, to] : std::initializer_list<std::pair<POINT, POINT>>{{{112, 716}, {128, 990}},
+                                                                                     {{272, 716}, {228, 990}},
+                                                                                     {{92, 591}, {122, 850}},
+                                                                                     {{292, 591}, {225, 850}},
+                                                                                     {{1000, 716}, {1014, 990}},
+                                                                                     {{1160, 716}, {1115, 990}},
+                                                                                     {{980, 591}, {1018, 850}},
+                                                                                     {{1180, 591}, {1121, 850}}}) {
+            QTest::mousePress(&hips, Qt::LeftButton, {}, at(from));
+            QTest::mouseMove(&hips, at(to));
+            QTest::mouseRelease(&hips, Qt::LeftButton, {}, at(to));
         }
-        EXPECT_TRUE(hips.GetTotalHipMeasurement());
+        ASSERT_TRUE(hips.GetTotalHipMeasurement());
+        EXPECT_NEAR(hips.GetTotalHipMeasurement()->GetRightOffset().value_or(0), 45, 1);
         test::SavePicture(hips, "help-hip");
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });

@@ -126,7 +126,7 @@ void AnnotationCommands::OnUpdateArm(platform::CommandState& state) {
 
 void AnnotationCommands::ArmHere(const DrawingTool& tool) {
     Arm(*view.GetDocument(), ArmedTool{tool, this});
-    TellWhatToClick();
+    TellWhatToDo(armed->tool, clicks.size());
 }
 
 bool AnnotationCommands::IsUnderWay() const {
@@ -138,9 +138,8 @@ void AnnotationCommands::Abandon() {
     view.ShowMessage({});
 }
 
-void AnnotationCommands::TellWhatToClick() const {
-    const auto& prompts = armed->tool.prompts;
-    if (const auto prompt = prompts.find(clicks.size()); prompt != prompts.end())
+void AnnotationCommands::TellWhatToDo(const DrawingTool& tool, std::size_t clicksBefore) const {
+    if (const auto prompt = tool.prompts.find(clicksBefore); prompt != tool.prompts.end())
         view.ShowMessage(QString::fromStdString(platform::LoadString(prompt->second)));
 }
 
@@ -173,8 +172,10 @@ std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button,
 }
 
 void AnnotationCommands::StopDrawingHere() {
-    if (clickedViewport == this)
+    if (clickedViewport == this) {
         clicks.clear();
+        view.ShowMessage({}); // it is about what was drawn
+    }
     if (armed && armed->viewport == this)
         Abandon();
 }
@@ -188,7 +189,7 @@ void AnnotationCommands::AddClick(POINT point, bool staysArmed) {
     clicks.push_back(view.GetState().ToOverlayPoint(point));
     view.StayHere();
     view.update();
-    TellWhatToClick();
+    TellWhatToDo(armed->tool, clicks.size());
     if (clicks.size() == tool->clicks)
         Finish(DrawingTool(*tool), staysArmed && !armed->viewport);
 }
@@ -210,7 +211,7 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
         platform::ShowMessageBox(tool.refusal);
         if (!drawnOn.IsStillShown() || !IsArmed(tool.command))
             return;
-        TellWhatToClick(); // the tool waits for better points
+        TellWhatToDo(armed->tool, clicks.size()); // the tool waits for better points
         return view.update();
     }
     if (!staysArmed)
@@ -223,6 +224,7 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
     Add(std::move(annotation));
     Select(added);
     OnAnnotationsChanged();
+    TellWhatToDo(tool, tool.clicks);
 }
 
 void AnnotationCommands::Add(std::unique_ptr<DMAnnotation> annotation) {

@@ -56,7 +56,7 @@ private:
 
     const DrawingTool* GetArmedTool() const; // null: the mouse draws nothing in this viewport
     void StopDrawingHere();
-    void TellWhatToClick() const;
+    void TellWhatToDo(const DrawingTool& tool, std::size_t clicksBefore) const;
     void Finish(const DrawingTool& tool, bool staysArmed);
     void Calibrate(const DMAnnotation& known);
     void SaveChangesSoon();

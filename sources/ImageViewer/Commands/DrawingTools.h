@@ -22,7 +22,8 @@ struct DrawingTool {
     std::size_t clicks;
     Maker make;
     std::string refusal; // of points that make no such shape
-    // Where it has to be told what to click on: the numbers of the texts, by the clicks before.
+    // Where it has to be told what to click on: the numbers of the texts, by the clicks before. After the last click
+    // it may tell what to do with the annotation.
     std::map<std::size_t, unsigned> prompts = {};
 };
 

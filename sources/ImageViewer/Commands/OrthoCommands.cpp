@@ -141,13 +141,15 @@ DrawingTool OrthoCommands::MakeTool(unsigned command) const {
             return make(points, calibration, view.GetState().GetTransformation());
         };
     };
+    constexpr unsigned fitAxes = 6117;
     switch (command) {
     case command::MeasureTotalHip:
-        return {command,
-                6,
-                MakeTotalHip,
-                {},
-                {{0, text::ClickOnHeadCentres}, {2, text::ClickOnHorizontalLine}, {4, text::ClickOnFemurs}}};
+        return {
+            command,
+            6,
+            MakeTotalHip,
+            {},
+            {{0, text::ClickOnHeadCentres}, {2, text::ClickOnHorizontalLine}, {4, text::ClickOnFemurs}, {6, fitAxes}}};
     case command::MeasureCupWearPolyethylene:
         return {command,
                 12,

@@ -55,22 +55,25 @@ DMOrthoReportTemplate::DMOrthoReportTemplate(DMLumedraDoc& document, const DMIma
                     .placeName = "OrthoReportPosition"},
                    document, image, std::make_unique<DMOrthoSRDataset>(image), parent) {
     const auto value = [&](int id, std::optional<double> length) { return NewValue(id, Format(length, measurement)); };
+    const auto offset = [&](int id, std::optional<double> length) {
+        return NewValue(id, length ? Format(length, measurement) : "not measured");
+    };
     const auto difference = [&](int id, std::optional<double> length) {
         return NewValue(id, FormatDifference(length, measurement));
     };
     SetContent(Column({
-        Group(
-            "Measurements",
-            Grid({
-                {"Left Leg", "", "Right Leg"},
-                {value(5738, measurement.GetLeftOffset()), "<=  Offset  =>", value(5739, measurement.GetRightOffset())},
-                {value(5638, measurement.GetLeftDistanceToMedialLine()), "<=  Distance To Medial Reference Line  =>",
-                 value(5639, measurement.GetRightDistanceToMedialLine())},
-                {value(5723, measurement.GetLeftCentreHeight()), "<=  Leg Length - Acetabular Component  =>",
-                 value(5724, measurement.GetRightCentreHeight())},
-                {value(5727, measurement.GetLeftLegLength()), "<=  Leg Length - Femoral Component  =>",
-                 value(5728, measurement.GetRightLegLength())},
-            })),
+        Group("Measurements",
+              Grid({
+                  {"Left Leg", "", "Right Leg"},
+                  {offset(5738, measurement.GetLeftOffset()), "<=  Offset  =>",
+                   offset(5739, measurement.GetRightOffset())},
+                  {value(5638, measurement.GetLeftDistanceToMedialLine()), "<=  Distance To Medial Reference Line  =>",
+                   value(5639, measurement.GetRightDistanceToMedialLine())},
+                  {value(5723, measurement.GetLeftCentreHeight()), "<=  Leg Length - Acetabular Component  =>",
+                   value(5724, measurement.GetRightCentreHeight())},
+                  {value(5727, measurement.GetLeftLegLength()), "<=  Leg Length - Femoral Component  =>",
+                   value(5728, measurement.GetRightLegLength())},
+              })),
         Group("Leg Length Difference",
               Grid({
                   {"D1 Leg Length Difference- Acetabular Component",

@@ -18,14 +18,19 @@ DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POIN
     DMLongitudinalAxisAnnotation::Reshape();
 }
 
-DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, POINT placedEndPoint,
+DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, POINT endPoint,
                                                            bool selectable)
     : DMAnnotation(AnnotationType::LongitudinalAxis, selectable),
       firstLine(points[0], points[1], selectable),
       secondLine(points[2], points[3], selectable),
-      axis(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]), placedEndPoint, true),
-      endPointPlaced(true) {
-    SetAdjustmentPoints({points[0], points[1], points[2], points[3], placedEndPoint});
+      axis(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]), endPoint, true) {
+    SetAdjustmentPoints({points[0], points[1], points[2], points[3], endPoint});
+    endPointPlaced = IsFitted() && endPoint != Midpoint(axis.GetAdjustmentPoint(0), axis.GetAdjustmentPoint(1));
+}
+
+bool DMLongitudinalAxisAnnotation::IsFitted() const {
+    constexpr int rounding = 1;
+    return !IsNearPoint(GetAdjustmentPoint(4), axis.GetAdjustmentPoint(0), rounding);
 }
 
 std::unique_ptr<DMAnnotation> DMLongitudinalAxisAnnotation::ReadRecord(const AnnotationRecord& record) {

@@ -9,8 +9,11 @@ class DMLongitudinalAxisAnnotation : public DMAnnotation {
 public:
     // Points 0 and 1 are the ends of one line, points 2 and 3 of the other.
     DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, bool selectable);
-    DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, POINT placedEndPoint, bool selectable);
+    DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, POINT endPoint, bool selectable);
     static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
+
+    // False as long as the end point is in the middle of the first line: nobody has moved anything to the bone yet.
+    bool IsFitted() const;
 
     const DMLineAnnotation& GetFirstLine() const { return firstLine; }
     const DMLineAnnotation& GetSecondLine() const { return secondLine; }

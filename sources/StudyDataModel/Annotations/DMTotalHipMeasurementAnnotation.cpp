@@ -23,7 +23,6 @@ DMTotalHipMeasurementAnnotation::Side::Side(std::span<const POINT, 2> circle, st
       d1({}, {}, true),
       d2({}, {}, landmark, true) {
     centre.SetCentreMark(true);
-    offset.SetLabelText("Offset");
     medialDistance.SetLabelText("MD");
     d1.SetLabelText("D1");
     d2.SetLabelText("D2");
@@ -63,7 +62,9 @@ DMTotalHipMeasurementAnnotation::DMTotalHipMeasurementAnnotation(const TotalHipP
 }
 
 std::unique_ptr<DMAnnotation> DMTotalHipMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
-    return std::make_unique<DMTotalHipMeasurementAnnotation>(record.ReadPoints<18>(), DMCalibrationInfo());
+    TotalHipPoints points = record.ReadPoints<18>();
+    RenewUntouchedAxes(points);
+    return std::make_unique<DMTotalHipMeasurementAnnotation>(points, DMCalibrationInfo());
 }
 
 void DMTotalHipMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
@@ -101,7 +102,9 @@ void DMTotalHipMeasurementAnnotation::MeasureSide(Side& side) {
     };
     const DMParallelAnnotation& axis = side.axis.GetAxis();
     const DMPerpendicularAnnotation& reference = referenceLine.GetLines();
-    side.offset.SetPoints(footOn(axis.GetSecondLineStart(), axis.GetSecondLineEnd()), centre);
+    const bool hasOffset = side.axis.IsFitted(); // else there is nothing to be seen of it
+    side.offset.SetPoints(hasOffset ? footOn(axis.GetSecondLineStart(), axis.GetSecondLineEnd()) : centre, centre);
+    side.offset.SetLabelText(hasOffset ? "Offset" : "");
     side.medialDistance.SetPoints(footOn(reference.GetSecondLineStart(), reference.GetSecondLineEnd()), centre);
     side.d1.SetPoints(footOn(reference.GetFirstLineStart(), reference.GetFirstLineEnd()), centre);
 
@@ -147,6 +150,10 @@ std::optional<DMVector2d> DMTotalHipMeasurementAnnotation::GetDownwards() const 
     const POINT femur = Midpoint(right.axis.GetAdjustmentPoint(0), right.axis.GetAdjustmentPoint(1));
     const bool isUpwards = down.Dot(GetCalibration().Measure(right.centre.GetCentre(), femur)) < 0;
     return isUpwards ? down.Scaled(-1) : down;
+}
+
+std::optional<double> DMTotalHipMeasurementAnnotation::GetOffset(const Side& side) {
+    return side.axis.IsFitted() ? std::optional(side.offset.GetLength()) : std::nullopt;
 }
 
 std::optional<double> DMTotalHipMeasurementAnnotation::GetCentreHeight(const Side& side) const {

@@ -30,9 +30,10 @@ public:
     const Side& GetRightSide() const { return right; }
     const Side& GetLeftSide() const { return left; }
 
-    // In the unit of the calibration. Some have no value while lines have no length.
-    double GetRightOffset() const { return right.offset.GetLength(); }
-    double GetLeftOffset() const { return left.offset.GetLength(); }
+    // In the unit of the calibration. The offsets have no value before the axes are fitted to the femurs, others while
+    // lines have no length.
+    std::optional<double> GetRightOffset() const { return GetOffset(right); }
+    std::optional<double> GetLeftOffset() const { return GetOffset(left); }
     double GetRightDistanceToMedialLine() const { return right.medialDistance.GetLength(); }
     double GetLeftDistanceToMedialLine() const { return left.medialDistance.GetLength(); }
     std::optional<double> GetRightCentreHeight() const { return GetCentreHeight(right); }
@@ -62,6 +63,7 @@ private:
     const Part* GetNamedHitPart() const;
     void MeasureSide(Side& side);
     std::optional<DMVector2d> GetDownwards() const; // at right angles to the horizontal line, towards the femurs
+    static std::optional<double> GetOffset(const Side& side);
     std::optional<double> GetCentreHeight(const Side& side) const;
     std::optional<double> GetLegLength(const Side& side) const;
 

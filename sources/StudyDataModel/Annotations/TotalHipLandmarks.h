@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Types.h"
+#include "StudyDataModel/Annotations/DMVector2d.h"
 
 #include <array>
 
@@ -11,9 +11,15 @@ using TotalHipPoints = std::array<POINT, 18>;
 
 // What the user points at to begin a total hip measurement.
 struct TotalHipLandmarks {
+    DMVector2d GetAcross() const; // along the horizontal line; both have the length 1
+    DMVector2d GetDown() const;
     TotalHipPoints PlaceShapes() const; // of a usual size, to be adjusted
 
     POINT horizontalStart, horizontalEnd;
     POINT rightCentre, leftCentre; // of rotation
     POINT rightFemur, leftFemur;
 };
+
+// Stored measurements may have the end point of an axis that nobody has fitted beside the femur, as if the user had
+// placed it there.
+void RenewUntouchedAxes(TotalHipPoints& points);

@@ -46,6 +46,19 @@ TEST_F(HipReportsTest, TheLongerLegIsNamed) {
     EXPECT_THAT(getTexts({0.04, 0.04}), ElementsAre("2 mm", "2 mm", "0 mm"));
 }
 
+TEST_F(HipReportsTest, WhatIsNotKnownIsSaid) {
+    constexpr int leftOffset = 5738, rightOffset = 5739, comments = 5623;
+    DMCalibrationInfo calibration(0.5, 0.5);
+    calibration.atDetector = true;
+    DMTotalHipMeasurementAnnotation hips({{0, 100}, {400, 100}, {100, 150}, {300, 160}, {100, 300}, {300, 300}},
+                                         calibration);
+    constexpr int endOfAxis = 14;
+    hips.PlaceAdjustmentPoint(endOfAxis, {60, 250});
+    EXPECT_THAT(
+        GetTexts(DMOrthoReportTemplate(document, image, hips, nullptr), {leftOffset, rightOffset, comments}),
+        ElementsAre("not measured", "20 mm", "Lengths are those at the detector. In the patient they are smaller."));
+}
+
 TEST_F(HipReportsTest, TheWearOfACupIsToldFromItsCentre) {
     DMCupWearMeasurementAnnotation cup(std::array<POINT, 3>{{{110, 80}, {130, 100}, {110, 120}}},
                                        std::array<POINT, 3>{{{100, 60}, {140, 100}, {100, 140}}},

@@ -3,6 +3,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/DMTransformation.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -32,9 +33,6 @@ TEST(DMTotalHipMeasurementAnnotation, ReportsBothLegs) {
     };
     for (const Case& c : {Case{{}, 1, 1}, Case{{0.5, 0.5}, 0.5, 0.5}, Case{{0.5, 0.25}, 0.5, 0.25}}) {
         const DMTotalHipMeasurementAnnotation hip(landmarks, c.calibration);
-        // The axes are upright: through the femur points, and their parallels 200 pixels further out.
-        EXPECT_DOUBLE_EQ(hip.GetRightOffset(), 250 * c.x);
-        EXPECT_DOUBLE_EQ(hip.GetLeftOffset(), 250 * c.x);
         EXPECT_DOUBLE_EQ(hip.GetRightDistanceToMedialLine(), 300 * c.x);
         EXPECT_DOUBLE_EQ(hip.GetLeftDistanceToMedialLine(), 300 * c.x);
         // Heights count downwards from the horizontal line.
@@ -51,12 +49,62 @@ TEST(DMTotalHipMeasurementAnnotation, ReportsBothLegs) {
     }
 }
 
+// The shaft of the right femur is 40 pixels wide around x = 140, or 60 pixels beside the centre of the head. That of
+// the left one leans: its middle is at x = 850 in the height of the first line, 125 pixels below it at x = 860.
+TEST(DMTotalHipMeasurementAnnotation, TheOffsetIsTheDistanceToTheAxisThatTheUserHasFitted) {
+    DMTotalHipMeasurementAnnotation hip(landmarks, {0.5, 0.5});
+    EXPECT_EQ(hip.GetRightOffset(), std::nullopt);
+    EXPECT_EQ(hip.GetLeftOffset(), std::nullopt);
+    EXPECT_EQ(hip.GetRightSide().offset.GetLabel().GetText(), "");
+    const auto restore = [](const DMTotalHipMeasurementAnnotation& stored) {
+        std::string record;
+        stored.WriteRecord(record, {});
+        auto restored = DMTotalHipMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)));
+        dynamic_cast<DMTotalHipMeasurementAnnotation&>(*restored).SetCalibration({0.5, 0.5});
+        return restored;
+    };
+    const auto unfitted = restore(hip);
+    EXPECT_EQ(dynamic_cast<DMTotalHipMeasurementAnnotation&>(*unfitted).GetRightOffset(), std::nullopt);
+
+    for (const auto& [index, place] : std::initializer_list<std::pair<int, POINT>>{
+             {10, {120, 450}}, {11, {160, 450}}, {12, {120, 575}}, {13, {160, 575}}})
+        hip.PlaceAdjustmentPoint(index, place);
+    EXPECT_DOUBLE_EQ(hip.GetRightOffset().value(), 60 * 0.5);
+    EXPECT_EQ(hip.GetLeftOffset(), std::nullopt) << "that one is not fitted yet";
+    for (const auto& [index, place] : std::initializer_list<std::pair<int, POINT>>{
+             {15, {830, 440}}, {16, {870, 440}}, {17, {840, 565}}, {18, {880, 565}}})
+        hip.PlaceAdjustmentPoint(index, place);
+    // At the height of the centre, 140 pixels above the first line, the axis is at x = 850 - 11.2.
+    const double left = 38.8 * 125 / std::hypot(125, 10) * 0.5;
+    EXPECT_NEAR(hip.GetLeftOffset().value(), left, 0.5) << "to whole pixels";
+
+    const auto fitted = restore(hip);
+    auto& restored = dynamic_cast<DMTotalHipMeasurementAnnotation&>(*fitted);
+    EXPECT_EQ(restored.GetRightOffset(), hip.GetRightOffset());
+    EXPECT_EQ(restored.GetLeftOffset(), hip.GetLeftOffset());
+    for (const int index : {10, 12})
+        restored.PlaceAdjustmentPoint(index, {100, restored.GetAdjustmentPoint(index).y});
+    EXPECT_DOUBLE_EQ(restored.GetRightOffset().value(), 70 * 0.5) << "it still follows the lines";
+}
+
+// Their end points were put 200 pixels beside the femurs, and the distance to there was told as the offset.
+TEST(DMTotalHipMeasurementAnnotation, AStoredMeasurementTellsNoOffsetThatNobodyHasMeasured) {
+    const auto read = [](const std::string& endPoint) {
+        auto restored = DMTotalHipMeasurementAnnotation::ReadRecord(
+            AnnotationRecord("H 300 400 700 400 200 290 50 290 800 300 650 300 50 450 250 450 70 575 230 575 " +
+                             endPoint + " 750 440 950 440 770 565 930 565 1050 290 150 500 850 490"));
+        return dynamic_cast<DMTotalHipMeasurementAnnotation&>(*restored).GetRightOffset();
+    };
+    EXPECT_EQ(read("-50 300"), std::nullopt);
+    EXPECT_EQ(read("130 480"), 70) << "the user has dragged it there";
+}
+
 TEST(DMTotalHipMeasurementAnnotation, IsTheSameAfterItWasStored) {
     const DMTotalHipMeasurementAnnotation hip(landmarks, {});
     std::string record;
     hip.WriteRecord(record, {});
-    EXPECT_EQ(record, "\r\nH 300 400 700 400 200 290 50 290 800 300 650 300 50 450 250 450 70 575 230 575 -50 300 "
-                      "750 440 950 440 770 565 930 565 1050 290 150 500 850 490");
+    EXPECT_EQ(record, "\r\nH 300 400 700 400 200 290 50 290 800 300 650 300 50 450 250 450 70 575 230 575 150 450 "
+                      "750 440 950 440 770 565 930 565 850 440 150 500 850 490");
     const auto restored = DMTotalHipMeasurementAnnotation::ReadRecord(AnnotationRecord(record.substr(2)));
     EXPECT_EQ(restored->GetAdjustmentPoints(), hip.GetAdjustmentPoints());
     std::string again;
@@ -71,8 +119,8 @@ TEST(DMTotalHipMeasurementAnnotation, PartsAreMovedOneByOne) {
     EXPECT_EQ(HitAndMove(hip, {200, 290}, 10, 20), &hip) << "the right centre of rotation";
     EXPECT_EQ(hip.GetToolTipText(), "Center of Rotation");
     EXPECT_EQ(hip.GetRightSide().centre.GetCentre(), (POINT{210, 310}));
-    EXPECT_DOUBLE_EQ(hip.GetRightOffset(), 260);
-    EXPECT_DOUBLE_EQ(hip.GetLeftOffset(), 250);
+    EXPECT_DOUBLE_EQ(hip.GetRightDistanceToMedialLine(), 290);
+    EXPECT_DOUBLE_EQ(hip.GetLeftDistanceToMedialLine(), 300);
 
     hip.SetTextOffset({7, 8});
     EXPECT_EQ(hip.GetRightSide().centre.GetTextOffset(), (POINT{7, 8}));
@@ -116,5 +164,5 @@ TEST(DMTotalHipMeasurementAnnotation, NeedsALineForHeights) {
     const DMTotalHipMeasurementAnnotation hip(without, {});
     EXPECT_FALSE(hip.GetRightCentreHeight());
     EXPECT_FALSE(hip.GetTotalDifference());
-    EXPECT_DOUBLE_EQ(hip.GetRightOffset(), 250);
+    EXPECT_DOUBLE_EQ(hip.GetRightDistanceToMedialLine(), 100);
 }
