@@ -147,7 +147,7 @@ bool DMDicomAssociation::Open() {
     if (condition == DUL_ASSOCIATIONREJECTED && IsTransient(association))
         return false;
     if (condition == DUL_ASSOCIATIONREJECTED)
-        throw DMException(DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT,
+        throw DMException(DMDicomErrorCode::ASSOCIATION_REJECTED,
                           refusal + "\nEnter this workstation there as \"" + GetLocalAeTitle() +
                               "\", and check here whether the title of the archive is right.");
     if (condition.bad())

@@ -20,8 +20,9 @@ public:
                        int imageQuality);
     ~DMDicomAssociation() override; // closes it
 
-    // Throws INVALID_PRESENTATION_CONTEXT when the peer refuses, ARCHIVE_NOT_FOUND when there is none, ARCHIVE_TIMEOUT
-    // when it is busy: then this may be called again, and can be cancelled in between.
+    // Throws INVALID_PRESENTATION_CONTEXT when the peer does not offer the service, ASSOCIATION_REJECTED when it wants
+    // nothing to do with us, ARCHIVE_NOT_FOUND when there is none, ARCHIVE_TIMEOUT when it is busy: then this may be
+    // called again, and can be cancelled in between.
     void Connect(const std::string& sopClassUid = {}) override;
     void Cancel() override; // whoever waits for the peer stops waiting at once
     void Close() override;  // politely, but without waiting for the peer's answer

@@ -21,4 +21,5 @@ struct DMDicomErrorCode {
     static constexpr DMErrorCode INVALID_PRESENTATION_CONTEXT{1, 14, 18050u};
     static constexpr DMErrorCode IMAGE_OFFLINE{1, 15, 18051u};
     static constexpr DMErrorCode JPEG2000_DECOMPRESSION{1, 16, 18052u};
+    static constexpr DMErrorCode ASSOCIATION_REJECTED{1, 17, 18053u};
 };

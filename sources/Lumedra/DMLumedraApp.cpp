@@ -24,6 +24,7 @@
 #include "Platform/UserWait.h"
 #include "Platform/WindowPlacement.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+#include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
 #include <iostream>
 #include <thread>
@@ -114,6 +115,7 @@ void TellOfLastSession() {
     AbsentUser::ShowMissedMessages();
     TellLostChanges("Your last session was cut off before the archive had stored these changes.",
                     AttributeWriter::TakeBrokenPromises());
+    TellUnfinishedChanges();
 }
 
 } // namespace

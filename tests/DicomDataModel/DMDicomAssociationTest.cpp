@@ -98,14 +98,18 @@ TEST_F(DMDicomAssociationTest, SaysWhyThereIsNoAssociation) {
     const std::string peer = "AET[ARCHIVE] at (" + archive.Address() + ")";
     auto association = Make();
     const std::string refusal = peer + " does not accept this operation.";
-    const std::pair<const char*, std::string> refusals[] = {
-        {"fault association refuse times 1", refusal + "\nEnter this workstation there as \"WS\", and check here "
-                                                       "whether the title of the archive is right."},
-        {"fault echo refuse times 1", refusal}};
-    for (const auto& [order, description] : refusals) {
+    const struct {
+        const char* order;
+        DMErrorCode code;
+        std::string description;
+    } refusals[] = {{"fault association refuse times 1", DMDicomErrorCode::ASSOCIATION_REJECTED,
+                     refusal + "\nEnter this workstation there as \"WS\", and check here "
+                               "whether the title of the archive is right."},
+                    {"fault echo refuse times 1", DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT, refusal}};
+    for (const auto& [order, code, description] : refusals) {
         archive.Order(order);
         const auto refused = Failure([&] { association.Connect(); });
-        EXPECT_EQ(refused.GetErrorCode(), DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT) << order;
+        EXPECT_EQ(refused.GetErrorCode(), code) << order;
         EXPECT_EQ(refused.GetDescription(), description);
         EXPECT_TRUE(association.IsExpired());
     }

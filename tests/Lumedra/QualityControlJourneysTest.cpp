@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
 #include "Platform/CommandActions.h"
 #include "Platform/CommandIds.h"
+#include "Support/ForeignArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
@@ -14,6 +15,7 @@
 
 #include <QTest>
 
+#include <csignal>
 #include <gmock/gmock.h>
 
 using namespace quality_control;
@@ -101,6 +103,14 @@ protected:
         duration = usual;
     }
 
+    static std::string MakeDisc() {
+        const auto disc =
+            samples::Save({samples::CtThorax({.patient = {.id = "OTHER", .name = "Hansen^A."}, .images = 3})},
+                          test::SandboxFolder() / "disc");
+        EXPECT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1", "2", "3", "4"}, disc).WaitForEnd(), 0);
+        return disc;
+    }
+
     std::vector<std::string> Ask(const std::string& queryLevel, const std::vector<std::uint32_t>& keys) const {
         return AskArchive(archive, queryLevel, keys);
     }
@@ -181,11 +191,27 @@ TEST_F(QualityControlJourneys, TwoImagesOfAStudyAreDeleted) {
     });
 }
 
+TEST_F(QualityControlJourneys, AStudyThatIsHalfDeletedWhenTheProgramEndsIsNamedAtTheNextStart) {
+    Work([&] {
+        Choose("Hansen, Anna");
+        archive.Order("fault delete delay 200");
+        const auto endProgram = [](platform::Dialog& dialog) {
+            std::raise(SIGTERM);
+            dialog.EndDialog(platform::IDCANCEL); // as all dialogs then
+        };
+        Order(command::DeleteStudy, {Click(IDOK), endProgram});
+    });
+    const ScriptedMessageBoxes told{IDOK};
+    for (int start = 0; start < 2; ++start) {
+        const ScriptedDialogs user({Press(IDOK)});
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd&) { app.OnCmdMsg(command::ExitWithoutQuestion); });
+    }
+    EXPECT_THAT(told.Texts(),
+                ElementsAre(AllOf(HasSubstr("Delete the study"), HasSubstr("Hansen, Anna"), HasSubstr("4 images"))));
+}
+
 TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
-    const auto disc = samples::Save({samples::CtThorax({.patient = {.id = "OTHER", .name = "Hansen^A."}, .images = 3})},
-                                    test::SandboxFolder() / "disc");
-    EXPECT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1", "2", "3", "4"}, disc).WaitForEnd(), 0);
-    DMArchiveLocation location("Disc", disc, false);
+    DMArchiveLocation location("Disc", MakeDisc(), false);
     const auto chooseDisc = [&] {
         ClickProfile(*window, 0);
         Choose("Hansen, A.");
@@ -213,4 +239,31 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
         profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
     EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));
+}
+
+TEST_F(QualityControlJourneys, AnArchiveWithoutALoginTakesADiscsStudyAndAllowsNoChanges) {
+    const test::ForeignArchive other(test::ForeignArchive::Maker::Orthanc, {{"XQZAE", 3000}});
+    DMArchiveLocation location("Disc", MakeDisc(), false);
+    Work([&] {
+        auto& locations = document->GetArchiveLocations();
+        DMArchiveLocation& master = *locations.GetMasterArchiveLocation();
+        locations.UpdateArchiveLocation(master, {master.GetName(), "127.0.0.1", other.AeTitle(), other.Port(),
+                                                 ArchiveLocationType::Archive, "", true, 0});
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&location);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetCommandState(*window, command::ImportSelectedImages).enabled; }));
+        const auto login = GetCommandState(*window, command::QualityControlLogin);
+        EXPECT_FALSE(login.enabled);
+        EXPECT_THAT(login.text.value_or(""), HasSubstr("allows no changes"));
+        Order(command::ImportSelectedImages, {Enter(newPatientId, "A2", nextButton), Click(writeButton), WaitForEnd});
+
+        profile.SetArchiveLocation(&master);
+        ClickProfile(*window, 1);
+        Choose("Hansen, A.");
+        EXPECT_EQ(document->GetWorkList().GetImages().size(), 4u);
+        EXPECT_FALSE(GetCommandState(*window, command::EditPatient).enabled);
+    });
 }

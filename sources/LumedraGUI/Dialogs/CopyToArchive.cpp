@@ -30,7 +30,9 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     if (!source)
         return (void)platform::ShowMessageBox(platform::LoadString(text::NoImagesSelected));
     if (source->GetLocationType() != ArchiveLocationType::Archive)
-        return (void)platform::ShowMessageBox("Copy To is only supported for Dicom Archive Locations");
+        return (void)platform::ShowMessageBox(
+            "Images of a disc come into an archive by \"Import Selected Images\" in the menu "
+            "\"Quality Control\", which checks whose they are.");
     const auto archives = GetOtherArchives(locations, *source);
     if (archives.empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::OnlyOneArchive));

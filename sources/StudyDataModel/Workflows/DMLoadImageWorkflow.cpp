@@ -95,7 +95,9 @@ bool DMLoadImageWorkflow::ConnectToGetImages() {
         Connect(DicomCommandKind::GetImage, image.sopClassUid);
         return true;
     } catch (const DMException& exception) {
-        if (exception.GetErrorCode() != DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT)
+        // Some archives reject an association for nothing but a service that they do not know.
+        if (exception.GetErrorCode() != DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT &&
+            exception.GetErrorCode() != DMDicomErrorCode::ASSOCIATION_REJECTED)
             throw;
         experience.NoteRefusal(archive, image.sopClassUid);
         return false;

@@ -216,7 +216,7 @@ void DMQCAction::SetResult(int status, const std::string& id) {
 }
 
 void DMQCAction::WriteAuditRecord() {
-    const auto& user = GetQualityControlSession().GetUserName();
+    const auto user = GetQualityControlSession().GetUserName();
     LogTrace(LogLevel::Audit, DMTrace("User " + user + " performed following action:\n" + logText));
     logText.clear();
 }

@@ -7,8 +7,10 @@
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
+#include "Platform/SystemNames.h"
 #include "Platform/TextIds.h"
 #include "WorklistViewer/QualityControl/DMQCLoginDialog.h"
+#include "WorklistViewer/QualityControl/HasNoLogin.h"
 
 namespace {
 
@@ -87,6 +89,14 @@ bool DMQualityControlSession::IsLoggedIn(const DMArchiveLocation& where) const {
     return location && location->GetName() == where.GetName() &&
            location->GetConnectionString() == where.GetConnectionString() &&
            location->GetAETitle() == where.GetAETitle();
+}
+
+bool DMQualityControlSession::MayImport(const DMArchiveLocation& where) const {
+    return IsLoggedIn(where) || HasNoLogin(where);
+}
+
+std::string DMQualityControlSession::GetUserName() const {
+    return IsLoggedIn() ? userName : platform::GetUserName();
 }
 
 void DMQualityControlSession::RestartInactivityTimer() {

@@ -17,8 +17,9 @@ public:
 
     bool IsLoggedIn() const { return location.has_value(); }
     bool IsLoggedIn(const DMArchiveLocation& where) const;
+    bool MayImport(const DMArchiveLocation& where) const; // also where nobody can log in
     bool IsExpert() const { return expert; }
-    const std::string& GetUserName() const { return userName; }
+    std::string GetUserName() const; // without a login the one of the desktop
     std::string GetLocationName() const { return location ? location->GetName() : ""; }
 
     void RestartInactivityTimer(); // while somebody is logged in

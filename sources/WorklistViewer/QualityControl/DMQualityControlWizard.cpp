@@ -18,6 +18,7 @@
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+#include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
 #include <set>
 
@@ -66,7 +67,9 @@ void Refresh(DMLumedraDoc& document) {
 void DMQualityControlWizard::Execute() {
     const DMQualityControlSession& session = GetQualityControlSession();
     Check(!document.IsWorkListInUse(), "QC-Wizard is already busy.\n");
-    Check(session.IsLoggedIn(action.GetArchiveLocation()), "User is not logged in.\n");
+    const DMArchiveLocation& location = action.GetArchiveLocation();
+    Check(action.AreSourcesArchived() ? session.IsLoggedIn(location) : session.MayImport(location),
+          "User is not logged in.\n");
     Check(action.IsAllowed(session.IsExpert()), "QC action is not allowed.\n");
     const WizardRun run(document);
     const DMQCAction::Owners owners = action.FindOwners();
@@ -149,9 +152,12 @@ bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAtt
 }
 
 void DMQualityControlWizard::CarryOut() {
+    const DiskNote note = NoteChange(action);
     DMModifyProgressDialog progress(action, platform::GetWindowInUse());
-    progress.DoModal();
+    if (progress.DoModal() != platform::IDOK)
+        return; // the program ends: the next session tells of it
     progress.TellOutcome();
+    note.Done();
 }
 
 void DMQualityControlWizard::ShowWhatIsThere() {

@@ -11,6 +11,7 @@
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
+#include "WorklistViewer/QualityControl/HasNoLogin.h"
 
 namespace {
 
@@ -135,8 +136,10 @@ void QualityControlCommands::OnLogin() {
 }
 
 void QualityControlCommands::OnUpdateLogin(platform::CommandState& state) {
-    state.text = "&Login to " + document.GetArchiveLocations().GetWorkingArchiveLocation()->GetName() + "...";
-    state.enabled = !GetQualityControlSession().IsLoggedIn();
+    const DMArchiveLocation& archive = *document.GetArchiveLocations().GetWorkingArchiveLocation();
+    const bool isPossible = !HasNoLogin(archive);
+    state.text = isPossible ? "&Login to " + archive.GetName() + "..." : archive.GetName() + " allows no changes";
+    state.enabled = isPossible && !GetQualityControlSession().IsLoggedIn();
 }
 
 void QualityControlCommands::OnLogout() {
@@ -188,7 +191,7 @@ void QualityControlCommands::OnUpdateChange(platform::CommandState& state) {
 
 void QualityControlCommands::OnImport() {
     const DMArchiveLocation* const master = document.GetArchiveLocations().GetMasterArchiveLocation();
-    if (!master || !GetQualityControlSession().IsLoggedIn(*master))
+    if (!master || !GetQualityControlSession().MayImport(*master))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "User is not logged into the configured master archive.\n");
     const Images selected = GetSelectedImages();
@@ -212,7 +215,7 @@ void QualityControlCommands::OnUpdateImport(platform::CommandState& state) {
     const auto* const medium = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
     const auto* const master = document.GetArchiveLocations().GetMasterArchiveLocation();
     state.enabled = medium && medium->GetLocationType() == ArchiveLocationType::DicomDir && master &&
-                    GetQualityControlSession().IsLoggedIn(*master) && !document.IsWorkListInUse();
+                    GetQualityControlSession().MayImport(*master) && !document.IsWorkListInUse();
     if (state.enabled) {
         const Images images = GetSelectedImages();
         state.enabled = !images.empty() && BelongTogether(images, level::Patient);

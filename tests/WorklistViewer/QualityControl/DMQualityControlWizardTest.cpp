@@ -12,6 +12,7 @@
 #include "WorklistViewer/QualityControl/ElementTable.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
+#include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
 #include <QLabel>
 #include <QTest>
@@ -98,9 +99,11 @@ TEST_F(DMQualityControlWizardTest, EndsWhenTheProgramEndsAndClosesTheDialog) {
 
     archive.Order("fault delete delay 200");
     DMQCActionDelete deletion("", location, GetImages("A1"));
-    const ScriptedMessageBoxes report{platform::IDOK};
     Run(deletion, {Click(platform::IDOK), endProgram});
-    EXPECT_THAT(report.Texts(), ElementsAre(testing::ContainsRegex("confirmed [0-3] of 4")));
+    const ScriptedMessageBoxes nextStart{platform::IDOK};
+    TellUnfinishedChanges();
+    TellUnfinishedChanges();
+    EXPECT_THAT(nextStart.Texts(), ElementsAre(AllOf(HasSubstr("Hansen, Anna"), HasSubstr("4 images"))));
 }
 
 TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {

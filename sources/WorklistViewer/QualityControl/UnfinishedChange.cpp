@@ -1,0 +1,43 @@
+#include "WorklistViewer/QualityControl/UnfinishedChange.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "Platform/MessageBox.h"
+#include "WorklistViewer/QualityControl/DMQCAction.h"
+#include "WorklistViewer/QualityControl/DescribeImages.h"
+
+namespace {
+
+constexpr const char* subject = "Quality Control";
+constexpr const char* description = "Change";
+
+std::string Describe(const DMQCAction& action) {
+    const auto images = action.GetSources();
+    const auto get = [&](std::uint32_t tag) {
+        return images.front()->GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    const bool isAboutPatient = action.GetLevel() == level::Patient;
+    const std::string study = isAboutPatient ? "" : "study of " + get(tag::StudyDate) + ", ";
+    // One image may stand for all that the archive has of the patient.
+    const bool areKnown = !isAboutPatient || images.size() > 1;
+    return get(tag::PatientName) + ", ID " + get(tag::PatientID) + ", " + study +
+           (areKnown ? DescribeImages({images.begin(), images.end()}) : "all studies") + " (archive " +
+           action.GetArchiveLocation().GetName() + ")\n" + action.GetHint();
+}
+
+} // namespace
+
+DiskNote NoteChange(const DMQCAction& action) {
+    return {subject, {{description, Describe(action)}}};
+}
+
+void TellUnfinishedChanges() {
+    const auto notes = DiskNote::FindLeft(subject);
+    if (notes.empty())
+        return;
+    std::string text = "Your last session was cut off while quality control changed the archive. What looks whole "
+                       "there may be half changed or half deleted. Look at it, and do the rest:";
+    for (const DiskNote& note : notes)
+        text += "\n\n" + note.GetTime() + ": " + note.GetFields().at(description);
+    platform::ShowMessageBox(text);
+    std::ranges::for_each(notes, &DiskNote::Done);
+}
