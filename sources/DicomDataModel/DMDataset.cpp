@@ -463,6 +463,11 @@ void DMDataset::PutPrivateCreators() {
         SetValue(tag::PrivateCreator2E17, "VELTO02");
 }
 
+void DMDataset::PutAllPrivateCreators() {
+    usesGroup2E15 = usesGroup2E17 = true;
+    PutPrivateCreators();
+}
+
 bool DMDataset::RemovePrivateTags() {
     std::vector<std::uint32_t> tags;
     std::uint32_t tag = 0;

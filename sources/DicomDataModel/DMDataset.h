@@ -87,6 +87,7 @@ public:
 
     // Adds the creator elements of the private groups that were written to. Call it before sending.
     void PutPrivateCreators();
+    void PutAllPrivateCreators();
     bool RemovePrivateTags(); // false when there are none
 
     void SaveToFile(const std::string& path) const;

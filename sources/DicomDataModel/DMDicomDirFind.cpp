@@ -4,6 +4,7 @@
 #include "DicomDataModel/DMDicomDirFile.h"
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/QueryMatching.h"
 #include "LumedraInfrastructure/DMException.h"
 
 namespace {
@@ -17,16 +18,12 @@ std::vector<std::uint32_t> GetTags(const DMDataset& request) {
     return tags;
 }
 
-// The attribute that says what the wanted records lie below.
-std::uint32_t KeyTag(int recordLevel) {
-    switch (recordLevel) {
-    case level::Study:
-        return tag::PatientID;
-    case level::Series:
-        return tag::StudyInstanceUID;
-    default:
-        return tag::SeriesInstanceUID;
-    }
+// What a medium does not tell speaks against nothing on it.
+bool MeetsConditions(const DMDataset& response, const DMDataset& request, const std::vector<std::uint32_t>& tags) {
+    return std::ranges::all_of(tags, [&](std::uint32_t tag) {
+        const auto value = response.FindValue(tag);
+        return !value || MeetsCondition(*value, DMDicomAttribute(tag, request.FindValue(tag).value_or("")));
+    });
 }
 
 } // namespace
@@ -60,24 +57,26 @@ DMDicomCommand::Datasets DMDicomDirFind::FindRecords(int level, const DMDataset&
     if (level < level::Image || level > level::Study)
         return responses;
     const std::vector<std::uint32_t> tags = GetTags(request);
-    const std::uint32_t keyTag = KeyTag(level);
+    const std::uint32_t keyTag = level == level::Series ? tag::StudyInstanceUID : tag::SeriesInstanceUID;
     std::string key;
     request.FindString(keyTag, key);
     for (const DicomDirectory::Record& record : directory.GetRecords()) {
         const DicomDirectory::Record* parent = directory.GetParent(record);
         const bool isBelowKey = !key.empty() && parent && parent->key == key;
-        const bool isWanted = isBelowKey || (level == level::Study && key.empty());
-        if (record.level != level || !isWanted)
+        if (record.level != level || !(isBelowKey || level == level::Study))
             continue;
         auto response = std::make_unique<DMDataset>();
         if (level != level::Study)
             response->SetValue(keyTag, key);
-        if (level == level::Image && request.ContainsTag(tag::SOPInstanceUID) == DMBasicErrorCode::SUCCESS)
+        else if (parent && request.FindValue(tag::PatientID)) // nobody else's, also when it is empty
+            response->SetValue(tag::PatientID, parent->key);
+        if (level == level::Image && request.FindValue(tag::SOPInstanceUID))
             response->SetValue(tag::SOPInstanceUID, record.key);
         directory.CopyValues(record, tags, *response);
         if (level == level::Study && parent)
             directory.CopyValues(*parent, tags, *response);
-        responses.push_back(std::move(response));
+        if (MeetsConditions(*response, request, tags))
+            responses.push_back(std::move(response));
     }
     return responses;
 }

@@ -4,8 +4,8 @@
 
 class DicomDirectory;
 
-// Answers queries from the directory of a medium. Only one key selects: the Patient ID of studies, the study of series,
-// the series of images. All other criteria are left to the caller.
+// Answers queries from the directory of a medium. Studies are searched by whatever it tells of them; series and images
+// are those of one study or series.
 class DMDicomDirFind : public DMDicomCommand {
 public:
     using DMDicomCommand::DMDicomCommand;

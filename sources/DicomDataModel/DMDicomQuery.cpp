@@ -50,6 +50,7 @@ DMDicomCommand::Datasets DMDicomQuery::Search(DMDataset& request) {
         return Find(request);
     if (!association.TakesPrivateAttributes())
         return Find(plainRequest);
+    request.PutAllPrivateCreators(); // images may have brought one of them into such an archive
     auto answers = Find(request);
     if (!answers.empty())
         return answers;

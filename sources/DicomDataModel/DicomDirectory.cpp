@@ -121,7 +121,8 @@ void CopyValue(const DMDataset& record, std::uint32_t tag, DMDataset& target) {
     std::string text;
     std::uint16_t number = 0;
     try {
-        if (record.FindString(tag, text) == DMBasicErrorCode::SUCCESS)
+        const auto found = record.FindString(tag, text);
+        if (found == DMBasicErrorCode::SUCCESS || found == DMDicomErrorCode::NO_VALUE)
             target.SetValue(tag, text);
         else if (record.FindUint16(tag, number) == DMBasicErrorCode::SUCCESS)
             target.SetUint16(tag, number);

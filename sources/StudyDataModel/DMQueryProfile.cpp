@@ -1,8 +1,10 @@
 #include "StudyDataModel/DMQueryProfile.h"
 
+#include "DicomDataModel/DMDicomDictionary.h"
 #include "DicomDataModel/DicomTags.h"
-#include "Platform/UserLanguage.h"
 #include "StudyDataModel/WorklistTags.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -26,11 +28,16 @@ std::string WithWildcardAtEnd(const std::string& value) {
     return value.ends_with('*') ? value : value + '*';
 }
 
-// Spanish names have several parts, and archives differ in what stands between them.
-std::string WithWildcardsBetweenNames(std::string value) {
-    if (!value.empty())
-        std::replace(value.begin(), value.end() - 1, ' ', '*');
-    return value + '*';
+// Lists show "Doe, John M" for "Doe^John^M", and so it is typed.
+std::string ToStoredName(const std::string& name) {
+    static const QRegularExpression comma(" *, *");
+    return QString::fromStdString(name).trimmed().replace(comma, "^").toStdString();
+}
+
+// People have several names, and archives differ in what stands between them.
+std::string WithWildcardsBetweenNames(std::string name) {
+    std::ranges::replace(name, ' ', '*');
+    return WithWildcardAtEnd(name);
 }
 
 } // namespace
@@ -45,6 +52,7 @@ DMQueryProfile::DMQueryProfile(const DMArchiveLocation* location, const DMSearch
         return;
     if (location && location->GetLocationType() == ArchiveLocationType::WorklistServer)
         ConvertToWorklistKeys();
+    ConvertNames();
     if (this->searchFilter->UsesWildcards())
         ApplyWildcards();
 }
@@ -58,12 +66,20 @@ void DMQueryProfile::ConvertToWorklistKeys() {
     searchFilter->SetAttributes(std::move(keys));
 }
 
+void DMQueryProfile::ConvertNames() {
+    auto keys = searchFilter->GetAttributes();
+    for (auto& key : keys)
+        if (DMDicomDictionary::FindValueRepresentation(key.GetTag()) == DMValueRepresentation::PN)
+            key.SetValue(ToStoredName(key.GetValue()));
+    searchFilter->SetAttributes(std::move(keys));
+}
+
 void DMQueryProfile::ApplyWildcards() {
     auto keys = searchFilter->GetAttributes();
     for (auto& key : keys) {
-        if (key.HasTag(tag::PatientName) && platform::GetUserLanguageName() == "Spanish")
+        if (key.HasTag(tag::PatientName))
             key.SetValue(WithWildcardsBetweenNames(key.GetValue()));
-        else if (key.HasTag(tag::PatientName) || key.HasTag(tag::PatientID) || key.HasTag(tag::AccessionNumber))
+        else if (key.HasTag(tag::PatientID) || key.HasTag(tag::AccessionNumber))
             key.SetValue(WithWildcardAtEnd(key.GetValue()));
     }
     searchFilter->SetAttributes(std::move(keys));

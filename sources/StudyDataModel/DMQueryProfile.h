@@ -25,6 +25,7 @@ public:
 
 private:
     void ConvertToWorklistKeys();
+    void ConvertNames();
     void ApplyWildcards();
 
     std::unique_ptr<const DMArchiveLocation> location;

@@ -1,7 +1,6 @@
 #include "StudyDataModel/DMWorkList.h"
 
 #include "LumedraInfrastructure/DMException.h"
-#include "Platform/StringTable.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMSortedDicomTreeElementVector.h"
 
@@ -209,12 +208,7 @@ DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {
 
 void DMWorkList::ClearQueriedStudyUids() {
     queriedStudyUids.clear();
-    isIncomplete = false;
-}
-
-std::string DMWorkList::DescribeMissingStudies() const {
-    constexpr unsigned onlyTheFirst = 29006;
-    return isIncomplete ? platform::FormatString(onlyTheFirst, {std::to_string(mostStudies)}) : "";
+    searchGaps = {};
 }
 
 Elements DMWorkList::GetQueriedStudies() const {

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
+#include "StudyDataModel/SearchGaps.h"
 
 #include <functional>
 #include <string>
@@ -62,16 +63,15 @@ public:
     void AddQueriedStudyUid(std::string uid) { queriedStudyUids.push_back(std::move(uid)); }
     std::vector<DMDicomTreeElement*> GetQueriedStudies() const;
 
-    static constexpr std::size_t mostStudies = 500; // that archives are asked for
-    void SetIncomplete() { isIncomplete = true; }   // the last query brought as many
-    std::string DescribeMissingStudies() const;     // for the user; empty when all are there
+    void SetSearchGaps(SearchGaps newGaps) { searchGaps = std::move(newGaps); }
+    const SearchGaps& GetSearchGaps() const { return searchGaps; }
 
 private:
     void BeforeRemoval(const DMDicomTreeElement& ancestor) override;
 
     RemovalHandler removalHandler;
     std::vector<std::string> queriedStudyUids;
-    bool isIncomplete = false;
+    SearchGaps searchGaps;
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;
     std::vector<DMDicomTreeElement*> patientOrder;

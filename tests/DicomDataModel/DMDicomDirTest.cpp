@@ -129,8 +129,7 @@ TEST_F(DMDicomDirTest, NoticesAnotherMedium) {
     EXPECT_TRUE(medium->IsExpired());
 
     // A new search reads it; looking into a study that is shown does not.
-    EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID, tag::StudyInstanceUID, test::UidOf("A")),
-                ElementsAre("PID123", "PID123", "PID9"));
+    EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID, tag::StudyInstanceUID, test::UidOf("A")), ElementsAre("PID123"));
     EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID), ElementsAre("OTHER"));
     EXPECT_TRUE(Get(*medium, test::UidOf("X17")));
 }

@@ -1,9 +1,7 @@
 #include "StudyDataModel/DMQueryProfile.h"
 
 #include "DicomDataModel/DicomTags.h"
-#include "Platform/UserLanguage.h"
 
-#include <cstdlib>
 #include <gtest/gtest.h>
 
 namespace {
@@ -29,24 +27,22 @@ std::string SentKeys(Keys keys, ArchiveLocationType type, bool useWildcards = tr
 TEST(DMQueryProfile, NamesAndNumbersAreFoundByTheirBeginning) {
     const Keys keys{DMDicomAttribute(tag::PatientName, "AB CD"), DMDicomAttribute(tag::PatientID, "123*"),
                     DMDicomAttribute(tag::AccessionNumber), DMDicomAttribute(tag::Modality, "CT")};
-    EXPECT_EQ(SentKeys(keys, ArchiveLocationType::Archive), " 00100010=AB CD* 00100020=123* 00080050=* 00080060=CT");
+    EXPECT_EQ(SentKeys(keys, ArchiveLocationType::Archive), " 00100010=AB*CD* 00100020=123* 00080050=* 00080060=CT");
     EXPECT_EQ(SentKeys(keys, ArchiveLocationType::Archive, false),
               " 00100010=AB CD 00100020=123* 00080050= 00080060=CT");
 }
 
-TEST(DMQueryProfile, SpanishNamesHaveWildcardsBetweenTheirParts) {
-    GTEST_FLAG_SET(death_test_style, "threadsafe"); // another process, which starts with the other language
-    setenv("LC_ALL", "es_ES.UTF-8", true);
-    EXPECT_EXIT(
-        {
-            const auto sent =
-                SentKeys({DMDicomAttribute(tag::PatientName, "AB CD EF "), DMDicomAttribute(tag::PatientID, "1 2")},
-                         ArchiveLocationType::Archive);
-            std::fputs(sent.c_str(), stderr);
-            std::exit(0);
-        },
-        testing::ExitedWithCode(0), "00100010=AB\\*CD\\*EF \\* 00100020=1 2\\*");
-    unsetenv("LC_ALL");
+TEST(DMQueryProfile, NamesAreTypedAsTheListsShowThem) {
+    const std::pair<const char*, const char*> names[] = {{"müller, jörg", "müller^jörg*"},
+                                                         {"müller,j*", "müller^j*"},
+                                                         {"Schmidt Anna ", "Schmidt*Anna*"},
+                                                         {"van der Berg", "van*der*Berg*"},
+                                                         {"Berg, Jan Piet", "Berg^Jan*Piet*"}};
+    for (const auto& [typed, sent] : names)
+        EXPECT_EQ(SentKeys({DMDicomAttribute(tag::PatientName, typed)}, ArchiveLocationType::Archive),
+                  std::string(" 00100010=") + sent);
+    EXPECT_EQ(SentKeys({DMDicomAttribute(tag::ReferringPhysicianName, "Roe, Jane")}, ArchiveLocationType::Archive),
+              " 00080090=Roe^Jane");
 }
 
 TEST(DMQueryProfile, WorklistServersGetTheirOwnKeys) {

@@ -7,9 +7,12 @@
 #include "archive/ObjectStore.h"
 #include "archive/PatientRegister.h"
 #include "archive/Peers.h"
+#include "archive/QueryLevels.h"
 #include "archive/Transactions.h"
 
 #include <dcmtk/dcmnet/assoc.h>
+
+#include <atomic>
 
 namespace archive {
 
@@ -24,6 +27,7 @@ struct Archive {
 
     Journal journal;
     FaultOrders faults;
+    std::atomic<ExtraKeys> extraKeys = ExtraKeys::Match;
     Peers peers;
     Accounts accounts;
     PatientRegister patients;

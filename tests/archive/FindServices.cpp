@@ -27,10 +27,13 @@ std::vector<Record> ReadWorklist(const std::filesystem::path& folder) {
 } // namespace
 
 void FindObjects(Archive& archive, Exchange& exchange) {
-    const auto& keys = exchange.Attributes();
+    auto keys = exchange.Attributes();
     const auto* level = FindQueryLevel(keys.Value(DCM_QueryRetrieveLevel));
     if (!level)
         return exchange.Answer(STATUS_FIND_Error_DataSetDoesNotMatchSOPClass);
+
+    if (!RemoveExtraKeys(keys, *level, archive.extraKeys))
+        return exchange.Answer(STATUS_FIND_Success);
 
     const auto objects = archive.objects.Objects();
     auto entities = FindEntities(objects, *level, keys);

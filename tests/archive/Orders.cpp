@@ -18,6 +18,11 @@ const char* const ordersHelp = R"(Orders
                                     makes a fault in all, or in the next N, requests of a service; with "after" the
                                     first N go well
   clear                             no faults from now on
+  extra-keys match|find-nothing|ignore
+                                    what searches do with keys that no archive has to know, private ones and those of
+                                    series when studies are searched for: they match (from the start), as condition of
+                                    any kind they find nothing, or they count as not there, as Modalities in Study then
+                                    does, too. Archives of most makers do one of the latter two
   offline UID DISK                  the image of this SOP Instance UID is on a disk that is not in the drive; 0: it is
                                     back
   send UID TITLE                    sends an image that nobody asked for; answers the status of the peer
@@ -91,6 +96,13 @@ std::string ClearFaults(Archive& archive, const Words&) {
     return {};
 }
 
+std::string UseExtraKeys(Archive& archive, const Words& words) {
+    static const std::map<std::string, ExtraKeys> uses = {
+        {"match", ExtraKeys::Match}, {"find-nothing", ExtraKeys::FindNothing}, {"ignore", ExtraKeys::Ignore}};
+    archive.extraKeys = uses.at(words.at(0));
+    return {};
+}
+
 std::string MoveToDisk(Archive& archive, const Words& words) {
     if (!archive.objects.MoveToDisk(words.at(0), std::stoi(words.at(1))))
         throw std::invalid_argument("no such image");
@@ -117,8 +129,9 @@ std::string Forget(Archive& archive, const Words&) {
 
 std::string CarryOutOrder(Archive& archive, const std::string& line) {
     static const std::map<std::string, std::string (*)(Archive&, const Words&)> orders = {
-        {"peer", AddPeer},       {"account", AddAccount}, {"fault", AddFault}, {"clear", ClearFaults},
-        {"offline", MoveToDisk}, {"send", SendUnasked},   {"seen", TellSeen},  {"forget", Forget},
+        {"peer", AddPeer},      {"account", AddAccount},      {"fault", AddFault},
+        {"clear", ClearFaults}, {"extra-keys", UseExtraKeys}, {"offline", MoveToDisk},
+        {"send", SendUnasked},  {"seen", TellSeen},           {"forget", Forget},
     };
     auto words = Split(line);
     const auto order = words.empty() ? orders.end() : orders.find(words[0]);

@@ -61,6 +61,22 @@ const QueryLevel* FindQueryLevel(const std::string& name) {
     return level == std::end(levels) ? nullptr : level;
 }
 
+bool RemoveExtraKeys(Record& keys, const QueryLevel& level, ExtraKeys use) {
+    if (use == ExtraKeys::Match)
+        return true;
+    const DcmTagKey ofSeries[] = {DCM_Modality, DCM_StationName, DCM_BodyPartExamined, DCM_SeriesDescription};
+    const bool isAboutStudies = level.key == DCM_PatientID || level.key == DCM_StudyInstanceUID;
+    const auto isExtra = [&](const auto& key) {
+        const auto& tag = key.first;
+        return tag.getGroup() % 2 == 1 || (isAboutStudies && std::ranges::find(ofSeries, tag) != std::end(ofSeries)) ||
+               (use == ExtraKeys::Ignore && tag == DCM_ModalitiesInStudy);
+    };
+    const bool isAnyCondition =
+        std::ranges::any_of(keys.values, [&](const auto& key) { return isExtra(key) && !key.second.empty(); });
+    std::erase_if(keys.values, isExtra);
+    return use == ExtraKeys::Ignore || !isAnyCondition;
+}
+
 std::vector<ObjectPointer> FindEntities(const std::vector<ObjectPointer>& objects, const QueryLevel& level,
                                         const Record& keys) {
     const auto criteria = Criteria(keys);

@@ -12,6 +12,13 @@ struct QueryLevel {
 
 const QueryLevel* FindQueryLevel(const std::string& name); // null when there is none of that name
 
+// What the archive does with keys that no archive has to know: private ones and, in searches for studies, those of
+// series.
+enum class ExtraKeys { Match, FindNothing, Ignore };
+
+// Removes them from a query. False when nothing can be found any more.
+bool RemoveExtraKeys(Record& keys, const QueryLevel& level, ExtraKeys use);
+
 // The patients, studies, series or images that match the keys of a query, each by the first of its objects that does.
 // Keys of all levels count at every level.
 std::vector<ObjectPointer> FindEntities(const std::vector<ObjectPointer>& objects, const QueryLevel& level,

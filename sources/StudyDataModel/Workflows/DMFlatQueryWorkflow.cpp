@@ -64,7 +64,7 @@ void DMFlatQueryWorkflow::PutCriterion(DMDataset& request, const DMDicomAttribut
         request.PutAttribute(criterion);
         return;
     }
-    if (criterion.HasTag(tag::ScheduledProcedureStepStartDate) && ExpandRelativeDate(value, time))
+    if (criterion.HasTag(tag::ScheduledProcedureStepStartDate) && ExpandRelativeDate(value, time) && BeginsToday(value))
         PutStepValue(request, tag::ScheduledProcedureStepStartTime, time);
     PutStepValue(request, criterion.GetTag(), value);
 }

@@ -10,6 +10,7 @@
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/Workflows/StudySearch.h"
 
 #include <unordered_set>
 
@@ -21,7 +22,7 @@ using Elements = std::vector<std::unique_ptr<DMDicomTreeElement>>;
 class StudyProgress {
 public:
     explicit StudyProgress(DMDicomObserver& observer) : observer(observer) {
-        observer.SetProgressRange(DMWorkList::mostStudies);
+        observer.SetProgressRange(SearchGaps::mostStudies);
         observer.SetText(platform::LoadString(text::RetrievingStudies));
         observer.ProgressStart();
     }
@@ -46,18 +47,19 @@ const std::vector<std::uint32_t>& GetReturnKeys(int level) {
     return keys.at(level);
 }
 
-// None when the archive does not tell it. One odd value does not hide a study.
-std::optional<std::string> FindValue(const DMDataset& answer, std::uint32_t tag) {
-    try {
-        return answer.FindValue(tag);
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-        return std::nullopt;
-    }
+// The question, and what the answers are to tell.
+QueryCriteria AddReturnKeys(const QueryCriteria& criteria, std::initializer_list<int> answerLevels) {
+    QueryCriteria question;
+    for (const int level : answerLevels)
+        for (const auto tag : GetReturnKeys(level))
+            if (!HasCriterion(criteria, tag))
+                question.emplace_back(tag);
+    std::ranges::copy(criteria, std::back_inserter(question));
+    return question;
 }
 
 void TakeValue(DMDicomTreeElement& element, const DMDataset& answer, std::uint32_t tag) {
-    if (auto value = FindValue(answer, tag))
+    if (auto value = ReadAnswer(answer, tag))
         element.SetAttributeValue(tag, std::move(*value));
 }
 
@@ -107,17 +109,9 @@ bool HasIdentity(const DMDataset& answer, const QueryCriteria& identity) {
     QueryCriteria found;
     for (const auto& key : identity) {
         const auto tag = key.GetTag();
-        found.emplace_back(tag, FindValue(answer, tag).value_or(key.GetValue()));
+        found.emplace_back(tag, ReadAnswer(answer, tag).value_or(key.GetValue()));
     }
     return ToPerson(identity).IsSameAs(ToPerson(found));
-}
-
-// Only what the element itself tells can speak against it.
-bool MatchesFilter(const DMDicomTreeElement& element, const QueryCriteria& filter) {
-    return std::ranges::all_of(filter, [&](const DMDicomAttribute& key) {
-        const auto pattern = key.HasTag(tag::PatientName) ? key.GetDisplayValue() : key.GetValue();
-        return !element.HasAttribute(key.GetTag()) || element.MatchAttribute(key.GetTag(), pattern, false);
-    });
 }
 
 DMWorkList& ToWorkList(DMDicomTreeElement& element) {
@@ -190,10 +184,6 @@ void DMQueryWorkflow::QueryTree(const ElementPointer& pointer) {
         QueryTree(child);
 }
 
-bool DMQueryWorkflow::IsMedium() const {
-    return profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::DicomDir;
-}
-
 // How far down the answers go before the selection filter chooses among them.
 int DMQueryWorkflow::GetStopLevel(int level) const {
     const auto type = profile.GetSelectionFilter().GetType();
@@ -223,13 +213,11 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
     const int level = element.GetLevel();
     Question question{level, {}, {}};
     QueryCriteria& criteria = question.criteria;
-    if (level != level::Series && !IsMedium())
+    if (level >= level::Patient) // a study has been found by them already
         criteria = profile.GetSearchAttributes(level == level::WorkList);
     switch (level) {
     case level::WorkList:
-        if (!HasCriterion(criteria, tag::StudyDate))
-            criteria.emplace_back(tag::StudyDate, "18000101-21000101");
-        criteria.emplace_back(tag::MaximumNumberOfMatches, std::to_string(DMWorkList::mostStudies));
+        criteria.emplace_back(tag::MaximumNumberOfMatches, std::to_string(SearchGaps::mostStudies));
         criteria.emplace_back(tag::QueryRetrieveLevel, "STUDY");
         break;
     case level::Patient:
@@ -263,23 +251,15 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
         ToWorkList(element).ClearQueriedStudyUids();
     });
     StudyProgress progress(GetObserver());
-    const auto filter = IsMedium() ? profile.GetSearchAttributes(true) : QueryCriteria();
     std::vector<FoundStudy> found;
-    const auto answers = Query(criteria, {level::Patient, level::Study});
-    for (const auto& answer : answers) {
-        auto patient = CreateElement(level::Patient, *answer);
-        auto study = CreateElement(level::Study, *answer);
-        if (!MatchesFilter(*patient, filter) || !MatchesFilter(*study, filter))
-            continue;
-        found.emplace_back(std::move(patient), std::move(study));
+    StudySearch search([this](const QueryCriteria& question) { return Query(question); });
+    for (const auto& answer : search.Find(AddReturnKeys(criteria, {level::Patient, level::Study}))) {
+        found.emplace_back(CreateElement(level::Patient, *answer), CreateElement(level::Study, *answer));
         progress.Step();
     }
-    // An archive that knows no such limit sends more.
-    const bool isIncomplete = !IsMedium() && answers.size() == DMWorkList::mostStudies;
     UseElement(pointer, [&](DMDicomTreeElement& element) {
         AddStudies(ToWorkList(element), std::move(found));
-        if (isIncomplete)
-            ToWorkList(element).SetIncomplete();
+        ToWorkList(element).SetSearchGaps(search.GetGaps());
     });
 }
 
@@ -289,31 +269,37 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
         progress.emplace(GetObserver());
     const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
     const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(childLevel);
-    const auto filter = IsMedium() ? profile.GetSearchAttributes(false) : QueryCriteria();
     Elements children;
     std::unordered_set<std::string> keys;
-    for (const auto& answer : Query(question.criteria, {childLevel})) {
-        const bool isNew = keys.insert(FindValue(*answer, keyTag).value_or("")).second || childLevel == level::Image;
+    for (const auto& answer : FindChildren(question, childLevel)) {
+        const bool isNew = keys.insert(ReadAnswer(*answer, keyTag).value_or("")).second || childLevel == level::Image;
         if (!isNew || !HasIdentity(*answer, question.identity))
             continue;
-        auto child = CreateElement(childLevel, *answer);
-        if (!MatchesFilter(*child, filter))
-            continue;
-        children.push_back(std::move(child));
+        children.push_back(CreateElement(childLevel, *answer));
         if (progress)
             progress->Step();
     }
     UseElement(pointer, [&](DMDicomTreeElement& element) { element.SetChildren(std::move(children)); });
 }
 
-DMDicomCommand::Datasets DMQueryWorkflow::Query(const QueryCriteria& criteria,
-                                                std::initializer_list<int> answerLevels) {
+DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question, int childLevel) {
+    const auto keys = AddReturnKeys(question.criteria, {childLevel});
+    if (childLevel == level::Study)
+        return StudySearch([this](const QueryCriteria& asked) { return Query(asked); }).Find(keys);
+    auto answers = Query(keys);
+    if (childLevel == level::Series) { // not all archives search for them by more than their study
+        auto filter = profile.GetSearchAttributes(false);
+        std::erase_if(filter, [](const auto& key) {
+            return DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Series;
+        });
+        std::erase_if(answers, [&](const auto& answer) { return SpeaksAgainst(*answer, filter); });
+    }
+    return answers;
+}
+
+DMDicomCommand::Datasets DMQueryWorkflow::Query(const QueryCriteria& question) {
     Connect(DicomCommandKind::Query);
     DMDataset request;
-    for (const int level : answerLevels)
-        for (const auto tag : GetReturnKeys(level))
-            if (!HasCriterion(criteria, tag))
-                request.SetValue(tag, "");
-    AddCriteriaToDataset(criteria, request);
+    AddCriteriaToDataset(question, request);
     return facade.Query(request);
 }

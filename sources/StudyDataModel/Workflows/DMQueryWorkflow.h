@@ -27,9 +27,9 @@ private:
     void QueryChildren(const ElementPointer& element, int stopLevel);
     void QueryWorkList(const ElementPointer& workList, const QueryCriteria& criteria);
     void BasicQuery(const ElementPointer& element, const Question& question);
-    DMDicomCommand::Datasets Query(const QueryCriteria& criteria, std::initializer_list<int> answerLevels);
+    DMDicomCommand::Datasets FindChildren(const Question& question, int childLevel);
+    DMDicomCommand::Datasets Query(const QueryCriteria& question);
 
-    bool IsMedium() const; // these know no filters, so theirs is applied here
     int GetStopLevel(int level) const;
     Question GetDefaultKeys(const DMDicomTreeElement& element) const;
 };

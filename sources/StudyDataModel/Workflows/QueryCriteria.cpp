@@ -4,7 +4,10 @@
 #include "DicomDataModel/DMDicomDictionary.h"
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/QueryMatching.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Log.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
 
 #include <cstdio>
 
@@ -26,10 +29,42 @@ void ThrowMissingKey(std::uint32_t tag) {
     throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, text);
 }
 
+bool IsCondition(const DMDicomAttribute& key) {
+    return !key.HasTag(tag::QueryRetrieveLevel) && !key.HasTag(tag::MaximumNumberOfMatches) &&
+           key.GetValue().find_first_not_of('*') != std::string::npos;
+}
+
+std::optional<std::string> ReadAnswer(const DMDataset& answer, std::uint32_t tag) {
+    try {
+        return answer.FindValue(tag);
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        return std::nullopt;
+    }
+}
+
+std::optional<bool> Meets(const DMDataset& answer, const DMDicomAttribute& condition) {
+    const auto value = ReadAnswer(answer, condition.GetTag());
+    const bool isOfSeries = DMPACSMetaModel::GetInstance().FindLevelOfTag(condition.GetTag()) == level::Series;
+    if (!value || (value->empty() && isOfSeries))
+        return std::nullopt;
+    return MeetsCondition(*value, condition);
+}
+
+bool SpeaksAgainst(const DMDataset& answer, const QueryCriteria& conditions) {
+    return std::ranges::any_of(conditions, [&](const auto& condition) { return Meets(answer, condition) == false; });
+}
+
+bool BeginsToday(const std::string& dateRange) {
+    std::string today = "TODAY", time;
+    ExpandRelativeDate(today, time);
+    return dateRange.starts_with(today);
+}
+
 void AddCriteriaToDataset(const QueryCriteria& criteria, DMDataset& request) {
     for (const auto& criterion : criteria) {
         std::string value = criterion.GetValue(), time;
-        if (criterion.HasTag(tag::StudyDate) && ExpandRelativeDate(value, time))
+        if (criterion.HasTag(tag::StudyDate) && ExpandRelativeDate(value, time) && BeginsToday(value))
             request.SetValue(tag::StudyTime, time);
         if (DMDicomDictionary::FindValueRepresentation(criterion.GetTag()) == DMValueRepresentation::TM)
             std::erase(value, ':'); // search filters hold times as people write them

@@ -285,7 +285,7 @@ void DMDicomAttributesListView::RefreshRows() {
     list.Resort();
     SortWorkList();
     if (GetSelectionLevel() == level::Patient)
-        SetNotice(GetLumedraDocument().GetCurrentWorkList().DescribeMissingStudies());
+        SetNotice(GetLumedraDocument().GetCurrentWorkList().GetSearchGaps().Describe());
 }
 
 // They also show what is known of the elements below theirs.

@@ -211,7 +211,7 @@ std::string DMElementListDialog::DescribeTask() const {
 void DMElementListDialog::OnSelectionChanged() {
     const DMDicomTreeElement* const selected = table->GetCurrent();
     bool isPossible = selected != nullptr;
-    std::string explanation = selected ? "" : DescribeTask() + "\n" + results.DescribeMissingStudies();
+    std::string explanation = selected ? "" : DescribeTask() + "\n" + results.GetSearchGaps().Describe();
     if (selected && IsWorkListServerChosen()) {
         isPossible = CheckRequest(*selected);
         explanation = IsMove(action) || !isPossible ? action.GetHint() : "";

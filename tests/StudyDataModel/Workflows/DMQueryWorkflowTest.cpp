@@ -29,7 +29,7 @@ TEST_F(DMQueryWorkflowTest, TheWorkListFindsAllPatientsAndTheImagesOfTheSelectio
 
     const auto requests = archive.Seen("request");
     ASSERT_FALSE(requests.empty());
-    EXPECT_EQ(requests[0]["00080020"], "18000101-21000101");
+    EXPECT_EQ(requests[0]["00080020"], "");
     EXPECT_EQ(requests[0]["2E151039"], "500");
     EXPECT_EQ(requests[0]["00080052"], "STUDY");
     for (const std::string key : {"00100020", "00100010", "0020000D", "00081030", "2E151061"})
@@ -41,6 +41,13 @@ TEST_F(DMQueryWorkflowTest, TheWorkListFindsAllPatientsAndTheImagesOfTheSelectio
     for (const auto& series : selected[0]->GetChildren())
         EXPECT_THAT(series->GetChildren(), testing::Not(IsEmpty()));
     EXPECT_TRUE(workList.HasSelectedImages());
+}
+
+TEST_F(DMQueryWorkflowTest, AnArchiveThatWantsAConditionGetsOne) {
+    archive.Order("fault find status 0xA900 times 1");
+    EXPECT_THAT(Query(workList)->errors, IsEmpty());
+    EXPECT_THAT(workList.GetPatients(), SizeIs(3));
+    EXPECT_EQ(archive.Seen("request").at(1)["00080020"], "18000101-21000101");
 }
 
 TEST_F(DMQueryWorkflowTest, TellsWhenThereMayBeMoreStudiesThanItAsksFor) {
@@ -57,9 +64,9 @@ TEST_F(DMQueryWorkflowTest, TellsWhenThereMayBeMoreStudiesThanItAsksFor) {
     const auto location = LocationAt(large.Port(), large.AeTitle());
     Query(workList, Profile(location));
     EXPECT_THAT(workList.GetStudies(), SizeIs(500));
-    EXPECT_THAT(workList.DescribeMissingStudies(), testing::HasSubstr("first 500"));
+    EXPECT_THAT(workList.GetSearchGaps().Describe(), testing::HasSubstr("first 500"));
     Query(workList);
-    EXPECT_EQ(workList.DescribeMissingStudies(), "");
+    EXPECT_EQ(workList.GetSearchGaps().Describe(), "");
 }
 
 TEST_F(DMQueryWorkflowTest, PatientsWithoutAnIdKeepTheirOwnStudies) {
@@ -125,6 +132,28 @@ TEST_F(DMQueryWorkflowTest, FilterKeysGoToTheArchiveAsTheyAreStored) {
         Query(workList, Profile(Location(), SelectionType::MostRecentStudy, {DMDicomAttribute(key.tag, key.value)}));
         EXPECT_EQ(archive.Seen("request").at(0)[key.field], key.sent);
     }
+}
+
+TEST_F(DMQueryWorkflowTest, TheLastHoursMayBeginYesterday) {
+    std::vector<samples::Images> studies;
+    for (const int hours : {1, 23, 25}) {
+        const std::time_t moment = std::time(nullptr) - hours * 3600;
+        char date[9], time[7];
+        std::strftime(date, sizeof date, "%Y%m%d", std::localtime(&moment));
+        std::strftime(time, sizeof time, "%H%M%S", std::localtime(&moment));
+        studies.push_back(samples::CrThorax({.patient = {.id = "AGO" + std::to_string(hours)},
+                                             .number = hours,
+                                             .date = date,
+                                             .time = time,
+                                             .matrix = 16}));
+    }
+    const test::PracticeArchive ward({.objects = {samples::Save(studies, test::SandboxFolder() / "last-hours")}});
+    Query(workList, Profile(LocationAt(ward.Port(), ward.AeTitle()), SelectionType::MostRecentStudy,
+                            {DMDicomAttribute(tag::StudyDate, "HOURS24")}));
+    std::vector<std::string> found;
+    for (const auto* patient : workList.GetPatients())
+        found.push_back(patient->GetAttributeValue(tag::PatientID).value_or(""));
+    EXPECT_THAT(found, testing::UnorderedElementsAre("AGO1", "AGO23"));
 }
 
 TEST_F(DMQueryWorkflowTest, PriorsAreChosenAmongStudiesWhoseSeriesAreKnown) {
@@ -196,7 +225,7 @@ TEST_F(DMQueryWorkflowTest, ReadsMedia) {
     } filters[] = {
         {DMDicomAttribute(tag::PatientID, "ANNA"), 2},       {DMDicomAttribute(tag::PatientID, "BERTA"), 0},
         {DMDicomAttribute(tag::PatientName, "first^an"), 2}, {DMDicomAttribute(tag::StudyDate, "20230101"), 1},
-        {DMDicomAttribute(tag::StudyDate, "2024-"), 1},      {DMDicomAttribute(tag::Modality, "CT"), 2}};
+        {DMDicomAttribute(tag::StudyDate, "2024-"), 1},      {DMDicomAttribute(tag::Modality, "CT"), 1}};
     for (const auto& filter : filters) {
         const DMSearchFilter searchFilter("", {filter.key});
         Query(workList, {&medium, &searchFilter, DMSelectionFilter(), true});

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// What a search for studies could not do: so others may be there than it has found, or some that do not match.
+struct SearchGaps {
+    static constexpr std::size_t mostStudies = 500; // that archives are asked for
+
+    bool isCutOff = false;                       // there were as many answers
+    bool isOnlyOfNewest = false;                 // only so many studies were looked into
+    std::vector<std::uint32_t> ignoredKeys = {}; // of the filter: the archive does not tell them
+
+    std::string Describe() const; // for the user; empty when there are none
+};

@@ -1,0 +1,162 @@
+#include "StudyDataModel/Workflows/StudySearch.h"
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DicomFormat.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Log.h"
+#include "Platform/TextCase.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+
+#include <QString>
+
+namespace {
+
+// The attribute of its series that tells the same; 0 for none.
+std::uint32_t ToSeriesTag(std::uint32_t tag) {
+    const bool isOfSeries = DMPACSMetaModel::GetInstance().FindLevelOfTag(tag) == level::Series;
+    return tag == tag::ModalitiesInStudy ? tag::Modality : isOfSeries ? tag : 0;
+}
+
+// By these some archives find nothing where others search by them.
+bool IsDoubtful(const DMDicomAttribute& condition) {
+    const bool isPrivate = (condition.GetTag() >> 16) % 2 == 1;
+    const bool hasAlternatives = condition.GetValue().find('\\') != std::string::npos;
+    return isPrivate || hasAlternatives || ToSeriesTag(condition.GetTag()) != 0;
+}
+
+// A name as it may stand in archives that tell small letters from capitals, which the lists here do not show: as it is,
+// in capitals, with capital initials, and of any writing with this length and these initials. The first of several
+// family names may begin with a small letter.
+std::vector<std::string> GetWritings(const std::string& name) {
+    const QString typed = QString::fromStdString(name.substr(0, name.find_last_not_of('*') + 1));
+    QString capitalised = typed.toLower(), anyWriting = typed;
+    for (qsizetype i = 0; i < typed.size(); ++i) {
+        const bool isInitial = i == 0 || typed[i - 1] == '^' || typed[i - 1] == '*';
+        const bool isOfLastWord = !typed.mid(i).section('^', 0, 0).contains('*');
+        if (isInitial)
+            capitalised[i] = typed[i].toUpper();
+        if (typed[i].isLetter())
+            anyWriting[i] = isInitial && isOfLastWord ? typed[i].toUpper() : QChar('?');
+    }
+    return {name, platform::ToUpper(name), capitalised.toStdString() + '*', anyWriting.toStdString()};
+}
+
+// The last hours may have begun in the middle of a day, of which archives have told all studies.
+void RemoveOlder(StudySearch::Datasets& studies, const DMDicomAttribute& studyDate) {
+    std::string date = studyDate.GetValue(), time;
+    if (!ExpandRelativeDate(date, time))
+        return;
+    const std::string begin = date.substr(0, date.find('-')) + time.substr(0, time.find('-'));
+    std::erase_if(studies, [&](const auto& study) {
+        const auto moment =
+            ReadAnswer(*study, tag::StudyDate).value_or("") + ReadAnswer(*study, tag::StudyTime).value_or("");
+        return moment < begin.substr(0, moment.size()); // it may be known by its day only
+    });
+}
+
+void KeepNewest(StudySearch::Datasets& studies, std::size_t count) {
+    const auto getDate = [](const auto& study) { return ReadAnswer(*study, tag::StudyDate).value_or(""); };
+    std::ranges::stable_sort(studies, std::greater(), getDate);
+    studies.resize(std::min(studies.size(), count));
+}
+
+} // namespace
+
+DMDicomCommand::Datasets StudySearch::Find(QueryCriteria question) {
+    for (auto& key : question) // studies have the modalities of all their series, which are written in capitals
+        if (key.HasTag(tag::Modality) || key.HasTag(tag::ModalitiesInStudy))
+            key = DMDicomAttribute(tag::ModalitiesInStudy, platform::ToUpper(key.GetValue()));
+    auto studies = AskForStudies(question);
+    gaps.isCutOff = studies.size() == SearchGaps::mostStudies; // an archive that knows no such limit sends more
+    if (studies.empty())
+        studies = FindInOtherWays(question);
+    for (const auto& key : question)
+        if (IsCondition(key))
+            Apply(key, studies);
+    return studies;
+}
+
+// Some archives refuse a question without any condition. Most studies meet this one.
+DMDicomCommand::Datasets StudySearch::AskForStudies(const QueryCriteria& question) const {
+    try {
+        return ask(question);
+    } catch (const DMException& refusal) {
+        if (refusal.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED || std::ranges::any_of(question, IsCondition))
+            throw;
+        LogException(LogLevel::Warn, refusal);
+        auto dated = question;
+        dated.emplace_back(tag::StudyDate, "18000101-21000101");
+        return ask(dated);
+    }
+}
+
+// Nothing was found, which may be due to how the archive searches. So it is asked for more, and what it tells is
+// compared here.
+DMDicomCommand::Datasets StudySearch::FindInOtherWays(const QueryCriteria& question) const {
+    const auto name = std::ranges::find_if(
+        question, [](const auto& key) { return key.HasTag(tag::PatientName) && IsCondition(key); });
+    for (const auto& writing : name == question.end() ? std::vector<std::string>(1) : GetWritings(name->GetValue())) {
+        QueryCriteria wider, opened;
+        for (const auto& key : question) {
+            const bool isName = key.HasTag(tag::PatientName);
+            const bool isOpened = IsCondition(key) && (isName ? key.GetValue() != writing : IsDoubtful(key));
+            wider.emplace_back(key.GetTag(), !isOpened ? key.GetValue() : isName ? writing : "");
+            if (isOpened)
+                opened.push_back(key);
+        }
+        if (opened.empty())
+            continue;
+        auto studies = ask(wider);
+        std::erase_if(studies, [&](const auto& study) { return SpeaksAgainst(*study, opened); });
+        if (!studies.empty())
+            return studies;
+    }
+    return {};
+}
+
+void StudySearch::Apply(const DMDicomAttribute& condition, Datasets& studies) {
+    const auto isTold = [&](const auto& study) { return Meets(*study, condition).has_value(); };
+    if (ToSeriesTag(condition.GetTag()) != 0)
+        ApplyToSeries(condition, studies);
+    else if (!studies.empty() && std::ranges::none_of(studies, isTold))
+        gaps.ignoredKeys.push_back(condition.GetTag());
+    if (condition.HasTag(tag::StudyDate))
+        RemoveOlder(studies, condition);
+}
+
+void StudySearch::ApplyToSeries(const DMDicomAttribute& condition, Datasets& studies) {
+    const auto isMet = [&](const auto& study) { return Meets(*study, condition) == true; };
+    if (std::ranges::all_of(studies, isMet))
+        return;
+    if (studies.size() > SearchGaps::mostStudies) {
+        KeepNewest(studies, SearchGaps::mostStudies);
+        gaps.isOnlyOfNewest = true;
+    }
+    const DMDicomAttribute wanted(ToSeriesTag(condition.GetTag()), condition.GetValue());
+    bool isTold = std::ranges::any_of(studies, isMet);
+    std::erase_if(studies, [&](const auto& study) {
+        const auto speaksAgainst = [&](const auto& series) {
+            const auto meets = Meets(*series, wanted);
+            isTold |= meets.has_value();
+            return meets == false;
+        };
+        return !isMet(study) && !GetSeries(*study).empty() && std::ranges::all_of(GetSeries(*study), speaksAgainst);
+    });
+    if (!isTold && !studies.empty())
+        gaps.ignoredKeys.push_back(condition.GetTag());
+}
+
+const StudySearch::Datasets& StudySearch::GetSeries(const DMDataset& study) {
+    const auto uid = ReadAnswer(study, tag::StudyInstanceUID).value_or("");
+    const auto [place, isNew] = seriesOfStudies.try_emplace(uid);
+    if (isNew && !uid.empty()) {
+        QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "SERIES"),
+                               DMDicomAttribute(tag::StudyInstanceUID, uid)};
+        for (const auto* definition : DMPACSMetaModel::GetInstance().GetTagDefinitionsByKind(level::Series, 0))
+            question.emplace_back(definition->tag);
+        place->second = ask(question);
+    }
+    return place->second;
+}

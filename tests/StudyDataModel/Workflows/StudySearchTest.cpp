@@ -1,0 +1,188 @@
+#include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/DMDicomNetwork.h"
+#include "Platform/UserInterfaceThread.h"
+#include "StudyDataModel/Workflows/WorkflowTest.h"
+#include "Support/ForeignArchive.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dctk.h>
+
+// One set of studies in archives that search in different ways, and on a disc. A filter finds the same in all of them.
+
+using testing::IsEmpty;
+using testing::UnorderedElementsAreArray;
+
+namespace {
+
+samples::Images Change(samples::Images images, const std::function<void(DcmDataset&)>& change) {
+    for (auto& makeImage : images)
+        makeImage = [makeOriginal = makeImage, change] {
+            auto image = makeOriginal();
+            change(*image);
+            return image;
+        };
+    return images;
+}
+
+void RemoveDates(DcmDataset& image) {
+    for (const auto& tag : {DCM_StudyDate, DCM_SeriesDate, DCM_AcquisitionDate, DCM_ContentDate})
+        image.putAndInsertString(tag, "");
+}
+
+// As some archives keep it in the images, with which it may get into others.
+void MarkFirstImageAsDiagnosed(DcmDataset& image) {
+    OFString number;
+    image.findAndGetOFString(DCM_InstanceNumber, number);
+    if (number != "1")
+        return;
+    image.putAndInsertString(DcmTag(0x2E15, 0x0010, EVR_LO), "VELTO01");
+    image.putAndInsertString(DcmTag(0x2E15, 0x1061, EVR_ST), "Y");
+}
+
+const std::filesystem::path& WardFolder() {
+    static const auto folder = samples::Save(
+        {
+            Change(samples::CtThorax({.patient = {.id = "ANNA", .name = "SCHMIDT^ANNA"}, .matrix = 16, .images = 3}),
+                   MarkFirstImageAsDiagnosed),
+            samples::MrBrain({.patient = {.id = "JOERG", .name = "Müller^Jörg", .sex = "M"},
+                              .date = "20230102",
+                              .matrix = 16,
+                              .images = 1}),
+            Change(samples::CrThorax(
+                       {.patient = {.id = "JAN", .name = "van der Berg^Jan Piet", .sex = "M"}, .matrix = 16}),
+                   RemoveDates),
+            samples::DxThorax({.patient = {.id = "TEST", .name = "XRtest_sub-July11"}, .matrix = 16}),
+        },
+        test::SandboxFolder() / "ward");
+    return folder;
+}
+
+std::filesystem::path MakeDisc() {
+    const auto folder = test::SandboxFolder() / "disc";
+    if (!std::filesystem::create_directory(folder))
+        return folder;
+    std::vector<std::string> command{"dcmmkdir", "--invent", "--general-purpose"};
+    for (const auto& file : std::filesystem::directory_iterator(WardFolder())) {
+        command.push_back("IM" + file.path().filename().string());
+        std::filesystem::copy_file(file, folder / command.back());
+    }
+    test::ServerProcess writer(command, folder);
+    EXPECT_EQ(writer.WaitForEnd(), 0) << writer.Output();
+    return folder;
+}
+
+enum class Source { Practice, FindsNothingByExtraKeys, IgnoresExtraKeys, Dcmqrscp, Orthanc, Disc };
+
+std::string NameOf(const testing::TestParamInfo<Source>& source) {
+    constexpr const char* names[] = {"Practice", "FindsNothingByExtraKeys", "IgnoresExtraKeys", "Dcmqrscp", "Orthanc",
+                                     "Disc"};
+    return names[static_cast<int>(source.param)];
+}
+
+class StudySearchTest : public WorkflowTest, public testing::WithParamInterface<Source> {
+protected:
+    StudySearchTest() : location(Open(GetParam())) {}
+    ~StudySearchTest() override { CloseAssociations(); } // some archives do not end before
+
+    static void CloseAssociations() {
+        auto& pool = DMDicomConnectionPool::Instance();
+        platform::WaitUntil([&] {
+            pool.CleanupConnections(true);
+            return pool.GetSize() == 0;
+        });
+    }
+
+    DMArchiveLocation Open(Source source) {
+        using Maker = test::ForeignArchive::Maker;
+        switch (source) {
+        case Source::Disc:
+            return {"Disc", MakeDisc(), false};
+        case Source::Dcmqrscp:
+        case Source::Orthanc:
+            foreign = std::make_unique<test::ForeignArchive>(
+                source == Source::Orthanc ? Maker::Orthanc : Maker::Dcmqrscp,
+                test::ForeignArchive::Workstations{{"WS", GetListenPort()}}, WardFolder());
+            return LocationAt(foreign->Port(), foreign->AeTitle());
+        default:
+            practice =
+                std::make_unique<test::PracticeArchive>(test::PracticeArchive::Settings{.objects = {WardFolder()}});
+            practice->Order(source == Source::Practice                  ? "extra-keys match"
+                            : source == Source::FindsNothingByExtraKeys ? "extra-keys find-nothing"
+                                                                        : "extra-keys ignore");
+            return LocationAt(practice->Port(), practice->AeTitle());
+        }
+    }
+
+    std::vector<std::string> Find(std::vector<DMDicomAttribute> keys) {
+        const auto observer = Query(workList, Profile(location, SelectionType::Element, std::move(keys)));
+        EXPECT_THAT(observer->errors, IsEmpty());
+        std::vector<std::string> patients;
+        for (const auto* patient : workList.GetPatients())
+            patients.push_back(patient->GetAttributeValue(tag::PatientID).value_or(""));
+        return patients;
+    }
+
+    std::unique_ptr<test::ForeignArchive> foreign;
+    std::unique_ptr<test::PracticeArchive> practice;
+    const DMArchiveLocation location;
+};
+
+INSTANTIATE_TEST_SUITE_P(, StudySearchTest,
+                         testing::Values(Source::Practice, Source::FindsNothingByExtraKeys, Source::IgnoresExtraKeys,
+                                         Source::Dcmqrscp, Source::Orthanc, Source::Disc),
+                         NameOf);
+
+} // namespace
+
+TEST_P(StudySearchTest, FindsEveryoneByTheNameThatTheListShows) {
+    EXPECT_THAT(Find({}), UnorderedElementsAreArray({"ANNA", "JOERG", "JAN", "TEST"}));
+    std::map<std::string, std::string> names;
+    for (const auto* patient : workList.GetPatients())
+        names[patient->GetAttributeValue(tag::PatientID).value_or("")] =
+            patient->GetAttributeValue(tag::PatientName).value_or("");
+    for (const auto& [id, name] : names)
+        EXPECT_THAT(Find({DMDicomAttribute(tag::PatientName, name)}), testing::ElementsAre(id)) << name;
+}
+
+TEST_P(StudySearchTest, FindsTheSameByEveryKeyThatItKnows) {
+    const struct {
+        std::uint32_t tag;
+        std::string value;
+        std::vector<std::string> patients;
+        bool isKnownToAll = true;
+    } cases[] = {
+        {tag::PatientID, "JAN", {"JAN"}},
+        {tag::PatientName, "müller, j", {"JOERG"}},
+        {tag::PatientName, "Schmidt Anna", {"ANNA"}},
+        {tag::PatientName, "van der Berg", {"JAN"}},
+        {tag::PatientName, "Nobody", {}},
+        {tag::StudyDate, "20230102", {"JOERG"}},
+        {tag::StudyDate, "20240101-20250101", {"ANNA", "TEST"}},
+        {tag::Modality, "CT", {"ANNA"}},
+        {tag::Modality, "mr", {"JOERG"}},
+        {tag::ModalitiesInStudy, "CT\\MR", {"ANNA", "JOERG"}},
+        {tag::Modality, "US", {}},
+        {tag::PatientSex, "M", {"JOERG", "JAN"}, false},
+        {tag::InstitutionName, "Elsewhere", {}, false},
+        {tag::BodyPartExamined, "head", {"JOERG"}, false},
+        {tag::Diagnosed, "Y", {"ANNA"}, false},
+    };
+    const auto everyone = Find({});
+    for (const auto& [tag, value, patients, isKnownToAll] : cases) {
+        const auto found = Find({DMDicomAttribute(tag, value)});
+        const bool isIgnored = !workList.GetSearchGaps().ignoredKeys.empty();
+        EXPECT_FALSE(isIgnored && isKnownToAll) << value;
+        EXPECT_THAT(found, UnorderedElementsAreArray(isIgnored ? everyone : patients)) << value;
+    }
+}
+
+TEST_P(StudySearchTest, FindsAllImagesOfASeriesInWhichOneIsMarked) {
+    Find({DMDicomAttribute(tag::PatientID, "ANNA")});
+    for (auto* const series : workList.GetSeries()) {
+        const auto count = series->GetChildren().size();
+        series->RemoveAllChildren();
+        CloseAssociations(); // as after some minutes
+        Query(*series, Profile(location));
+        EXPECT_EQ(series->GetChildren().size(), count);
+    }
+}
