@@ -365,7 +365,7 @@ void DMQCActionEdit::CheckDates() {
     if (studyDate.IsEarlierThan(birthDate))
         return Refuse(platform::LoadString(text::StudyBeforeBirth));
     const auto age = ComputeAge(GetNewValue(tag::StudyDate));
-    if (age.GetValue() != GetSourceValue(tag::PatientAge))
+    if (!age.GetValue().empty() && age.GetValue() != GetSourceValue(tag::PatientAge))
         modified.SetAttribute(age);
     if (IsModified(tag::PatientAge))
         logText += platform::LoadString(text::ChangeAgeRequest);
@@ -405,8 +405,9 @@ DMDicomAttribute DMQCActionEdit::ComputeAge(const std::string& studyDate) const 
 Attributes DMQCActionEdit::MakeRequest() const {
     auto request = modified;
     const auto complete = [&](std::uint32_t tag) {
-        if (!request.HasAttribute(tag))
-            request.SetAttributeValue(tag, GetSourceValue(tag));
+        const std::string value = GetSourceValue(tag); // empty: perhaps the archive has only not told it
+        if (!request.HasAttribute(tag) && !value.empty())
+            request.SetAttributeValue(tag, value);
     };
     if (!request.HasAttribute(tag::PatientID)) {
         if (HasPatientData(request))

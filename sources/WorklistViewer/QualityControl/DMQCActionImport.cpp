@@ -89,8 +89,13 @@ void DMQCActionImport::RunTransaction() {
 
 void DMQCActionImport::StoreImage(const DMImage& image) {
     auto values = modified;
-    if (IsModified(tag::PatientBirthDate)) // the images may be of several years
-        values.SetAttribute(ComputeAge(GetStoredValue(image, tag::StudyDate)));
+    if (IsModified(tag::PatientBirthDate)) { // the images may be of several years, or not tell of which
+        const auto age = ComputeAge(GetStoredValue(image, tag::StudyDate));
+        if (age.GetValue().empty())
+            values.RemoveAttribute(tag::PatientAge);
+        else
+            values.SetAttribute(age);
+    }
     std::string response;
     const int status = DMLumedraWorkflow::QCStoreImage(image, values, GetArchiveLocation(), response);
     SetResult(status, response);

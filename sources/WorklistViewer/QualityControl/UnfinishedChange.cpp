@@ -2,13 +2,19 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "Platform/MessageBox.h"
-#include "WorklistViewer/QualityControl/DMQCAction.h"
+#include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 
 namespace {
 
 constexpr const char* subject = "Quality Control";
 constexpr const char* description = "Change";
+
+std::string DescribeNewId(const DMQCAction& action) {
+    const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
+    const auto* const id = edit ? edit->GetModifiedAttributes().FindAttribute(tag::PatientID) : nullptr;
+    return id ? " New patient ID: " + id->GetValue() : "";
+}
 
 std::string Describe(const DMQCAction& action) {
     const auto images = action.GetSources();
@@ -21,7 +27,7 @@ std::string Describe(const DMQCAction& action) {
     const bool areKnown = !isAboutPatient || images.size() > 1;
     return get(tag::PatientName) + ", ID " + get(tag::PatientID) + ", " + study +
            (areKnown ? DescribeImages({images.begin(), images.end()}) : "all studies") + " (archive " +
-           action.GetArchiveLocation().GetName() + ")\n" + action.GetHint();
+           action.GetArchiveLocation().GetName() + ")\n" + action.GetHint() + DescribeNewId(action);
 }
 
 } // namespace

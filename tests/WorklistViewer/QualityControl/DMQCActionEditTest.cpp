@@ -130,6 +130,15 @@ TEST_F(DMQCActionEditTest, ACorrectedIdentityLeavesWhatEachStudyTellsBesides) {
                 testing::IsSupersetOf({"C2 Waite^Wilma 60 ", "C2 Waite^Wilma 90 Latex"}));
 }
 
+TEST_F(DMQCActionEditTest, WhatTheWorkListWasNotToldStaysAsItIs) {
+    for (DMDicomTreeElement* element = GetImages("A1").front(); element; element = element->GetParent())
+        element->RemoveAttribute(tag::PatientSex);
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "A2"}}));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientSex}), ElementsAre("A2 F", "A2 F", "B1 M"));
+}
+
 TEST_F(DMQCActionEditTest, TwoRecordsOfOnePatientBecomeOneWithoutOverwritingWhatIsKnownOfHim) {
     const samples::Patient second{.id = "B2", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"};
     Store(samples::CrThorax({.patient = second, .matrix = 16}), {{tag::Allergies, "Latex"}});
@@ -206,6 +215,13 @@ TEST_F(DMQCActionEditTest, AnAgeStaysWhereNobodyKnowsTheBirthDate) {
     EXPECT_TRUE(study.IsValid()) << study.GetHint();
     EXPECT_FALSE(study.IsModified(tag::PatientAge));
     EXPECT_THAT(MakeAction("C1", level::Patient).GetEditableAttributes(), SizeIs(4)); // it is another in each study
+
+    StoreAge("A1", 0, "063Y");
+    QueryWorkList();
+    auto unknown = MakeAction("A1", level::Study);
+    unknown.SetModifiedAttributes(Edit(unknown, {{tag::PatientBirthDate, ""}}));
+    EXPECT_TRUE(unknown.IsValid()) << unknown.GetHint();
+    EXPECT_FALSE(unknown.IsModified(tag::PatientAge));
 }
 
 TEST_F(DMQCActionEditTest, WhatTheArchiveHasNotDoneCountsAsFailed) {

@@ -55,7 +55,9 @@ void QualityControlTest::Store(const samples::Images& images, const Changes& hea
                 image->putAndInsertString(DcmTagKey(tag >> 16, tag & 0xFFFF), value.c_str());
             return image;
         });
-    const auto folder = samples::Save({changed}, test::SandboxFolder() / "new");
+    const auto folder = test::SandboxFolder() / "new";
+    std::filesystem::remove_all(folder); // of an earlier call
+    samples::Save({changed}, folder);
     test::ServerProcess sender(
         {"storescu", "+sd", "-aec", "ARCHIVE", "127.0.0.1", std::to_string(archive.Port()), folder});
     EXPECT_EQ(sender.WaitForEnd(), 0);
