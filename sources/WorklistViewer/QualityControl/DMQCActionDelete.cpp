@@ -40,13 +40,14 @@ void DMQCActionDelete::RunTransaction() {
     auto* image = sources.back().Get();
     if (!image)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image to delete is invalid.\n");
+    const auto keys = GetImageKeys(*image);
     const auto uid = GetStoredValue(*image, tag::SOPInstanceUID);
     const auto name = GetStoredValue(*image, tag::PatientName);
     const auto patientId = GetStoredValue(*image, tag::PatientID);
     const auto& location = GetArchiveLocation();
     AddToLog(text::DeleteImageRequest, {uid, location.GetName()});
     const std::string reason = DeleteImage(*image);
-    if (IsImageInArchive(uid, location)) {
+    if (IsImageInArchive(keys, location)) {
         ++failedTransactionCount;
         refusal = reason;
         logText.clear();

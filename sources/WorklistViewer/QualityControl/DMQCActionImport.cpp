@@ -76,7 +76,10 @@ void DMQCActionImport::RunTransaction() {
     if (uid.empty())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "SOPInstanceUID could not be retrieved.\n");
     const auto& location = GetArchiveLocation();
-    if (IsImageInArchive(uid, location)) {
+    auto keys = GetImageKeys(*image);
+    if (const auto* const study = modified.FindAttribute(tag::StudyInstanceUID))
+        keys.SetAttribute(*study);
+    if (IsImageInArchive(keys, location)) {
         ++failedTransactionCount;
         AddToLog(text::ImageExistsAlready, {uid, location.GetName()});
         SetResult(0, DMLumedraWorkflow::storedImageResponse);

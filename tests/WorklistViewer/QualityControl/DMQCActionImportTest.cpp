@@ -96,16 +96,19 @@ TEST_F(DMQCActionImportTest, ImagesOfSeveralPatientsWouldBecomeOnes) {
     EXPECT_FALSE(DMQCActionImport("", master, images).IsAllowed(true));
 }
 
-TEST_F(DMQCActionImportTest, AnArchiveOfAnotherMakerTakesImagesAndTellsWhichItHas) {
-    const test::ForeignArchive peer(test::ForeignArchive::Maker::Orthanc, {{"WS", test::FreePort()}});
-    const DMArchiveLocation foreign("Peer", "127.0.0.1", peer.AeTitle(), peer.Port(), ArchiveLocationType::Archive, "",
-                                    true, 0);
-    for (const int failed : {0, 4}) {
-        DMQCActionImport action("", foreign, GetImages("A1"));
-        action.SetModifiedAttributes(Edit(action, toPatient));
-        EXPECT_TRUE(action.IsValid()) << action.GetHint();
-        EXPECT_EQ(CarryOut(action), 0);
-        EXPECT_EQ(action.GetFailedTransactionCount(), failed);
+TEST_F(DMQCActionImportTest, ArchivesOfOtherMakersTakeImagesAndTellWhichTheyHave) {
+    using Maker = test::ForeignArchive::Maker;
+    for (const auto maker : {Maker::Orthanc, Maker::Dcmqrscp}) {
+        const test::ForeignArchive peer(maker, {{"WS", test::FreePort()}});
+        const DMArchiveLocation foreign("Peer", "127.0.0.1", peer.AeTitle(), peer.Port(), ArchiveLocationType::Archive,
+                                        "", true, 0);
+        for (const int failed : {0, 4}) {
+            DMQCActionImport action("", foreign, GetImages("A1"));
+            action.SetModifiedAttributes(Edit(action, toPatient));
+            EXPECT_TRUE(action.IsValid()) << action.GetHint();
+            EXPECT_EQ(CarryOut(action), 0);
+            EXPECT_EQ(action.GetFailedTransactionCount(), failed) << static_cast<int>(maker);
+        }
+        DMDicomTasking::DestroyInstance(); // it waits for the end of connections
     }
-    DMDicomTasking::DestroyInstance(); // it waits for the end of connections
 }

@@ -1,7 +1,9 @@
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
+#include "DicomDataModel/DMDicomTasking.h"
 #include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
 #include "Platform/StringTable.h"
+#include "Support/ForeignArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
@@ -9,6 +11,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+using namespace std::chrono_literals;
 using platform::IDCANCEL;
 using platform::IDNO;
 using platform::IDOK;
@@ -39,6 +42,21 @@ protected:
 };
 
 } // namespace
+
+TEST_F(DMQualityControlSessionTest, OnlyArchivesThatDoNotKnowTheServiceHaveNoLogin) {
+    using Maker = test::ForeignArchive::Maker;
+    for (const auto maker : {Maker::Orthanc, Maker::Dcmqrscp}) {
+        const test::ForeignArchive other(maker, {{"WS", test::FreePort()}});
+        const DMArchiveLocation ordinary("", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive,
+                                         "", false, 0);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return session.MayImport(ordinary); })) << static_cast<int>(maker);
+        DMDicomTasking::DestroyInstance(); // it waits for the end of connections
+    }
+    archive.Order("fault association refuse");
+    EXPECT_FALSE(session.MayImport(location));
+    archive.WaitForSeen("end"); // it has refused to talk at all, which says nothing of logins
+    EXPECT_FALSE(test::ProcessEventsUntil([&] { return session.MayImport(location); }, 100ms));
+}
 
 TEST_F(DMQualityControlSessionTest, ALoginHoldsForItsArchiveOnly) {
     const test::ScriptedDialogs dialogs({Enter("anna", "wrong"), Enter("anna", "secret")});
