@@ -20,12 +20,13 @@ void DMRoiFrameView::LookAt(POINT point, float magnification, const DMWindowLeve
     const QPoint corner = place.toPoint() - rect().center();
     move(std::clamp(corner.x(), 0, view.width() - width()), std::clamp(corner.y(), 0, view.height() - height()));
 
+    const RECT glass = pixels.GetViewportRect();
+    const QPointF origin = QPointF(pos()) * devicePixelRatioF() + QPointF(glass.left, glass.top);
     const PointF target{static_cast<float>(point.x), static_cast<float>(point.y)};
-    const SIZE size = state.GetViewPortSize();
     state.SetLook(view.GetState().GetLook());
     state.SetWindowLevel(window);
     state.ZoomAbout(magnification, target);
-    state.PanBy(static_cast<float>(size.cx) / 2 - target.x, static_cast<float>(size.cy) / 2 - target.y);
+    state.PanBy(static_cast<float>(viewport.left - origin.x()), static_cast<float>(viewport.top - origin.y()));
     pixels.Redraw();
 }
 

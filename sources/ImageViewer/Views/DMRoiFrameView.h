@@ -12,8 +12,7 @@ class DMRoiFrameView : public QWidget {
 public:
     DMRoiFrameView(DMFrameViewBase& view, int side); // in pixels of the screen
 
-    // What the viewport has at the point comes to the middle of the glass, and the glass over it as far as there is
-    // room.
+    // What the viewport has at the point stays there. The point is in the middle of the glass as far as there is room.
     void LookAt(POINT point, float magnification, const DMWindowLevel& window);
 
 private:

@@ -17,14 +17,14 @@ using namespace testing;
 
 namespace {
 
-// Each of the 10 x 10 pixels has the value 10 y + x.
-samples::Images MakeTable() {
-    return {[] {
+// Each pixel has the value side * y + x.
+samples::Images MakeTable(int side = 10) {
+    return {[=] {
         static const samples::Series series{1, "CT", "Table", UID_CTImageStorage, "CT1"};
         auto dataset = samples::MakeDataset({}, series, 1);
-        std::vector<std::uint16_t> pixels(100);
+        std::vector<std::uint16_t> pixels(static_cast<std::size_t>(side * side));
         std::iota(pixels.begin(), pixels.end(), std::uint16_t{0});
-        samples::PutPixels(*dataset, {10, 10}, pixels);
+        samples::PutPixels(*dataset, {side, side}, pixels);
         return dataset;
     }};
 }
@@ -215,4 +215,24 @@ TEST_F(ViewingToolCommandsTest, TheLightBoxShowsMoreContrastAtTheMouse) {
     EXPECT_NEAR(GetColor(middle).red(), 128, 5);
     QTest::mouseRelease(&View(), Qt::LeftButton, {}, middle);
     EXPECT_EQ(getStep(), step);
+}
+
+// Where it has no room on all sides of the mouse, such as at the chest wall of a mammogram
+TEST_F(ViewingToolCommandsTest, AtTheEdgeTheLightBoxShowsEverythingInItsPlace) {
+    station.Show(MakeTable(40));
+    View().SetZoom(32); // so the picture fills the viewport
+    View().ChangeWindowLevel(800, 1600);
+    ChangeViewingToolSettings({.lightBoxWidth = 1600, .lightBoxCentre = 800});
+    const std::array places{QPoint(12, 12), QPoint(80, 12), QPoint(12, 80), QPoint(80, 80)};
+    const auto getShades = [&] {
+        std::vector<double> shades;
+        std::ranges::transform(places, std::back_inserter(shades), [this](QPoint at) { return GetColor(at).red(); });
+        return shades;
+    };
+    const auto shades = getShades();
+    Choose(command::LightBox);
+    QTest::mousePress(&View(), Qt::LeftButton, {}, places.front());
+    constexpr double smoothing = 4; // a row of 32 pixels is 6 shades brighter than the one above it
+    EXPECT_THAT(getShades(), Pointwise(DoubleNear(smoothing), shades));
+    QTest::mouseRelease(&View(), Qt::LeftButton, {}, places.front());
 }
