@@ -1,6 +1,8 @@
 #include "Lumedra/DMViewerManager.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Views/LinkedViews.h"
+#include "ImageViewer/Views/SeriesStatus.h"
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Drawing.h"
@@ -127,8 +129,10 @@ void DMViewerManager::FollowMonitors() {
             strandedViewers[viewer] = name;
     }
     PlaceImageViewers();
-    for (QWidget* const window :
-         std::initializer_list<QWidget*>{mainWorklistViewer, reportWindow, technicianReport.get()})
+    std::vector<QWidget*> others{mainWorklistViewer, reportWindow};
+    for (const auto& [age, report] : technicianReports)
+        others.push_back(report.get());
+    for (QWidget* const window : others)
         if (window && window->isVisible())
             platform::SetWindowPlacement(*window, MoveToMonitor(*window));
 }
@@ -215,7 +219,7 @@ void DMViewerManager::CloseImageViewer(DMImageViewerFrameWnd& viewer) {
 }
 
 void DMViewerManager::CloseImageViewers() {
-    CloseTechnicianReport();
+    CloseTechnicianReports();
     CloseReportWindow();
     while (!imageViewers.empty())
         CloseImageViewer(*imageViewers.back());
@@ -230,7 +234,7 @@ void DMViewerManager::CloseStrandedImageViewers() {
 }
 
 void DMViewerManager::ResetViewers() {
-    CloseTechnicianReport();
+    CloseTechnicianReports();
     CloseReportWindow();
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->ShowEmptyView();
@@ -300,23 +304,32 @@ void DMViewerManager::CloseReportWindow() {
     window->deleteLater(); // a command of this window may be on its way here
 }
 
-void DMViewerManager::ShowTechnicianReport(const DMImage& document) {
-    const auto report = MammoTechReport::Parse(document.GetAttributeValue(tag::TextValue).value_or(""));
+void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
+    const auto report = MammoTechReport::Parse(image.GetAttributeValue(tag::TextValue).value_or(""));
     if (!report)
         return;
-    technicianReport = std::make_unique<DMMammoTechReportDialog>(*report, document);
-    platform::StayInFront(*technicianReport);
-    technicianReport->setAttribute(Qt::WA_ShowWithoutActivating); // the user goes on with the images
-    technicianReport->show();
+    std::string age;
+    for (const auto tag : {tag::StudyDate, tag::StudyTime, tag::SOPInstanceUID})
+        age += image.GetAttributeValue(tag, Relatives::Ancestors).value_or("") + " ";
+    const std::string priorDate = SeriesStatus(*image.GetParent(), *document).priorDate;
+    auto& dialog = technicianReports[age];
+    dialog = std::make_unique<DMMammoTechReportDialog>(*report, image, priorDate);
+    platform::StayInFront(*dialog);
+    dialog->setAttribute(Qt::WA_ShowWithoutActivating); // the user goes on with the images
+    dialog->show();
+    const int distance = static_cast<int>(technicianReports.size() - 1) * 2 * dialog->fontMetrics().height();
+    dialog->move(dialog->pos() + QPoint(distance, distance)); // so that none is hidden behind another
+    for (const auto& [otherAge, other] : technicianReports)
+        other->raise();
 }
 
-void DMViewerManager::HideTechnicianReport() {
-    if (technicianReport)
-        technicianReport->hide();
+void DMViewerManager::HideTechnicianReports() {
+    for (const auto& [age, report] : technicianReports)
+        report->hide();
 }
 
-void DMViewerManager::CloseTechnicianReport() {
-    technicianReport.reset();
+bool DMViewerManager::IsTechnicianReportVisible() const {
+    return std::ranges::any_of(technicianReports, [](const auto& report) { return report.second->isVisible(); });
 }
 
 // All windows

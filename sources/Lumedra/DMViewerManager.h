@@ -53,12 +53,12 @@ public:
     void CloseReportWindow();
     bool IsReportWindowVisible() const { return reportWindow && reportWindow->isVisible(); }
 
-    // What the technician of the shown mammography has written
+    // What the technicians of the shown mammographies have written, the newest in front
     void ShowTechnicianReport(const DMImage& document);
-    void HideTechnicianReport();
-    void CloseTechnicianReport();
-    bool HasTechnicianReport() const { return technicianReport != nullptr; }
-    bool IsTechnicianReportVisible() const { return technicianReport && technicianReport->isVisible(); }
+    void HideTechnicianReports();
+    void CloseTechnicianReports() { technicianReports.clear(); }
+    bool HasTechnicianReport() const { return !technicianReports.empty(); }
+    bool IsTechnicianReportVisible() const;
 
     // In locked mode the user cannot leave the images: the work list is hidden.
     void SetLockedMode(bool lock);
@@ -81,7 +81,7 @@ private:
     std::vector<int> virtualMonitors; // one for each monitor
     QPointer<DMWorklistViewerFrameWnd> mainWorklistViewer;
     QPointer<DMStructuredReportWindow> reportWindow;
-    std::unique_ptr<DMMammoTechReportDialog> technicianReport;
+    std::map<std::string, std::unique_ptr<DMMammoTechReportDialog>> technicianReports; // by their age
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
     std::map<DMImageViewerFrameWnd*, std::string> strandedViewers; // of the monitors with these names
 };

@@ -57,7 +57,7 @@ void ImageCommands::ViewSelectedImages() {
         return document.SetShowsImagesAfterQuery(true);
     document.SetImagesShown(false);
     document.CancelAllOperations();
-    viewerManager.CloseTechnicianReport();
+    viewerManager.CloseTechnicianReports();
     viewerManager.CloseReportWindow();
     if (!ShowImagesOnMonitors())
         return;
@@ -255,7 +255,7 @@ void ImageCommands::OnShowTechniciansReport(DMImage& report) {
 }
 
 void ImageCommands::OnHideTechniciansReport() {
-    viewerManager.HideTechnicianReport();
+    viewerManager.HideTechnicianReports();
 }
 
 bool ImageCommands::IsTechniciansReportVisible() {

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/DMPrinterList.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -293,6 +294,47 @@ TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
         app.OnCmdMsg(command::ClearImageDisplay);
         EXPECT_FALSE(isReportShown());
         EXPECT_FALSE(app.OnCmdMsg(command::HasTechniciansReport)) << "it might be taken for the next patient's";
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(DMLumedraAppTest, TheTechniciansReportsOfTwoRoundsCannotBeTakenForEachOther) {
+    const auto folder = test::SandboxFolder() / "two-rounds";
+    std::filesystem::create_directory(folder);
+    for (const auto& [number, date] : {std::pair(1, "20240311"), std::pair(2, "20220115")}) {
+        const samples::Examination examination{.number = number, .date = date, .matrix = 16};
+        const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax(examination).front()()));
+        image->GetDataset()->SaveToFile(folder / ("image" + std::to_string(number)));
+        DMSRDataset report(*image);
+        report.SetDocumentContent({"NIPPLE\nSecretion RIGHT\n"});
+        report.Create("Mammo technician's report");
+        report.SaveToFile(folder / ("report" + std::to_string(number)));
+    }
+    const test::PracticeArchive archive({.objects = {folder}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        auto& studies = GetList(window, level::Study);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return studies.GetRowCount() == 2 && app.GetDocument().IsIdle(); }));
+        ClickRow(studies, "15-01-2022");
+        studies.setFocus();
+        QTest::keyClick(&studies, Qt::Key_Down, Qt::ShiftModifier);
+        EXPECT_TRUE(QTest::qWaitFor([&] {
+            return app.GetDocument().IsIdle() &&
+                   app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == 2;
+        }));
+        window.GetActions().Execute(command::ViewImages);
+        const auto getTitles = [] {
+            std::vector<std::string> titles;
+            for (const QWidget* const widget : QApplication::topLevelWidgets())
+                if (dynamic_cast<const DMMammoTechReportDialog*>(widget) && widget->isVisible())
+                    titles.push_back(widget->windowTitle().toStdString());
+            return titles;
+        };
+        EXPECT_TRUE(QTest::qWaitFor([&] { return getTitles().size() == 2; }));
+        EXPECT_THAT(getTitles(),
+                    UnorderedElementsAre("11-03-2024, Sample, Sophie", "Prior study: 15-01-2022, Sample, Sophie"));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -1,9 +1,11 @@
 #include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
 
+#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraGUI/Dialogs/MarkerDrawing.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/DMImage.h"
 
@@ -65,6 +67,13 @@ std::string DescribeSubject(const DMImage& image) {
            GetValue(image, tag::StudyDate, "(not known)");
 }
 
+// "Prior study: 15-01-2020, Doe, Jane"
+std::string MakeCaption(const DMImage& image, const std::string& priorDate) {
+    const std::string date = priorDate.empty() ? FormatDicomDate(GetValue(image, tag::StudyDate))
+                                               : platform::FormatString(text::PriorStudy, {priorDate});
+    return (date.empty() ? "" : date + ", ") + GetValue(image, tag::PatientName, title);
+}
+
 } // namespace
 
 DMMammoTechReportDialog::DMMammoTechReportDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent)
@@ -79,8 +88,9 @@ DMMammoTechReportDialog::DMMammoTechReportDialog(DMLumedraDoc& document, const D
     OnClick(printButton, [this] { OnPrint(); });
 }
 
-DMMammoTechReportDialog::DMMammoTechReportDialog(MammoTechReport report, const DMImage& document)
-    : ReportDialog({.caption = GetValue(document, tag::PatientName, title),
+DMMammoTechReportDialog::DMMammoTechReportDialog(MammoTechReport report, const DMImage& document,
+                                                 const std::string& priorDate)
+    : ReportDialog({.caption = MakeCaption(document, priorDate),
                     .settingsKey = "MammoTechPosition",
                     .placeName = "MammoTechPosition"},
                    nullptr),

@@ -9,7 +9,8 @@ class QPrinter;
 class DMMammoTechReportDialog : public ReportDialog {
 public:
     DMMammoTechReportDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent);
-    DMMammoTechReportDialog(MammoTechReport report, const DMImage& document); // to be read
+    // To be read. The date is that of a study that is prior to another one beside it, else empty.
+    DMMammoTechReportDialog(MammoTechReport report, const DMImage& document, const std::string& priorDate);
 
     void Print(QPrinter& printer);
 
