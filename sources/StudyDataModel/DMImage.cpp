@@ -380,6 +380,13 @@ bool DMImage::GetPixelSpacing(double& row, double& column, int frame) const {
     return true;
 }
 
+std::optional<double> DMImage::GetToldWidth() const {
+    for (const auto spacing : {tag::ImagerPixelSpacing, tag::NominalScannedPixelSpacing, tag::PixelSpacing})
+        if (const auto numbers = ParseNumbers(GetText(spacing)); numbers && numbers->back() > 0)
+            return GetColumns() * numbers->back();
+    return std::nullopt;
+}
+
 bool DMImage::IsXRayShadow() const {
     constexpr std::string_view modalities[] = {"CR", "DX", "IO", "MG", "OT", "PX", "RF", "RG", "XA"};
     constexpr std::string_view volumes = "1.2.840.10008.5.1.4.1.1.13.1."; // tomosynthesis, rotating arms

@@ -12,6 +12,7 @@
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Numbers.h"
 #include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Picture.h"
@@ -49,6 +50,23 @@ void Arm(const platform::Document& document, std::optional<ArmedTool> tool) {
             frameView->UpdateCursor();
             frameView->update();
         }
+}
+
+// The detector behind a patient shows him larger than he is, but never several times as large. Where the length makes
+// the image wider than its detector, or that much narrower, the user decides.
+bool IsLikely(double millimetres, double imageWidth, const DMImage& image) {
+    constexpr double inaccuracy = 1.02, greatestMagnification = 5;
+    constexpr unsigned useAllTheSame = 6121;
+    const double told = image.GetToldWidth().value_or(imageWidth);
+    if (imageWidth <= inaccuracy * told && imageWidth * greatestMagnification >= told)
+        return true;
+    const std::string length = FormatExactly(millimetres);
+    const auto toCentimetres = [](double width) { return FormatNumber(width / 10, 1); };
+    return platform::ShowMessageBox({.text = platform::FormatString(useAllTheSame, {length, toCentimetres(imageWidth),
+                                                                                    toCentimetres(told), length}),
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
 }
 
 } // namespace
@@ -96,9 +114,11 @@ int AnnotationCommands::GetFrameNumber() const {
 
 DMAnnotation* AnnotationCommands::FindAnnotationAt(POINT point) const {
     const DMAnnotationsOverlay* const overlay = GetOverlay();
-    return overlay ? overlay->AnnotationAt(view.GetState().ToOverlayPoint(point), GetTolerance(), true,
-                                           view.GetPixelManager().GetTextPlaces(), GetFrameNumber())
-                   : nullptr;
+    if (!overlay)
+        return nullptr;
+    DMAnnotation::SetAdjustmentPointSize(GetImageSize(), view.GetState().GetZoomFactor());
+    return overlay->AnnotationAt(view.GetState().ToOverlayPoint(point), GetTolerance(), true,
+                                 view.GetPixelManager().GetTextPlaces(), GetFrameNumber());
 }
 
 // Drawing
@@ -156,19 +176,15 @@ std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button,
     if (tool)
         return std::make_unique<DrawTool>(*this, tool->clicks == 2, modifiers.testFlag(Qt::ControlModifier));
 
-    DMAnnotation::SetAdjustmentPointSize(GetImageSize());
-    const POINT place = view.GetState().ToOverlayPoint(point);
-    if (DMAnnotation* const grabbed = overlay->AnnotationWithAdjustmentPointAt(place, GetFrameNumber())) {
-        Select(grabbed);
-        return std::make_unique<ReshapeTool>(view, *this, *grabbed, ReshapeTool::Action::MovePoint);
-    }
     DMAnnotation* const hit = FindAnnotationAt(point);
     Select(hit);
     if (!hit)
         return nullptr;
+    using Action = ReshapeTool::Action;
+    const POINT place = view.GetState().ToOverlayPoint(point);
     const bool turns = hit->IsOnRotationHandle(place, GetTolerance());
-    return std::make_unique<ReshapeTool>(view, *this, *hit,
-                                         turns ? ReshapeTool::Action::Turn : ReshapeTool::Action::MoveAll);
+    const Action action = turns ? Action::Turn : hit->GrabAdjustmentPoint(place) ? Action::MovePoint : Action::MoveAll;
+    return std::make_unique<ReshapeTool>(view, *this, *hit, action);
 }
 
 void AnnotationCommands::StopDrawingHere() {
@@ -233,22 +249,34 @@ void AnnotationCommands::Add(std::unique_ptr<DMAnnotation> annotation) {
     GetOverlay()->AddAnnotation(std::move(annotation));
 }
 
+// None when he does not tell it, or another image is shown by then.
+std::optional<double> AnnotationCommands::AskForLength(double pixels, const ShownFrame& drawnOn) {
+    while (drawnOn.IsStillShown()) {
+        DMTrueLengthDialog dialog(&view);
+        if (dialog.DoModal() != platform::IDOK || !drawnOn.IsStillShown())
+            break;
+        const double millimetres = dialog.GetMillimetres();
+        if (IsLikely(millimetres, GetImageSize().cx * millimetres / pixels, *view.GetCurrentImage()))
+            return millimetres;
+    }
+    return std::nullopt;
+}
+
 // What the user knows of the image gives all measurements their unit.
 void AnnotationCommands::Calibrate(const DMAnnotation& known) {
     const ShownFrame drawnOn(view);
     beingMeasured = &known;
     view.update();
-    DMTrueLengthDialog dialog(&view);
-    const bool isKnown = dialog.DoModal() == platform::IDOK;
-    if (!drawnOn.IsStillShown())
-        return;
-    beingMeasured = nullptr;
-    if (!isKnown)
-        return view.update();
     const auto* const line = dynamic_cast<const DMCalibrateMeasurementAnnotation*>(&known);
     const double pixels = line ? line->GetLine().GetLength()
                                : 2 * dynamic_cast<const DMCalibrateCircleMeasurementAnnotation&>(known).GetRadius();
-    const double size = dialog.GetMillimetres() / pixels;
+    const std::optional<double> millimetres = AskForLength(pixels, drawnOn);
+    if (!drawnOn.IsStillShown())
+        return;
+    beingMeasured = nullptr;
+    if (!millimetres)
+        return view.update();
+    const double size = *millimetres / pixels;
     DMFrame frame = view.GetState().GetFrame();
     frame.SetCalibration(DMCalibrationInfo(size, size));
     DMCalibrationInfo calibration;
@@ -283,10 +311,9 @@ bool AnnotationCommands::Hover(POINT point) {
     DMAnnotationsOverlay* const overlay = IsUnderWay() ? nullptr : GetOverlay();
     if (!overlay)
         return IsUnderWay();
-    DMAnnotation::SetAdjustmentPointSize(GetImageSize());
     const POINT place = pointer = view.GetState().ToOverlayPoint(point);
-    bool isOutdated = overlay->TrackAdjustmentPoints(place, GetFrameNumber());
     DMAnnotation* const under = FindAnnotationAt(point);
+    bool isOutdated = overlay->TrackAdjustmentPoints(place, GetFrameNumber());
     if (under != hot) {
         if (hot)
             hot->SetHot(false);
@@ -303,10 +330,10 @@ bool AnnotationCommands::Hover(POINT point) {
 
 std::optional<QCursor> AnnotationCommands::GetCursor() const {
     constexpr unsigned turningArrow = 6201;
+    if (hot && !IsUnderWay() && hot->IsOnRotationHandle(pointer, GetTolerance()))
+        return platform::Picture(turningArrow).GetCursor(view.devicePixelRatioF());
     if (IsUnderWay() || (hot && hot->IsOnAdjustmentPoint(pointer)))
         return Qt::CrossCursor;
-    if (hot && hot->IsOnRotationHandle(pointer, GetTolerance()))
-        return platform::Picture(turningArrow).GetCursor(view.devicePixelRatioF());
     if (hot && hot->IsMovable())
         return Qt::SizeAllCursor;
     return std::nullopt;

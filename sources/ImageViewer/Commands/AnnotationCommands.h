@@ -8,6 +8,7 @@
 
 class DMAnnotation;
 class DMAnnotationsOverlay;
+class ShownFrame;
 struct DrawingTool;
 
 // Draws, measures, reshapes and deletes on the picture, and has the archive keep it.
@@ -59,6 +60,7 @@ private:
     void TellWhatToDo(const DrawingTool& tool, std::size_t clicksBefore) const;
     void Finish(const DrawingTool& tool, bool staysArmed);
     void Calibrate(const DMAnnotation& known);
+    std::optional<double> AskForLength(double pixels, const ShownFrame& drawnOn);
     void SaveChangesSoon();
     void OnUserRests();
     int GetTolerance() const;  // in the coordinates of annotations

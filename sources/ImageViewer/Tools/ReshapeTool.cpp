@@ -6,6 +6,10 @@
 
 void ReshapeTool::Press(POINT point, Qt::KeyboardModifiers) {
     start = view.GetState().ToOverlayPoint(point);
+    if (action == Action::MovePoint) {
+        const POINT grabbed = annotation.GetAdjustmentPoint(annotation.GetCurrentAdjustmentPoint());
+        fromClick = {grabbed.x - start.x, grabbed.y - start.y};
+    }
 }
 
 POINT ReshapeTool::GetTravel(POINT point) const {
@@ -21,7 +25,7 @@ void ReshapeTool::Drag(POINT point) {
     const POINT place = view.GetState().ToOverlayPoint(point);
     switch (action) {
     case Action::MovePoint:
-        annotation.MoveAdjustmentPoint(place);
+        annotation.MoveAdjustmentPoint({place.x + fromClick.x, place.y + fromClick.y});
         break;
     case Action::Turn:
         annotation.RotateWithHandle(place);
@@ -39,8 +43,11 @@ void ReshapeTool::Drag(POINT point) {
 
 void ReshapeTool::Release(POINT point) {
     Drag(point);
-    if (!hasMoved || !commands.IsSelected(annotation))
+    if (!hasMoved)
         return;
-    commands.PutDown();
-    commands.OnAnnotationsChanged();
+    if (commands.IsSelected(annotation)) {
+        commands.PutDown();
+        commands.OnAnnotationsChanged();
+    }
+    AnnotationMove::Record(std::move(move));
 }

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "ImageViewer/Commands/AnnotationMove.h"
 #include "ImageViewer/Views/MouseTool.h"
 
 class AnnotationCommands;
-class DMAnnotation;
 class DMFrameView;
 
 // Drags an annotation, one of its points, or the handle that turns it.
@@ -12,7 +12,11 @@ public:
     enum class Action { MovePoint, MoveAll, Turn };
 
     ReshapeTool(DMFrameView& view, AnnotationCommands& commands, DMAnnotation& annotation, Action action)
-        : view(view), commands(commands), annotation(annotation), action(action) {}
+        : view(view),
+          commands(commands),
+          annotation(annotation),
+          action(action),
+          move(std::make_unique<AnnotationMove>(view, annotation)) {}
 
     void Press(POINT point, Qt::KeyboardModifiers modifiers) override;
     void Drag(POINT point) override;
@@ -26,6 +30,8 @@ private:
     AnnotationCommands& commands;
     DMAnnotation& annotation;
     const Action action;
-    POINT start; // in the coordinates of annotations
+    std::unique_ptr<AnnotationMove> move;
+    POINT start;     // in the coordinates of annotations, as is the next one
+    POINT fromClick; // to the point that is moved
     bool hasMoved = false;
 };

@@ -7,6 +7,7 @@
 void TurnTemplateTool::Press(POINT point, Qt::KeyboardModifiers) {
     anchor = view.GetState().ToOverlayPoint(point);
     angleBefore = annotation.GetAngle();
+    move = std::make_unique<AnnotationMove>(view, annotation);
     commands.Select(&annotation);
     annotation.BeginRotation();
 }
@@ -23,8 +24,8 @@ void TurnTemplateTool::Release(POINT point) {
         return;
     annotation.Rotate(anchor, view.GetState().ToOverlayPoint(point));
     annotation.EndRotation();
-    if (annotation.GetAngle() != angleBefore)
-        commands.OnAnnotationsChanged();
-    else
-        view.Redraw();
+    if (annotation.GetAngle() == angleBefore)
+        return view.Redraw();
+    commands.OnAnnotationsChanged();
+    AnnotationMove::Record(std::move(move));
 }

@@ -123,8 +123,17 @@ void DMAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
     Reshape();
 }
 
-void DMAnnotation::SetAdjustmentPointSize(SIZE image) {
-    adjustmentPointSize = {image.cx / 50, image.cy / 50};
+void DMAnnotation::SetAdjustmentPointSize(SIZE image, float zoom) {
+    constexpr float widest = 20; // pixels of the screen
+    const int limit = std::max(1, static_cast<int>(std::lround(widest / zoom)));
+    adjustmentPointSize = {std::min(image.cx / 50, limit), std::min(image.cy / 50, limit)};
+}
+
+std::function<void()> DMAnnotation::KeepShape() {
+    return [this, points = adjustmentPoints] {
+        adjustmentPoints = points;
+        Reshape();
+    };
 }
 
 std::optional<int> DMAnnotation::FindAdjustmentPointAt(POINT point) const {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "Platform/WeakPointer.h"
 #include "StudyDataModel/Annotations/TextPlaces.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -62,7 +64,7 @@ private:
 // Base of everything drawn over an image: looks, selection, the points by which the user reshapes it, and hit tests.
 // Coordinates are pixels of the image, neither turned nor mirrored, but stretched to squares where the image tells
 // their aspect ratio. User-interface thread only.
-class DMAnnotation {
+class DMAnnotation : public platform::WeakTarget {
 public:
     // A new annotation looks as the user's settings say.
     DMAnnotation(AnnotationType type, bool selectable);
@@ -129,7 +131,11 @@ public:
     virtual void PlaceAdjustmentPoint(int index, POINT position);
     virtual bool IsOnRotationHandle(POINT, int /*tolerance*/) const { return false; }
     virtual void RotateWithHandle(POINT) {}
-    static void SetAdjustmentPointSize(SIZE image); // a fiftieth of the image in each direction
+    // What answers to the mouse is a fiftieth of the image in each direction but, however far that is magnified, no
+    // more than 10 pixels of the screen around the point.
+    static void SetAdjustmentPointSize(SIZE image, float zoom = 1);
+
+    virtual std::function<void()> KeepShape(); // as it is now: this is what brings it back
 
     virtual bool IsMovable() const { return true; }
     virtual std::string GetToolTipText() const { return {}; }

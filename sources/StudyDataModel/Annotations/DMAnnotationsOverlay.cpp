@@ -3,6 +3,8 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 
+#include <ranges>
+
 void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {
     for (const auto& annotation : annotations) {
         std::string record;
@@ -57,6 +59,20 @@ void DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration
             measurement->SetCalibration(calibration);
             measurement->ApplyCalibration();
         }
+}
+
+DMAnnotation* DMAnnotationsOverlay::AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,
+                                                 int frame) const {
+    DMAnnotation* newest = nullptr;
+    for (const auto& annotation : std::views::reverse(annotations)) {
+        if (!annotation->IsOnFrame(frame) || !IsSelectable(*annotation, filter))
+            continue;
+        DMAnnotation* const hit = annotation->HitTestAnnotation(point, tolerance, texts);
+        if (hit && hit->IsSelected())
+            return hit;
+        newest = newest ? newest : hit;
+    }
+    return newest;
 }
 
 bool DMAnnotationsOverlay::Contains(const DMAnnotation* annotation) const {

@@ -27,6 +27,10 @@ public:
 
     void ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements
 
+    // The selected one if it is there, else the newest, which lies on top.
+    DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,
+                               int frame = 0) const override;
+
     bool Contains(const DMAnnotation* annotation) const;      // also as a component of a prosthesis
     bool RemoveAnnotation(DMAnnotation* annotation) override; // a prosthesis goes with its last component
     // All that are seen on the frame; true when there were any.

@@ -40,6 +40,13 @@ void DMCircleAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
     PlaceHandles();
 }
 
+std::function<void()> DMCircleAnnotation::KeepShape() {
+    return [this, shape = circle] {
+        circle = shape;
+        PlaceHandles();
+    };
+}
+
 RECT DMCircleAnnotation::GetBoundingRect() const {
     const auto& [centre, radius] = circle;
     return Inflate({centre.x, centre.y, centre.x, centre.y}, static_cast<int>(radius));

@@ -23,3 +23,11 @@ void DMCircleMeasurementAnnotation::PlaceAdjustmentPoint(int index, POINT positi
     FollowCircle();
     ApplyCalibration();
 }
+
+std::function<void()> DMCircleMeasurementAnnotation::KeepShape() {
+    return [this, restore = circle.KeepShape()] {
+        restore();
+        FollowCircle();
+        ApplyCalibration();
+    };
+}

@@ -14,6 +14,7 @@ public:
 
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
+    std::function<void()> KeepShape() override;
     void ApplyCalibration() override { label.SetText(FormatValue()); }
 
 protected:

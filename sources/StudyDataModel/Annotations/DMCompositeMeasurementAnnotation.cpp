@@ -54,6 +54,17 @@ void DMCompositeMeasurementAnnotation::PlaceAdjustmentPoint(int index, POINT pos
     FollowShapes();
 }
 
+std::function<void()> DMCompositeMeasurementAnnotation::KeepShape() {
+    std::vector<std::function<void()>> restoreShapes;
+    for (DMAnnotation* shape : shapes)
+        restoreShapes.push_back(shape->KeepShape());
+    return [this, restoreShapes] {
+        for (const auto& restore : restoreShapes)
+            restore();
+        FollowShapes();
+    };
+}
+
 bool DMCompositeMeasurementAnnotation::IsOnRotationHandle(POINT point, int tolerance) const {
     return std::ranges::any_of(shapes,
                                [&](const DMAnnotation* shape) { return shape->IsOnRotationHandle(point, tolerance); });

@@ -15,6 +15,7 @@ public:
     void SetTextOffset(POINT offset) override;
     void ResetTextOffset() override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
+    std::function<void()> KeepShape() override;
     bool IsOnRotationHandle(POINT point, int tolerance) const override;
     void RotateWithHandle(POINT position) override;
 

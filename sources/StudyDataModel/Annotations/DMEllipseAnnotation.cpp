@@ -92,8 +92,18 @@ void DMEllipseAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
     PlaceHandles();
 }
 
+std::function<void()> DMEllipseAnnotation::KeepShape() {
+    return [this, place = centre, a = semiAxisA, b = semiAxisB, radians = angle] {
+        centre = place;
+        semiAxisA = a;
+        semiAxisB = b;
+        angle = radians;
+        PlaceHandles();
+    };
+}
+
 bool DMEllipseAnnotation::IsOnRotationHandle(POINT point, int tolerance) const {
-    return IsNearPoint(GetRotationHandle(), point, tolerance);
+    return IsNearPoint(GetRotationHandle(), point, tolerance) || FindAdjustmentPointAt(point) == rotationHandle;
 }
 
 void DMEllipseAnnotation::RotateWithHandle(POINT position) {

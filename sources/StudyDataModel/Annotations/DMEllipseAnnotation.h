@@ -25,6 +25,7 @@ public:
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
+    std::function<void()> KeepShape() override;
     bool IsOnRotationHandle(POINT point, int tolerance) const override;
     void RotateWithHandle(POINT position) override;
     RECT GetBoundingRect() const override;

@@ -52,6 +52,14 @@ void DMLongitudinalAxisAnnotation::PlaceAdjustmentPoint(int index, POINT positio
     DMAnnotation::PlaceAdjustmentPoint(index, position);
 }
 
+std::function<void()> DMLongitudinalAxisAnnotation::KeepShape() {
+    return [this, restore = DMAnnotation::KeepShape(), wasPlaced = endPointPlaced] {
+        endPointPlaced = true; // where it was
+        restore();
+        endPointPlaced = wasPlaced;
+    };
+}
+
 RECT DMLongitudinalAxisAnnotation::GetBoundingRect() const {
     const POINT end = GetAdjustmentPoint(4);
     return Unite(Unite(firstLine.GetBoundingRect(), secondLine.GetBoundingRect()), {end.x, end.y, end.x, end.y});

@@ -22,6 +22,7 @@ public:
     void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
+    std::function<void()> KeepShape() override;
     RECT GetBoundingRect() const override; // around both lines and the end point
 
 protected:

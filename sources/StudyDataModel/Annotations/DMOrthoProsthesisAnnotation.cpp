@@ -119,10 +119,11 @@ bool DMOrthoProsthesisAnnotation::IsForJointOf(const DMOrthoTemplateData& data) 
 }
 
 DMAnnotation* DMOrthoProsthesisAnnotation::HitTestAnnotation(POINT point, int tolerance, const TextPlaces&) {
+    DMAnnotation* hit = nullptr;
     for (const auto& component : components)
-        if (component && component->HitTest(point, tolerance))
-            return component.get();
-    return nullptr;
+        if (component && component->HitTest(point, tolerance) && (!hit || component->IsSelected()))
+            hit = component.get();
+    return hit;
 }
 
 void DMOrthoProsthesisAnnotation::Move(int, int) {

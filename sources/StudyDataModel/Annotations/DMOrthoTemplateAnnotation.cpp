@@ -17,20 +17,30 @@ DMOrthoTemplateAnnotation::DMOrthoTemplateAnnotation(DMOrthoProsthesisAnnotation
 }
 
 void DMOrthoTemplateAnnotation::SetTemplateData(DMOrthoTemplateData templateData) {
-    const POINT formerCentre = centre;
+    const bool areBothForJoint = data.GetOutline().rotationPoint && templateData.GetOutline().rotationPoint;
+    const PointF formerPlace = GetPlace(areBothForJoint);
     data = std::move(templateData);
     BuildPolygons();
-    CentreAt(formerCentre);
+    MoveFrom(GetPlace(areBothForJoint), formerPlace);
 }
 
 // The first calibration tells how large the template is that has been read; a later one corrects what the user sees.
 void DMOrthoTemplateAnnotation::Calibrate(const DMCalibrationInfo& calibration) {
-    const bool isSeen = IsCalibratedInLength();
-    const POINT formerCentre = centre;
+    const bool isSeen = IsCalibratedInLength(), isForJoint = data.GetOutline().rotationPoint.has_value();
+    const PointF formerPlace = GetPlace(isForJoint);
     SetCalibration(calibration);
     ApplyCalibration();
     if (isSeen)
-        CentreAt(formerCentre);
+        MoveFrom(GetPlace(isForJoint), formerPlace);
+}
+
+PointF DMOrthoTemplateAnnotation::GetPlace(bool ofJoint) const {
+    return ofJoint ? TemplateToImage(*data.GetOutline().rotationPoint) : PointToPointF(centre);
+}
+
+void DMOrthoTemplateAnnotation::MoveFrom(PointF from, PointF to) {
+    position = {position.x + to.x - from.x, position.y + to.y - from.y};
+    ApplyCalibration();
 }
 
 void DMOrthoTemplateAnnotation::BuildPolygons() {
@@ -56,15 +66,18 @@ void DMOrthoTemplateAnnotation::UpdateCentre() {
                               : POINT{std::midpoint(rect.left, rect.right), std::midpoint(rect.top, rect.bottom)};
 }
 
-std::vector<POINT> DMOrthoTemplateAnnotation::TemplateToImage(const DMOrthoPolygonData& polygon) const {
+PointF DMOrthoTemplateAnnotation::TemplateToImage(POINT point) const {
     const DMVector2d pixel = GetCalibration().GetPixelSize();
+    const PointF millimetres =
+        turn.ImageToDisplay({static_cast<float>(point.x) / 100, static_cast<float>(point.y) / 100});
+    return {static_cast<float>(position.x + millimetres.x / pixel.x),
+            static_cast<float>(position.y + millimetres.y / pixel.y)};
+}
+
+std::vector<POINT> DMOrthoTemplateAnnotation::TemplateToImage(const DMOrthoPolygonData& polygon) const {
     std::vector<POINT> points;
-    for (const POINT& point : polygon) {
-        const PointF millimetres =
-            turn.ImageToDisplay({static_cast<float>(point.x) / 100, static_cast<float>(point.y) / 100});
-        points.push_back(PointFToPoint({static_cast<float>(position.x + millimetres.x / pixel.x),
-                                        static_cast<float>(position.y + millimetres.y / pixel.y)}));
-    }
+    for (const POINT point : polygon)
+        points.push_back(PointFToPoint(TemplateToImage(point)));
     return points;
 }
 
@@ -126,6 +139,20 @@ void DMOrthoTemplateAnnotation::Move(int dx, int dy) {
     position = {position.x + static_cast<float>(dx), position.y + static_cast<float>(dy)};
     centre = {centre.x + dx, centre.y + dy};
     RebuildPolygonPoints();
+}
+
+std::function<void()> DMOrthoTemplateAnnotation::KeepShape() {
+    const auto findJoint = [this] {
+        return data.GetOutline().rotationPoint ? std::optional(GetPlace(true)) : std::nullopt;
+    };
+    return [=, this, formerTurn = turn, formerPosition = position, formerCentre = centre, formerJoint = findJoint()] {
+        turn = formerTurn;
+        position = formerPosition;
+        centre = formerCentre;
+        RebuildPolygonPoints();
+        if (const auto joint = findJoint(); joint && formerJoint)
+            MoveFrom(*joint, *formerJoint); // it may have got another size since
+    };
 }
 
 RECT DMOrthoTemplateAnnotation::GetBoundingRect() const {

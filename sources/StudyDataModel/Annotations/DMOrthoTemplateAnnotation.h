@@ -15,8 +15,10 @@ public:
 
     DMOrthoProsthesisAnnotation& GetProsthesis() const { return prosthesis; }
     const DMOrthoTemplateData& GetTemplateData() const { return data; }
-    void SetTemplateData(DMOrthoTemplateData templateData); // another outline with the same centre
-    void Calibrate(const DMCalibrationInfo& calibration);   // its centre stays where the user has seen it
+    // Whatever changes the size of the template, its point of rotation stays where the user has put it on the joint, or
+    // its centre when it has none.
+    void SetTemplateData(DMOrthoTemplateData templateData);
+    void Calibrate(const DMCalibrationInfo& calibration);
     const std::vector<std::unique_ptr<DMPolygonAnnotation>>& GetPolygons() const { return polygons; }
 
     POINT GetPosition() const; // of the template's origin
@@ -35,6 +37,7 @@ public:
     void WriteRecord(std::string& text, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
+    std::function<void()> KeepShape() override;
     RECT GetBoundingRect() const override;
     void SetTextOffset(POINT offset) override;
     void ResetTextOffset() override;
@@ -44,6 +47,9 @@ private:
     void BuildPolygons();
     void RebuildPolygonPoints();
     void UpdateCentre();
+    PointF GetPlace(bool ofJoint) const; // else of the centre
+    void MoveFrom(PointF from, PointF to);
+    PointF TemplateToImage(POINT point) const;
     std::vector<POINT> TemplateToImage(const DMOrthoPolygonData& polygon) const;
 
     DMOrthoProsthesisAnnotation& prosthesis;

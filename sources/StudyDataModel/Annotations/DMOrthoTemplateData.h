@@ -3,6 +3,7 @@
 #include "Platform/Types.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateDataId.h"
 
+#include <optional>
 #include <vector>
 
 enum class OrthoArthroplastyType : int { None = 0, Hip = 1, Knee = 2 };
@@ -12,8 +13,8 @@ using DMOrthoPolygonData = std::vector<POINT>; // in hundredths of a millimetre,
 // What the file of a template holds.
 struct DMOrthoTemplateOutline {
     std::string templateName;
-    POINT rotationPoint;
     std::vector<DMOrthoPolygonData> polygons; // the leftmost point lies at x = 0, the topmost at y = 0
+    std::optional<POINT> rotationPoint;       // of the joint, in the same coordinates
 };
 
 // One component of a prosthesis, for one side and one direction of view. Installed templates are known without their

@@ -38,7 +38,7 @@ void ReadCipherSetting(const char* name, std::string digits, DES_cblock& bytes) 
 //
 //     Name
 //     polygons=2
-//     rot.x=10
+//     rot.x=10      the point of rotation, unless both are 0
 //     rot.y=20
 //     0.x=0         the points of the first polygon, numbered from 0
 //     0.y=5
@@ -54,7 +54,9 @@ public:
         outline.templateName = ReadLine();
         const int count = ReadNumberAfter("polygons=");
         Require(count >= 0);
-        outline.rotationPoint = {TakeRotationCoordinate("rot.x="), TakeRotationCoordinate("rot.y=")};
+        const POINT rotationPoint{TakeRotationCoordinate("rot.x="), TakeRotationCoordinate("rot.y=")};
+        if (rotationPoint != POINT() && IsInRange(rotationPoint.x) && IsInRange(rotationPoint.y))
+            outline.rotationPoint = rotationPoint;
         for (int number = 0; number < count; ++number) {
             if (number > 0)
                 ReadHeader(number);
@@ -64,6 +66,11 @@ public:
     }
 
 private:
+    static bool IsInRange(int coordinate) {
+        constexpr int greatest = 1'000'000; // ten metres
+        return coordinate >= -greatest && coordinate <= greatest;
+    }
+
     void Require(bool isValid) const {
         if (!isValid)
             throw DMException(DMOrthoTemplateErrorCode::INVALID_FILE, path);
@@ -117,12 +124,11 @@ private:
 
     int ReadCoordinate(const std::string& mark) {
         constexpr int missing = -1;
-        constexpr int greatest = 1'000'000; // ten metres
         do
             MoveBehind(mark);
         while (std::isdigit(static_cast<unsigned char>(text[position - mark.size() - 1]))); // "12.x=" is not "2.x="
         const int coordinate = LeadingInteger(ReadLine());
-        Require(coordinate != missing && std::abs(coordinate) <= greatest);
+        Require(coordinate != missing && IsInRange(coordinate));
         return coordinate;
     }
 
@@ -131,7 +137,8 @@ private:
     std::size_t position = 0;
 };
 
-void MoveToOrigin(std::vector<DMOrthoPolygonData>& polygons) {
+void MoveToOrigin(DMOrthoTemplateOutline& outline) {
+    auto& polygons = outline.polygons;
     if (polygons.empty())
         return;
     POINT least = polygons.front().front();
@@ -141,6 +148,8 @@ void MoveToOrigin(std::vector<DMOrthoPolygonData>& polygons) {
     for (auto& polygon : polygons)
         for (POINT& point : polygon)
             point = {point.x - least.x, point.y - least.y};
+    if (auto& point = outline.rotationPoint)
+        point = POINT{point->x - least.x, point->y - least.y};
 }
 
 } // namespace
@@ -189,6 +198,6 @@ std::string DMOrthoTemplateFileReader::Decipher(std::string content) {
 
 DMOrthoTemplateOutline DMOrthoTemplateFileReader::ReadTemplateFile(std::string text) const {
     DMOrthoTemplateOutline outline = TemplateText(std::move(text), path).ReadOutline();
-    MoveToOrigin(outline.polygons);
+    MoveToOrigin(outline);
     return outline;
 }

@@ -1,7 +1,5 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 
-#include <algorithm>
-
 bool DMOverlay::AddAnnotation(std::unique_ptr<DMAnnotation> annotation) {
     if (!annotation)
         return false;
@@ -33,11 +31,4 @@ bool DMOverlay::TrackAdjustmentPoints(POINT point, int frame) {
     for (const auto& annotation : annotations)
         changed |= annotation->IsOnFrame(frame) && annotation->UpdateCurrentAdjustmentPoint(point);
     return changed;
-}
-
-DMAnnotation* DMOverlay::AnnotationWithAdjustmentPointAt(POINT point, int frame) {
-    const auto found = std::ranges::find_if(annotations, [&](const auto& annotation) {
-        return annotation->IsOnFrame(frame) && annotation->GrabAdjustmentPoint(point);
-    });
-    return found == annotations.end() ? nullptr : found->get();
 }

@@ -26,10 +26,10 @@ public:
 
     // The first annotation, or part of one, under the point. With the filter only selectable ones count. Here and
     // below, a frame number leaves out what lies on other frames.
-    DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts, int frame = 0) const;
+    virtual DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,
+                                       int frame = 0) const;
     virtual bool IsSelectable(const DMAnnotation& annotation, bool filter) const;
     bool TrackAdjustmentPoints(POINT point, int frame = 0); // true when a redraw is due
-    DMAnnotation* AnnotationWithAdjustmentPointAt(POINT point, int frame = 0);
 
 protected:
     AnnotationList annotations;

@@ -39,6 +39,13 @@ void DMRectAreaMeasurementAnnotation::PlaceAdjustmentPoint(int index, POINT posi
     FollowRectangle();
 }
 
+std::function<void()> DMRectAreaMeasurementAnnotation::KeepShape() {
+    return [this, restore = rectangle.KeepShape()] {
+        restore();
+        FollowRectangle();
+    };
+}
+
 double DMRectAreaMeasurementAnnotation::GetArea() const {
     const RECT rect = rectangle.GetBoundingRect();
     const DMVector2d size = GetCalibration().Measure({rect.left, rect.top}, {rect.right, rect.bottom});

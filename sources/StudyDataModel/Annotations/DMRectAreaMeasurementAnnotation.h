@@ -18,6 +18,7 @@ public:
     void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
+    std::function<void()> KeepShape() override;
     void ApplyCalibration() override { label.SetText(FormatArea(GetArea())); }
 
 private:

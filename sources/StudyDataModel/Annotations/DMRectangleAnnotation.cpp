@@ -42,3 +42,7 @@ void DMRectangleAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
     (isTop ? rect.top : rect.bottom) = position.y;
     SetRect(rect);
 }
+
+std::function<void()> DMRectangleAnnotation::KeepShape() {
+    return [this, shape = rect] { SetRect(shape); };
+}

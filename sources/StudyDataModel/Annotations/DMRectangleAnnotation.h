@@ -17,6 +17,7 @@ public:
     bool HitTest(POINT point, int tolerance) const override;
     void Move(int dx, int dy) override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
+    std::function<void()> KeepShape() override;
     RECT GetBoundingRect() const override { return rect; } // as its corners were given
 
 private:

@@ -38,3 +38,7 @@ bool DMTextAnnotation::HitTestTexts(POINT point, int tolerance, const TextPlaces
 void DMTextAnnotation::Move(int dx, int dy) {
     position = {position.x + dx, position.y + dy};
 }
+
+std::function<void()> DMTextAnnotation::KeepShape() {
+    return [this, place = position] { position = place; };
+}

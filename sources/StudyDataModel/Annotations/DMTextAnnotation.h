@@ -23,6 +23,7 @@ public:
     bool HitTest(POINT, int /*tolerance*/) const override { return false; }
     bool HitTestTexts(POINT point, int tolerance, const TextPlaces& texts) const override;
     void Move(int dx, int dy) override;
+    std::function<void()> KeepShape() override;
     RECT GetBoundingRect() const override { return {position.x, position.y, position.x, position.y}; }
 
 private:

@@ -2,6 +2,7 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
@@ -118,6 +119,47 @@ TEST_F(AnnotationCommandsTest, WhatEachToolDrawsIsSeenAndCanBeReadAgain) {
     }
 }
 
+TEST_F(AnnotationCommandsTest, EveryDragCanBeUndone) {
+    const auto getRecords = [this] {
+        std::string records;
+        Overlay().WriteAnnotations(records);
+        return records;
+    };
+    constexpr POINT places[] = {{10, 20}, {30, 12}, {50, 22}, {48, 40}, {30, 50}, {12, 42}};
+    for (const auto& [command, clicks] :
+         std::initializer_list<std::pair<unsigned, int>>{{command::DrawLine, 2},
+                                                         {command::DrawCircle, 3},
+                                                         {command::DrawRectangle, 2},
+                                                         {command::DrawEllipse, 6},
+                                                         {command::DrawLongitudinalAxis, 4},
+                                                         {command::MeasureAngle, 3},
+                                                         {command::MeasureCurve, 3},
+                                                         {command::MeasureRectangularArea, 2}}) {
+        Run(command);
+        for (int click = 0; click < clicks; ++click)
+            Click({places[click]});
+        const auto& drawn = *Overlay().GetAnnotationList().front();
+        std::vector<std::string> states{getRecords()};
+        for (int index = 0; index < drawn.GetAdjustmentPointCount(); ++index) {
+            const POINT point = drawn.GetAdjustmentPoint(index);
+            Drag(point, {point.x + 3, point.y + 5});
+            if (getRecords() != states.back())
+                states.push_back(getRecords());
+        }
+        EXPECT_GT(states.size(), 2U) << command;
+        for (; states.size() > 1; states.pop_back()) {
+            EXPECT_EQ(getRecords(), states.back()) << command;
+            CCommandHistory::Instance().Undo();
+        }
+        EXPECT_EQ(getRecords(), states.front()) << command;
+        CCommandHistory::Instance().Redo();
+        EXPECT_NE(getRecords(), states.front()) << command;
+        Run(command::DeleteAnnotation);
+        CCommandHistory::Instance().Undo(); // of what is gone
+        EXPECT_THAT(Types(), IsEmpty());
+    }
+}
+
 // However the picture is turned and zoomed, the line lies under the clicked points.
 TEST_F(AnnotationCommandsTest, DrawsWhereTheUserClicks) {
     Run(command::RotateRight);
@@ -210,6 +252,32 @@ TEST_F(AnnotationCommandsTest, HandlesAreAsLargeAsTheirOwnImageAsks) {
     EXPECT_EQ(Overlay().GetAnnotationList().front()->GetAdjustmentPoint(1), (POINT{40, 10}));
 }
 
+// On the screen both ends of the length are 180 pixels apart.
+TEST_F(AnnotationCommandsTest, OnAMagnifiedImageADragBesideAMeasurementChangesTheWindowOnly) {
+    station.document.GetWorkList().RemoveAllChildren();
+    station.Show(samples::CrThorax({.matrix = 1024}));
+    View().SetZoom(3);
+    const SIZE viewport = View().GetPixelManager().GetViewportSize();
+    const POINT start = View().GetState().ToOverlayPoint({viewport.cx / 2, viewport.cy / 2});
+    const POINT end{start.x + 60, start.y};
+    Run(command::MeasureLength);
+    Click({start, end});
+    const auto& length = *Overlay().GetAnnotationList().front();
+    const auto drag = [&](QPoint fromEnd, QPoint travel) {
+        const QPoint pressed = At(end) + fromEnd;
+        QTest::mousePress(&View(), Qt::LeftButton, {}, pressed);
+        QTest::mouseMove(&View(), pressed + travel);
+        QTest::mouseRelease(&View(), Qt::LeftButton, {}, pressed + travel);
+    };
+    const double width = View().GetState().GetWindowLevel().GetWidth();
+    drag({0, 20}, {45, 0});
+    EXPECT_THAT(length.GetAdjustmentPoints(), ElementsAre(start, end));
+    EXPECT_NE(View().GetState().GetWindowLevel().GetWidth(), width);
+
+    drag({0, 6}, {45, 0});
+    EXPECT_THAT(length.GetAdjustmentPoints(), ElementsAre(start, POINT{end.x + 15, end.y})) << "no more than the mouse";
+}
+
 TEST_F(AnnotationCommandsTest, AResetViewMarksNothing) {
     Run(command::DrawLine);
     Click({{10, 10}, {40, 10}});
@@ -271,7 +339,7 @@ TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
         edit.setText("0");
         ok.click();
         EXPECT_TRUE(dialog.isVisible()) << "nothing is that long";
-        edit.setText("10,0");
+        edit.setText("200,0");
         ok.click();
     }});
     Run(command::MeasureLength);
@@ -279,9 +347,38 @@ TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
     const auto& length = dynamic_cast<DMLengthMeasurementAnnotation&>(*Overlay().GetAnnotationList().front());
     Run(command::CalibrateWithLine);
     Click({{10, 40}, {50, 40}});
-    EXPECT_NEAR(length.GetLength(), 5, 1e-6);
-    EXPECT_EQ(length.GetLabel().GetText(), "5.0 mm");
+    EXPECT_NEAR(length.GetLength(), 100, 1e-6);
+    EXPECT_EQ(length.GetLabel().GetText(), "100.0 mm");
     EXPECT_THAT(Types(), SizeIs(1)) << "the known line is gone";
+}
+
+// The image is 52 pixels and 286 mm wide, and 20 pixels of it are 100 mm of the patient.
+TEST_F(AnnotationCommandsTest, ACalibrationThatNoPatientFitsIsAskedAbout) {
+    View().GetCurrentImage()->SetAttributeValue(tag::ImagerPixelSpacing, "5.5\\5.5");
+    const auto type = [](const char* length) {
+        return [=](platform::Dialog& dialog) {
+            dialog.Control<QLineEdit>(6209)->setText(length);
+            dialog.Control<QPushButton>(platform::IDOK)->click();
+        };
+    };
+    const auto calibrate = [this] {
+        Run(command::CalibrateWithLine);
+        Click({{10, 40}, {30, 40}});
+        DMCalibrationInfo calibration;
+        View().GetCurrentImage()->GetCalibration(calibration);
+        return calibration.spacingX;
+    };
+    {
+        const test::ScriptedDialogs user({type("1000"), type("10"), type("100")});
+        const test::ScriptedMessageBoxes boxes{platform::IDNO, platform::IDNO};
+        EXPECT_DOUBLE_EQ(calibrate(), 5);
+        EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("is 1000 mm long"), HasSubstr("260.0 cm wide"),
+                                                     HasSubstr("a width of 28.6 cm")),
+                                               HasSubstr("2.6 cm wide")));
+    }
+    const test::ScriptedDialogs user({type("120")});
+    const test::ScriptedMessageBoxes boxes{platform::IDYES};
+    EXPECT_DOUBLE_EQ(calibrate(), 6) << "the user knows better";
 }
 
 TEST_F(AnnotationCommandsTest, WhatIsSelectedStaysSoWhenAnotherViewportChangesTheImage) {

@@ -1,5 +1,6 @@
 #include "ImageViewer/InstalledTemplate.h"
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
@@ -226,6 +227,37 @@ TEST_F(OrthoCommandsTest, TemplatesMakeOneProsthesisAtItsTrueSize) {
         EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "60");
     }
     EXPECT_THROW(View().PlaceProsthesisTemplate(cup, 2), DMException);
+}
+
+// The medial line of the hips, at x = 159, crosses the template.
+TEST_F(OrthoCommandsTest, ADragMovesTheTemplateAndNotTheHipsBelowItAndCanBeUndone) {
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    Run(command::MeasureTotalHip);
+    Click({{82, 144}, {240, 140}, {100, 200}, {218, 200}, {50, 210}, {268, 203}});
+    const auto hips = View().GetTotalHipMeasurement()->GetAdjustmentPoints();
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 90), 0);
+    auto& cup = *View().GetSelectedProsthesis()->GetComponent(0);
+    cup.CentreAt({170, 100});
+    const RECT before = cup.GetBoundingRect();
+    const auto drag = [&](POINT from, POINT to) {
+        QTest::mousePress(&View(), Qt::LeftButton, {}, At(from));
+        QTest::mouseMove(&View(), At(to));
+        QTest::mouseRelease(&View(), Qt::LeftButton, {}, At(to));
+    };
+    Click({{5, 5}}); // which selects nothing
+    for (const char* const state : {"new", "selected"}) {
+        drag({159, cup.GetBoundingRect().top}, {165, cup.GetBoundingRect().top + 8});
+        EXPECT_EQ(View().GetTotalHipMeasurement()->GetAdjustmentPoints(), hips) << state;
+    }
+    EXPECT_EQ(cup.GetBoundingRect(), (RECT{before.left + 12, before.top + 16, before.right + 12, before.bottom + 16}));
+    CCommandHistory::Instance().Undo();
+    CCommandHistory::Instance().Undo();
+    EXPECT_EQ(cup.GetBoundingRect(), before);
+
+    drag({159, 20}, {165, 20});
+    EXPECT_EQ(View().GetTotalHipMeasurement()->GetAdjustmentPoint(0).x, hips.front().x + 6) << "the line by itself";
+    CCommandHistory::Instance().Undo();
+    EXPECT_EQ(View().GetTotalHipMeasurement()->GetAdjustmentPoints(), hips);
 }
 
 TEST_F(OrthoCommandsTest, ATemplateThatCannotBePlacedLeavesNothing) {

@@ -161,6 +161,28 @@ TEST_F(ProsthesisTest, AnotherTemplateTakesThePlaceOfTheFirst) {
     EXPECT_THROW(prosthesis.SetComponent(2, cup), DMException);
 }
 
+// The ball is 3 mm to the right of the outline's left edge and 4 mm below its top; a larger stem reaches 2 mm higher
+// and 10 mm lower.
+TEST_F(ProsthesisTest, AnotherSizeAndCalibrationLeaveThePointOfRotationOnTheJoint) {
+    const auto install = [&](const char* name, int top, int bottom) {
+        const auto number = [](int value) { return std::to_string(value) + "\r\n"; };
+        folder.Write(name, "*points\r\npolygons=1\r\nrot.x=20300\r\nrot.y=20400\r\n0.x=20000\r\n0.y=" + number(top) +
+                               "1.x=22000\r\n1.y=" + number(bottom));
+        DMOrthoTemplateData data({name, "X200", OrthoComponentType::Stem, OrthoSide::Left, OrthoImageOrientation::AP});
+        return data;
+    };
+    DMOrthoProsthesisAnnotation prosthesis(false);
+    prosthesis.SetCalibration({0.5, 0.5});
+    prosthesis.SetComponentData(1, install("small", 20000, 26000));
+    prosthesis.SetComponentPlacement(1, {100, 200}, 0);
+    const auto& component = *prosthesis.GetComponent(1);
+    EXPECT_EQ(component.GetBoundingRect(), (RECT{100, 200, 140, 320})) << "with the ball at 106, 208";
+    prosthesis.SetComponentData(1, install("large", 19800, 27000));
+    EXPECT_EQ(component.GetBoundingRect(), (RECT{100, 196, 140, 340}));
+    prosthesis.SetCalibration({0.25, 0.25});
+    EXPECT_EQ(component.GetBoundingRect(), (RECT{94, 184, 174, 472}));
+}
+
 TEST_F(ProsthesisTest, ACorrectedCalibrationLeavesTheCentreInPlace) {
     DMOrthoProsthesisAnnotation prosthesis(false);
     const auto& component = AddCup(prosthesis, {0.5, 0.5});

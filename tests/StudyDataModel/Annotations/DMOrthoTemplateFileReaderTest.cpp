@@ -31,7 +31,7 @@ TEST(DMOrthoTemplateFileReader, ReadsNameRotationPointAndPolygons) {
     DMOrthoTemplateData data({"cup52", "X200", OrthoComponentType::Cup, OrthoSide::Left, OrthoImageOrientation::AP});
     data.Load();
     EXPECT_EQ(data.GetOutline().templateName, "Cup 52");
-    EXPECT_EQ(data.GetOutline().rotationPoint, (POINT{10, -20}));
+    EXPECT_EQ(data.GetOutline().rotationPoint, (POINT{10 - 120, -20})) << "moved with the polygons";
     EXPECT_THAT(data.GetOutline().polygons,
                 ElementsAre(DMOrthoPolygonData{{0, 0}, {100, 30}}, DMOrthoPolygonData{{30, 7}}));
 }
@@ -50,7 +50,7 @@ TEST(DMOrthoTemplateFileReader, DeciphersWithTheKeyOfTheSettings) {
     folder.Write("cup52", content);
     const DMOrthoTemplateOutline outline = DMOrthoTemplateFileReader("cup52").Read();
     EXPECT_EQ(outline.templateName, "Cup 52");
-    EXPECT_EQ(outline.rotationPoint, (POINT{1, 2}));
+    EXPECT_EQ(outline.rotationPoint, (POINT{1 - 3, 2 - 4}));
     EXPECT_EQ(DMOrthoTemplateFileReader::Decipher(content.substr(0, 13)).substr(0, 8), "Cup 52\r\n");
     EXPECT_EQ(DMOrthoTemplateFileReader::Decipher(content.substr(0, 13)).size(), 13U);
 }

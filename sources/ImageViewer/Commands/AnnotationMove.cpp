@@ -1,0 +1,36 @@
+#include "ImageViewer/Commands/AnnotationMove.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/SaveAnnotations.h"
+#include "LumedraInfrastructure/CCommandHistory.h"
+#include "Platform/StringTable.h"
+
+namespace {
+
+constexpr unsigned moveOfAnnotation = 6118;
+
+} // namespace
+
+AnnotationMove::AnnotationMove(DMFrameView& view, DMAnnotation& annotation)
+    : CCommand(platform::LoadString(moveOfAnnotation)),
+      document(view.GetLumedraDocument()),
+      image(view.GetState().GetFrame().GetImage()),
+      annotation(&annotation),
+      before(annotation.KeepShape()) {}
+
+void AnnotationMove::Record(std::unique_ptr<AnnotationMove> move) {
+    DMAnnotation* const moved = move->annotation.Get();
+    if (!moved)
+        return;
+    move->after = moved->KeepShape();
+    CCommandHistory::Instance().AddCommand(std::move(move));
+}
+
+void AnnotationMove::Apply(const std::function<void()>& restoreShape) {
+    auto* const shown = dynamic_cast<DMImage*>(image.Get());
+    if (!shown || !annotation.Get())
+        return;
+    restoreShape();
+    SaveAnnotations(*shown, document);
+}
