@@ -43,6 +43,7 @@ DMErrorCode Search(DcmItem* item, std::uint32_t tag, DcmElement*& element) {
 struct FunctionalGroup {
     std::uint32_t tag;
     std::uint32_t sequenceTag;
+    std::uint32_t tagInGroup = tag; // the same value, which has another name there
 };
 
 constexpr FunctionalGroup functionalGroups[] = {
@@ -55,6 +56,9 @@ constexpr FunctionalGroup functionalGroups[] = {
     {tag::VOILUTSequence, tag::FrameVOILUTSequence},
     {tag::RescaleIntercept, tag::PixelValueTransformationSequence},
     {tag::RescaleSlope, tag::PixelValueTransformationSequence},
+    {tag::RepetitionTime, tag::MRTimingAndRelatedParametersSequence},
+    {tag::EchoTime, tag::MREchoSequence, tag::EffectiveEchoTime},
+    {tag::ImageLaterality, tag::FrameAnatomySequence, tag::FrameLaterality},
 };
 
 // Null when there is none.
@@ -209,7 +213,7 @@ DMErrorCode DMDataset::FindElement(std::uint32_t tag, DcmElement*& element) cons
         for (const auto& [groupsTag, index] : {std::pair{tag::PerFrameFunctionalGroupsSequence, frameNumber - 1},
                                                {tag::SharedFunctionalGroupsSequence, 0}})
             if (DcmItem* const item = FindItem(FindItem(content, groupsTag, index), group->sequenceTag, 0);
-                Search(item, tag, element) == SUCCESS)
+                Search(item, group->tagInGroup, element) == SUCCESS)
                 return SUCCESS;
     return Search(content, tag, element);
 }

@@ -86,7 +86,7 @@ bool DMCriterium::EqualsValue(std::string_view text, bool exact) const {
 
 bool DMCriterium::MatchesOrder(const std::string& text) const {
     if (text.empty())
-        return true;
+        return false;
     const DMDicomAttribute attribute(mTag, IsNull(text) ? "0" : text);
     const bool isGreater =
         mOperator == CriteriumOperator::GreaterThan || mOperator == CriteriumOperator::GreaterOrEqual;

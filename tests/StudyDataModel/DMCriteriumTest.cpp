@@ -39,7 +39,7 @@ TEST(DMCriterium, MatchesValuesOfImages) {
         {tag::EchoTime, IsEqual, {"50"}, "50.0", true, true},
         {tag::InstanceNumber, IsEqual, {"7"}, "7", true, true},
         // Absent values.
-        {tag::EchoTime, GreaterThan, {"50"}, "", true, true},
+        {tag::EchoTime, GreaterThan, {"50"}, "", false, false},
         {tag::NumberOfFrames, LessThan, {"5"}, "null", true, true},
         {tag::NumberOfFrames, GreaterThan, {"5"}, "NULL", false, false},
         {tag::ProtocolName, Contains, {"t2", "t1"}, "T1 SE AXIAL", true, false},
