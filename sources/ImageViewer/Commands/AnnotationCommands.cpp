@@ -98,6 +98,15 @@ DMAnnotationsOverlay* AnnotationCommands::GetOverlay() const {
     return static_cast<DMAnnotationsOverlay*>(state.GetOverlay(OverlayType::Annotations));
 }
 
+// Whoever is about to draw wants to see it.
+void AnnotationCommands::ShowAnnotations() {
+    DMPresentationStateManager& state = view.GetState();
+    if (!state.GetFrame().IsValid() || state.IsOverlayShown(OverlayType::Annotations))
+        return;
+    state.ShowOverlay(OverlayType::Annotations, true);
+    view.Redraw();
+}
+
 int AnnotationCommands::GetTolerance() const {
     constexpr float pixels = 4;
     return std::max(1, static_cast<int>(std::lround(pixels / view.GetState().GetZoomFactor())));
@@ -135,16 +144,19 @@ bool AnnotationCommands::IsArmed(unsigned command) const {
 void AnnotationCommands::OnArm(unsigned id) {
     const bool wasArmed = IsArmed(id);
     Abandon();
-    if (!wasArmed)
-        Arm(*view.GetDocument(), ArmedTool{*FindDrawingTool(id)});
+    if (wasArmed)
+        return;
+    ShowAnnotations();
+    Arm(*view.GetDocument(), ArmedTool{*FindDrawingTool(id)});
 }
 
 void AnnotationCommands::OnUpdateArm(platform::CommandState& state) {
-    state.enabled = GetOverlay() != nullptr;
+    state.enabled = view.GetState().GetFrame().IsValid();
     state.checked = IsArmed(state.id);
 }
 
 void AnnotationCommands::ArmHere(const DrawingTool& tool) {
+    ShowAnnotations();
     Arm(*view.GetDocument(), ArmedTool{tool, this});
     TellWhatToDo(armed->tool, clicks.size());
 }
@@ -165,12 +177,14 @@ void AnnotationCommands::TellWhatToDo(const DrawingTool& tool, std::size_t click
 
 std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button, POINT point,
                                                          Qt::KeyboardModifiers modifiers) {
-    DMAnnotationsOverlay* const overlay = GetOverlay();
     const DrawingTool* const tool = GetArmedTool();
     if (tool && button == Qt::RightButton) {
         Abandon();
         return nullptr;
     }
+    if (tool && button == Qt::LeftButton)
+        ShowAnnotations();
+    DMAnnotationsOverlay* const overlay = GetOverlay();
     if (!overlay || button != Qt::LeftButton)
         return nullptr;
     if (tool)

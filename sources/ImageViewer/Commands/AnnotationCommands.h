@@ -48,6 +48,7 @@ public:
 private:
     const platform::CommandMap& GetCommandMap() const override;
 
+    void ShowAnnotations();
     void OnArm(unsigned id);
     void OnUpdateArm(platform::CommandState& state);
     void OnClear(unsigned id);

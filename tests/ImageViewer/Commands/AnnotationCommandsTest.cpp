@@ -199,6 +199,17 @@ TEST_F(AnnotationCommandsTest, AMeasurementBegunElsewhereIsForgotten) {
     EXPECT_EQ(Overlay().GetAnnotationList().front()->GetAdjustmentPoint(0), (POINT{20, 30}));
 }
 
+TEST_F(AnnotationCommandsTest, AToolShowsAnnotationsThatWereHidden) {
+    Run(command::ShowAnnotationsOverlay);
+    ASSERT_FALSE(View().GetState().IsOverlayShown(OverlayType::Annotations));
+    Run(command::MeasureLength);
+    EXPECT_TRUE(View().GetState().IsOverlayShown(OverlayType::Annotations));
+    Run(command::ShowAnnotationsOverlay);
+    Drag({10, 20}, {30, 12});
+    EXPECT_THAT(Types(), ElementsAre(AnnotationType::LengthMeasurement)) << "not another window";
+    EXPECT_TRUE(View().GetState().IsOverlayShown(OverlayType::Annotations));
+}
+
 TEST_F(AnnotationCommandsTest, EscapeAndARightClickLeadOut) {
     for (const bool usesKey : {true, false}) {
         Run(command::DrawCircle);
