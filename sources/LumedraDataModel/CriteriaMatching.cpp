@@ -1,7 +1,7 @@
 #include "LumedraDataModel/CriteriaMatching.h"
 
-#include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/MammographyView.h"
 #include "Platform/TextCase.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 #include "StudyDataModel/DMImage.h"
@@ -21,28 +21,21 @@ std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag) {
     return element.GetAttributeValue(tag, Relatives::All).value_or("");
 }
 
-// "CC" or "MLO", from the code of the view.
-std::string GetCodedView(const DMDicomTreeElement& element) {
-    constexpr std::pair<std::string_view, const char*> views[] = {
-        {"R-10242", "CC"}, {"399162004", "CC"}, {"R-10226", "MLO"}, {"399368009", "MLO"}};
-    const auto* image = dynamic_cast<const DMImage*>(&element);
-    std::string code;
-    if (image && image->GetDataset())
-        image->GetDataset()->GetSequenceItemString(tag::ViewCodeSequence, tag::CodeValue, code);
-    const auto* found = std::ranges::find(views, code, &std::pair<std::string_view, const char*>::first);
-    return found == std::end(views) ? "" : found->second;
-}
-
 // The view alone and with the side in front: mammograms have the two apart, "CC" and "R", while criteria name them
 // together, "RCC", as some detectors do.
-std::vector<std::string> GetMammographyViews(const DMDicomTreeElement& element) {
-    auto view = GetValue(element, tag::ViewPosition);
-    if (view.empty())
-        view = GetCodedView(element);
-    auto side = GetValue(element, tag::ImageLaterality);
-    if (side.empty())
-        side = GetValue(element, tag::Laterality);
+std::vector<std::string> GetViewsOfBreast(const DMDicomTreeElement& element) {
+    const auto [side, view] = GetMammographyView(element);
     return view.empty() ? std::vector{view} : std::vector{view, side + view};
+}
+
+// Criteria for computed radiographs know a view by the protocol of one maker. Those of others are named as theirs, too,
+// or else by the view itself where the protocol has no name.
+std::vector<std::string> GetNamesOfProtocol(const DMDicomTreeElement& element) {
+    const auto name = GetValue(element, tag::ProtocolName);
+    std::vector names{name.empty() ? GetValue(element, tag::ViewPosition) : name};
+    if (const auto shown = GetMammographyView(element); IsMammogram(element) && shown.IsStandard())
+        names.push_back(shown.view + " (" + shown.side + ") " + (shown.view == "CC" ? "Cr-Ca" : shown.view));
+    return names;
 }
 
 // In all forms in which criteria ask for it.
@@ -50,11 +43,10 @@ std::vector<std::string> GetValues(DMDicomTreeElement& element, std::uint32_t ta
     if (tag == tag::ImagePlane)
         return {GetPlaneName(element)};
     if (tag == tag::ViewPosition && HasModality(element, {"MG"}))
-        return GetMammographyViews(element);
-    const auto value = GetValue(element, tag);
-    // Where a CR image does not name its protocol, which tells frontal from lateral views, the view itself does.
-    const bool isUnnamed = tag == tag::ProtocolName && value.empty() && HasModality(element, {"CR"});
-    return {isUnnamed ? GetValue(element, tag::ViewPosition) : value};
+        return GetViewsOfBreast(element);
+    if (tag == tag::ProtocolName && HasModality(element, {"CR"}))
+        return GetNamesOfProtocol(element);
+    return {GetValue(element, tag)};
 }
 
 bool MatchValue(const DMCriterium& criterium, std::string value) {

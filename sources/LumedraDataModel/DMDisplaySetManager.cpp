@@ -39,13 +39,14 @@ DMDisplaySet* ProvideDisplaySet(DMSeriesDisplaySetContainer& container, const DM
 
 bool DMDisplaySetManager::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
     containers.clear(); // and with them what the viewports point to
+    protocol = *hangingProtocols.GetSelectedHangingProtocol();
     for (auto* series : GetSeriesToShow())
         containers.emplace_back(series);
     if (containers.empty())
         return false;
 
     auto recentStudies = GetRecentStudies();
-    auto& monitors = hangingProtocols.GetSelectedHangingProtocol()->GetMonitors();
+    auto& monitors = protocol.GetMonitors();
     for (std::size_t i = 0; i < std::min(maximumNumberOfMonitors, monitors.size()); ++i)
         if (monitors[i].mbEnabled)
             for (auto& viewPort : monitors[i].GetViewPorts())
@@ -57,7 +58,6 @@ std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetSeriesToShow() const {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO"});
     SortNewestFirst(series);
-    const auto& protocol = *hangingProtocols.GetSelectedHangingProtocol();
     std::ranges::stable_partition(
         series, [&](auto* element) { return !HasModality(*element, {"SR"}) && IsMeantFor(protocol, {element}); });
     return series;
@@ -173,7 +173,23 @@ DMCriteriumCollection DMDisplaySetManager::ResolveRecencyCriteria(const DMCriter
 }
 
 RecentStudies DMDisplaySetManager::GetRecentStudies() const {
-    return {workList, *hangingProtocols.GetSelectedHangingProtocol()};
+    std::vector<DMDicomTreeElement*> opened;
+    std::ranges::transform(containers, std::back_inserter(opened), &DMSeriesDisplaySetContainer::GetSeries);
+    return {std::move(opened), protocol};
+}
+
+bool DMDisplaySetManager::IsUnseenRadiograph(const DMImage& image) {
+    return !image.IsSeen() && HasModality(image, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
+}
+
+std::size_t DMDisplaySetManager::CountUnseenRadiographs() const {
+    std::set<const DMImage*> unseen; // one may lie in several display sets
+    for (const auto* const displaySet : GetDisplaySets(Reports::Excluded))
+        if (!displaySet->GetFrameList().GetFirstFrame()->IsStackModality())
+            for (const auto& frame : displaySet->GetFrameList())
+                if (IsUnseenRadiograph(*frame->GetImage()))
+                    unseen.insert(frame->GetImage());
+    return unseen.size();
 }
 
 bool DMDisplaySetManager::AreSelectedImagesLoaded() const {

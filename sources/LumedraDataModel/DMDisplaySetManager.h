@@ -1,6 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/RecentStudies.h"
+#include "StudyDataModel/DMHangingProtocol.h"
 #include "StudyDataModel/DMSeriesDisplaySetContainer.h"
 
 #include <vector>
@@ -10,11 +11,11 @@ class DMHangingProtocolMonitorViewPort;
 class DMPictorialIndexConfiguration;
 class DMWorkList;
 
-// The display sets of all opened series. Viewports of the selected hanging protocol show them; whoever else has kept
-// one asks first whether it is still there.
+// The display sets of all opened series. The viewports of a hanging protocol show them; whoever else has kept one asks
+// first whether it is still there.
 //
-// Lists begin with the series for which the selected protocol is meant, those of the newest study first; reports come
-// last. For each series they are in the order of its display sets.
+// Lists begin with the series for which the protocol is meant, those of the newest study first, by their numbers;
+// reports come last. For each series they are in the order of its display sets.
 class DMDisplaySetManager {
 public:
     using DisplaySets = std::vector<DMDisplaySet*>;
@@ -29,6 +30,8 @@ public:
     // ask for, and gives each viewport the first one that fits. They get their images later. False when there is no
     // series to show.
     bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);
+    // The one for which they were made. The user may have selected another since, for what he will open next.
+    const DMHangingProtocol& GetHangingProtocol() const { return protocol; }
 
     // Files a loaded image into the display sets to which it belongs; the list then holds these. True when one of them
     // was empty, or when the series shows thumbnails of all its images.
@@ -53,6 +56,8 @@ public:
     DisplaySets GetMatchingDisplaySets(const DMCriteriumCollection& criteria, Reports reports) const;
     DMCriteriumCollection ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const;
 
+    static bool IsUnseenRadiograph(const DMImage& image);
+    std::size_t CountUnseenRadiographs() const; // of all opened studies
     bool AreSelectedImagesLoaded() const; // all but presentation states and key objects; false when there are none
 
 private:
@@ -65,5 +70,6 @@ private:
     const DMWorkList& workList;
     const DMHangingProtocolManager& hangingProtocols;
     const DMPictorialIndexConfiguration& pictorialIndex;
+    DMHangingProtocol protocol;
     std::vector<DMSeriesDisplaySetContainer> containers; // one for each opened series
 };

@@ -1,27 +1,47 @@
 #include "LumedraDataModel/DealDisplaySets.h"
 
+#include "LumedraDataModel/AuxiliarySeries.h"
+#include "LumedraDataModel/CriteriaMatching.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
-#include "StudyDataModel/DMHangingProtocol.h"
+#include "LumedraDataModel/StandardMammograms.h"
 #include "StudyDataModel/DMNavigatableFrameList.h"
+
+#include <functional>
+#include <set>
+
+// Which images lie in which viewport
+//
+// 1. A viewport shows what it asks for: series or radiographs. Those that ask for the same and show it alike, as in a
+//    grid, get one each, in turn. Those that differ, in their window for example, show the same.
+// 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
+//    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
+//    grid each study has the right breast on the left.
+// 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
+//    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other, and
+//    no stack where its study has one in the plane that is asked for. Viewports that choose stacks by more than their
+//    plane stay empty.
+// 4. When no viewport finds what it asks for, all take what there is, in its order.
+//
+// The protocol is chosen so that there is room; see MatchingProtocols.cpp. What is left can be reached from every
+// viewport with Next Series.
 
 namespace {
 
 using ViewPort = DMHangingProtocolMonitorViewPort;
 
+// What a viewport may begin with
+struct Choice {
+    DealtImages images;
+    const DMFrame* radiograph = nullptr; // that is seen first; null for stacks, and before any has come
+};
+using Choices = std::vector<Choice>;
+
 // Viewports that would all show the same, and what they share out instead.
 struct Share {
     const ViewPort* viewPort; // the first of them
-    std::vector<DealtImages> images;
+    Choices choices;
     std::size_t taken = 0;
 };
-
-// An image of an older study must not pass for one of the newest.
-bool IsOlderThanExpected(const DMDisplaySet& displaySet, const ViewPort& viewPort, const DMDisplaySetManager& manager) {
-    const auto& criteria = viewPort.mDisplayCriteria;
-    const auto& newest = *manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Included).front();
-    return !criteria.HasCriterium(tag::StudyDate) && !criteria.HasCriterium(tag::SeriesDate) &&
-           displaySet.GetSeries()->GetParent() != newest.GetSeries()->GetParent();
-}
 
 // Stacks and movies stay together.
 bool HasRadiographs(const DMDisplaySet& displaySet) {
@@ -41,181 +61,272 @@ std::size_t CountShownAtOnce(const ViewPort& viewPort) {
     return static_cast<std::size_t>(viewPort.tileMatrix.GetRows() * viewPort.tileMatrix.GetColumns());
 }
 
-// What the viewport that has the display set does not show at first.
-void AddFurtherRadiographs(DMDisplaySet& displaySet, const ViewPort& viewPort, std::vector<DealtImages>& images) {
-    if (!HasRadiographs(displaySet))
-        return;
-    const auto& frames = displaySet.GetFrameList();
-    const auto sorted = SortFrames(displaySet, viewPort);
-    const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
-    for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
-        if (sorted.GetFrame(index)->GetFrameNumber() == 1)
-            images.push_back({&displaySet, frames.FindFrame(*sorted.GetFrame(index))});
-}
-
 // It names no images of its own, as in plain grids.
 bool TakesWhatThereIs(const ViewPort& viewPort) {
     return viewPort.mDisplayCriteria.GetNumberOfCriteria() == 1 &&
            viewPort.mDisplayCriteria.HasCriterium(tag::StudyDate) && !viewPort.UsesPriorStudy();
 }
 
-std::vector<DealtImages> FindImages(const ViewPort& viewPort, const DMDisplaySetManager& manager, ImagesToCome toCome) {
-    const auto isInVain = [&](const auto* displaySet) {
-        return displaySet->GetFrameCount() == 0 &&
-               (toCome == ImagesToCome::None || manager.HasAllImages(*displaySet->GetSeries()));
-    };
-    std::vector<DealtImages> images;
-    const auto add = [&](const std::vector<DMDisplaySet*>& displaySets) {
-        for (auto* displaySet : displaySets)
-            images.push_back({displaySet});
-        for (auto* displaySet : displaySets)
-            AddFurtherRadiographs(*displaySet, viewPort, images);
-    };
-    auto displaySets = manager.GetDisplaySetsFor(viewPort);
-    std::erase_if(displaySets, isInVain);
-    if (!displaySets.empty() && IsOlderThanExpected(*displaySets.front(), viewPort, manager))
-        images.emplace_back();
-    add(displaySets);
-    if (images.empty() || !TakesWhatThereIs(viewPort))
-        return images;
-
-    // The user has chosen older studies along with the newest: they get the room that is left.
-    auto others = manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded);
-    std::erase_if(others, [&](const auto* other) {
-        return isInVain(other) || std::ranges::any_of(displaySets, [=](const auto* displaySet) {
-                   return displaySet->GetSeries() == other->GetSeries();
-               });
-    });
-    add(others);
-    std::ranges::stable_partition(images, [](const DealtImages& dealt) { // the stacks lie side by side
-        return !dealt.displaySet || !IsLocalizer(*dealt.displaySet->GetSeries());
-    });
-    return images;
-}
-
-template <class Action>
-void ForEachViewPort(Deal& deal, const DMHangingProtocol& protocol, const Action& action) {
-    for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
-        for (std::size_t position = 0; position < deal[monitor].size(); ++position)
-            action(deal[monitor][position], protocol.GetMonitor(monitor).GetViewPortAt(position));
-}
-
-// As localizers do, in the newest study
+// As localizers do
 bool AsksOnlyForPlane(const ViewPort& viewPort) {
     const auto& criteria = viewPort.mDisplayCriteria;
     const std::size_t others = criteria.HasCriterium(tag::StudyDate) ? 1 : 0;
-    return criteria.HasCriterium(tag::ImagePlane) && criteria.GetNumberOfCriteria() == 1 + others &&
-           !viewPort.UsesPriorStudy();
+    return criteria.HasCriterium(tag::ImagePlane) && criteria.GetNumberOfCriteria() == 1 + others;
 }
 
-// A plane that the newest study does not have leaves its room to a stack that would not be seen otherwise.
-void FillEmptyPlanes(Deal& deal, const DMHangingProtocol& protocol, const DMDisplaySetManager& manager) {
-    const auto displaySets = manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
-    const auto isLeft = [&](const DMDisplaySet* displaySet) {
-        const auto* const series = displaySet->GetSeries();
-        const auto isDealt = [=](const DealtImages& images) {
-            return images.displaySet && images.displaySet->GetSeries() == series;
-        };
-        return series->GetParent() == displaySets.front()->GetSeries()->GetParent() &&
-               displaySet->GetFrameList().GetFirstFrame()->IsStackModality() &&
-               std::ranges::none_of(deal, [&](const auto& monitor) { return std::ranges::any_of(monitor, isDealt); });
-    };
-    ForEachViewPort(deal, protocol, [&](DealtImages& images, const ViewPort& viewPort) {
-        if (images.displaySet || !AsksOnlyForPlane(viewPort))
-            return;
-        const auto next = std::ranges::find_if(displaySets, isLeft);
-        images.displaySet = next == displaySets.end() ? nullptr : *next;
-    });
+bool IsAboutStudy(const DMCriterium& criterium) {
+    constexpr std::uint32_t tags[] = {tag::StudyDate, tag::StudyTime, tag::SeriesDate, tag::SeriesTime};
+    return std::ranges::find(tags, criterium.mTag) != std::end(tags);
 }
 
-bool IsEmpty(const Deal& deal) {
-    return std::ranges::all_of(
-        deal, [](const auto& monitor) { return std::ranges::none_of(monitor, &DealtImages::displaySet); });
+// Whether a mammogram would do, if it only showed this breast.
+bool IsForBreast(const ViewPort& viewPort, const char* side) {
+    auto criteria = viewPort.mDisplayCriteria.GetCriteria();
+    std::erase_if(criteria, IsAboutStudy);
+    for (const char* const modality : {"MG", "CR"})
+        for (const char* const view : {"CC", "MLO"}) {
+            DMDicomTreeElement image(level::Image);
+            image.SetAttributeValue(tag::Modality, modality);
+            image.SetAttributeValue(tag::BodyPartExamined, "BREAST");
+            image.SetAttributeValue(tag::ViewPosition, view);
+            image.SetAttributeValue(tag::ImageLaterality, side);
+            if (MatchCriteria(criteria, {&image}, {}))
+                return true;
+        }
+    return false;
 }
 
-// In the order of the series, whatever the viewports ask for.
-void DealNewestStudy(Deal& deal, const DMDisplaySetManager& manager) {
-    const auto displaySets = manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
-    auto next = displaySets.begin();
-    const auto isLeft = [&] {
-        return next != displaySets.end() &&
-               (*next)->GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
-    };
-    for (auto& monitor : deal)
-        for (DealtImages& images : monitor)
-            images.displaySet = isLeft() ? *next++ : nullptr;
-}
+// What can be seen when the images are opened
+class ShownImages {
+public:
+    void Add(const DealtImages& images, const ViewPort& viewPort);
+    bool Contains(const Choice& choice) const {
+        return choice.radiograph ? radiographs.ContainsFrame(*choice.radiograph)
+                                 : stacks.contains(choice.images.displaySet->GetSeries());
+    }
 
-void AddShownRadiographs(const DealtImages& images, const ViewPort& viewPort, DMFrameList& shown) {
-    if (!images.displaySet || !HasRadiographs(*images.displaySet))
+private:
+    std::set<const DMDicomTreeElement*> stacks; // their series
+    DMFrameList radiographs;
+};
+
+void ShownImages::Add(const DealtImages& images, const ViewPort& viewPort) {
+    if (!images.displaySet)
         return;
+    if (!HasRadiographs(*images.displaySet))
+        return (void)stacks.insert(images.displaySet->GetSeries());
     const auto sorted = SortFrames(*images.displaySet, viewPort);
     const auto first = images.firstFrame ? static_cast<std::size_t>(sorted.IndexOf(*images.firstFrame)) : 0;
     const std::size_t end = std::min(first + CountShownAtOnce(viewPort), sorted.GetFrameCount());
     for (std::size_t index = first; index < end; ++index)
-        shown.AddFrameCopy(*sorted.GetFrame(index));
+        radiographs.AddFrameCopy(*sorted.GetFrame(index));
 }
 
-// A view that the newest study does not have leaves its room to a radiograph that would not be seen otherwise: of two
-// shoulders from the front, none is lateral.
-void FillWithUnseenRadiographs(Deal& deal, const DMHangingProtocol& protocol, const DMDisplaySetManager& manager) {
-    const auto displaySets = manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
-    DMFrameList shown;
-    const auto findUnseen = [&](const ViewPort& viewPort) -> DealtImages {
-        for (auto* displaySet : displaySets)
-            if (HasRadiographs(*displaySet) &&
-                displaySet->GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent())
-                for (const auto& frame : SortFrames(*displaySet, viewPort))
-                    if (frame->GetFrameNumber() == 1 && !shown.ContainsFrame(*frame))
-                        return {displaySet, displaySet->GetFrameList().FindFrame(*frame)};
-        return {};
+class Dealer {
+public:
+    Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
+        : manager(manager),
+          toCome(toCome),
+          displaySets(manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded)),
+          mammograms(displaySets) {}
+
+    Deal DealAll();
+
+private:
+    using DisplaySets = DMDisplaySetManager::DisplaySets;
+
+    Share& GetShare(const ViewPort& viewPort);
+    Choices FindChoices(const ViewPort& viewPort) const;
+    Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
+    void PutMainImagesFirst(Choices& choices) const;
+    void LineUpBreasts(Choices& choices) const;
+    bool IsInVain(const DMDisplaySet& displaySet) const;
+    using StudyTest = std::function<bool(const Choice&)>;
+    StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
+
+    void FillEmptyViewPorts(Deal& deal);
+    bool MayStandIn(const Choice& choice, const ViewPort& viewPort, const StudyTest& isOfStudy);
+    bool IsOfOtherBreast(const DMImage& image, const ViewPort& viewPort) const;
+
+    const DMDisplaySetManager& manager;
+    ImagesToCome toCome;
+    DisplaySets displaySets;
+    StandardMammograms mammograms;
+    std::vector<Share> shares;
+    bool isAnyFound = false; // of what the viewports ask for
+};
+
+// What the viewports ask for
+
+Share& Dealer::GetShare(const ViewPort& viewPort) {
+    const auto found =
+        std::ranges::find_if(shares, [&](const auto& other) { return other.viewPort->IsLike(viewPort); });
+    return found != shares.end() ? *found : shares.emplace_back(Share{&viewPort, FindChoices(viewPort)});
+}
+
+bool Dealer::IsInVain(const DMDisplaySet& displaySet) const {
+    return displaySet.GetFrameCount() == 0 &&
+           (toCome == ImagesToCome::None || manager.HasAllImages(*displaySet.GetSeries()));
+}
+
+Choices Dealer::FindChoices(const ViewPort& viewPort) const {
+    auto sets = manager.GetDisplaySetsFor(viewPort);
+    std::erase_if(sets, [this](const auto* set) { return IsInVain(*set); });
+    Choices choices = GetChoices(sets, viewPort);
+    PutMainImagesFirst(choices);
+    const StudyTest isOfStudy = GetStudyTest(viewPort);
+    std::ranges::stable_partition(choices, isOfStudy);
+    if (!choices.empty() && !isOfStudy(choices.front()))
+        choices.emplace(choices.begin()); // the place of the newest study stays empty
+    if (choices.empty() || !TakesWhatThereIs(viewPort))
+        return choices;
+
+    // The user has chosen older studies along with the newest: they get the room that is left.
+    auto others = displaySets;
+    std::erase_if(others, [&](const auto* other) {
+        return IsInVain(*other) ||
+               std::ranges::any_of(sets, [=](const auto* set) { return set->GetSeries() == other->GetSeries(); });
+    });
+    std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
+    PutMainImagesFirst(choices);
+    LineUpBreasts(choices);
+    return choices;
+}
+
+// Each display set, then the radiographs that the viewports with these do not show at first.
+Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const {
+    const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
+    Choices choices, further;
+    for (auto* const set : sets) {
+        choices.push_back({{set}});
+        if (!HasRadiographs(*set))
+            continue;
+        const auto sorted = SortFrames(*set, viewPort);
+        const auto find = [&](std::size_t index) { return set->GetFrameList().FindFrame(*sorted.GetFrame(index)); };
+        choices.back().radiograph = find(0);
+        for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
+            if (sorted.GetFrame(index)->GetFrameNumber() == 1)
+                further.push_back({{set, find(index)}, find(index)});
+    }
+    choices.insert(choices.end(), further.begin(), further.end());
+    return choices;
+}
+
+void Dealer::PutMainImagesFirst(Choices& choices) const {
+    std::ranges::stable_partition(
+        choices, [](const Choice& choice) { return !IsAuxiliary(*choice.images.displaySet->GetSeries()); });
+    const auto findPlace = [this](const Choice& choice) {
+        return choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
     };
-    ForEachViewPort(deal, protocol, [&](const DealtImages& images, const ViewPort& viewPort) {
-        AddShownRadiographs(images, viewPort, shown);
+    std::ranges::stable_sort(choices, [&](const Choice& a, const Choice& b) {
+        const auto place = findPlace(a), other = findPlace(b);
+        return place && (!other || *place < *other);
     });
-    ForEachViewPort(deal, protocol, [&](DealtImages& images, const ViewPort& viewPort) {
-        if (images.displaySet || viewPort.UsesPriorStudy())
+}
+
+// A view that only one of the breasts has leaves the place beside it empty, or the others would change sides.
+void Dealer::LineUpBreasts(Choices& choices) const {
+    if (!mammograms.AreOfBothBreasts())
+        return;
+    Choices linedUp;
+    std::optional<StandardMammograms::Place> right; // that waits for the left one
+    for (const auto& choice : choices) {
+        const auto place = choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
+        const bool isLeft = place && place->view.side == "L";
+        const bool isPair = isLeft && right && right->study == place->study && right->view.view == place->view.view;
+        if (right && !isPair)
+            linedUp.emplace_back();
+        if (isLeft && !isPair)
+            linedUp.emplace_back();
+        linedUp.push_back(choice);
+        right = isLeft ? std::nullopt : place;
+    }
+    choices = std::move(linedUp);
+}
+
+Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
+    auto criteria = manager.ResolveRecencyCriteria(viewPort.mDisplayCriteria).GetCriteria();
+    std::erase_if(criteria, std::not_fn(IsAboutStudy));
+    return [this, criteria = std::move(criteria)](const Choice& choice) {
+        auto* const series = choice.images.displaySet->GetSeries();
+        return criteria.empty() ? series->GetParent() == displaySets.front()->GetSeries()->GetParent()
+                                : MatchCriteria(criteria, {series}, {});
+    };
+}
+
+// What would not be seen otherwise
+
+void Dealer::FillEmptyViewPorts(Deal& deal) {
+    const auto filled = manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    const auto forEachViewPort = [&](const auto& action) {
+        for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
+            for (std::size_t position = 0; position < deal[monitor].size(); ++position)
+                action(deal[monitor][position],
+                       manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position));
+    };
+    ShownImages shown;
+    forEachViewPort([&](const DealtImages& images, const ViewPort& viewPort) { shown.Add(images, viewPort); });
+    forEachViewPort([&](DealtImages& images, const ViewPort& viewPort) {
+        if (images.displaySet)
             return;
-        images = findUnseen(viewPort);
-        AddShownRadiographs(images, viewPort, shown);
+        ViewPort single = viewPort;
+        single.tileMatrix = {};
+        Choices choices = GetChoices(filled, single);
+        PutMainImagesFirst(choices);
+        const StudyTest isOfStudy = GetStudyTest(viewPort);
+        const auto found = std::ranges::find_if(choices, [&](const Choice& choice) {
+            return !shown.Contains(choice) && MayStandIn(choice, viewPort, isOfStudy);
+        });
+        if (found == choices.end())
+            return;
+        images = found->images;
+        shown.Add(images, viewPort);
     });
+}
+
+bool Dealer::MayStandIn(const Choice& choice, const ViewPort& viewPort, const StudyTest& isOfStudy) {
+    if (!isOfStudy(choice) || (choice.radiograph && IsOfOtherBreast(*choice.radiograph->GetImage(), viewPort)))
+        return false;
+    if (!isAnyFound)
+        return true;
+    if (choice.radiograph)
+        return !TakesWhatThereIs(viewPort);
+    const auto& inPlane = GetShare(viewPort).choices;
+    return AsksOnlyForPlane(viewPort) && std::ranges::none_of(inPlane, [&](const Choice& other) {
+               return other.images.displaySet && isOfStudy(other);
+           });
+}
+
+// Or may be. Standard views have a place of their own.
+bool Dealer::IsOfOtherBreast(const DMImage& image, const ViewPort& viewPort) const {
+    const bool isForRight = IsForBreast(viewPort, "R"), isForLeft = IsForBreast(viewPort, "L");
+    if (isForRight == isForLeft)
+        return false;
+    const auto shown = GetMammographyView(image);
+    if (shown.side.empty())
+        return isAnyFound;
+    return shown.side != (isForRight ? "R" : "L") || (isAnyFound && shown.IsStandard());
+}
+
+Deal Dealer::DealAll() {
+    Deal deal;
+    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors()) {
+        auto& dealt = deal.emplace_back();
+        if (!monitor.mbEnabled)
+            continue;
+        for (const auto& viewPort : monitor.GetViewPorts()) {
+            Share& share = GetShare(viewPort);
+            dealt.push_back(share.taken < share.choices.size() ? share.choices[share.taken++].images : DealtImages());
+            isAnyFound |= dealt.back().displaySet != nullptr;
+        }
+    }
+    if (toCome == ImagesToCome::None)
+        FillEmptyViewPorts(deal);
+    return deal;
 }
 
 } // namespace
 
-// Its type is known only when it has come, so a few images beside many count.
-bool IsLocalizer(const DMDicomTreeElement& series) {
-    constexpr std::size_t mostImages = 3;
-    const auto getModality = [](const DMDicomTreeElement& element) {
-        return element.GetAttributeValue(tag::Modality).value_or("");
-    };
-    const std::string modality = getModality(series);
-    return (modality == "CT" || modality == "MR") && series.GetChildren().size() <= mostImages &&
-           std::ranges::any_of(series.GetParent()->GetChildren(), [&](const auto& other) {
-               return getModality(*other) == modality && other->GetChildren().size() > mostImages;
-           });
-}
-
-Deal DealDisplaySets(const DMHangingProtocol& protocol, const DMDisplaySetManager& displaySets, ImagesToCome images) {
-    std::vector<Share> shares;
-    const auto dealNext = [&](const ViewPort& viewPort) {
-        auto share = std::ranges::find_if(shares, [&](const auto& other) { return other.viewPort->IsLike(viewPort); });
-        if (share == shares.end())
-            share = shares.insert(share, {&viewPort, FindImages(viewPort, displaySets, images)});
-        return share->taken < share->images.size() ? share->images[share->taken++] : DealtImages();
-    };
-    Deal deal;
-    for (const auto& monitor : protocol.GetMonitors()) {
-        auto& dealt = deal.emplace_back();
-        if (monitor.mbEnabled)
-            std::ranges::transform(monitor.GetViewPorts(), std::back_inserter(dealt), dealNext);
-    }
-    if (images == ImagesToCome::Expected)
-        return deal;
-    if (IsEmpty(deal))
-        DealNewestStudy(deal, displaySets);
-    else
-        FillEmptyPlanes(deal, protocol, displaySets);
-    FillWithUnseenRadiographs(deal, protocol, displaySets);
-    return deal;
+Deal DealDisplaySets(const DMDisplaySetManager& displaySets, ImagesToCome images) {
+    return Dealer(displaySets, images).DealAll();
 }

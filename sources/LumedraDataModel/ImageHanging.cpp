@@ -47,9 +47,7 @@ bool ImageHanging::MergeDisplaySets() {
 }
 
 std::vector<DMDicomTreeElement*> ImageHanging::GetImageLoadOrder() const {
-    if (settings.hangingProtocolManager.GetCount() == 0)
-        return {};
-    return ::GetImageLoadOrder(workList, *document.GetSelectedHangingProtocol(), displaySets);
+    return ::GetImageLoadOrder(workList, displaySets);
 }
 
 void ImageHanging::OnImageLoaded(DMImage& image) {

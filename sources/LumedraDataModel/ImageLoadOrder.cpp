@@ -53,8 +53,7 @@ void Sort(Elements& images, const DMImageSortingData& sorting) {
 
 } // namespace
 
-std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, const DMHangingProtocol& protocol,
-                                                   const DMDisplaySetManager& displaySets) {
+std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, const DMDisplaySetManager& displaySets) {
     Elements images = workList.GetSelectedImageElements();
     RemoveModalities(images, {"PR", "KO"});
     std::unordered_map<const DMDicomTreeElement*, Elements> imagesBySeries;
@@ -74,7 +73,7 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
             others.Add(shown);
         }
     };
-    for (const auto& monitor : protocol.GetMonitors())
+    for (const auto& monitor : displaySets.GetHangingProtocol().GetMonitors())
         if (monitor.mbEnabled)
             for (const auto& viewPort : monitor.GetViewPorts())
                 if (!viewPort.IsForLocalizer())

@@ -1,9 +1,10 @@
 #include "LumedraDataModel/MatchingProtocols.h"
 
+#include "LumedraDataModel/AuxiliarySeries.h"
 #include "LumedraDataModel/BuiltInProtocols/BuiltInProtocolTable.h"
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 #include "LumedraDataModel/CriteriaMatching.h"
-#include "LumedraDataModel/DealDisplaySets.h"
+#include "LumedraDataModel/MammographyView.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/RecentStudies.h"
@@ -43,15 +44,23 @@ std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const
     return count;
 }
 
-// Radiographs lie side by side, all others of a series behind each other.
+// Radiographs lie side by side, all others of a series behind each other. Mammograms need room for the standard views,
+// and each has the other breast beside it.
 std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeries) {
-    std::size_t count = 0;
+    constexpr std::size_t standardViews = 4;
+    std::size_t count = 0, mammograms = 0;
     for (const auto* series : allSeries)
-        if (!IsLocalizer(*series))
+        if (IsMammogram(*series))
+            mammograms += series->GetChildren().size();
+        else if (!IsAuxiliary(*series))
             count += IsStackModality(series->GetAttributeValue(tag::Modality).value_or(""))
                          ? 1
                          : series->GetChildren().size();
-    return static_cast<std::ptrdiff_t>(count);
+    return static_cast<std::ptrdiff_t>(count + (mammograms < 3 ? mammograms : standardViews));
+}
+
+bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
+    return std::ranges::any_of(allSeries, [](const auto* series) { return HasModality(*series, {"CR", "DX"}); });
 }
 
 // A single radiograph or stack has a whole monitor, and of several radiographs none is left out.
@@ -60,9 +69,7 @@ bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElemen
     const auto needed = CountNeededPlaces(newest), places = CountPlacesOfNewestStudy(protocol, monitors);
     if (newest.size() == 1 && needed == 1)
         return !protocol.UsesPriorStudy() && places <= std::ssize(GetShownMonitors(protocol, monitors));
-    return places >= needed || std::ranges::none_of(newest, [](const auto* series) {
-               return HasModality(*series, {"CR", "DX"});
-           });
+    return places >= needed || !HasRadiographs(newest);
 }
 
 using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
@@ -77,8 +84,8 @@ bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangin
     return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
 }
 
-// The first suitable protocol; when the newest study does not fit into it, the smallest grid with so many places,
-// unless the user has put that protocol first.
+// The first suitable protocol, if the newest study fits into it or the user has put it first. Radiographs may fit into
+// a later one. Else it is the smallest grid with so many places.
 const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matching, const IsSuitable& isSuitable,
                                       const std::vector<DMDicomTreeElement*>& newest, std::ptrdiff_t placesInGrid,
                                       const DMMonitorManager& monitors) {
@@ -86,6 +93,10 @@ const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matc
     const auto* const first = found == matching.end() ? nullptr : &*found;
     if (first && (Fits(*first, newest, monitors) || IsPutFirstByUser(*first, matching, isSuitable)))
         return first;
+    if (HasRadiographs(newest))
+        for (const auto& protocol : matching)
+            if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, newest, monitors))
+                return &protocol;
     const DMHangingProtocol* smallest = nullptr;
     for (const auto& protocol : matching) {
         const auto places = CountPlacesOfNewestStudy(protocol, monitors);
@@ -137,10 +148,12 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
     const auto* const usual = ChooseProtocol(matching, workList, monitors);
     if (!usual || usual->UsesPriorStudy() || workList.GetSelectedStudies().size() < 2)
         return usual;
-    const auto compares = [&, usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
-        return protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
-    };
     const auto newest = GetNewestSeries(workList);
+    // Protocols with earlier mammograms have no more than one view, while a grid has all of them side by side.
+    const bool isOfBreast = std::ranges::any_of(newest, [](const auto* series) { return IsMammogram(*series); });
+    const auto compares = [&, usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
+        return !isOfBreast && protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
+    };
     const auto* const found = FindProtocol(matching, compares, newest, CountNeededPlaces(newest) + 1, monitors);
     return found ? found : usual;
 }

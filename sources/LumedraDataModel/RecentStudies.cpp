@@ -1,11 +1,13 @@
 #include "LumedraDataModel/RecentStudies.h"
 
+#include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/CriteriaMatching.h"
+#include "LumedraInfrastructure/Numbers.h"
 #include "StudyDataModel/DMHangingProtocol.h"
-#include "StudyDataModel/DMWorkList.h"
 
 #include <set>
+#include <tuple>
 
 namespace {
 
@@ -38,8 +40,31 @@ DMDicomDateTime GetDateTime(const DMDicomTreeElement& element, std::uint32_t dat
 } // namespace
 
 void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements) {
-    std::ranges::stable_sort(elements, std::greater<>(),
-                             [](const auto* element) { return GetDateTime(*element, tag::StudyDate, tag::StudyTime); });
+    struct Place {
+        DMDicomDateTime time;
+        std::size_t study; // two may have one time
+        int series;
+        DMDicomTreeElement* element;
+    };
+    std::map<const DMDicomTreeElement*, std::size_t> studies;
+    std::vector<Place> places;
+    for (auto* const element : elements) {
+        const auto* const own = element->GetLevel() == level::Study ? element : element->GetAncestor(level::Study);
+        const auto study = studies.try_emplace(own, studies.size()).first->second;
+        const auto series = element->GetAttributeValue(tag::SeriesNumber, Relatives::Ancestors).value_or("");
+        places.push_back(
+            {GetDateTime(*element, tag::StudyDate, tag::StudyTime), study, LeadingInteger(series), element});
+    }
+    std::ranges::stable_sort(places, [](const Place& a, const Place& b) {
+        return b.time < a.time || (!(a.time < b.time) && std::tie(a.study, a.series) < std::tie(b.study, b.series));
+    });
+    std::ranges::transform(places, elements.begin(), &Place::element);
+}
+
+RecentStudies::RecentStudies(std::vector<DMDicomTreeElement*> shown, const DMHangingProtocol& protocol)
+    : series(std::move(shown)) {
+    RemoveModalities(series, {"PR", "KO", "SR"});
+    series = FindSeriesFor(protocol, series);
 }
 
 DMCriteriumCollection RecentStudies::Resolve(DMCriteriumCollection criteria) {
@@ -71,10 +96,10 @@ const RecentStudies::DateTimes& RecentStudies::GetDateTimes(std::uint32_t dateTa
     if (!isNew)
         return entry->second;
     std::set<DMDicomDateTime> sorted;
-    for (const auto* series : GetSeries()) {
+    for (const auto* each : series) {
         // What the archive has not told of the series, its images do when they come.
-        const bool isKnown = HasValue(*series, dateTag) && HasValue(*series, timeTag);
-        for (const auto* image : series->GetSelectedChildren()) {
+        const bool isKnown = HasValue(*each, dateTag) && HasValue(*each, timeTag);
+        for (const auto& image : each->GetChildren()) {
             sorted.insert(GetDateTime(*image, dateTag, timeTag));
             if (isKnown)
                 break;
@@ -82,10 +107,4 @@ const RecentStudies::DateTimes& RecentStudies::GetDateTimes(std::uint32_t dateTa
     }
     entry->second.assign(sorted.begin(), sorted.end());
     return entry->second;
-}
-
-std::vector<DMDicomTreeElement*> RecentStudies::GetSeries() const {
-    auto series = workList.GetSelectedSeries();
-    RemoveModalities(series, {"PR", "KO", "SR"});
-    return FindSeriesFor(protocol, series);
 }

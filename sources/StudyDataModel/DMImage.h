@@ -80,6 +80,8 @@ public:
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
     // Adds what has come into the stored records since. True when there is any.
     bool ReadNewAnnotations();
+    void SetSeen() { seen = true; } // by the user, in a viewport
+    bool IsSeen() const { return seen; }
     // What the user should hear of the image, such as why its templates cannot be seen; each text is given out once.
     std::vector<std::string> TakeMessages() { return std::exchange(messages, {}); }
 
@@ -140,6 +142,7 @@ private:
     ImagePlane plane = ImagePlane::Unknown;
     std::string loadFailure;
     bool valid = false;
+    bool seen = false;
     bool mammoOrientationKnown = false;
     int mammoOrientation = 0;
     mutable double pixelAspectRatio = -1; // not read yet

@@ -117,7 +117,7 @@ TEST(RecentStudies, StandForWordsInCriteria) {
             DMCriteriumCollection criteria;
             criteria.AddCriterium({tag::StudyTime, IsEqual, {"123000"}});
             criteria.AddCriterium({tag::StudyDate, IsEqual, {word, "MostRecent"}});
-            const auto resolved = RecentStudies(workList, DMHangingProtocol()).Resolve(criteria);
+            const auto resolved = RecentStudies(workList.GetSelectedSeries(), DMHangingProtocol()).Resolve(criteria);
             EXPECT_EQ(resolved.GetCriteriumByTag(tag::StudyDate).GetValue(0), dates[i]) << word;
             const bool isThere = dates[i] != std::string("INVALID");
             EXPECT_THAT(resolved.GetCriteriumByTag(tag::StudyTime).GetValues(),
@@ -126,7 +126,10 @@ TEST(RecentStudies, StandForWordsInCriteria) {
     }
     DMCriteriumCollection plain;
     plain.AddCriterium({tag::StudyDate, IsEqual, {"2019-05-05"}});
-    EXPECT_EQ(RecentStudies(workList, DMHangingProtocol()).Resolve(plain).GetCriteriumByTag(tag::StudyDate).GetValue(0),
+    EXPECT_EQ(RecentStudies(workList.GetSelectedSeries(), DMHangingProtocol())
+                  .Resolve(plain)
+                  .GetCriteriumByTag(tag::StudyDate)
+                  .GetValue(0),
               "2019-05-05");
 }
 
@@ -139,6 +142,6 @@ TEST(RecentStudies, LearnFromTheImages) {
     workList.SetSelected(true, false, true);
     DMCriteriumCollection criteria;
     criteria.AddCriterium({tag::StudyDate, IsEqual, {"MostRecent"}});
-    const auto resolved = RecentStudies(workList, DMHangingProtocol()).Resolve(criteria);
+    const auto resolved = RecentStudies(workList.GetSelectedSeries(), DMHangingProtocol()).Resolve(criteria);
     EXPECT_THAT(resolved.GetCriteriumByTag(tag::StudyTime).GetValues(), ElementsAre("10:15:00"));
 }

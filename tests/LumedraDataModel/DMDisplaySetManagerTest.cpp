@@ -53,7 +53,7 @@ protected:
         return series;
     }
     DMDisplaySet* GetDisplaySet(std::size_t monitor, std::size_t viewPort) const {
-        return protocols.GetHangingProtocol(0)->GetMonitor(monitor).GetViewPortAt(viewPort).GetDisplaySet();
+        return manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(viewPort).GetDisplaySet();
     }
     static DMImage* ImageOf(const DMDicomTreeElement& series, std::size_t index) {
         return dynamic_cast<DMImage*>(series.GetChildren().at(index).get());
@@ -143,8 +143,7 @@ TEST_F(DMDisplaySetManagerTest, ImagesAreLoadedInTheOrderInWhichTheyAreSeen) {
                               image->GetAttributeValue(tag::InstanceNumber).value());
         return numbers;
     };
-    const auto& protocol = *protocols.GetHangingProtocol(0);
-    EXPECT_THAT(numbersOf(GetImageLoadOrder(workList, protocol, manager)),
+    EXPECT_THAT(numbersOf(GetImageLoadOrder(workList, manager)),
                 ElementsAre("axial00001", "axial00003", "scout00005", "thorax00001", "axial00002", "scout00004"))
         << "first what is seen first, ascending and descending, then one image of each other series";
 }

@@ -44,7 +44,7 @@ protected:
 
     Names GetDeal(ImagesToCome images = ImagesToCome::None) {
         Names names;
-        for (const auto& monitor : DealDisplaySets(*protocols.GetHangingProtocol(0), manager, images))
+        for (const auto& monitor : DealDisplaySets(manager, images))
             for (const auto& dealt : monitor) {
                 names.push_back(dealt.displaySet ? ValueOf(*dealt.displaySet->GetSeries(), tag::SeriesDescription)
                                                  : "");

@@ -136,7 +136,7 @@ QImage DrawViewPort(const DealtImages& images, DMViewPortPresentationState state
 } // namespace
 
 Deal Workstation::GetDeal() const {
-    return DealDisplaySets(*document->GetSelectedHangingProtocol(), document->GetDisplaySets(), ImagesToCome::None);
+    return DealDisplaySets(document->GetDisplaySets(), ImagesToCome::None);
 }
 
 std::vector<std::size_t> Workstation::CountShownFrames() {

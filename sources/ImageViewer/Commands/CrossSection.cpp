@@ -12,9 +12,7 @@
 bool CrossSection::ShowsSlices() const {
     if (!view.GetCurrentFrame() || !view.GetPlace())
         return false;
-    const auto& [monitor, position] = *view.GetPlace();
-    const auto& viewPort =
-        view.GetLumedraDocument().GetSelectedHangingProtocol()->GetMonitor(monitor).GetViewPortAt(position);
+    const auto& viewPort = view.GetViewPort();
     return !viewPort.IsForLocalizer() ||
            !MatchCriteria(viewPort.mDisplayCriteria.GetCriteria(), {view.GetCurrentImage()}, {});
 }

@@ -10,6 +10,7 @@
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMScoutFrameView.h"
 #include "ImageViewer/Views/DMViewportCompositeView.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
@@ -61,10 +62,7 @@ void DMImageViewerFrameWnd::FillPresetsMenu(QMenu& menu) {
 // Views
 
 const DMHangingProtocolMonitor* DMImageViewerFrameWnd::FindProtocolMonitor() const {
-    const DMHangingProtocolManager& protocols = GetLumedraDocument().GetHangingProtocolManager();
-    if (protocols.GetCount() == 0)
-        return nullptr;
-    const DMHangingProtocol& protocol = *protocols.GetSelectedHangingProtocol();
+    const DMHangingProtocol& protocol = GetLumedraDocument().GetDisplaySets().GetHangingProtocol();
     const auto index = static_cast<std::size_t>(GetVirtualMonitor());
     if (index >= protocol.GetNumberOfMonitors() || !protocol.GetMonitor(index).mbEnabled)
         return nullptr;

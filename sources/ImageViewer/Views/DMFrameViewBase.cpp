@@ -3,6 +3,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/ViewportTexts.h"
+#include "LumedraDataModel/AuxiliarySeries.h"
 #include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -82,10 +83,18 @@ POINT DMFrameViewBase::ToViewport(const QPointF& position) const {
 
 void DMFrameViewBase::SetViewPort(std::size_t monitor, std::size_t position) {
     place = {monitor, position};
-    viewPort = GetLumedraDocument().GetSelectedHangingProtocol()->GetMonitor(monitor).GetViewPortAt(position);
-    state.Assign(viewPort.mViewPortPresentationState);
+    viewPort = GetLumedraDocument().GetDisplaySets().GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position);
+    BeginAsProtocolSays();
     if (std::shared_ptr<const DMSortMethod> sorting = state.GetImageSortingData().CreateSortMethod())
         GetFrameList().SetSortMethod(sorting);
+}
+
+// A viewport for localizers hides annotations. A stack that is read there has them.
+void DMFrameViewBase::BeginAsProtocolSays() {
+    state.Assign(viewPort.mViewPortPresentationState);
+    const DMDisplaySet* const set = GetDisplaySet();
+    if (set && viewPort.IsForLocalizer() && !IsAuxiliary(*set->GetSeries()))
+        state.ShowOverlay(OverlayType::Annotations, true);
 }
 
 void DMFrameViewBase::OnInitialUpdate() {
@@ -96,16 +105,14 @@ void DMFrameViewBase::OnInitialUpdate() {
 void DMFrameViewBase::TakeDeal(ImagesToCome toCome) {
     if (!place || hasNavigated)
         return;
-    DMLumedraDoc& document = GetLumedraDocument();
-    const DMHangingProtocol& protocol = *document.GetSelectedHangingProtocol();
-    const Deal deal = DealDisplaySets(protocol, document.GetDisplaySets(), toCome);
+    const Deal deal = DealDisplaySets(GetLumedraDocument().GetDisplaySets(), toCome);
     const auto& [monitor, position] = *place;
     if (monitor >= deal.size() || position >= deal[monitor].size())
         return;
     const auto& [dealtSet, dealtFrame] = deal[monitor][position];
     firstFrame = dealtFrame ? std::optional(*dealtFrame) : std::nullopt;
     if (dealtSet != GetDisplaySet())
-        return ShowDisplaySet(dealtSet);
+        ShowDisplaySet(dealtSet);
     GoToBeginning();
     FollowList();
 }
@@ -120,7 +127,7 @@ void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
     placeFromSlice = {};
     const DMViewPortPresentationState* const former = images.ChangeDisplaySet(set, state);
     state.ReleaseFrame();
-    state.Assign(viewPort.mViewPortPresentationState);
+    BeginAsProtocolSays();
     if (former)
         state.Restore(*former);
     else
@@ -390,6 +397,7 @@ bool DMFrameViewBase::ShowFrame() {
     OnFrameChanged();
     if (isActive)
         TellShownFrame();
+    NoteSeen();
     return state.GetFrame().IsValid();
 }
 
@@ -405,6 +413,17 @@ void DMFrameViewBase::TakeFrame(const DMFrame& frame) {
         state.ReleaseFrame();
         pixels.MarkNoImage(exception.GetDescription());
     }
+}
+
+// As long as images are coming, another one may still take its place.
+void DMFrameViewBase::NoteSeen() {
+    DMImage* const image = state.GetFrame().GetImage();
+    const bool areAllThere = GetLumedraDocument().AreImagesShown();
+    if (!image || !(hasNavigated || areAllThere) || !DMDisplaySetManager::IsUnseenRadiograph(*image))
+        return;
+    image->SetSeen();
+    if (areAllThere)
+        GetLumedraDocument().UpdateAllViews(nullptr, hint::PresentationOutdated); // they tell how many are left
 }
 
 void DMFrameViewBase::ReapplyState() {
@@ -457,7 +476,7 @@ void DMFrameViewBase::ResetOwnLook() {
     TurnImages(*GetDisplaySet(), *frame, [](DMImage& image) { image.RestoreOrientation(); });
     OnLeavingFrame();
     state.ReleaseFrame(); // its look is not to be kept
-    state.Assign(viewPort.mViewPortPresentationState);
+    BeginAsProtocolSays();
     ShowFrame();
 }
 
@@ -550,6 +569,8 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
         return OnDicomOverlayChanged(GetPayload<DMDicomOverlayHint>(payload).configuration);
     case hint::FramesChanged:
         return OnFramesChanged(GetPayload<DMFrameVectorHint>(payload).frames);
+    case hint::ImagesReady:
+        return NoteSeen();
     case hint::PresentationOutdated:
         UpdateSeriesStatus();
         return UpdateTexts();

@@ -48,9 +48,10 @@ public:
 
     DMLumedraDoc& GetLumedraDocument() const;
 
-    // Which viewport of the selected hanging protocol this is. To be told before the first update.
+    // Which viewport of the hanging protocol this is. To be told before the first update.
     virtual void SetViewPort(std::size_t monitor, std::size_t position);
     const std::optional<ViewportPlace>& GetPlace() const { return place; }
+    const DMHangingProtocolMonitorViewPort& GetViewPort() const { return viewPort; }
 
     DMDisplaySet* GetDisplaySet() const { return images.GetDisplaySet(); } // null: none, or it has gone
     void CheckDisplaySet(const DMDisplaySet* set) const;                   // throws when the document has it no more
@@ -133,6 +134,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void BeginAsProtocolSays();
     void TakeDeal(ImagesToCome toCome);
     void TakeOverFromEmptyView();
     void GoToBeginning();
@@ -148,6 +150,7 @@ private:
     bool IsFrameShown() const; // the current one of the list
     void KeepLook();
     void TakeFrame(const DMFrame& frame);
+    void NoteSeen();
     void ResetOwnLook();
     void UpdateOverlays();
     void UpdateSeriesStatus();

@@ -113,7 +113,7 @@ DMViewportCompositeView::~DMViewportCompositeView() {
 
 void DMViewportCompositeView::SetViewPort(std::size_t monitor, std::size_t position) {
     DMFrameViewBase::SetViewPort(monitor, position);
-    matrix = GetLumedraDocument().GetSelectedHangingProtocol()->GetMonitor(monitor).GetViewPortAt(position).tileMatrix;
+    matrix = GetViewPort().tileMatrix;
     for (int index = 0; index < matrix.GetRows() * matrix.GetColumns(); ++index) {
         tiles.push_back(new Tile({GetDocument(), GetParentFrame()}, *this));
         tiles.back()->GetState().Assign(GetState());

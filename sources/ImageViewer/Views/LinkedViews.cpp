@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/DMHangingProtocol.h"
@@ -77,7 +78,7 @@ DMFrameViewBase* FindPairedView(DMFrameViewBase& view) {
     if (!GetViewingToolSettings().isPairedMode || !view.GetPlace() || !ShowsBreast(view))
         return nullptr;
     DMLumedraDoc& document = view.GetLumedraDocument();
-    const auto beside = FindPlaceBeside(*view.GetPlace(), *document.GetSelectedHangingProtocol());
+    const auto beside = FindPlaceBeside(*view.GetPlace(), document.GetDisplaySets().GetHangingProtocol());
     for (platform::View* const each : document.GetViews())
         if (auto* const other = dynamic_cast<DMFrameViewBase*>(each);
             other && beside && other->GetPlace() == beside && ShowsBreast(*other))

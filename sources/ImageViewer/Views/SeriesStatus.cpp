@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/IsLoadingImages.h"
 #include "LumedraDataModel/RecentStudies.h"
@@ -32,4 +33,6 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         if (!isLoading && missingReason.empty())
             missingReason = image->GetInvalidReason();
     }
+    if (document.AreImagesShown())
+        unseenImages = document.GetDisplaySets().CountUnseenRadiographs();
 }

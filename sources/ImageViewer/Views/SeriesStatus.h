@@ -14,4 +14,5 @@ struct SeriesStatus {
     int missingImages = 0;
     bool isLoading = false;    // so the missing images may still come
     std::string missingReason; // why the first of them could not be had: a thousand reasons would hide the picture
+    std::size_t unseenImages = 0; // radiographs that no viewport has shown yet, when all have come
 };

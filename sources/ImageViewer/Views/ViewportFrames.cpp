@@ -5,7 +5,7 @@
 
 const DMViewPortPresentationState* ViewportFrames::ChangeDisplaySet(DMDisplaySet* set,
                                                                     const DMViewPortPresentationState& former) {
-    if (const auto left = displaySet.lock()) {
+    if (const auto left = displaySet.lock(); left && list.HasFrames()) {
         formerPresentations[left] = DMDisplaySetPresentation(former, list);
         formerPresentations[left].GetPresentationState().DetachOverlays(); // their images may go meanwhile
     }

@@ -17,6 +17,7 @@
 
 namespace {
 
+constexpr unsigned imagesNotShownText = 6230;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, warning{-11, RGB(0xff, 0xb0, 0x30)};
 
 float GetLineHeight(const ViewportTexts::Style& style) {
@@ -100,6 +101,8 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
     if (status.missingImages > 0)
         addWarning(platform::FormatString(status.isLoading ? text::ImagesToCome : text::ImagesMissing,
                                           {std::to_string(status.missingImages)}));
+    if (status.unseenImages > 0)
+        addWarning(platform::FormatString(imagesNotShownText, {std::to_string(status.unseenImages)}));
     if (!status.priorDate.empty())
         addWarning(platform::FormatString(text::PriorStudy, {status.priorDate}));
 }

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/RecentStudies.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -260,7 +261,10 @@ DMDicomAttributesListView::Elements DMDicomAttributesListView::CollectRows() con
     const DMWorkList& workList = GetLumedraDocument().GetCurrentWorkList();
     if (level == level::Patient)
         return workList.GetPatients();
-    return workList.IsSelected() ? workList.GetSelectedDescendants(level) : Elements();
+    auto elements = workList.IsSelected() ? workList.GetSelectedDescendants(level) : Elements();
+    if (level == level::Series)
+        SortNewestFirst(elements); // those that are alike in the column by which the user sorts
+    return elements;
 }
 
 bool DMDicomAttributesListView::IsBesideSelection(const DMDicomTreeElement& element) const {

@@ -94,6 +94,47 @@ TEST_F(DMFrameViewBaseTest, RadiographsOfOneSeriesShareOutTheViewports) {
     EXPECT_THAT(GetShownImages(), UnorderedElementsAre(images.at(0), images.at(1), nullptr));
 }
 
+// Each mammogram that comes may change what the viewports are about to show.
+TEST(DMFrameViewBase, MammogramsFindTheirPlaceInWhateverOrderTheyArrive) {
+    for (std::size_t first = 0; first < 4; ++first) {
+        ViewingStation station;
+        const auto images = station.AddImages(samples::Mammography({.matrix = 32}));
+        station.Hang(2, 2);
+        for (std::size_t index = 0; index < images.size(); ++index)
+            station.Receive(*images.at((first + index) % images.size()));
+        station.ReceiveAll();
+        std::vector<DMImage*> shown;
+        for (int index = 0; index < 4; ++index)
+            shown.push_back(station.GetView(index).GetCurrentImage());
+        EXPECT_EQ(shown, images) << "the first one was " << first;
+    }
+}
+
+// The user has chosen what to open next, but still looks at these images.
+TEST_F(DMFrameViewBaseTest, ViewportsKeepTheirProtocolWhenAnotherIsSelected) {
+    station.Show(samples::MrBrain({.matrix = 32, .images = 3}), 1, 3);
+    auto& protocols = station.document.GetHangingProtocolManager();
+    protocols.AddHangingProtocol({{DMHangingProtocolMonitor(true, 1, 1, true)}, "Next"});
+    protocols.SelectHangingProtocol("Next");
+    DMFrameView& last = station.GetView(2);
+    const auto* const image = last.GetCurrentImage();
+    EXPECT_NO_THROW(last.StepBy(1));
+    EXPECT_NE(last.GetCurrentImage(), image);
+    station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+    EXPECT_THAT(GetShownImages(), Each(NotNull()));
+}
+
+TEST_F(DMFrameViewBaseTest, AStackInThePlaceOfALocalizerShowsItsMeasurements) {
+    DMHangingProtocolMonitorViewPort scout;
+    scout.mViewPortPresentationState.ShowOverlay(OverlayType::Annotations, false);
+    scout.mViewPortPresentationState.ShowOverlay(OverlayType::ScoutLines, true);
+    station.AddImages(samples::CtThorax({.matrix = 32, .images = 5}));
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 2, true, {scout, scout})}, "Scouts"});
+    station.ReceiveAll();
+    EXPECT_TRUE(station.GetView(0).GetState().IsOverlayShown(OverlayType::Annotations));
+    EXPECT_FALSE(station.GetView(1).GetState().IsOverlayShown(OverlayType::Annotations)) << "a real localizer";
+}
+
 TEST_F(DMFrameViewBaseTest, TellsWhyItsImagesCannotBeShown) {
     const auto withoutPixels = [make = CtSlices(1).front()] {
         auto dataset = make();

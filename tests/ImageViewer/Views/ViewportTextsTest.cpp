@@ -58,3 +58,17 @@ TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
     view.OnCmdMsg(command::ShowDicomOverlay, 0, {});
     EXPECT_EQ(CountWarningPixels(view), warningPixels) << "warnings stay when the user hides the texts";
 }
+
+TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
+    ViewingStation station;
+    station.Show(samples::Mammography({.matrix = 32}), 1, 2);
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    for (int index = 0; index < 2; ++index)
+        EXPECT_THAT(GetTexts(station.GetView(index)), Contains("Images not shown: 2"));
+    station.GetView(1).StepBySeries(1);
+    EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Images not shown: 1")) << "in every viewport";
+    station.GetView(1).StepBySeries(1);
+    station.GetView(1).StepBySeries(-1);
+    EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Images not shown"))));
+}

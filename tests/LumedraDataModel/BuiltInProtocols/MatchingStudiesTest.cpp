@@ -1,19 +1,5 @@
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
-#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
-#include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DealDisplaySets.h"
-#include "LumedraDataModel/DefaultWindowLevels.h"
-#include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/BuiltInProtocols/OpenedStudies.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
-#include "StudyDataModel/CreateTreeElement.h"
-#include "StudyDataModel/DMDisplaySet.h"
-#include "StudyDataModel/DMHangingProtocol.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
-#include "StudyDataModel/DMImage.h"
-#include "StudyDataModel/DMWorkList.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -33,67 +19,66 @@ struct Study {
 };
 using Studies = std::vector<Study>;
 
-// A document whose user has opened studies of one patient, in the order in which the work list has them.
-class OpenedStudies {
-public:
-    explicit OpenedStudies(const Studies& studies, std::size_t monitorsWithGrids = 1) {
-        document.GetMonitorManager().CreateDefaultVirtualMonitors();
-        CreateDefaultWindowLevels(document.GetWindowLevelManager());
-        CreateDefaultHangingProtocols(document.GetHangingProtocolManager(), document.GetDicomOverlayConfigurations(),
-                                      document.GetWindowLevelManager(), monitorsWithGrids);
-        int number = 0;
-        for (const auto& study : studies) {
-            const samples::Examination examination{.number = ++number,
-                                                   .date = std::to_string(study.year) + "0311",
-                                                   .time = study.time,
-                                                   .matrix = 32,
-                                                   .images = 2};
-            for (const auto& makeImage : study.make(examination))
-                AddImage(std::make_unique<DMDataset>(makeImage()), study.changes);
+OpenedStudies::Datasets MakeImages(const Studies& studies) {
+    OpenedStudies::Datasets images;
+    int number = 0;
+    for (const auto& study : studies) {
+        const samples::Examination examination{.number = ++number,
+                                               .date = std::to_string(study.year) + "0311",
+                                               .time = study.time,
+                                               .matrix = 32,
+                                               .images = 2};
+        for (const auto& makeImage : study.make(examination)) {
+            images.push_back(std::make_unique<DMDataset>(makeImage()));
+            for (const auto& [tag, value] : study.changes) {
+                if (value.empty())
+                    images.back()->RemoveTag(tag);
+                else
+                    images.back()->SetValue(tag, value);
+            }
         }
-        document.GetWorkList().SetSelected(true, false, true);
     }
+    return images;
+}
+
+// Samples of one patient, in the order in which the work list has them.
+class OpenedSamples : public OpenedStudies {
+public:
+    explicit OpenedSamples(const Studies& studies, std::size_t monitorsWithGrids = 1)
+        : OpenedStudies(MakeImages(studies), monitorsWithGrids) {}
 
     Names FindProtocols() {
         Names names;
-        for (const auto& protocol : document.FindMatchingHangingProtocols(true))
+        for (const auto& protocol : GetDocument().FindMatchingHangingProtocols(true))
             names.push_back(protocol.GetName());
         return names;
     }
     Names GetAllProtocols() {
         Names names;
-        for (const auto& protocol : document.GetHangingProtocolManager().GetHangingProtocols())
+        for (const auto& protocol : GetDocument().GetHangingProtocolManager().GetHangingProtocols())
             names.push_back(protocol->GetName());
         return names;
-    }
-    const std::string& ChooseProtocol() {
-        document.FindMatchingHangingProtocols(true);
-        document.SelectMatchingHangingProtocol();
-        return document.GetSelectedHangingProtocol()->GetName();
     }
 
     void PutFirst(const std::string& protocol) {
         const auto names = GetAllProtocols();
         const auto index = static_cast<std::size_t>(std::ranges::find(names, protocol) - names.begin());
-        document.GetHangingProtocolManager().SwapHangingProtocols(0, index);
+        GetDocument().GetHangingProtocolManager().SwapHangingProtocols(0, index);
     }
     const std::string& ChooseProtocolWithPrior() {
         ChooseProtocol();
-        document.SelectHangingProtocolWithPrior();
-        return document.GetSelectedHangingProtocol()->GetName();
+        GetDocument().SelectHangingProtocolWithPrior();
+        return GetDocument().GetSelectedHangingProtocol()->GetName();
     }
 
     // What each viewport shows: the year, and the view or the series.
     Names Show(std::string_view protocolName) {
-        const auto& protocol = *document.GetHangingProtocolManager().GetHangingProtocolByName(protocolName);
-        document.SelectHangingProtocol(protocol);
-        document.BuildDisplaySets(protocol.GetNumberOfMonitors());
-        for (auto* image : document.GetWorkList().GetSelectedImages())
-            document.OnImageLoaded(*image);
+        auto& protocols = GetDocument().GetHangingProtocolManager();
+        GetDocument().SelectHangingProtocol(*protocols.GetHangingProtocolByName(protocolName));
         Names shown;
-        for (const auto& monitor : DealDisplaySets(protocol, document.GetDisplaySets(), ImagesToCome::None))
+        for (const auto& monitor : View())
             for (const auto& images : monitor)
-                shown.push_back(Describe(images));
+                shown.push_back(images.displaySet ? Describe(GetFirstFrame(images)) : "");
         return shown;
     }
 
@@ -104,45 +89,14 @@ public:
     }
 
 private:
-    void AddImage(std::unique_ptr<DMDataset> dataset, const Values& changes) {
-        for (const auto& [tag, value] : changes) {
-            if (value.empty())
-                dataset->RemoveTag(tag);
-            else
-                dataset->SetValue(tag, value);
-        }
-        DMDicomTreeElement* parent = &document.GetWorkList();
-        for (const auto& [level, tag] : {std::pair(level::Patient, tag::PatientID),
-                                         {level::Study, tag::StudyInstanceUID},
-                                         {level::Series, tag::SeriesInstanceUID}}) {
-            std::string uid;
-            dataset->FindString(tag, uid);
-            auto& element = elements[uid];
-            if (!element) {
-                parent->AddChild(CreateTreeElement(*dataset, level));
-                element = parent->GetChildren().back().get();
-            }
-            parent = element;
-        }
-        auto image = CreateTreeElement(std::move(dataset));
-        image->ValidateDataset();
-        parent->AddChild(std::move(image));
-    }
-
-    static std::string Describe(const DealtImages& images) {
-        if (!images.displaySet)
-            return "";
-        const auto* frame = images.firstFrame ? images.firstFrame : images.displaySet->GetFrameList().GetFirstFrame();
+    static std::string Describe(const DMFrame& frame) {
         const auto getValue = [&](std::uint32_t tag) {
-            return frame->GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+            return frame.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
         };
         const auto date = getValue(tag::StudyDate), view = getValue(tag::ViewPosition);
         const bool isBreast = getValue(tag::Modality) == "MG";
         return date.substr(0, 4) + " " + (view.empty() || isBreast ? getValue(tag::SeriesDescription) : view);
     }
-
-    DMLumedraDoc document;
-    std::map<std::string, DMDicomTreeElement*> elements; // by their UIDs
 };
 
 } // namespace
@@ -161,7 +115,7 @@ TEST(BuiltInProtocolsForStudies, AreThoseOfTheirModalityAndBodyPart) {
     };
     for (auto [studies, names] : cases) {
         names.insert(names.end(), {"1 X 1", "2 X 2", "1 X 2", "2 X 1"});
-        EXPECT_EQ(OpenedStudies(studies).FindProtocols(), names);
+        EXPECT_EQ(OpenedSamples(studies).FindProtocols(), names);
     }
 }
 
@@ -179,7 +133,7 @@ TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideTheNewestWhereItIsWante
         {{{samples::CrThorax, 2024}}, {"AP-LAT (CR)", "2024 PA", "2024 LL"}},
     };
     for (const auto& [studies, shown] : cases) {
-        OpenedStudies opened(studies);
+        OpenedSamples opened(studies);
         EXPECT_EQ(opened.ShowWithName(opened.ChooseProtocolWithPrior()), shown);
     }
 }
@@ -192,7 +146,7 @@ TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
         {{{samples::Ultrasound, 2024}, {samples::Ultrasound, 2023}}, "1 X 2"},
     };
     for (const auto& [studies, protocol] : cases)
-        EXPECT_EQ(OpenedStudies(studies).ChooseProtocol(), protocol);
+        EXPECT_EQ(OpenedSamples(studies).ChooseProtocol(), protocol);
 }
 
 TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
@@ -220,7 +174,7 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
         {{{makeThree, 2024}, {makeFrontal, 2023}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", "2023 PA"}},
     };
     for (const auto& [studies, shown] : cases) {
-        OpenedStudies opened(studies);
+        OpenedSamples opened(studies);
         EXPECT_EQ(opened.ShowWithName(opened.ChooseProtocol()), shown);
     }
 }
@@ -229,7 +183,7 @@ TEST(BuiltInProtocolsForStudies, GiveWayToTheOneThatTheUserPutsFirst) {
     const auto makeSlices = [](const samples::Examination& examination) {
         return samples::Images{samples::CtThorax(examination).back()};
     };
-    OpenedStudies opened({{makeSlices, 2024}});
+    OpenedSamples opened({{makeSlices, 2024}});
     opened.PutFirst("THORAX-MEDIASTINUM");
     EXPECT_EQ(opened.ChooseProtocol(), "THORAX-MEDIASTINUM");
 }
@@ -238,9 +192,9 @@ TEST(BuiltInProtocolsForStudies, ShowMammogramsOfTodayOnOneMonitorAndEarlierOnes
     constexpr std::size_t monitors = 2;
     const Study today{samples::Mammography, 2024}, before{samples::Mammography, 2023};
     const Study inOneSeries{samples::Mammography, 2024, "101500", {{tag::SeriesInstanceUID, "1.2.3"}}};
-    EXPECT_EQ(OpenedStudies({today}, monitors).ChooseProtocol(), "MAMMO 2X2 (MG) (S)");
-    EXPECT_EQ(OpenedStudies({inOneSeries, before}, monitors).ChooseProtocol(), "2 X 2");
-    OpenedStudies opened({today, before}, monitors);
+    EXPECT_EQ(OpenedSamples({today}, monitors).ChooseProtocol(), "MAMMO 2X2 (MG) (S)");
+    EXPECT_EQ(OpenedSamples({inOneSeries, before}, monitors).ChooseProtocol(), "2 X 2");
+    OpenedSamples opened({today, before}, monitors);
     EXPECT_EQ(opened.ChooseProtocol(), "2 X 2");
     EXPECT_EQ(opened.Show("2 X 2"), (Names{"2024 RCC", "2024 LCC", "2024 RMLO", "2024 LMLO", "2023 RCC", "2023 LCC",
                                            "2023 RMLO", "2023 LMLO"}));
@@ -277,20 +231,19 @@ TEST(BuiltInProtocolsForStudies, ShowTheImagesThatTheirNamesPromise) {
          {"2023 LCC", "2024 LCC"}},
     };
     for (const auto& [studies, protocol, viewPorts] : cases)
-        EXPECT_EQ(OpenedStudies(studies).Show(protocol), viewPorts) << protocol;
+        EXPECT_EQ(OpenedSamples(studies).Show(protocol), viewPorts) << protocol;
 }
 
 TEST(BuiltInProtocolsForStudies, NeverShowNothing) {
-    OpenedStudies opened({{samples::CtThorax, 2024}, {samples::CtThorax, 2023}});
+    OpenedSamples opened({{samples::CtThorax, 2024}, {samples::CtThorax, 2023}});
     for (const auto& protocol : opened.GetAllProtocols())
         EXPECT_THAT(opened.Show(protocol), testing::Contains(testing::StartsWith("2024"))) << protocol;
-    EXPECT_EQ(opened.Show("MAMMO OLD-NEW LEFT CC (MG) (S)"),
-              (Names{"2024 Localizer", "2024 Thorax venous, soft tissue"}));
+    EXPECT_EQ(opened.Show("MAMMO OLD-NEW LEFT CC (MG) (S)"), (Names{"2023 Localizer", "2024 Localizer"}));
 }
 
 // Other studies of the patient do not take the place of the ones to be compared.
 TEST(BuiltInProtocolsForStudies, CountOnlyStudiesOfTheirKind) {
-    OpenedStudies opened({{samples::CrThorax, 2024, "080000"},
+    OpenedSamples opened({{samples::CrThorax, 2024, "080000"},
                           {samples::CtThorax, 2024, "093000"},
                           {samples::CtThorax, 2023},
                           {samples::CrThorax, 2022}});
@@ -322,5 +275,5 @@ TEST(BuiltInProtocolsForStudies, ShowImagesThatTellLess) {
          {"2024 RCC", "2024 LCC", "2024 RMLO", "2024 LMLO"}},
     };
     for (const auto& [what, study, protocol, viewPorts] : cases)
-        EXPECT_EQ(OpenedStudies({study}).Show(protocol), viewPorts) << what;
+        EXPECT_EQ(OpenedSamples({study}).Show(protocol), viewPorts) << what;
 }

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+
+class DMDicomTreeElement;
+
+// Which breast a mammogram shows, and from where. Machines tell it in many ways.
+struct MammographyView {
+    std::string side; // "R" or "L"; empty when the image does not tell
+    std::string view; // "CC", "MLO" and others; empty likewise
+
+    bool IsStandard() const; // one of the four that every examination has
+    bool operator==(const MammographyView&) const = default;
+    // As they hang: from above before oblique before all others, and the right breast on the left.
+    bool operator<(const MammographyView& other) const;
+};
+
+bool IsMammogram(const DMDicomTreeElement& image);
+MammographyView GetMammographyView(const DMDicomTreeElement& image);

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
+#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/DealDisplaySets.h"
+#include "LumedraDataModel/DefaultWindowLevels.h"
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "StudyDataModel/CreateTreeElement.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/DMWorkList.h"
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+// A document with the built-in protocols whose user opens studies of one patient. As from an archive, their series are
+// known at first, their images come later.
+class OpenedStudies {
+public:
+    using Datasets = std::vector<std::unique_ptr<DMDataset>>;
+
+    explicit OpenedStudies(Datasets images, std::size_t monitorsWithGrids = 1) {
+        document.GetMonitorManager().CreateDefaultVirtualMonitors();
+        CreateDefaultWindowLevels(document.GetWindowLevelManager());
+        CreateDefaultHangingProtocols(document.GetHangingProtocolManager(), document.GetDicomOverlayConfigurations(),
+                                      document.GetWindowLevelManager(), monitorsWithGrids);
+        for (auto& image : images)
+            Add(std::move(image));
+        document.GetWorkList().SetSelected(true, false, true);
+    }
+
+    DMLumedraDoc& GetDocument() { return document; }
+
+    const std::string& ChooseProtocol() {
+        document.FindMatchingHangingProtocols(true);
+        document.SelectMatchingHangingProtocol();
+        return document.GetSelectedHangingProtocol()->GetName();
+    }
+
+    // In the selected protocol
+    Deal View() {
+        document.BuildDisplaySets(document.GetSelectedHangingProtocol()->GetNumberOfMonitors());
+        for (auto* const element : document.GetImageLoadOrder()) {
+            auto& image = dynamic_cast<DMImage&>(*element);
+            if (auto dataset = std::move(datasets[&image])) {
+                image.SetDataset(std::move(dataset));
+                image.ValidateDataset();
+            }
+            document.OnImageLoaded(image);
+        }
+        return DealDisplaySets(document.GetDisplaySets(), ImagesToCome::None);
+    }
+
+    static const DMFrame& GetFirstFrame(const DealtImages& images) {
+        return images.firstFrame ? *images.firstFrame : *images.displaySet->GetFrameList().GetFirstFrame();
+    }
+
+private:
+    void Add(std::unique_ptr<DMDataset> dataset) {
+        DMDicomTreeElement* parent = &document.GetWorkList();
+        for (const auto& [level, tag] : {std::pair(level::Patient, tag::PatientID),
+                                         {level::Study, tag::StudyInstanceUID},
+                                         {level::Series, tag::SeriesInstanceUID}}) {
+            std::string uid;
+            dataset->FindString(tag, uid);
+            auto& element = elements[uid];
+            if (!element) {
+                parent->AddChild(CreateTreeElement(*dataset, level));
+                element = parent->GetChildren().back().get();
+            }
+            parent = element;
+        }
+        auto image = std::make_unique<DMImage>();
+        for (const auto tag : {tag::SOPInstanceUID, tag::SOPClassUID, tag::InstanceNumber}) {
+            std::string value;
+            dataset->GetValueString(tag, value);
+            image->SetAttributeValue(tag, value);
+        }
+        datasets[image.get()] = std::move(dataset);
+        parent->AddChild(std::move(image));
+    }
+
+    DMLumedraDoc document;
+    std::map<std::string, DMDicomTreeElement*> elements; // by their UIDs
+    std::map<const DMImage*, std::unique_ptr<DMDataset>> datasets; // that have not come yet
+};

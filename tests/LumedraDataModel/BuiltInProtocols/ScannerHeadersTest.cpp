@@ -1,0 +1,375 @@
+#include "LumedraDataModel/BuiltInProtocols/OpenedStudies.h"
+#include "LumedraDataModel/Monitors/ReplacedMonitors.h"
+
+#include <dcmtk/dcmdata/dcpath.h>
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using Headers = std::vector<std::string>; // "ViewPosition=CC", as dcmodify takes them
+
+// Images of one series that differ in nothing but their place.
+struct Images {
+    int series;
+    const char* name; // by which the test knows them
+    int count;
+    Headers headers = {};
+};
+
+struct Study {
+    const char* date;
+    Headers headers; // of all images
+    std::vector<Images> images;
+};
+
+const std::string axial = "ImageOrientationPatient=1\\0\\0\\0\\1\\0",
+                  coronal = "ImageOrientationPatient=1\\0\\0\\0\\0\\-1",
+                  sagittal = "ImageOrientationPatient=0\\1\\0\\0\\0\\-1",
+                  localizer = "ImageType=ORIGINAL\\PRIMARY\\LOCALIZER",
+                  capture = "SOPClassUID=1.2.840.10008.5.1.4.1.1.7";
+
+// Enhanced images have a stack in each.
+const std::string enhanced = "SOPClassUID=1.2.840.10008.5.1.4.1.1.4.1", frames = "NumberOfFrames=40";
+
+Headers Enhanced(const std::string& orientation, const char* repetitionTime, const char* echoTime) {
+    const std::string shared = "SharedFunctionalGroupsSequence[0].";
+    return {enhanced, frames, shared + "PlaneOrientationSequence[0]." + orientation,
+            shared + "MRTimingAndRelatedParametersSequence[0].RepetitionTime=" + repetitionTime,
+            "PerFrameFunctionalGroupsSequence[0].MREchoSequence[0].EffectiveEchoTime=" + std::string(echoTime)};
+}
+
+Headers View(const char* side, const char* view) {
+    return {std::string("ImageLaterality=") + side, std::string("ViewPosition=") + view};
+}
+
+// The side stands with each frame, the view is a code.
+Headers Tomosynthesis(const char* side, const char* viewCode) {
+    return {"SOPClassUID=1.2.840.10008.5.1.4.1.1.13.1.3", frames,
+            std::string("SharedFunctionalGroupsSequence[0].FrameAnatomySequence[0].FrameLaterality=") + side,
+            std::string("ViewCodeSequence[0].CodeValue=") + viewCode};
+}
+
+Headers Modified(Headers view, const char* code) {
+    view.push_back(std::string("ViewCodeSequence[0].ViewModifierCodeSequence[0].CodeValue=") + code);
+    return view;
+}
+
+const std::vector<Images> fourViews{{1, "LCC", 1, View("L", "CC")},
+                                    {2, "RCC", 1, View("R", "CC")},
+                                    {3, "LMLO", 1, View("L", "MLO")},
+                                    {4, "RMLO", 1, View("R", "MLO")}};
+
+std::vector<Images> operator+(std::vector<Images> images, const std::vector<Images>& more) {
+    images.insert(images.end(), more.begin(), more.end());
+    return images;
+}
+
+const char *const now = "20260311", *const before = "20240110";
+const Headers ct{"Modality=CT", axial}, mr{"Modality=MR", axial}, mammography{"Modality=MG", "BodyPartExamined=BREAST"},
+    computedMammography{"Modality=CR", "BodyPartExamined=BREAST"}, dx{"Modality=DX"}, cr{"Modality=CR"};
+
+std::unique_ptr<DMDataset> MakeImage(const Study& study, const Images& images, int number) {
+    auto dataset = std::make_unique<DcmDataset>();
+    const std::string series = study.date + std::string(".") + std::to_string(images.series);
+    Headers headers{"PatientID=1",
+                    "StudyTime=101500",
+                    std::string("StudyDate=") + study.date,
+                    std::string("StudyInstanceUID=1.") + study.date,
+                    "SeriesInstanceUID=1." + series,
+                    "SOPInstanceUID=1." + series + "." + images.name + std::to_string(number),
+                    "SeriesNumber=" + std::to_string(images.series),
+                    "InstanceNumber=" + std::to_string(number),
+                    std::string("ImageComments=") + images.name,
+                    "ImagePositionPatient=0\\0\\" + std::to_string(number),
+                    "Rows=1",
+                    "Columns=1",
+                    "BitsAllocated=16",
+                    "BitsStored=12",
+                    "HighBit=11"};
+    headers.insert(headers.end(), study.headers.begin(), study.headers.end());
+    headers.insert(headers.end(), images.headers.begin(), images.headers.end());
+    DcmPathProcessor paths;
+    for (const auto& header : headers)
+        if (paths.applyPathWithValue(dataset.get(), header.c_str()).bad())
+            throw std::runtime_error(header);
+    const std::vector<Uint16> pixels(40);
+    dataset->putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
+    return std::make_unique<DMDataset>(std::move(dataset));
+}
+
+OpenedStudies::Datasets MakeImages(const std::vector<Study>& studies) {
+    OpenedStudies::Datasets images;
+    for (const auto& study : studies)
+        for (const auto& group : study.images)
+            for (int number = 1; number <= group.count; ++number)
+                images.push_back(MakeImage(study, group, number));
+    std::ranges::reverse(images); // archives answer in any order
+    return images;
+}
+
+// "1 X 2: scout | stack || scout | " for two monitors with two viewports each. Without a protocol, it is chosen.
+std::string Open(const std::vector<Study>& studies, std::size_t monitors, const char* protocol = nullptr) {
+    OpenedStudies opened(MakeImages(studies), monitors);
+    std::string shown = protocol ? protocol : opened.ChooseProtocol();
+    auto& document = opened.GetDocument();
+    document.SelectHangingProtocol(*document.GetHangingProtocolManager().GetHangingProtocolByName(shown));
+    shown += ":";
+    for (const char* separator = " "; const auto& monitor : opened.View()) {
+        for (const auto& dealt : monitor) {
+            shown += separator;
+            separator = " | ";
+            if (!dealt.displaySet)
+                continue;
+            const DMFrame& frame = OpenedStudies::GetFirstFrame(dealt);
+            const auto getValue = [&](std::uint32_t tag) {
+                return frame.GetImage()->GetAttributeValue(tag, Relatives::All, ValueForm::Stored).value_or("");
+            };
+            shown += (getValue(tag::StudyDate) == studies.front().date ? "" : "old ") + getValue(tag::ImageComments);
+        }
+        separator = " || ";
+    }
+    return shown;
+}
+
+} // namespace
+
+TEST(ScannerHeaders, LeadEachImageToItsPlace) {
+    struct Case {
+        const char* what;
+        std::vector<Study> studies; // the newest first
+        const char* onOneMonitor;
+        const char* onTwoMonitors;
+    };
+    const Case cases[] = {
+        {"CT of a head: two tilted stacks, a scout, the scanner's summary",
+         {{now,
+           ct,
+           {{100, "scout", 1, {localizer, sagittal}},
+            {201, "upper", 5},
+            {301, "lower", 5},
+            {401, "summary", 2, {capture, sagittal}},
+            {401, "dose", 3, {capture}}}}},
+         "ScoutLines 1x2 (CT) (S): scout | upper",
+         "ScoutLines (CT): scout || upper"},
+        {"CT with bolus tracking",
+         {{now,
+           ct,
+           {{1, "topogram", 2, {localizer, coronal}},
+            {2, "premonitoring", 1},
+            {3, "monitoring", 12, {"ImagePositionPatient=0\\0\\7"}},
+            {4, "thorax", 9},
+            {501, "protocol", 1, {capture}}}}},
+         "ScoutLines 1x2 (CT) (S): topogram | thorax",
+         "ScoutLines (CT): topogram || thorax"},
+        {"CT with reformatted images",
+         {{now,
+           ct,
+           {{1, "scout", 1, {localizer, coronal}},
+            {2, "axial", 9},
+            {3, "coronal", 9, {coronal}},
+            {4, "sagittal", 9, {sagittal}}}}},
+         "ScoutLines 1x2 (CT) (S): coronal | axial",
+         "ScoutLines (CT): coronal || axial"},
+        {"CT without a date",
+         {{"", ct, {{1, "scout", 1, {localizer, coronal}}, {2, "thorax", 9}}}},
+         "ScoutLines 1x2 (CT) (S): scout | thorax",
+         "ScoutLines (CT): scout || thorax"},
+        {"CT with an earlier one",
+         {{now, ct, {{1, "scout", 1, {localizer, coronal}}, {2, "thorax", 9}}},
+          {before, ct, {{1, "scout", 1, {localizer, coronal}}, {2, "thorax", 9}}}},
+         "1 X 2: thorax | old thorax",
+         "1 X 1: thorax || old thorax"},
+        {"CT, coronal only",
+         {{now, {"Modality=CT", coronal}, {{1, "sinuses", 9}, {2, "bone", 9}}}},
+         "ScoutLines 1x2 (CT) (S): sinuses | bone",
+         "ScoutLines (CT): sinuses || bone"},
+        {"MR after a localizer in three planes",
+         {{now,
+           mr,
+           {{1, "localizer sag", 3, {sagittal}},
+            {1, "localizer ax", 3},
+            {1, "localizer cor", 3, {coronal}},
+            {2, "T1 sag", 9, {sagittal, "RepetitionTime=500", "EchoTime=12"}},
+            {3, "T2 ax", 9, {"RepetitionTime=4500", "EchoTime=102"}},
+            {4, "FLAIR ax", 9, {"RepetitionTime=9000", "EchoTime=120"}}}}},
+         "ScoutLines 1x3 (MR) (S): localizer cor | T2 ax | T1 sag",
+         "ScoutLines (MR): localizer cor | T1 sag || T2 ax"},
+        {"MR of the spine",
+         {{now,
+           mr,
+           {{1, "survey", 3, {sagittal}},
+            {1, "survey ", 3, {coronal}},
+            {2, "T2 sag", 9, {sagittal}},
+            {3, "T1 sag", 9, {sagittal}},
+            {10, "T2 ax", 9}}}},
+         "ScoutLines 1x3 (MR) (S): survey | T2 ax | T2 sag",
+         "ScoutLines (MR): survey | T2 sag || T2 ax"},
+        {"enhanced MR of a head",
+         {{now,
+           {"Modality=MR"},
+           {{5, "T1", 1, Enhanced(sagittal, "1800", "2.41")},
+            {7, "function", 20, Enhanced(axial, "1000", "30")},
+            {9, "phase", 1, Enhanced(axial, "600", "12.46")},
+            {10, "diffusion", 21, Enhanced(axial, "3516", "68")},
+            {11, "ADC", 1, Enhanced(axial, "3516", "68")}}}},
+         "ScoutLines 1x3 (MR) (S): phase | function | T1",
+         "ScoutLines (MR): phase | T1 || function"},
+        {"mammography",
+         {{now, mammography, fourViews}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO"},
+        {"mammography, earlier ones too",
+         {{now, mammography, fourViews}, {before, mammography, fourViews}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
+         "2 X 2: RCC | LCC | RMLO | LMLO || old RCC | old LCC | old RMLO | old LMLO"},
+        {"one breast", {{now, mammography, {fourViews[0]}}}, "1 X 1: LCC", "1 X 1: LCC || "},
+        {"one breast, both earlier",
+         {{now, mammography, {fourViews[0]}}, {before, mammography, fourViews}},
+         "1 X 2: LCC | old LCC",
+         "1 X 1: LCC || old LCC"},
+        {"one breast in two views, both earlier",
+         {{now, mammography, {fourViews[0], fourViews[2]}}, {before, mammography, fourViews}},
+         "2 X 2: LCC | LMLO | old LCC | old LMLO",
+         "1 X 2: LCC | LMLO || old LCC | old LMLO"},
+        {"a view is missing, earlier ones too",
+         {{now, mammography, {fourViews[0], fourViews[1], fourViews[2]}}, {before, mammography, fourViews}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC |  | LMLO",
+         "2 X 2: RCC | LCC |  | LMLO || old RCC | old LCC | old RMLO | old LMLO"},
+        {"a magnification, an exaggerated and a repeated view",
+         {{now, mammography,
+           std::vector<Images>{{1, "magnified", 1, Modified(View("L", "MLO"), "R-102D6")},
+                               {1, "exaggerated", 1, View("L", "XCCL")}} +
+               std::vector<Images>{{2, "RCC", 1, View("R", "CC")},
+                                   {2, "LCC", 1, View("L", "CC")},
+                                   {2, "RMLO", 1, View("R", "MLO")},
+                                   {2, "LMLO", 1, View("L", "MLO")},
+                                   {3, "repeated", 1, View("R", "MLO")}}}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO"},
+        {"implants, displaced in four more",
+         {{now, mammography,
+           std::vector<Images>{{1, "RCC ID", 1, Modified(View("R", "CC"), "R-102D5")},
+                               {2, "LMLO ID", 1, Modified(View("L", "MLO"), "R-102D5")}} +
+               fourViews}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO"},
+        {"tomosynthesis",
+         {{now,
+           mammography,
+           {{1, "L CC", 1, Tomosynthesis("L", "399162004")},
+            {1, "R CC", 1, Tomosynthesis("R", "399162004")},
+            {1, "L MLO", 1, Tomosynthesis("L", "399368009")},
+            {1, "R MLO", 1, Tomosynthesis("R", "399368009")}}}},
+         "MAMMO 2X2 (MG) (S): R CC | L CC | R MLO | L MLO",
+         "MAMMO 2X2 (MG) (S): R CC | L CC | R MLO | L MLO"},
+        {"tomosynthesis and plain images",
+         {{now, mammography,
+           std::vector<Images>{{1, "L CC", 1, Tomosynthesis("L", "R-10242")},
+                               {1, "R CC", 1, Tomosynthesis("R", "R-10242")}} +
+               fourViews}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO"},
+        {"mammography by a detector that names side and view together",
+         {{now,
+           mammography,
+           {{1, "RCC", 1, {"ViewPosition=RCC"}},
+            {2, "LCC", 1, {"ViewPosition=LCC"}},
+            {3, "RMLO", 1, {"ViewPosition=RMLO"}},
+            {4, "LMLO", 1, {"ViewPosition=LMLO"}}}}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO"},
+        {"computed mammography",
+         {{now, computedMammography, fourViews}},
+         "MAMMO 2X2 (CR) (S): RCC | LCC | RMLO | LMLO",
+         "MAMMO CC+OBL 1X4 (CR): RCC | RMLO || LCC | LMLO"},
+        {"computed mammography, earlier ones too",
+         {{now, computedMammography, fourViews}, {before, computedMammography, fourViews}},
+         "MAMMO 2X2 (CR) (S): RCC | LCC | RMLO | LMLO",
+         "2 X 2: RCC | LCC | RMLO | LMLO || old RCC | old LCC | old RMLO | old LMLO"},
+        {"computed mammography that tells nothing of its views",
+         {{now, computedMammography, {{1, "a", 1}, {2, "b", 1}, {3, "c", 1}, {4, "d", 1}}}},
+         "MAMMO 2X2 (CR) (S): a | b | c | d",
+         "MAMMO CC+OBL 1X4 (CR): a | b || c | d"},
+        {"two views of a chest",
+         {{now, dx, {{1, "PA", 1, {"ViewPosition=PA"}}, {2, "LL", 1, {"ViewPosition=LL"}}}}},
+         "AP-LAT 1x2 (DX)(S): PA | LL",
+         "AP-LAT (DX): PA || LL"},
+        {"two views of a chest, earlier ones too",
+         {{now, cr, {{1, "PA", 1, {"ViewPosition=PA"}}, {1, "LL", 1, {"ViewPosition=LL"}}}},
+          {before, cr, {{1, "PA", 1, {"ViewPosition=PA"}}, {1, "LL", 1, {"ViewPosition=LL"}}}}},
+         "OLD-NEW PA&LAT 2X2 (CR)(S): old PA | old LL | PA | LL",
+         "OLD-NEW-NEW-OLD (CR): old PA | PA || LL | old LL"},
+        {"two shoulders",
+         {{now, dx, {{1, "right", 1, {"ViewPosition=AP"}}, {2, "left", 1, {"ViewPosition=AP"}}}}},
+         "AP-LAT 1x2 (DX)(S): right | left",
+         "AP-LAT (DX): right || left"},
+        {"seven views of a foot",
+         {{now, dx, {{1, "foot", 7, {"ViewPosition=AP"}}}}},
+         "AP-LAT 1x2 (DX)(S): foot | foot",
+         "2 X 2: foot | foot | foot | foot || foot | foot | foot | "},
+        {"bedside chest, an earlier one",
+         {{now, dx, {{1, "AP", 1, {"ViewPosition=AP"}}}}, {before, dx, {{1, "AP", 1, {"ViewPosition=AP"}}}}},
+         "1 X 2: AP | old AP",
+         "1 X 1: AP || old AP"},
+        {"two bedside chests of one day",
+         {{now,
+           dx,
+           {{1, "morning", 1, {"StudyInstanceUID=1.2", "StudyTime=091200"}}, {2, "night", 1, {"StudyTime=020000"}}}}},
+         "1 X 2: morning | night",
+         "1 X 1: morning || night"},
+        {"a right breast with a magnification, computed, both earlier",
+         {{now,
+           computedMammography,
+           {{1, "spot", 1, Modified(View("R", "CC"), "R-102D7")}, fourViews[1], fourViews[3]}},
+          {before, computedMammography, fourViews}},
+         "MAMMO 2X2 (CR) (S): RCC |  | RMLO | ",
+         "2 X 2: RCC | RMLO | old RCC | old RMLO || old LCC | old LMLO | spot | "},
+        {"chest of today, CT of last year",
+         {{now, dx, {{1, "PA", 1, {"ViewPosition=PA"}}, {1, "LL", 1, {"ViewPosition=LL"}}}},
+          {before, ct, {{1, "thorax", 9}}}},
+         "AP-LAT 1x2 (DX)(S): PA | LL",
+         "AP-LAT (DX): PA || LL"},
+        {"ultrasound", {{now, {"Modality=US"}, {{1, "liver", 9}}}}, "1 X 1: liver", "1 X 1: liver || "},
+        {"angiography in several runs",
+         {{now, {"Modality=XA"}, {{1, "left", 1, {frames}}, {2, "right", 1, {frames}}}}},
+         "1 X 1: left",
+         "1 X 1: left || right"},
+        {"PET and CT",
+         {{now, {axial}, {{2, "CT", 9, {"Modality=CT"}}, {3, "PET", 9, {"Modality=PT"}}}}},
+         "ScoutLines 1x2 (CT) (S): PET | CT",
+         "ScoutLines (CT): PET || CT"},
+    };
+    for (const auto& [what, studies, onOneMonitor, onTwoMonitors] : cases) {
+        {
+            const ReplacedMonitors monitors{{1600, 1200}};
+            EXPECT_EQ(Open(studies, 1), onOneMonitor) << what;
+        }
+        const ReplacedMonitors monitors{{1600, 1200}, {1600, 1200}};
+        EXPECT_EQ(Open(studies, 2), onTwoMonitors) << what;
+    }
+}
+
+TEST(ScannerHeaders, NeverLeadAnImageToThePlaceOfAnother) {
+    const std::vector<Study> leftBreast{{now, mammography, {fourViews[0], fourViews[2]}},
+                                        {before, mammography, fourViews}};
+    const std::vector<Study> sequences{{now,
+                                        {"Modality=MR"},
+                                        {{1, "loc", 3, {axial, "RepetitionTime=8"}},
+                                         {2, "PD", 1, Enhanced(axial, "2500", "20")},
+                                         {3, "T2", 1, Enhanced(axial, "4500", "102")},
+                                         {4, "T1", 1, Enhanced(axial, "600", "12")},
+                                         {5, "untold", 9, {axial}}}}};
+    const std::pair<std::vector<Study>, const char*> cases[] = {
+        {leftBreast, "MAMMO OLD-NEW RIGHT CC (MG) (S): old RCC | "},
+        {leftBreast, "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | LCC"},
+        {leftBreast, "MAMMO OBLIQUE (MG) (S):  | LMLO"},
+        {{leftBreast[0]}, "MAMMO OLD-NEW LEFT CC (MG) (S):  | LCC"},
+        {sequences, "T1-T2-PROTON 1X3 (S): T1 | T2 | PD"},
+    };
+    for (const auto& [studies, shown] : cases) {
+        const std::string protocol(shown, std::string_view(shown).find(':'));
+        EXPECT_EQ(Open(studies, 1, protocol.c_str()), shown);
+    }
+}
