@@ -203,6 +203,7 @@ std::unique_ptr<MouseTool> AnnotationCommands::TakeMouse(Qt::MouseButton button,
 
 void AnnotationCommands::StopDrawingHere() {
     if (clickedViewport == this) {
+        clickedViewport = nullptr;
         clicks.clear();
         view.ShowMessage({}); // it is about what was drawn
     }

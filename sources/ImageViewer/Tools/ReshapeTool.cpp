@@ -19,7 +19,8 @@ POINT ReshapeTool::GetTravel(POINT point) const {
 
 void ReshapeTool::Drag(POINT point) {
     const POINT travel = GetTravel(point);
-    if (!commands.IsSelected(annotation) || (!hasMoved && travel == POINT()))
+    const bool isFixed = action == Action::MoveAll && !annotation.IsMovable();
+    if (!commands.IsSelected(annotation) || isFixed || (!hasMoved && travel == POINT()))
         return;
     hasMoved = true;
     const POINT place = view.GetState().ToOverlayPoint(point);
@@ -31,8 +32,7 @@ void ReshapeTool::Drag(POINT point) {
         annotation.RotateWithHandle(place);
         break;
     case Action::MoveAll:
-        if (annotation.IsMovable())
-            annotation.SetTextOffset(travel); // it is drawn there, and moved in the end
+        annotation.SetTextOffset(travel); // it is drawn there, and moved in the end
         break;
     }
     if (auto* const measurement = dynamic_cast<DMMeasurementAnnotation*>(&annotation); action != Action::MoveAll)

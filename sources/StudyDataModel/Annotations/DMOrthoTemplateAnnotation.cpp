@@ -102,12 +102,14 @@ bool DMOrthoTemplateAnnotation::IsCalibratedInLength() const {
 void DMOrthoTemplateAnnotation::BeginRotation() {
     startAngle = GetAngle();
     startPosition = position;
+    pivot = GetPlace(data.GetOutline().rotationPoint.has_value());
     SetOutlined(false);
 }
 
 void DMOrthoTemplateAnnotation::Rotate(POINT anchor, POINT current) {
     const DMCalibrationInfo& calibration = GetCalibration();
-    const double radians = calibration.Measure(centre, anchor).SignedAngle(calibration.Measure(centre, current));
+    const POINT middle = PointFToPoint(pivot);
+    const double radians = calibration.Measure(middle, anchor).SignedAngle(calibration.Measure(middle, current));
     const auto degrees = static_cast<float>(radians * 180 / std::numbers::pi);
     // Behind the mirror it turns the other way.
     float angle = startAngle + (turn.IsMirrored() ? -degrees : degrees);
@@ -116,13 +118,15 @@ void DMOrthoTemplateAnnotation::Rotate(POINT anchor, POINT current) {
     turn.SetAngle(angle < 360 ? angle : angle - 360);
 
     const DMVector2d pixel = calibration.GetPixelSize();
-    DMVector2d offset((startPosition.x - centre.x) * pixel.x, (startPosition.y - centre.y) * pixel.y);
+    DMVector2d offset((startPosition.x - pivot.x) * pixel.x, (startPosition.y - pivot.y) * pixel.y);
     offset.Rotate(radians);
-    position = {static_cast<float>(centre.x + offset.x / pixel.x), static_cast<float>(centre.y + offset.y / pixel.y)};
+    position = {static_cast<float>(pivot.x + offset.x / pixel.x), static_cast<float>(pivot.y + offset.y / pixel.y)};
     RebuildPolygonPoints();
 }
 
 void DMOrthoTemplateAnnotation::EndRotation() {
+    if (data.GetOutline().rotationPoint)
+        UpdateCentre(); // which has gone round it
     SetOutlined(DMFrameViewSetting::GetCurrent().overlayOutlining);
 }
 

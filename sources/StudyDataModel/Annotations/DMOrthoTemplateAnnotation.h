@@ -7,16 +7,17 @@
 
 class DMOrthoProsthesisAnnotation;
 
-// The outline of one component of a prosthesis as it lies on an image, at its true size. The user moves it and turns it
-// about its centre.
+// The outline of one component of a prosthesis as it lies on an image, at its true size. The user moves it and turns
+// it.
+//
+// Whatever else changes, its point of rotation stays where the user has put it on the joint, or its centre when it has
+// none.
 class DMOrthoTemplateAnnotation : public DMMeasurementAnnotation {
 public:
     DMOrthoTemplateAnnotation(DMOrthoProsthesisAnnotation& owner, DMOrthoTemplateData templateData, bool mirrored);
 
     DMOrthoProsthesisAnnotation& GetProsthesis() const { return prosthesis; }
     const DMOrthoTemplateData& GetTemplateData() const { return data; }
-    // Whatever changes the size of the template, its point of rotation stays where the user has put it on the joint, or
-    // its centre when it has none.
     void SetTemplateData(DMOrthoTemplateData templateData);
     void Calibrate(const DMCalibrationInfo& calibration);
     const std::vector<std::unique_ptr<DMPolygonAnnotation>>& GetPolygons() const { return polygons; }
@@ -57,8 +58,8 @@ private:
     std::vector<std::unique_ptr<DMPolygonAnnotation>> polygons; // one for each of the template's
     DMTransformation turn;                                      // angle and mirror, about the template's origin
     PointF position;
-    POINT centre; // of the outline when it was placed: the user turns the template about it
+    POINT centre; // of the outline when it was placed
     // When the user began to turn it.
     float startAngle = 0;
-    PointF startPosition;
+    PointF startPosition, pivot;
 };

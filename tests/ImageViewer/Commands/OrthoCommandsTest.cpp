@@ -258,6 +258,13 @@ TEST_F(OrthoCommandsTest, ADragMovesTheTemplateAndNotTheHipsBelowItAndCanBeUndon
     EXPECT_EQ(View().GetTotalHipMeasurement()->GetAdjustmentPoint(0).x, hips.front().x + 6) << "the line by itself";
     CCommandHistory::Instance().Undo();
     EXPECT_EQ(View().GetTotalHipMeasurement()->GetAdjustmentPoints(), hips);
+
+    constexpr int endOfLineAcross = 11;
+    const POINT end = hips.at(endOfLineAcross);
+    drag(end, {end.x - 20, end.y + 5});
+    EXPECT_TRUE(View().GetTotalHipMeasurement()->GetRightOffset());
+    CCommandHistory::Instance().Undo();
+    EXPECT_FALSE(View().GetTotalHipMeasurement()->GetRightOffset()) << "the femur is not fitted again";
 }
 
 TEST_F(OrthoCommandsTest, ATemplateThatCannotBePlacedLeavesNothing) {

@@ -163,7 +163,7 @@ TEST_F(ProsthesisTest, AnotherTemplateTakesThePlaceOfTheFirst) {
 
 // The ball is 3 mm to the right of the outline's left edge and 4 mm below its top; a larger stem reaches 2 mm higher
 // and 10 mm lower.
-TEST_F(ProsthesisTest, AnotherSizeAndCalibrationLeaveThePointOfRotationOnTheJoint) {
+TEST_F(ProsthesisTest, ThePointOfRotationStaysOnTheJoint) {
     const auto install = [&](const char* name, int top, int bottom) {
         const auto number = [](int value) { return std::to_string(value) + "\r\n"; };
         folder.Write(name, "*points\r\npolygons=1\r\nrot.x=20300\r\nrot.y=20400\r\n0.x=20000\r\n0.y=" + number(top) +
@@ -175,8 +175,15 @@ TEST_F(ProsthesisTest, AnotherSizeAndCalibrationLeaveThePointOfRotationOnTheJoin
     prosthesis.SetCalibration({0.5, 0.5});
     prosthesis.SetComponentData(1, install("small", 20000, 26000));
     prosthesis.SetComponentPlacement(1, {100, 200}, 0);
-    const auto& component = *prosthesis.GetComponent(1);
+    auto& component = *prosthesis.GetComponent(1);
     EXPECT_EQ(component.GetBoundingRect(), (RECT{100, 200, 140, 320})) << "with the ball at 106, 208";
+    component.BeginRotation();
+    component.Rotate({156, 208}, {106, 258});
+    component.EndRotation();
+    EXPECT_EQ(component.GetBoundingRect(), (RECT{-6, 202, 114, 242})) << "a quarter turn about it";
+    component.BeginRotation();
+    component.Rotate({106, 258}, {156, 208});
+    component.EndRotation();
     prosthesis.SetComponentData(1, install("large", 19800, 27000));
     EXPECT_EQ(component.GetBoundingRect(), (RECT{100, 196, 140, 340}));
     prosthesis.SetCalibration({0.25, 0.25});
