@@ -23,6 +23,13 @@ void ShowError(unsigned stringId, const std::string& detail = {}) {
     platform::ShowMessageBox(platform::LoadString(stringId) + detail, platform::MessageBoxIcon::Error);
 }
 
+// Once, not for each measurement.
+void TellThatAnnotationsAreNotSaved(const DMArchiveLocation& medium) {
+    static std::set<std::string> told;
+    if (told.insert(medium.GetConnectionString()).second)
+        ShowError(text::DicomdirAnnotationsNotSaved);
+}
+
 DMQueryProfile MakeQueryProfile(const DMPACSProfile& profile) {
     return {profile.GetArchiveLocation(), &profile.GetQueryFilter(), profile.GetSelectionFilter(),
             profile.ShowsQueryResultsOnly()};
@@ -91,7 +98,10 @@ bool DMLumedraWorkflow::IsOperationAllowed(const DMPACSProfile& profile, Operati
         ShowError(text::DicomdirCopyOnly);
         return false;
     case OperationType::SetAttributes:
-        ShowError(level == level::Image ? text::DicomdirAnnotationsNotSaved : text::DicomdirWorkListNotSaved);
+        if (level == level::Image)
+            TellThatAnnotationsAreNotSaved(*location);
+        else
+            ShowError(text::DicomdirWorkListNotSaved);
         return false;
     default:
         return false;

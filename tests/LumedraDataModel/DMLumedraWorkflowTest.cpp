@@ -106,7 +106,8 @@ TEST_F(DMLumedraWorkflowTest, WhatALocationCannotDoIsRefused) {
     test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
     EXPECT_FALSE(workflow.CopyTo({&image}, mediumProfile, destination));
     AttributeWriter writer(window.GetHandle());
-    EXPECT_FALSE(writer.Store(image, tag::GraphAttribute, "N", mediumProfile));
+    for (int length = 0; length < 3; ++length) // which is told once
+        EXPECT_FALSE(writer.Store(image, tag::GraphAttribute, "N", mediumProfile));
     EXPECT_FALSE(writer.Store(*workList.GetStudies()[0], tag::Diagnosed, "Y", mediumProfile));
     EXPECT_THAT(boxes.Texts(),
                 ElementsAre(platform::LoadString(4153), platform::LoadString(4154), platform::LoadString(4155)));
