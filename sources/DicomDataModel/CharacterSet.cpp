@@ -42,6 +42,8 @@ constexpr UpperHalf upperHalves[] = {
     {"149", "$)C", "EUC-KR"},    {"58", "$)A", "EUC-CN"},
 };
 
+constexpr const UpperHalf& latin1 = upperHalves[0];
+
 // A set for the bytes below 0x80.
 struct LowerHalf {
     std::string_view sequence;
@@ -152,8 +154,13 @@ std::string DecodeText(std::string_view bytes, std::string_view characterSet) {
     if (IsAscii(bytes))
         return std::string(bytes);
     const char* encoding = FindWholeEncoding(characterSet);
-    auto text =
-        encoding ? Convert(bytes, "UTF-8", encoding) : SwitchingDecoder(FindUpperHalf(characterSet)).Decode(bytes);
+    const auto* upper = FindUpperHalf(characterSet);
+    std::optional<std::string> text;
+    const bool switches = bytes.find(escape) != bytes.npos;
+    if (upper == &latin1 && !switches) // which is often declared for UTF-8, and no name looks like that by chance
+        text = Convert(bytes, "UTF-8", "UTF-8");
+    if (!text)
+        text = encoding ? Convert(bytes, "UTF-8", encoding) : SwitchingDecoder(upper).Decode(bytes);
     if (!text)
         text = Convert(bytes, "UTF-8", "UTF-8");
     if (!text)

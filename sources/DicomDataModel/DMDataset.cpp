@@ -368,6 +368,11 @@ DMErrorCode DMDataset::RemoveTag(std::uint32_t tag) {
     return content->findAndDeleteElement(KeyOf(tag)).good() ? SUCCESS : DMDicomErrorCode::ILLEGAL_CALL;
 }
 
+void DMDataset::DeclareCharacterSet(const std::string& characterSet) {
+    if (content && FindValue(tag::SpecificCharacterSet).value_or("").empty())
+        content->putAndInsertString(DCM_SpecificCharacterSet, characterSet.c_str());
+}
+
 DMErrorCode DMDataset::ContainsTag(std::uint32_t tag) const {
     DcmElement* element = nullptr;
     return Search(content, tag, element);

@@ -71,6 +71,9 @@ public:
     void SetUint16(std::uint32_t tag, std::uint16_t value);
     DMErrorCode RemoveTag(std::uint32_t tag);
 
+    // Of texts that have come without one.
+    void DeclareCharacterSet(const std::string& characterSet);
+
     DMErrorCode ContainsTag(std::uint32_t tag) const;
     DMErrorCode GetTagAt(std::size_t index, std::uint32_t& tag) const;
 

@@ -1,5 +1,6 @@
 #include "DicomDataModel/DMDicomTreeElement.h"
 
+#include "DicomDataModel/CharacterSet.h"
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "DicomDataModel/DicomXml.h"
@@ -171,6 +172,20 @@ std::optional<std::string> DMDicomTreeElement::GetAttributeValue(std::uint32_t t
     if (!attribute)
         return std::nullopt;
     return form == ValueForm::Stored ? attribute->GetValue() : attribute->GetDisplayValue();
+}
+
+void DMDicomTreeElement::ReadTextsAnew(const std::string& characterSet) {
+    if (characterSet.empty() || !std::exchange(isCharacterSetMissing, false))
+        return;
+    const auto former = GetAttributes();
+    for (const auto& [tag, attribute] : former)
+        if (const auto bytes = EncodeText(attribute.GetValue(), "ISO_IR 100")) // as they came
+            SetAttributeValue(tag, DecodeText(*bytes, characterSet));
+    missingCharacterSet = characterSet;
+}
+
+std::string DMDicomTreeElement::FindMissingCharacterSet() const {
+    return !missingCharacterSet.empty() || !parent ? missingCharacterSet : parent->FindMissingCharacterSet();
 }
 
 bool DMDicomTreeElement::MatchAttribute(std::uint32_t tag, const std::string& pattern, bool checkRelatives) const {

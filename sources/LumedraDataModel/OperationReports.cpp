@@ -5,6 +5,7 @@
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/CommandTarget.h"
 #include "Platform/MessageBox.h"
@@ -123,7 +124,10 @@ void OperationReports::OnResult(const DMObserverNotificationData& data) {
 }
 
 void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& operation) {
+    const auto formerName = image.GetAttributeValue(tag::PatientName, Relatives::Ancestors);
     image.ValidateDataset();
+    if (image.GetAttributeValue(tag::PatientName, Relatives::Ancestors) != formerName)
+        ShowNewName();
     if (image.IsLoaded()) {
         document.OnImageLoaded(image);
     } else if (!image.IsNoPicture()) {
@@ -133,6 +137,13 @@ void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& opera
     }
     if (image.GetAttributeValue(tag::Modality) == "KO")
         document.UpdateAllViews(nullptr, hint::KeyObjectLoaded);
+}
+
+// The image has told in which letters the archive writes.
+void OperationReports::ShowNewName() {
+    document.UpdateTitle();
+    DMDicomHint hint(level::Image);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }
 
 void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {

@@ -16,6 +16,7 @@ public:
 private:
     void OnResult(const DMObserverNotificationData& data);
     void OnImageLoaded(DMImage& image, DMLumedraDocObserver& operation);
+    void ShowNewName();
     void OnEnded(const DMLumedraDocObserver& operation);
     void ShowImages();
     void ShowError(const std::string& text);

@@ -69,10 +69,19 @@ void DMImage::ValidateDataset() {
     try {
         if (dataset)
             CheckDatasetAgreement(tag::SOPInstanceUID);
+        ReadTextsOfAnswers();
         valid = Validate();
     } catch (const std::exception& exception) {
         DiscardDataset(exception.what());
     }
+}
+
+// The values stay the archive's: they may have been corrected there.
+void DMImage::ReadTextsOfAnswers() {
+    std::string characterSet;
+    if (dataset && dataset->FindString(tag::SpecificCharacterSet, characterSet) == SUCCESS)
+        for (DMDicomTreeElement* element = this; element; element = element->GetParent())
+            element->ReadTextsAnew(characterSet);
 }
 
 void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {

@@ -123,6 +123,7 @@ private:
     bool FindProperty(int frame, std::uint32_t tag, std::int32_t& value) const;
     bool FindProperty(int frame, std::uint32_t tag, std::string& value) const;
 
+    void ReadTextsOfAnswers();
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel() const;

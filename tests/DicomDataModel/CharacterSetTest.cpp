@@ -46,6 +46,7 @@ const Name names[] = {
 const Name mislabelled[] = {
     {"", "M\xfcller", "Müller"},
     {"", "Müller", "Müller"},
+    {"ISO_IR 100", "Müller", "Müller"},
     {"ISO_IR 192", "M\xfcller", "Müller"},
     {"ISO_IR100", "M\xfcller", "Müller"},
     {"Latin alphabet", "M\xfcller", "Müller"},

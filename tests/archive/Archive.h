@@ -28,6 +28,7 @@ struct Archive {
     Journal journal;
     FaultOrders faults;
     std::atomic<ExtraKeys> extraKeys = ExtraKeys::Match;
+    std::atomic<bool> tellsCharacterSet = true;
     Peers peers;
     Accounts accounts;
     PatientRegister patients;

@@ -44,7 +44,10 @@ void FindObjects(Archive& archive, Exchange& exchange) {
     for (const auto& entity : entities) {
         if (exchange.IsCancelled())
             return exchange.Answer(STATUS_FIND_Cancel);
-        exchange.Answer(STATUS_FIND_Pending_MatchesAreContinuing, MakeDataset(answers.Make(*entity)).get());
+        const auto answer = MakeDataset(answers.Make(*entity));
+        if (!archive.tellsCharacterSet)
+            answer->findAndDeleteElement(DCM_SpecificCharacterSet);
+        exchange.Answer(STATUS_FIND_Pending_MatchesAreContinuing, answer.get());
     }
     exchange.Answer(STATUS_FIND_Success);
 }

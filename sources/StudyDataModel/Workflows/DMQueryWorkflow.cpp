@@ -73,6 +73,8 @@ std::unique_ptr<DMDicomTreeElement> CreateElement(int level, const DMDataset& an
     else
         element = std::make_unique<DMDicomTreeElement>(level);
     element->SetAttributeValue(DMPACSMetaModel::GetUniqueKeyTag(level), ""); // by which others name it
+    if (ReadAnswer(answer, tag::SpecificCharacterSet).value_or("").empty())
+        element->SetCharacterSetMissing();
     for (const auto tag : GetReturnKeys(level))
         TakeValue(*element, answer, tag);
     if (level == level::Study)
@@ -196,7 +198,10 @@ int DMQueryWorkflow::GetStopLevel(int level) const {
 
 void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel) {
     Question question;
-    UseElement(pointer, [&](const DMDicomTreeElement& element) { question = GetDefaultKeys(element); });
+    UseElement(pointer, [&](const DMDicomTreeElement& element) {
+        question = GetDefaultKeys(element);
+        missingCharacterSet = element.FindMissingCharacterSet();
+    });
     if (question.level == level::WorkList)
         return QueryWorkList(pointer, question.criteria);
     BasicQuery(pointer, question);
@@ -301,5 +306,9 @@ DMDicomCommand::Datasets DMQueryWorkflow::Query(const QueryCriteria& question) {
     Connect(DicomCommandKind::Query);
     DMDataset request;
     AddCriteriaToDataset(question, request);
-    return facade.Query(request);
+    auto answers = facade.Query(request);
+    if (!missingCharacterSet.empty())
+        for (const auto& answer : answers)
+            answer->DeclareCharacterSet(missingCharacterSet);
+    return answers;
 }

@@ -32,4 +32,6 @@ private:
 
     int GetStopLevel(int level) const;
     Question GetDefaultKeys(const DMDicomTreeElement& element) const;
+
+    std::string missingCharacterSet; // of the answers; see DMDicomTreeElement
 };

@@ -2,6 +2,7 @@
 #include "DicomDataModel/DMDicomNetwork.h"
 #include "DicomDataModel/UidRoot.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
+#include "samples/SampleStudies.h"
 
 #include <fstream>
 #include <sys/resource.h>
@@ -50,6 +51,26 @@ private:
 };
 
 } // namespace
+
+TEST_F(WorkflowTest, AnImageTellsInWhichLettersItsArchiveWritesNames) {
+    const samples::Patient patient{.name = "Διονυσιος^Αννα", .characterSet = "ISO_IR 126"};
+    const auto folder =
+        samples::Save({samples::CrThorax({.patient = patient, .matrix = 16})}, test::SandboxFolder() / "greek");
+    const test::PracticeArchive greek({.objects = {folder}, .orders = {"no-character-set"}});
+    const auto location = LocationAt(greek.Port(), greek.AeTitle());
+    Query(workList, Profile(location));
+    auto& found = *workList.GetPatients().at(0);
+    EXPECT_EQ(found.GetAttributeValue(tag::PatientName), "Äéïíõóéïò, Áííá");
+    auto& shown = *GetImages().at(0);
+    Query(shown, Profile(location));
+    shown.ValidateDataset();
+    EXPECT_EQ(found.GetAttributeValue(tag::PatientName), "Διονυσιος, Αννα");
+    EXPECT_EQ(shown.GetAttributeValue(tag::PatientName, Relatives::Ancestors), "Διονυσιος, Αννα");
+
+    Query(found, Profile(location));
+    ASSERT_EQ(found.GetChildren().size(), 1U);
+    EXPECT_EQ(found.GetChildren()[0]->GetAttributeValue(tag::PatientName), "Διονυσιος, Αννα");
+}
 
 TEST_F(DMLoadImageWorkflowTest, FetchesAnImageOnce) {
     EXPECT_THAT(Query(*image)->results, ElementsAre(image));
