@@ -90,11 +90,10 @@ std::optional<DicomMessage> DMDicomAssociationCommand::TryToReceive(std::chrono:
     return answer;
 }
 
-DicomMessage DMDicomAssociationCommand::Receive(std::chrono::milliseconds limit) {
-    const auto answer = TryToReceive(limit);
-    if (!answer)
-        association.CheckCondition(DIMSE_NODATAAVAILABLE);
-    return *answer;
+DicomMessage DMDicomAssociationCommand::Receive() {
+    if (const auto answer = TryToReceive(longestSilence))
+        return *answer;
+    throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, "The archive does not answer.");
 }
 
 DicomMessage DMDicomAssociationCommand::ReceivePatiently() {
@@ -111,7 +110,8 @@ std::unique_ptr<DMDataset> DMDicomAssociationCommand::ReceiveDataset(const Dicom
     if (!answer.hasDataset)
         return nullptr;
     std::unique_ptr<DcmDataset> dataset;
-    association.CheckCondition(::ReceiveDataset(association, datasetTime, dataset));
+    association.CheckCondition(
+        ::ReceiveDataset(association, std::min<std::chrono::milliseconds>(datasetTime, longestSilence), dataset));
     return std::make_unique<DMDataset>(std::move(dataset));
 }
 

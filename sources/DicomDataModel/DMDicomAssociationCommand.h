@@ -17,6 +17,8 @@ public:
     // Throws OBJECT_INVALID when the connection is no association.
     DMDicomAssociationCommand(DMDicomConnection& connection, DicomCommandKind kind);
 
+    void LimitSilence(std::chrono::milliseconds limit) override { longestSilence = limit; }
+
 protected:
     enum class Effect {
         None,
@@ -32,8 +34,8 @@ protected:
     void Send(T_DIMSE_Message& request, DMDataset* dataset); // with a message ID of its own
     void SendAction(std::uint16_t actionType, const std::string& sopInstanceUid, DMDataset* dataset);
 
-    // The next answer to the last request. Any other message from the peer is a failure.
-    DicomMessage Receive(std::chrono::milliseconds limit = WaitForEver);
+    // The next answer to the last request. Any other message from the peer is a failure, and so is ARCHIVE_TIMEOUT.
+    DicomMessage Receive();
     std::optional<DicomMessage> TryToReceive(std::chrono::milliseconds limit); // none when it does not come by then
     // Waits several times, each longer than the one before, and throws ARCHIVE_TIMEOUT after the last.
     DicomMessage ReceivePatiently();
@@ -52,6 +54,7 @@ private:
     bool IsWorthRepeating(Effect effect, const DMErrorCode& failure) const;
     std::string DescribeOutcome(Effect effect) const;
 
+    std::chrono::milliseconds longestSilence = WaitForEver;
     std::uint16_t awaitedCommand = 0;
     std::uint16_t awaitedMessageId = 0;
     bool mayHaveArrived = false; // the last request

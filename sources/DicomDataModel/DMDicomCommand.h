@@ -32,6 +32,9 @@ public:
     DMDicomCommand(const DMDicomCommand&) = delete;
     DMDicomCommand& operator=(const DMDicomCommand&) = delete;
 
+    // For what nobody would cancel: an archive that is silent for longer counts as one that has no time.
+    virtual void LimitSilence(std::chrono::milliseconds) {}
+
     using Datasets = std::vector<std::unique_ptr<DMDataset>>;
 
     virtual Datasets Query(DMDataset& request);

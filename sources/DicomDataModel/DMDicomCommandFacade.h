@@ -24,6 +24,7 @@ public:
     DMDicomCommand& CreateCommand(DicomCommandKind kind);
 
     // As the command's.
+    void LimitSilence(std::chrono::milliseconds limit) { GetCommand().LimitSilence(limit); }
     DMDicomCommand::Datasets Query(DMDataset& request);
     void CMove(DMDataset& identifiers, const std::string& destinationAeTitle);
     void CStore(DMDataset& dataset, bool releaseAfterwards);

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stop_token>
 #include <string>
 
@@ -33,9 +34,9 @@ private:
 // Sets an attribute of the element.
 class DMMessengerSet : public DMDicomMessenger {
 public:
-    // Makes the value from the one that the archive has by then, which is empty when the archive does not tell it.
-    // Called on a thread of the task pools.
-    using Merge = std::function<std::string(const std::string& present)>;
+    // Makes the value from the one that the archive has by then; none when that may stay. Called on a thread of the
+    // task pools.
+    using Merge = std::function<std::optional<std::string>(const std::string& present)>;
 
     DMMessengerSet(DMDicomTreeElement* element, std::shared_ptr<DMDicomObserver> observer, std::uint32_t tag,
                    std::string value, Merge merge = {})

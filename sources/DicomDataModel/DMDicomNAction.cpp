@@ -19,18 +19,26 @@ constexpr ActionType actionTypes[] = {
     {DicomCommandKind::QualityControl, 3},
 };
 
-void CheckStatus(const DicomMessage& answer) {
+// Archives that have no time or no room at the moment say so in different ways.
+bool IsTemporary(std::uint16_t status) {
+    constexpr std::uint16_t resourceLimitation = 0x0213, outOfResources = 0xA700;
+    return status == STATUS_N_ProcessingFailure || status == resourceLimitation || (status & 0xFF00) == outOfResources;
+}
+
+void CheckStatus(const DicomMessage& answer, bool changesValues) {
     if (answer.status == 0)
         return;
     if (answer.status == STATUS_N_Refused_NotAuthorized)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "The archive does not allow you to do this. Your login may have expired.");
+    const DMErrorCode& failure = changesValues && IsTemporary(answer.status) ? DMDicomErrorCode::ARCHIVE_TIMEOUT
+                                                                             : DMBasicErrorCode::FUNCTION_FAILED;
     if (answer.command == DIMSE_N_SET_RSP)
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+        throw DMException(failure,
                           "Could not Persist Presentation State. Error Dimse Status " + std::to_string(answer.status));
     if (answer.hasDataset)
         throw DMException(DMDicomErrorCode::IMAGE_OFFLINE, "Image cannot be found in Archive");
-    throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Error Dimse Status " + std::to_string(answer.status));
+    throw DMException(failure, "Error Dimse Status " + std::to_string(answer.status));
 }
 
 // Nobody may see one image in the place of another. The answer itself need not name the image.
@@ -57,7 +65,7 @@ std::unique_ptr<DMDataset> DMDicomNAction::Exchange(const std::string& sopInstan
     SendRequest(sopInstanceUid, request);
     const DicomMessage answer = ReceivePatiently();
     auto response = ReceiveDataset(answer);
-    CheckStatus(answer);
+    CheckStatus(answer, kind == DicomCommandKind::SetAttributes || kind == DicomCommandKind::SetImageAttributes);
     if (response == nullptr || kind == DicomCommandKind::SetImageAttributes)
         return nullptr;
     if (kind == DicomCommandKind::GetImage)

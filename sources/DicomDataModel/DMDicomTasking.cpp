@@ -33,7 +33,7 @@ DMDicomTasking::DMDicomTasking()
             std::make_unique<DMTaskPool>(1, "DicomSingleSCUTaskPool"),
             std::make_unique<DMTaskPool>(1, "DicomLargeImagesTaskPool"),
             std::make_unique<DMTaskPool>(1, "DicomWritingTaskPool"),
-            std::make_unique<DMTaskPool>(1, "DicomAttributesTaskPool"),
+            std::make_unique<DMTaskPool>(5, "DicomAttributesTaskPool"),
             std::make_unique<DMTaskPool>(1, "DicomMediumTaskPool"),
             std::make_unique<DMTaskPool>(1, "DicomReceiversTaskPool")} {}
 

@@ -20,7 +20,7 @@ enum class DicomPostType : unsigned {
     SingleSCU = 3,   // queries
     LargeImages = 4, // fetches those that come one by one
     Writing = 5,     // images that are copied or deleted
-    Attributes = 6,  // values that are changed
+    Attributes = 6,  // five threads that change values, so that an archive that hangs holds up no other
     Medium = 7,      // discs, whose drives may have to start first
     Receivers = 8,   // images for other programs, which may have to start first
 };

@@ -67,11 +67,12 @@ DicomSocket::DicomSocket(DcmNativeSocketType socket, std::shared_ptr<DicomSocket
     control->socket = socket;
     fcntl(socket, F_SETFD, FD_CLOEXEC); // not for the programs that we start
     SetOption(socket, IPPROTO_TCP, TCP_NODELAY, 1);
-    // A peer whose machine has gone is noticed after two minutes.
+    // A peer whose machine has gone is noticed after two minutes, and earlier when we have told it something.
     SetOption(socket, SOL_SOCKET, SO_KEEPALIVE, 1);
     SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, 60);
     SetOption(socket, IPPROTO_TCP, TCP_KEEPINTVL, 10);
     SetOption(socket, IPPROTO_TCP, TCP_KEEPCNT, 6);
+    SetOption(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, static_cast<int>(std::chrono::milliseconds(longestPause).count()));
 }
 
 DicomSocket::~DicomSocket() {

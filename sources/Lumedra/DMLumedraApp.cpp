@@ -6,7 +6,7 @@
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "Integration/Volumes/LentFolder.h"
 #include "Lumedra/ImageCommands.h"
-#include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/ArchiveOperations.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
@@ -102,20 +102,13 @@ void CheckRoomForSettings() {
                  "Could not save the places of the windows.\n");
 }
 
-void TellLostChanges(const char* reason, const std::vector<std::string>& changes) {
+void TellUnfinished(std::string text, const std::vector<std::string>& changes) {
     if (changes.empty())
         return;
-    std::string text = std::string(reason) + " They are probably lost:\n";
+    text += "\n";
     for (const auto& change : changes)
         text += "\n" + change;
     platform::ShowMessageBox(text);
-}
-
-void TellOfLastSession() {
-    AbsentUser::ShowMissedMessages();
-    TellLostChanges("Your last session was cut off before the archive had stored these changes.",
-                    AttributeWriter::TakeBrokenPromises());
-    TellUnfinishedChanges();
 }
 
 } // namespace
@@ -228,7 +221,11 @@ int DMLumedraApp::Run() {
     int exitCode = 0;
     const bool isDone = RunOrReport(function, [&] {
         automationServer->Serve(*document, viewerManager); // somebody may have started the program for this
-        platform::PostToUserInterfaceThread(TellOfLastSession);
+        platform::PostToUserInterfaceThread([this] {
+            document->GetAttributeWriter().GoOnWithLastSession();
+            AbsentUser::ShowMissedMessages();
+            TellUnfinishedChanges();
+        });
         exitCode = isEnding ? 0 : application.Run();
     });
     return RunOrReport(function, [&] { Close(); }) && isDone ? exitCode : fatalExitCode;
@@ -284,7 +281,10 @@ void DMLumedraApp::Close() {
 
 // The archives get what they are still to store.
 void DMLumedraApp::FinishWriting(std::chrono::milliseconds limit) {
-    TellLostChanges("The archive has not confirmed these changes.", document->FinishWriting(limit));
+    const auto [postponed, lost] = document->FinishWriting(limit);
+    TellUnfinished("The archive has not got these changes yet. It gets them when you start Lumedra here again:",
+                   postponed);
+    TellUnfinished("The archive has not confirmed these changes. They are probably lost:", lost);
 }
 
 // What cannot be saved does not keep the program open, but the user is told and may make room for it.

@@ -70,9 +70,9 @@ std::vector<std::string> ArchiveOperations::DescribeWriting() const {
     return descriptions;
 }
 
-std::vector<std::string> ArchiveOperations::FinishWriting(std::chrono::milliseconds limit) {
+UnfinishedWriting ArchiveOperations::FinishWriting(std::chrono::milliseconds limit) {
     const auto end = std::chrono::steady_clock::now() + limit;
-    auto lost = attributeWriter.Finish(limit);
+    const auto postponed = attributeWriter.Finish(limit);
     const auto isOver = [&] { return DescribeWriting().empty() || std::chrono::steady_clock::now() >= end; };
     const auto getText = [&] {
         std::string text;
@@ -81,10 +81,10 @@ std::vector<std::string> ArchiveOperations::FinishWriting(std::chrono::milliseco
         return text;
     };
     platform::LetUserWait({.isOver = isOver, .getText = getText, .button = "Give Up"});
-    std::ranges::move(DescribeWriting(), std::back_inserter(lost));
+    const auto lost = DescribeWriting();
     for (const auto& observer : GetRunning()) {
         observer->EnablePosting(false); // the caller tells it
         observer->Cancel();
     }
-    return lost;
+    return {postponed, lost};
 }

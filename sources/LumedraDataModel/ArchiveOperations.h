@@ -3,6 +3,14 @@
 #include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 
+#include <deque>
+
+// What archives have not confirmed at the end of the program, a line for each
+struct UnfinishedWriting {
+    std::vector<std::string> postponed; // the next session goes on with it
+    std::vector<std::string> lost;
+};
+
 // All archive operations that the user has started. They tell the window that is the main one when they have something
 // to tell.
 class ArchiveOperations : private platform::MessageReceiver {
@@ -23,7 +31,7 @@ public:
     AttributeWriter& GetAttributeWriter() { return attributeWriter; }
 
     // For the end of the program: see AttributeWriter::Finish. Copies, deletions and the like count, too.
-    std::vector<std::string> FinishWriting(std::chrono::milliseconds limit);
+    UnfinishedWriting FinishWriting(std::chrono::milliseconds limit);
 
 private:
     std::intptr_t OnMessage(const platform::Message& message) override;

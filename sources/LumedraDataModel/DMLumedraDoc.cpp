@@ -206,7 +206,7 @@ void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element) {
     GetAttributeWriter().Store(element, tag::Diagnosed, "Y", *settings->profileManager.GetSelectedProfile());
 }
 
-std::vector<std::string> DMLumedraDoc::FinishWriting(std::chrono::milliseconds limit) {
+UnfinishedWriting DMLumedraDoc::FinishWriting(std::chrono::milliseconds limit) {
     return operations->FinishWriting(limit);
 }
 

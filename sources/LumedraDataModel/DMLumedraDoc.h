@@ -38,6 +38,7 @@ class DocumentSettings;
 class ImageHanging;
 class WorkListQueries;
 struct DMVirtualMonitor;
+struct UnfinishedWriting;
 
 namespace platform {
 class WindowHandle;
@@ -103,7 +104,7 @@ public:
     void MarkDiagnosed(DMDicomTreeElement& element);
     // For the end of the program: lets the archives finish what they are to store, copy or delete, at most that long.
     // The user may give it up. Hands back what is lost, a line for each.
-    std::vector<std::string> FinishWriting(std::chrono::milliseconds limit);
+    UnfinishedWriting FinishWriting(std::chrono::milliseconds limit);
 
     // Queries. Their results come to OnWorkListDataLoaded by way of the main window.
     void ActivatePACSProfile(DMPACSProfile* profile);

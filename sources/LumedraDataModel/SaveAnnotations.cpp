@@ -11,26 +11,26 @@
 
 void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     const auto overlay = image.GetAnnotationsOverlay();
-    const std::string stored = image.GetAttributeValue(tag::GraphAttribute).value_or("");
+    std::string stored;
+    image.GetInstanceProperty(tag::GraphAttribute, stored, "");
     const std::string nothing = "N";
     std::string text = nothing;
     overlay->WriteAnnotations(text);
     DMAnnotationsOverlay::CarryOverForeignRecords(stored, text);
     if (text == nothing)
         text.clear();
-    if (text == stored)
+    AttributeWriter& writer = document.GetAttributeWriter();
+    if (text == stored && !writer.IsStoring(image, tag::GraphAttribute)) // else the archive is to get something else
         return;
-    overlay->AddKnownRecords(text);
-    const auto merge = [text, known = overlay->GetKnownRecords()](const std::string& present) {
-        return DMAnnotationsOverlay::MergeRecords(present, text, known);
-    };
-    const auto showNewOnes = [&document, pointer = platform::WeakPointer<DMDicomTreeElement>(&image)](const auto*) {
+    overlay->AddWrittenRecords(text);
+    const auto followArchive = [&document, &writer,
+                                pointer = platform::WeakPointer<DMDicomTreeElement>(&image)](const auto* failure) {
         auto* const image = dynamic_cast<DMImage*>(pointer.Get());
-        if (!image || !image->ReadNewAnnotations())
+        if (failure || !image || writer.IsStoring(*image, tag::GraphAttribute) || !image->ReadNewAnnotations())
             return;
         DMOverlayHint hint(*image->GetAnnotationsOverlay());
         document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
     };
-    document.GetAttributeWriter().Store(image, tag::GraphAttribute, text,
-                                        *document.GetPACSProfileManager().GetSelectedProfile(), showNewOnes, merge);
+    writer.Store(image, tag::GraphAttribute, text, *document.GetPACSProfileManager().GetSelectedProfile(),
+                 followArchive, overlay->GetKnownRecords());
 }

@@ -250,10 +250,10 @@ bool DMImage::ReadNewAnnotations() {
     std::string records;
     GetInstanceProperty(tag::GraphAttribute, records, "");
     const auto formerCount = annotationsOverlay->GetAnnotationCount();
+    const std::string added = annotationsOverlay->FollowArchive(records);
     DMAnnotationsOverlayParser parser(*annotationsOverlay);
-    parser.Parse(DMAnnotationsOverlay::MergeRecords(records, {}, annotationsOverlay->GetKnownRecords()));
-    annotationsOverlay->AddKnownRecords(records);
-    if (annotationsOverlay->GetAnnotationCount() == formerCount)
+    parser.Parse(added);
+    if (annotationsOverlay->GetAnnotationCount() == formerCount && added.empty())
         return false;
 
     DMCalibrationInfo calibration;

@@ -78,7 +78,7 @@ public:
     DMFrameList* GetFrameList();                 // made on first use; null without a data set
     // Read from the stored records on first use, which needs a loaded image.
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
-    // Adds what has come into the stored records since. True when there is any.
+    // Follows what others have added to the stored records and deleted there since. True when there is any.
     bool ReadNewAnnotations();
     void SetSeen() { seen = true; } // by the user, in a viewport
     bool IsSeen() const { return seen; }

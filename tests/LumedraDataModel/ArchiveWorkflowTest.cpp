@@ -7,15 +7,11 @@
 
 #include <dcmtk/dcmdata/dcdatset.h>
 
-namespace {
-
-const std::filesystem::path& StudyFolder() {
+const std::filesystem::path& ArchiveWorkflowTest::StudyFolder() {
     static const auto folder =
         samples::Save({samples::CtThorax({.matrix = 16, .images = 3})}, test::SandboxFolder() / "study");
     return folder;
 }
-
-} // namespace
 
 ArchiveWorkflowTest::ArchiveWorkflowTest()
     : archive({.objects = {StudyFolder()}}),

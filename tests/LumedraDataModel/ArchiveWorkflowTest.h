@@ -16,6 +16,7 @@ protected:
     ArchiveWorkflowTest();
     ~ArchiveWorkflowTest() override;
 
+    static const std::filesystem::path& StudyFolder();
     void QueryWorkList();
     std::vector<DMDicomTreeElement*> GetImages() const { return workList.GetImages(); }
     bool WaitForMessages(unsigned message, std::ptrdiff_t count = 1);

@@ -29,7 +29,8 @@ protected:
     std::vector<std::string> GetStoredValues() {
         std::vector<std::string> values;
         for (const auto& request : archive.Seen("request"))
-            values.push_back(request[request.Has("2E151061") ? "2E151061" : "00081030"]);
+            if (request["service"] == "set")
+                values.push_back(request[request.Has("2E151061") ? "2E151061" : "00081030"]);
         return values;
     }
 
@@ -54,11 +55,11 @@ TEST_F(AttributeWriterTest, ValuesAreStoredInTheirOrderAndOnlyTheNewestOfThoseTh
 }
 
 TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
-    archive.Order("fault set status 0x0110 times 1");
+    archive.Order("fault set status 0x0112 times 1");
     Store(tag::Diagnosed, "Y");
     Store(tag::StudyDescription, "Chest");
     ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("272")));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("274")));
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(ends, ElementsAre("Y refused", "Chest"));
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");
@@ -66,7 +67,7 @@ TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
 
 TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeAgainMeanwhile) {
     archive.Order("fault set delay 300");
-    archive.Order("fault set status 0x0110 times 2");
+    archive.Order("fault set status 0x0112 times 2");
     Study().SetAttributeValue(tag::StudyDescription, "Thorax");
     Study().RemoveAttribute(tag::Diagnosed);
     Store(tag::StudyDescription, "Chest");
@@ -93,20 +94,64 @@ TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {
     EXPECT_THAT(ends, ElementsAre("Y"));
 }
 
-// As a killed program would find it at its next start, if it had been killed at this moment.
-TEST_F(AttributeWriterTest, WhatIsPromisedForLaterIsRememberedUntilItIsKept) {
-    archive.Stop();
+TEST_F(AttributeWriterTest, AnArchiveThatIsBusyOrFullGetsItsValuesLaterWithoutAWord) {
+    archive.Order("fault set status 0xA700 times 1");
     Store(tag::Diagnosed, "Y");
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(AttributeWriter::TakeBrokenPromises(), ElementsAre(HasSubstr("Diagnosed")));
-    EXPECT_THAT(AttributeWriter::TakeBrokenPromises(), IsEmpty());
-
-    Store(tag::StudyDescription, "Chest");
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT, 2));
-    Store(tag::Diagnosed, "N"); // instead, which keeps the promise as well
-    archive.Restart();
     ASSERT_TRUE(WaitForIdle());
-    EXPECT_THAT(AttributeWriter::TakeBrokenPromises(), IsEmpty());
+    EXPECT_THAT(ends, ElementsAre("Y"));
+    EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, AnArchiveThatHangsHoldsUpNoOther) {
+    const test::PracticeArchive other({.objects = {StudyFolder()}});
+    DMArchiveLocation otherLocation("Other", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive,
+                                    "", false, 0);
+    const DMPACSProfile otherProfile("Other", &otherLocation, nullptr, nullptr, DMSelectionFilter(), false, true,
+                                     false);
+    archive.Suspend();
+    Store(tag::Diagnosed, "Y");
+    bool isStored = false;
+    writer.Store(Study(), tag::Diagnosed, "N", otherProfile, [&](const auto* failure) { isStored = !failure; });
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return isStored; }));
+    EXPECT_THAT(writer.DescribeWaiting(), ElementsAre(HasSubstr("Practice")));
+    archive.Resume();
+    EXPECT_TRUE(WaitForIdle());
+}
+
+// It may have been killed.
+TEST_F(AttributeWriterTest, WhatTheArchiveHasNotGotIsStoredByTheNextSession) {
+    Study().SetAttributeValue(tag::Diagnosed, "N");
+    Store(tag::Diagnosed, "N");
+    ASSERT_TRUE(WaitForIdle());
+    archive.Stop();
+    {
+        AttributeWriter lastSession(window.GetHandle());
+        lastSession.Store(Study(), tag::Diagnosed, "R", profile);
+        lastSession.Store(Study(), tag::Diagnosed, "Y", profile);
+        lastSession.Store(Study(), tag::StudyDescription, "Chest", profile);
+    }
+    archive.Restart();
+    archive.Order("forget");
+    writer.GoOnWithLastSession();
+    Study().SetAttributeValue(tag::Diagnosed, "");
+    writer.Restore(workList, *profile.GetArchiveLocation());
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y") << "the user has seen it there";
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("R", "Y", "Chest"));
+    writer.GoOnWithLastSession();
+    EXPECT_TRUE(writer.IsIdle());
+    EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, TheNextSessionOverwritesNothingOfOthers) {
+    Study().SetAttributeValue(tag::StudyDescription, "Thorax");
+    AttributeWriter(window.GetHandle()).Store(Study(), tag::StudyDescription, "Chest", profile);
+    writer.GoOnWithLastSession(); // by now it is called otherwise
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("StudyDescription"), HasSubstr("else")));
+    EXPECT_THAT(GetStoredValues(), IsEmpty());
+    writer.GoOnWithLastSession();
+    EXPECT_TRUE(writer.IsIdle());
 }
 
 TEST_F(AttributeWriterTest, TheElementMayGoMeanwhile) {

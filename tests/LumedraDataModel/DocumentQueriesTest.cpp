@@ -1,4 +1,4 @@
-#include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/ArchiveOperations.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
@@ -217,5 +217,5 @@ TEST_F(DocumentQueriesTest, WhatIsStillToBeStoredIsThereWhenItsElementComesAgain
         document.GetAttributeWriter().Store(*getStudy(), tag::Diagnosed, value, *profiles.GetSelectedProfile());
     ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
     EXPECT_EQ(getStudy()->GetAttributeValue(tag::Diagnosed), "Y");
-    EXPECT_THAT(document.FinishWriting({}), SizeIs(2));
+    EXPECT_THAT(document.FinishWriting({}).postponed, SizeIs(2));
 }

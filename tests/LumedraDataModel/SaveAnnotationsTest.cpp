@@ -16,6 +16,8 @@
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -41,10 +43,11 @@ public:
         auto& overlay = *GetImage().GetAnnotationsOverlay();
         overlay.RemoveAnnotation(overlay.GetAnnotationList().front().get());
     }
+    void BeginToSave() { SaveAnnotations(GetImage(), workstation.GetDocument()); }
+    bool IsSaved() { return workstation.GetDocument().GetAttributeWriter().IsIdle(); }
     void Save() {
-        SaveAnnotations(GetImage(), workstation.GetDocument());
-        const auto& writer = workstation.GetDocument().GetAttributeWriter();
-        ASSERT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
+        BeginToSave();
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return IsSaved(); }));
     }
     std::vector<int> GetLines() {
         std::vector<int> lines;
@@ -57,13 +60,21 @@ private:
     Workstation workstation;
 };
 
+class SaveAnnotationsTest : public testing::Test {
+protected:
+    static std::filesystem::path ImageFolder() {
+        static const auto folder =
+            samples::Save({samples::CrThorax({.matrix = 16})}, test::SandboxFolder() / "image-of-two-readers");
+        return folder;
+    }
+
+    test::PracticeArchive archive{{.objects = {ImageFolder()}}};
+    Reader first{archive}, second{archive};
+};
+
 } // namespace
 
-TEST(SaveAnnotations, TheMarksOfTwoReadersSurvive) {
-    const auto folder =
-        samples::Save({samples::CrThorax({.matrix = 16})}, test::SandboxFolder() / "image-of-two-readers");
-    const test::PracticeArchive archive({.objects = {folder}});
-    Reader first(archive), second(archive);
+TEST_F(SaveAnnotationsTest, TheMarksOfTwoReadersSurvive) {
     first.Draw(1);
     first.Save();
     second.Draw(12);
@@ -78,4 +89,48 @@ TEST(SaveAnnotations, TheMarksOfTwoReadersSurvive) {
         second.DeleteFirst();
     second.Save();
     EXPECT_THAT(second.GetLines(), ElementsAre(3));
+}
+
+TEST_F(SaveAnnotationsTest, WhatOneReaderCorrectsIsCorrectedForTheOther) {
+    first.Draw(1);
+    first.Draw(2);
+    first.Save();
+    second.Draw(12);
+    second.Save();
+    first.DeleteFirst();
+    first.Draw(3);
+    first.Save();
+    second.Draw(13);
+    second.Save();
+    EXPECT_THAT(second.GetLines(), UnorderedElementsAre(2, 12, 3, 13)) << "the first line is gone for both";
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 12, 3, 13));
+}
+
+TEST_F(SaveAnnotationsTest, AnArchiveThatCannotBeAskedKeepsWhatItHas) {
+    first.Draw(1);
+    first.Save();
+    archive.Order("fault find status 0xA700 times 1");
+    second.Draw(12);
+    second.Save();
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
+}
+
+TEST_F(SaveAnnotationsTest, TwoReadersMaySaveAtTheSameMoment) {
+    archive.Order("fault find delay 200"); // each asks before the other has stored
+    first.Draw(1);
+    second.Draw(12);
+    first.BeginToSave();
+    second.BeginToSave();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return first.IsSaved() && second.IsSaved(); }));
+    archive.Order("clear");
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
+}
+
+TEST_F(SaveAnnotationsTest, WhatIsDeletedBeforeTheArchiveHasItDoesNotComeBack) {
+    archive.Order("fault annotate delay 300");
+    first.Draw(1);
+    first.BeginToSave();
+    first.DeleteFirst();
+    first.Save();
+    EXPECT_THAT(Reader(archive).GetLines(), IsEmpty());
 }

@@ -5,14 +5,44 @@
 
 #include <ranges>
 
+namespace {
+
+using Pieces = std::vector<std::string_view>;
+
+constexpr std::string_view nothing = "N";
+
+bool IsAmong(std::string_view piece, const Pieces& pieces) {
+    return std::ranges::find(pieces, piece) != pieces.end();
+}
+
+bool HaveSamePieces(std::string_view text, std::string_view other) {
+    auto pieces = DMAnnotationsOverlayParser::SplitAnnotations(text);
+    auto others = DMAnnotationsOverlayParser::SplitAnnotations(other);
+    std::ranges::sort(pieces);
+    std::ranges::sort(others);
+    return pieces == others;
+}
+
+} // namespace
+
+// The record, and on a movie the one that tells its frame. Empty for what is not stored.
+std::string DMAnnotationsOverlay::WriteRecord(const DMAnnotation& annotation) const {
+    std::string record;
+    annotation.WriteRecord(record, coordinates);
+    if (record.empty())
+        return record;
+    record.erase(0, std::string_view("\r\n").size());
+    if (const auto stored = storedForms.find(record); stored != storedForms.end())
+        record = stored->second;
+    if (const int frame = annotation.GetFrameNumber(); frame != 0)
+        record += "\r\n" + DMAnnotationsOverlayParser::MakeFrameRecord(frame, record);
+    return record;
+}
+
 void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {
-    for (const auto& annotation : annotations) {
-        std::string record;
-        annotation->WriteRecord(record, coordinates);
-        text += record;
-        if (const int frame = annotation->GetFrameNumber(); frame != 0 && !record.empty())
-            text += "\r\n" + DMAnnotationsOverlayParser::MakeFrameRecord(frame, record.substr(2));
-    }
+    for (const auto& annotation : annotations)
+        if (const std::string record = WriteRecord(*annotation); !record.empty())
+            text.append("\r\n").append(record);
 }
 
 bool DMAnnotationsOverlay::CarryOverForeignRecords(std::string_view storedText, std::string& text) {
@@ -23,34 +53,52 @@ bool DMAnnotationsOverlay::CarryOverForeignRecords(std::string_view storedText, 
     return text.size() > lengthBefore;
 }
 
-std::string DMAnnotationsOverlay::MergeRecords(std::string_view presentText, std::string_view writtenText,
-                                               std::string_view knownText) {
-    if (presentText.empty())
-        return std::string(writtenText);
-    const std::string nothing = "N";
-    std::string merged = nothing;
-    const auto written = DMAnnotationsOverlayParser::SplitRecords(writtenText);
-    for (const std::string_view record : written)
-        if (record != nothing && !DMAnnotationsOverlayParser::IsForeignRecord(record))
-            merged.append("\r\n").append(record);
-
-    auto known = DMAnnotationsOverlayParser::SplitRecords(knownText);
-    known.insert(known.end(), written.begin(), written.end());
-    for (const std::string_view record : DMAnnotationsOverlayParser::SplitRecords(presentText))
-        if (record != nothing &&
-            (DMAnnotationsOverlayParser::IsForeignRecord(record) || std::ranges::find(known, record) == known.end()))
-            merged.append("\r\n").append(record);
+std::optional<std::string> DMAnnotationsOverlay::MergeRecords(std::string_view presentText,
+                                                              std::string_view writtenText, std::string_view knownText,
+                                                              std::string_view formerText) {
+    const Pieces present = DMAnnotationsOverlayParser::SplitAnnotations(presentText);
+    const Pieces written = DMAnnotationsOverlayParser::SplitAnnotations(writtenText);
+    const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(knownText);
+    const Pieces former = DMAnnotationsOverlayParser::SplitAnnotations(formerText);
+    std::string merged(nothing);
+    for (const std::string_view piece : written)
+        if (!DMAnnotationsOverlayParser::IsForeignRecord(piece) && (IsAmong(piece, present) || !IsAmong(piece, former)))
+            merged.append("\r\n").append(piece);
+    for (const std::string_view piece : present)
+        if (DMAnnotationsOverlayParser::IsForeignRecord(piece) || (!IsAmong(piece, written) && !IsAmong(piece, known)))
+            merged.append("\r\n").append(piece);
+    if (HaveSamePieces(merged, presentText))
+        return std::nullopt;
     return merged == nothing ? "" : merged;
 }
 
-// Some records look different when they are read and written again, which another reader may do.
-void DMAnnotationsOverlay::AddKnownRecords(std::string_view text) {
-    DMAnnotationsOverlay copy(coordinates);
-    DMAnnotationsOverlayParser(copy).Parse(text);
-    std::string rewrittenText;
-    copy.WriteAnnotations(rewrittenText);
-    for (const std::string_view known : {text, std::string_view(rewrittenText)})
-        knownRecords = MergeRecords(knownRecords, known, {});
+std::string DMAnnotationsOverlay::FollowArchive(std::string_view text) {
+    const Pieces present = DMAnnotationsOverlayParser::SplitAnnotations(text);
+    const std::string formerlyKnown = std::exchange(knownRecords, std::string(text));
+    const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(formerlyKnown);
+    std::erase_if(annotations, [&](const auto& annotation) {
+        const std::string record = WriteRecord(*annotation);
+        return !annotation->IsSelected() && IsAmong(record, known) && !IsAmong(record, present);
+    });
+    std::string added;
+    for (const std::string_view piece : present)
+        if (!IsAmong(piece, known) && !DMAnnotationsOverlayParser::IsForeignRecord(piece))
+            added.append("\r\n").append(piece);
+    KeepFormsOf(added);
+    return added;
+}
+
+// Some records look different when they are read and written again. As long as the user leaves such an annotation alone
+// it is written as it was, else it would seem to others that he has deleted it and added another.
+void DMAnnotationsOverlay::KeepFormsOf(std::string_view text) {
+    for (const std::string_view record : DMAnnotationsOverlayParser::SplitRecords(text)) {
+        DMAnnotationsOverlay copy(coordinates);
+        DMAnnotationsOverlayParser(copy).Parse(record);
+        std::string rewritten;
+        copy.WriteAnnotations(rewritten);
+        if (!rewritten.empty())
+            storedForms.insert_or_assign(rewritten.substr(2), std::string(record));
+    }
 }
 
 void DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration) {

@@ -89,6 +89,19 @@ std::vector<std::string_view> DMAnnotationsOverlayParser::SplitRecords(std::stri
     return records;
 }
 
+std::vector<std::string_view> DMAnnotationsOverlayParser::SplitAnnotations(std::string_view text) {
+    std::vector<std::string_view> annotations;
+    for (const std::string_view record : SplitRecords(text)) {
+        if (record == "N")
+            continue;
+        if (!annotations.empty() && ReadFrame(record, annotations.back()) > 0)
+            annotations.back() = {annotations.back().begin(), record.end()};
+        else
+            annotations.push_back(record);
+    }
+    return annotations;
+}
+
 bool DMAnnotationsOverlayParser::IsForeignRecord(std::string_view record) {
     return record.starts_with('P') || record.starts_with('Q');
 }
@@ -97,14 +110,19 @@ std::string DMAnnotationsOverlayParser::MakeFrameRecord(int frame, std::string_v
     return "# " + std::to_string(frame) + ' ' + std::string(record);
 }
 
+// 0 when it is none of the former record.
+int DMAnnotationsOverlayParser::ReadFrame(std::string_view record, std::string_view former) {
+    const int frame = record.starts_with("# ") ? LeadingInteger(record.substr(2)) : 0;
+    return frame > 0 && record == MakeFrameRecord(frame, former) ? frame : 0;
+}
+
 void DMAnnotationsOverlayParser::Parse(std::string_view text) {
     prosthesisRead = false;
     messages.clear();
     std::string_view former; // record, and what it has become
     DMAnnotation* formerAnnotation = nullptr;
     for (const std::string_view record : SplitRecords(text)) {
-        const int frame = record.starts_with("# ") ? LeadingInteger(record.substr(2)) : 0;
-        if (formerAnnotation && frame > 0 && record == MakeFrameRecord(frame, former)) {
+        if (const int frame = ReadFrame(record, former); frame > 0 && formerAnnotation) {
             formerAnnotation->SetFrameNumber(frame);
             continue;
         }

@@ -5,8 +5,12 @@
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
+
+#include <condition_variable>
+#include <mutex>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -44,36 +48,71 @@ void DMSetWorkflow::ReadElement(const DMDicomTreeElement& element) {
 
 void DMSetWorkflow::DoWork(DMDicomMessenger& messenger) {
     const auto& order = dynamic_cast<DMMessengerSet&>(messenger);
-    attribute = DMDicomAttribute(order.tag, order.merge ? order.merge(QueryPresentValue(order.tag)) : order.value);
-    Connect(GetCommandKind(order.tag));
+    attribute = DMDicomAttribute(order.tag, order.value);
+    if (order.merge)
+        StoreMerged(order.merge);
+    else
+        Store();
+}
+
+void DMSetWorkflow::Store() {
+    Connect(GetCommandKind(attribute.GetTag()));
     DMDataset request;
     AddCriteriaToDataset(criteria, request);
-    request.SetValue(order.tag, attribute.GetValue());
+    request.SetValue(attribute.GetTag(), attribute.GetValue());
     facade.NAction(criteria.back().GetValue(), &request);
 }
 
-// Archives that refuse the question can still store the answer.
-std::string DMSetWorkflow::QueryPresentValue(std::uint32_t tag) {
-    const DMDicomAttribute& key = criteria.back();
-    std::string value;
+// Somebody else may have asked before we wrote, and overwrite it. It takes him as long as us: when as much time has
+// passed again he has done so, and the archive shows it.
+void DMSetWorkflow::StoreMerged(const DMMessengerSet::Merge& merge) {
+    constexpr int mostTries = 5;
+    Connect(GetCommandKind(attribute.GetTag())); // an archive that cannot store it says so here
+    for (int count = 0; count < mostTries; ++count) {
+        const auto start = std::chrono::steady_clock::now();
+        const std::string present = QueryPresentValue();
+        const auto merged = merge(present);
+        attribute.SetValue(merged.value_or(present));
+        if (!merged)
+            return;
+        Store();
+        Pause(std::chrono::steady_clock::now() - start);
+    }
+    throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT,
+                      "Others change it at the same time, or the archive does not keep it as it is stored.");
+}
+
+// Whatever keeps the archive from answering: what it has must not be overwritten unseen.
+std::string DMSetWorkflow::QueryPresentValue() {
     try {
-        Connect(DicomCommandKind::Query);
-        DMDataset request;
-        request.SetValue(tag, "");
-        AddCriteriaToDataset(ancestors, request);
-        AddCriteriaToDataset(criteria, request);
-        for (const auto& answer : facade.Query(request)) {
-            std::string answeredKey;
-            answer->GetValueString(key.GetTag(), answeredKey);
-            if (answeredKey == key.GetValue())
-                answer->GetValueString(tag, value);
-        }
+        return AskForPresentValue();
     } catch (const DMException& exception) {
         if (IsCancelled() || exception.GetErrorCode() == DMDicomErrorCode::ARCHIVE_NOT_FOUND)
-            throw; // nothing can be stored now
-        LogException(LogLevel::Warn, exception);
+            throw;
+        throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT,
+                          "It does not tell what others have stored there.\n" + exception.GetDescription());
     }
-    return value;
+}
+
+std::string DMSetWorkflow::AskForPresentValue() {
+    Connect(DicomCommandKind::Query);
+    facade.LimitSilence(20s);
+    DMDataset request;
+    request.SetValue(attribute.GetTag(), "");
+    AddCriteriaToDataset(ancestors, request);
+    AddCriteriaToDataset(criteria, request);
+    const DMDicomAttribute& key = criteria.back();
+    for (const auto& answer : facade.Query(request))
+        if (const auto value = answer->FindValue(attribute.GetTag());
+            value && answer->FindValue(key.GetTag()) == key.GetValue())
+            return *value;
+    throw DMException(DMDicomErrorCode::TAG_NOT_FOUND, "");
+}
+
+void DMSetWorkflow::Pause(std::chrono::steady_clock::duration time) const {
+    std::mutex lock;
+    std::unique_lock guard(lock);
+    std::condition_variable_any().wait_for(guard, GetStopToken(), time, [] { return false; });
 }
 
 void DMSetWorkflow::UpdateElement(DMDicomTreeElement& element) {

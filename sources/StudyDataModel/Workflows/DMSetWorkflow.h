@@ -13,9 +13,13 @@ private:
     void ReadElement(const DMDicomTreeElement& element) override;
     void DoWork(DMDicomMessenger& messenger) override;
     void UpdateElement(DMDicomTreeElement& element) override;
-    std::string QueryPresentValue(std::uint32_t tag);
+    void Store();
+    void StoreMerged(const DMMessengerSet::Merge& merge);
+    std::string QueryPresentValue();
+    std::string AskForPresentValue();
+    void Pause(std::chrono::steady_clock::duration time) const; // a cancel ends it
 
     QueryCriteria criteria;  // the level, then the element's unique key
     QueryCriteria ancestors; // unique keys of its study and series, where it knows them
-    DMDicomAttribute attribute{0};
+    DMDicomAttribute attribute{0}; // with the value that the archive has in the end
 };

@@ -90,7 +90,7 @@ TEST_F(DictatedStudiesTest, TheArchiveOfTheStudyLearnsItAlsoWhenTheUserHasGoneOn
 
 TEST_F(DictatedStudiesTest, TheUserHearsOfAnArchiveThatRefusesIt) {
     Dictate();
-    archive.Order("fault set status 0x0110 times 1");
+    archive.Order("fault set status 0x0112 times 1");
     Finish();
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return !workstation.errors.empty(); }));
     EXPECT_THAT(workstation.errors, ElementsAre(HasSubstr("Sample, Sophie, study of 2024")));

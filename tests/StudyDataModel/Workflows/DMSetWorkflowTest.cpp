@@ -2,6 +2,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
@@ -16,6 +17,13 @@ protected:
         DMPACSWorkflowProxy::Set(element, tag, value, observer, Profile(Location()), std::move(merge));
         Wait(observer);
         return observer;
+    }
+    std::vector<std::string> GetStored() {
+        std::vector<std::string> values;
+        for (const auto& request : archive.Seen("request"))
+            if (request["service"] == "annotate")
+                values.push_back(request["2E151069"]);
+        return values;
     }
 };
 
@@ -59,12 +67,26 @@ TEST_F(DMSetWorkflowTest, WhatTheArchiveRefusesStaysAsItWas) {
 
 TEST_F(DMSetWorkflowTest, AValueThatOthersMayHaveChangedIsMergedWithTheirs) {
     DMImage& image = *GetImages().at(0);
-    const auto append = [](const std::string& present) { return present + "ö"; };
-    for (const char* value : {"ö", "öö"}) {
-        EXPECT_THAT(Set(image, tag::GraphAttribute, "", append)->errors, IsEmpty());
-        EXPECT_EQ(image.GetAttributeValue(tag::GraphAttribute), value);
+    const auto add = [](const std::string& letter) {
+        return [=](const std::string& present) {
+            return present.ends_with(letter) ? std::nullopt : std::optional(present + letter);
+        };
+    };
+    EXPECT_THAT(Set(image, tag::GraphAttribute, "", add("ö"))->errors, IsEmpty());
+    EXPECT_THAT(Set(image, tag::GraphAttribute, "", add("ü"))->errors, IsEmpty());
+    EXPECT_EQ(image.GetAttributeValue(tag::GraphAttribute), "öü");
+    EXPECT_THAT(Set(image, tag::GraphAttribute, "", add("ü"))->errors, IsEmpty());
+    EXPECT_THAT(GetStored(), IsEmpty()) << "the archive has it";
+}
+
+// Others may have stored something there.
+TEST_F(DMSetWorkflowTest, NothingIsStoredOverAValueThatCannotBeAskedFor) {
+    DMImage& image = *GetImages().at(0);
+    const auto overwrite = [](const std::string&) { return "mine"; };
+    for (const char* fault : {"status 0xA700", "status 0xC001", "abort 0"}) {
+        archive.Order(std::string("fault find ") + fault);
+        EXPECT_THAT(Set(image, tag::GraphAttribute, "", overwrite)->errors, SizeIs(1)) << fault;
+        EXPECT_THAT(GetStored(), IsEmpty()) << fault;
+        archive.Order("clear");
     }
-    archive.Order("fault find status 0xA700");
-    EXPECT_THAT(Set(image, tag::GraphAttribute, "", append)->errors, IsEmpty()) << "the question may be refused";
-    EXPECT_EQ(archive.Seen("request").back()["2E151069"], "ö");
 }

@@ -1,0 +1,219 @@
+#include "LumedraDataModel/AttributeChange.h"
+
+#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DicomXml.h"
+#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Numbers.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/DMPACSMetaModel.h"
+
+namespace {
+
+std::string GetAttributeName(std::uint32_t tag) {
+    switch (tag) {
+    case tag::GraphAttribute:
+        return "annotations";
+    case tag::Transforms:
+        return "orientation";
+    case tag::PixPm:
+        return "calibration";
+    default:
+        return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("a value");
+    }
+}
+
+// "Doe, John, study of 2024-05-17: annotations (archive Local)"
+std::string Describe(const DMDicomTreeElement& element, std::uint32_t tag, const DMArchiveLocation& location) {
+    const auto date = element.GetAttributeValue(tag::StudyDate, Relatives::Ancestors).value_or("");
+    return element.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("") +
+           (date.empty() ? "" : ", study of " + date) + ": " + GetAttributeName(tag) + " (archive " +
+           location.GetName() + ")";
+}
+
+void CopyKey(const DMDicomTreeElement& element, DMDicomTreeElement& copy) {
+    for (const auto* relative = &element; relative && relative->GetLevel() < level::WorkList;
+         relative = relative->GetParent())
+        if (const auto* const key = relative->FindAttribute(DMPACSMetaModel::GetUniqueKeyTag(relative->GetLevel())))
+            copy.SetAttribute(*key);
+}
+
+std::optional<std::string> FindValue(const DMDicomTreeElement& element, std::uint32_t tag) {
+    const auto* const attribute = element.FindAttribute(tag);
+    return attribute ? std::optional(attribute->GetValue()) : std::nullopt;
+}
+
+constexpr const char* noteSubject = "Changes";
+
+// The names of what is noted on disk. The keys of the element stand beside them, under the digits of their tags.
+namespace field {
+constexpr const char* level = "Level";
+constexpr const char* tag = "Tag";
+constexpr const char* value = "Value";
+constexpr const char* formerValue = "Former Value";
+constexpr const char* knownRecords = "Known Records";
+constexpr const char* description = "Description";
+constexpr const char* time = "Time";
+constexpr const char* archive = "Archive";
+constexpr const char* host = "Host";
+constexpr const char* port = "Port";
+constexpr const char* aeTitle = "AE Title";
+} // namespace field
+
+const std::string& Get(const DiskNote& note, const char* name) {
+    const auto found = note.GetFields().find(name);
+    if (found == note.GetFields().end())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, std::string("A noted change has no ") + name + ".\n");
+    return found->second;
+}
+
+DMArchiveLocation ReadLocation(const DiskNote& note) {
+    return {Get(note, field::archive),
+            Get(note, field::host),
+            Get(note, field::aeTitle),
+            LeadingInteger(Get(note, field::port)),
+            ArchiveLocationType::Archive,
+            "",
+            false,
+            0};
+}
+
+} // namespace
+
+AttributeChange::AttributeChange(DMDicomTreeElement& changed, DMDicomAttribute newAttribute,
+                                 const DMArchiveLocation& itsLocation, std::string records, Done whenDone)
+    : element(&changed),
+      key(changed.GetLevel()),
+      attribute(std::move(newAttribute)),
+      location(itsLocation),
+      description(Describe(changed, attribute.GetTag(), location)),
+      knownRecords(std::move(records)),
+      former(FindValue(changed, attribute.GetTag())),
+      done{std::move(whenDone)} {
+    CopyKey(changed, key);
+    WriteNote();
+}
+
+std::vector<DiskNote> AttributeChange::FindLeftNotes() {
+    return DiskNote::FindLeft(noteSubject);
+}
+
+AttributeChange::AttributeChange(const DiskNote& left)
+    : key(LeadingInteger(Get(left, field::level))),
+      attribute(ParseHexTag(Get(left, field::tag)), Get(left, field::value)),
+      location(ReadLocation(left)),
+      description(Get(left, field::description)),
+      knownRecords(Get(left, field::knownRecords)),
+      earlierTime(left.GetFields().contains(field::time) ? Get(left, field::time) : left.GetTime()),
+      note(left) {
+    for (const auto& [name, value] : left.GetFields())
+        if (const auto tag = ParseHexTag(name))
+            key.SetAttributeValue(tag, value);
+    if (left.GetFields().contains(field::formerValue))
+        former = Get(left, field::formerValue);
+}
+
+void AttributeChange::WriteNote() {
+    DiskNote::Fields fields{{field::level, std::to_string(key.GetLevel())},
+                            {field::tag, XmlTagName(attribute.GetTag())},
+                            {field::value, attribute.GetValue()},
+                            {field::knownRecords, knownRecords},
+                            {field::description, description},
+                            {field::archive, location.GetName()},
+                            {field::host, location.GetHostAddress()},
+                            {field::port, std::to_string(location.GetPort())},
+                            {field::aeTitle, location.GetAETitle()}};
+    if (former)
+        fields[field::formerValue] = *former;
+    if (!earlierTime.empty())
+        fields[field::time] = earlierTime;
+    for (const auto& [tag, keyAttribute] : key.GetAttributes())
+        fields[XmlTagName(tag)] = keyAttribute.GetValue();
+    const auto older = std::exchange(note, DiskNote(noteSubject, std::move(fields)));
+    if (older)
+        older->Done();
+}
+
+std::string AttributeChange::GetDescription() const {
+    return description + (earlierTime.empty() ? "" : ", changed " + earlierTime);
+}
+
+DMMessengerSet::Merge AttributeChange::GetMerge() const {
+    const std::string value = attribute.GetValue();
+    if (attribute.HasTag(tag::GraphAttribute))
+        return [value, known = knownRecords, former = former.value_or("")](const auto& present) {
+            return DMAnnotationsOverlay::MergeRecords(present, value, known, former);
+        };
+    if (earlierTime.empty())
+        return {};
+    return [value, former = former](const auto& present) -> std::optional<std::string> {
+        if (present == value)
+            return std::nullopt;
+        if (!former || present != former)
+            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "It may have been changed by somebody else since.");
+        return value;
+    };
+}
+
+bool AttributeChange::IsFor(const DMDicomTreeElement& other) const {
+    const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(key.GetLevel());
+    return key.GetLevel() == other.GetLevel() && key.GetAttributeValue(keyTag) == other.GetAttributeValue(keyTag);
+}
+
+bool AttributeChange::HasSameTarget(const AttributeChange& other) const {
+    return attribute.HasTag(other.attribute.GetTag()) && IsFor(other.key);
+}
+
+void AttributeChange::Replace(AttributeChange& older) {
+    done.insert(done.begin(), older.done.begin(), older.done.end());
+    restored.insert(restored.begin(), older.restored.begin(), older.restored.end());
+    isDelayTold |= older.isDelayTold;
+    begin = older.begin;
+    SetFormerValue(older.former);
+    older.note->Done();
+}
+
+void AttributeChange::SetFormerValue(std::optional<std::string> value) {
+    if (std::exchange(former, std::move(value)) != former)
+        WriteNote();
+}
+
+std::string AttributeChange::GetStoredValue() const {
+    return FindValue(key, attribute.GetTag()).value_or("");
+}
+
+void AttributeChange::Restore(DMDicomTreeElement& target) {
+    const auto tag = attribute.GetTag();
+    const bool isKnown =
+        std::ranges::any_of(restored, [&](const RestoredElement& known) { return known.element.Get() == &target; });
+    if (isKnown)
+        return;
+    const auto present = FindValue(target, tag);
+    restored.push_back({&target, present});
+    if (attribute.HasTag(tag::GraphAttribute))
+        target.SetAttributeValue(tag, GetMerge()(present.value_or("")).value_or(present.value_or("")));
+    else
+        target.SetAttribute(attribute);
+}
+
+void AttributeChange::TakeBack() const {
+    for (const auto& [reference, formerThere] : restored)
+        if (auto* const target = reference.Get(); target && formerThere)
+            target->SetAttributeValue(attribute.GetTag(), *formerThere);
+        else if (target)
+            target->RemoveAttribute(attribute.GetTag());
+}
+
+void AttributeChange::End(const DMException* failure) {
+    note->Done();
+    if (failure) {
+        TakeBack();
+    } else {
+        restored.push_back({element, {}});
+        for (const auto& [reference, formerThere] : restored)
+            if (auto* const target = reference.Get())
+                target->SetAttributeValue(attribute.GetTag(), GetStoredValue());
+    }
+    for (const auto& tell : done)
+        if (tell)
+            tell(failure);
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "DicomDataModel/DMDicomMessenger.h"
+#include "DicomDataModel/DMDicomTreeElement.h"
+#include "LumedraDataModel/DiskNote.h"
+#include "StudyDataModel/DMArchiveLocation.h"
+
+#include <chrono>
+
+class DMException;
+
+// A value that an archive has to get. It is noted on disk until the archive has it, or the user knows that it has not.
+class AttributeChange {
+public:
+    using Done = std::function<void(const DMException* failure)>; // null: the archive has it
+
+    // Others may change the annotations of an image at the same time. Their own are told apart by the records that the
+    // user has known up to now: see DMAnnotationsOverlay.
+    AttributeChange(DMDicomTreeElement& element, DMDicomAttribute attribute, const DMArchiveLocation& location,
+                    std::string knownRecords, Done done);
+    // Of an earlier session, which has left notes. Throws when nobody can make sense of this one.
+    static std::vector<DiskNote> FindLeftNotes();
+    explicit AttributeChange(const DiskNote& left);
+    AttributeChange(const AttributeChange&) = delete;
+    AttributeChange& operator=(const AttributeChange&) = delete;
+
+    DMDicomTreeElement& GetKey() { return key; } // how the archive finds the element; it also gets what was stored
+    const DMDicomAttribute& GetAttribute() const { return attribute; }
+    const DMArchiveLocation& GetLocation() const { return location; }
+    std::string GetDescription() const;
+    DMMessengerSet::Merge GetMerge() const; // null: the value is stored whatever the archive has
+
+    bool HasSameTarget(const AttributeChange& other) const;
+    bool IsFor(const DMDicomTreeElement& element) const;
+
+    // The archive has not got the older one and won't: this one takes its place.
+    void Replace(AttributeChange& older);
+    // The archive has by now, or is still to get, something else than the element told when this was made.
+    void SetFormerValue(std::optional<std::string> value);
+    const std::optional<std::string>& GetFormerValue() const { return former; }
+
+    std::string GetStoredValue() const; // once the archive has it: perhaps with the changes of others
+
+    // For an element that has come anew, and has not got the value. End takes it back when the archive refuses it.
+    void Restore(DMDicomTreeElement& target);
+    void End(const DMException* failure);
+
+    std::chrono::steady_clock::duration GetAge() const { return std::chrono::steady_clock::now() - begin; }
+    bool isDelayTold = false;
+
+private:
+    struct RestoredElement {
+        platform::WeakPointer<DMDicomTreeElement> element;
+        std::optional<std::string> former; // as the archive has told it
+    };
+
+    void WriteNote();
+    void TakeBack() const;
+
+    platform::WeakPointer<DMDicomTreeElement> element;
+    DMDicomTreeElement key;
+    DMDicomAttribute attribute;
+    DMArchiveLocation location;
+    std::string description;
+    std::string knownRecords;
+    std::optional<std::string> former; // none: nobody has told it
+    std::string earlierTime;           // when it was made, by an earlier session
+    std::optional<DiskNote> note;
+    std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
+    std::vector<Done> done; // here and below, also of older ones that this one has replaced
+    std::vector<RestoredElement> restored;
+};
