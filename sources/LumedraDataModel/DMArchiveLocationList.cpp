@@ -129,15 +129,18 @@ void DMArchiveLocationList::SetMasterArchiveLocation(DMArchiveLocation* location
     SaveArchiveLocations();
 }
 
-DMArchiveLocation* DMArchiveLocationList::GetWorkingArchiveLocation() {
+DMArchiveLocation* DMArchiveLocationList::FindWorkingArchiveLocation() {
     auto* selected = profiles.GetSelectedProfile()->GetArchiveLocation();
-    if (!selected)
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid archive location.\n");
-    if (selected->GetLocationType() == ArchiveLocationType::Archive)
-        return selected;
-    if (auto* master = GetMasterArchiveLocation())
-        return master;
-    throw DMException(DMBasicErrorCode::POINTER_INVALID, "The master location is invalid.\n");
+    const bool isMedium = selected && selected->GetLocationType() != ArchiveLocationType::Archive;
+    return isMedium ? GetMasterArchiveLocation() : selected;
+}
+
+DMArchiveLocation* DMArchiveLocationList::GetWorkingArchiveLocation() {
+    if (auto* location = FindWorkingArchiveLocation())
+        return location;
+    const bool hasSelected = profiles.GetSelectedProfile()->GetArchiveLocation() != nullptr;
+    throw DMException(DMBasicErrorCode::POINTER_INVALID,
+                      hasSelected ? "The master location is invalid.\n" : "Invalid archive location.\n");
 }
 
 bool DMArchiveLocationList::IsSelectedArchiveLocal() const {

@@ -24,7 +24,8 @@ public:
     void SetMasterArchiveLocation(DMArchiveLocation* location);
     bool EnsureSingleMasterArchiveLocation(); // the first master counts, else the first location; false without any
     // On which the commands that change images act: the one of the selected profile or, when that is a medium, the
-    // master. Throws when there is none.
+    // master. When there is none, Find answers null and Get throws.
+    DMArchiveLocation* FindWorkingArchiveLocation();
     DMArchiveLocation* GetWorkingArchiveLocation();
 
     DMArchiveLocation* FindArchiveLocation(std::string_view name) const { return FindByName(*this, name); }

@@ -5,9 +5,23 @@
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/CommandTarget.h"
+#include "Platform/MessageBox.h"
 #include "Platform/Messages.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
+
+bool HasArchiveToAsk(const DMPACSProfile& profile) {
+    if (profile.GetArchiveLocation())
+        return true;
+    const auto& name = profile.GetMissingLocationName();
+    platform::ShowMessageBox(name.empty() ? platform::LoadString(text::ProfileWithoutLocation)
+                                          : platform::FormatString(text::MissingLocation, {profile.GetName(), name}));
+    return false;
+}
 
 void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
+    if (!HasArchiveToAsk(profile))
+        return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
     if (profile.ShowsWorkListViewer())

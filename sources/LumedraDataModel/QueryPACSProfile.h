@@ -3,8 +3,11 @@
 class DMLumedraDoc;
 class DMPACSProfile;
 
+// False without an archive to ask; the user is told which one is missing.
+bool HasArchiveToAsk(const DMPACSProfile& profile);
+
 // What the user expects of a click on a profile: whatever is shown or under way ends, and the work list fills with what
-// the profile finds.
+// the profile finds. Nothing ends when the profile has no archive to ask.
 void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
 
 // The selected profile asks again. The user says what to look for where the profile leaves it to him.

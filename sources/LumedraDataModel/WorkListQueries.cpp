@@ -5,6 +5,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/DocumentSettings.h"
+#include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
@@ -70,10 +71,8 @@ bool WorkListQueries::IsIdle() const {
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!profile)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed PACS Profile is 0.\n");
-    if (!profile->GetArchiveLocation()) {
-        platform::ShowMessageBox(platform::LoadString(text::ProfileWithoutLocation));
+    if (!HasArchiveToAsk(*profile))
         return;
-    }
     if (!settings.profileManager.Contains(profile))
         return;
     document.CancelAllOperations(); // they are about elements that will go

@@ -100,6 +100,7 @@ inline constexpr unsigned NewPrinter = 4087;
 inline constexpr unsigned No = 4088;
 inline constexpr unsigned NothingFound = 4089;
 inline constexpr unsigned NoDataset = 4090;
+inline constexpr unsigned MissingLocation = 4091;
 inline constexpr unsigned ProfileWithoutLocation = 4092;
 inline constexpr unsigned None = 4093;
 inline constexpr unsigned PacsProfiles = 4094;

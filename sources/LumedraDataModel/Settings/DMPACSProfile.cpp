@@ -22,6 +22,7 @@ DMPACSProfile::DMPACSProfile(const DMPACSProfile& other) : DMNamedObject(other.G
 DMPACSProfile& DMPACSProfile::operator=(const DMPACSProfile& other) {
     DMNamedObject::operator=(other);
     location = other.location;
+    missingLocationName = other.missingLocationName;
     searchFilter = other.searchFilter;
     folder = other.folder;
     selectionFilter = other.selectionFilter;

@@ -20,7 +20,14 @@ public:
     DMPACSProfile& operator=(const DMPACSProfile& other);
 
     DMArchiveLocation* GetArchiveLocation() const { return location; }
-    void SetArchiveLocation(DMArchiveLocation* newLocation) { location = newLocation; }
+    void SetArchiveLocation(DMArchiveLocation* newLocation) {
+        location = newLocation;
+        missingLocationName.clear();
+    }
+    // The location that the profile names, when there is none of that name: an administrator may have renamed it for a
+    // while. The profile keeps the name until its user chooses another location.
+    const std::string& GetMissingLocationName() const { return missingLocationName; }
+    void SetMissingLocationName(const std::string& name) { missingLocationName = name; }
     DMSearchFilter* GetSearchFilter() const { return searchFilter; }
     void SetSearchFilter(DMSearchFilter* filter) { searchFilter = filter; }
     DMPACSProfileFolder* GetParentFolder() const { return folder; }
@@ -43,6 +50,7 @@ public:
 
 private:
     DMArchiveLocation* location = nullptr;
+    std::string missingLocationName;
     DMSearchFilter* searchFilter = nullptr;
     DMPACSProfileFolder* folder = nullptr;
     DMSelectionFilter selectionFilter;

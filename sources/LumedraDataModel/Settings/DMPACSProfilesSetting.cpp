@@ -15,7 +15,8 @@ struct StoredProfile {
     StoredProfile() = default;
     explicit StoredProfile(const DMPACSProfile& profile)
         : name(profile.GetName()),
-          locationName(NameOf(profile.GetArchiveLocation())),
+          locationName(profile.GetArchiveLocation() ? profile.GetArchiveLocation()->GetName()
+                                                    : profile.GetMissingLocationName()),
           searchFilterName(NameOf(profile.GetSearchFilter())),
           folderName(NameOf(profile.GetParentFolder())),
           readOnly(profile.IsReadOnly()),
@@ -76,6 +77,8 @@ void DMPACSProfilesSetting::LoadProfile(DMRegistryRecord& record) {
                                           stored.showWorkListViewer, stored.showQueryResultsOnly});
     auto* profile = manager.GetProfileAt(index);
     profile->SetReadOnly(stored.readOnly);
+    if (!profile->GetArchiveLocation())
+        profile->SetMissingLocationName(stored.locationName);
     if (folder)
         folder->AddProfile(*profile);
 }

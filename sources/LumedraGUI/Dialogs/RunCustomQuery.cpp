@@ -5,7 +5,6 @@
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraGUI/Dialogs/DMDicomAttributesEditDialog.h"
-#include "Platform/MessageBox.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
 
@@ -28,10 +27,8 @@ private:
 } // namespace
 
 void RunCustomQuery(DMLumedraDoc& document, DMPACSProfile& profile, QWidget* parent) {
-    if (!profile.GetArchiveLocation()) { // to be said before the user types for nothing
-        platform::ShowMessageBox(platform::LoadString(text::ProfileWithoutLocation));
+    if (!HasArchiveToAsk(profile)) // to be said before the user types for nothing
         return;
-    }
     const std::string caption = platform::LoadString(text::CustomQuery) + " - " + profile.GetName();
     DMDicomAttributesEditDialog dialog(caption, profile.GetQueryFilter(), parent);
     // Profiles can have changed while the dialog was open.

@@ -125,10 +125,7 @@ void FrameMenus::OnActivatePacsProfile(unsigned id) {
     const std::size_t index = id - command::FirstPacsProfile;
     if (index >= profiles.size())
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Resource id is out of range.\n");
-    DMPACSProfile& profile = *profiles[index];
-    if (!profile.GetArchiveLocation())
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Archive location pointer is 0.\n");
-    QueryPACSProfile(doc, profile);
+    QueryPACSProfile(doc, *profiles[index]);
 }
 
 void FrameMenus::OnAskCustomQuery(unsigned id) {

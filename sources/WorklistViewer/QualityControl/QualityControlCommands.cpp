@@ -136,9 +136,10 @@ void QualityControlCommands::OnLogin() {
 }
 
 void QualityControlCommands::OnUpdateLogin(platform::CommandState& state) {
-    const DMArchiveLocation& archive = *document.GetArchiveLocations().GetWorkingArchiveLocation();
-    const bool isPossible = !HasNoLogin(archive);
-    state.text = isPossible ? "&Login to " + archive.GetName() + "..." : archive.GetName() + " allows no changes";
+    const DMArchiveLocation* const archive = document.GetArchiveLocations().FindWorkingArchiveLocation();
+    const bool isPossible = archive && !HasNoLogin(*archive);
+    if (archive)
+        state.text = isPossible ? "&Login to " + archive->GetName() + "..." : archive->GetName() + " allows no changes";
     state.enabled = isPossible && !GetQualityControlSession().IsLoggedIn();
 }
 

@@ -151,3 +151,19 @@ TEST_F(DMPACSProfilesSettingTest, FoldersMayHaveAnyName) {
     EXPECT_TRUE(loaded[2]->IsReadOnly());
     EXPECT_TRUE(loaded[2]->GetProfiles().empty());
 }
+
+TEST_F(DMPACSProfilesSettingTest, AnArchiveThatIsRenamedForAWhileIsFoundAgain) {
+    AddProfile("Today", folders[0], true);
+    Save();
+    locations[0]->SetName("Archive");
+    DMPACSProfileManager meanwhile;
+    Load(meanwhile);
+    EXPECT_EQ(meanwhile.GetProfileAt(0)->GetArchiveLocation(), nullptr);
+    EXPECT_EQ(meanwhile.GetProfileAt(0)->GetMissingLocationName(), "PACS");
+    EXPECT_TRUE(DMPACSProfilesSetting(meanwhile, folders, locations, filters).Save());
+
+    locations[0]->SetName("PACS");
+    DMPACSProfileManager loaded;
+    Load(loaded);
+    EXPECT_EQ(loaded.GetProfileAt(0)->GetArchiveLocation(), locations[0]);
+}
