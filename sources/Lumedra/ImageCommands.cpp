@@ -7,6 +7,8 @@
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/DealDisplaySets.h"
+#include "LumedraDataModel/MatchingProtocols.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -194,7 +196,29 @@ void ImageCommands::LoadImages(const std::vector<DMDicomTreeElement*>& images) {
     document.UpdateAllViews(nullptr, hint::PresentationOutdated); // what is missing is to come
 }
 
+// The user may have chosen a protocol that wants other images. He may also have gone on to other studies meanwhile, and
+// what could not be loaded is not to be asked for again.
+bool ImageCommands::SelectGridForImagesWithoutPlace() {
+    const DMDisplaySetManager& displaySets = document.GetDisplaySets();
+    if (displaySets.GetHangingProtocol().IsGrid() || !displaySets.AreSelectedImagesLoaded())
+        return false;
+    const Deal deal = DealDisplaySets(displaySets, ImagesToCome::None);
+    const bool isAnyShown = std::ranges::any_of(
+        deal, [](const auto& monitor) { return std::ranges::any_of(monitor, &DealtImages::displaySet); });
+    const auto opened = displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    const auto isSelected = [](const DMDisplaySet* set) { return set->GetSeries()->IsSelected(); };
+    if (isAnyShown || opened.empty() || !std::ranges::all_of(opened, isSelected))
+        return false;
+    const auto* const grid =
+        ChooseGrid(document.FindMatchingHangingProtocols(false), document.GetWorkList(), document.GetMonitorManager());
+    if (grid)
+        document.SelectHangingProtocol(*grid);
+    return grid != nullptr;
+}
+
 void ImageCommands::OnImagesShown() {
+    if (SelectGridForImagesWithoutPlace())
+        return ViewSelectedImages();
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
     document.SetImagesShown(true);
     document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);

@@ -35,6 +35,7 @@ private:
     void LoadImages(const std::vector<DMDicomTreeElement*>& images);
 
     void OnImagesShown();
+    bool SelectGridForImagesWithoutPlace();
     void OnClearImageDisplay();
     void OnCloseImageViewers();
     void OnCloseImages();

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/CriteriaMatching.h"
+#include "Platform/TextCase.h"
 #include "StudyDataModel/DMImage.h"
 
 namespace {
@@ -52,12 +53,20 @@ bool AreAtOnePlace(const DMDicomTreeElement::Children& images) {
     });
 }
 
+// As scanners and their users call them
+bool IsCalledLocalizer(const DMDicomTreeElement& series) {
+    constexpr std::string_view names[] = {"LOCALI", "LOCATOR", " LOC ",    "SCOUT",
+                                          "SURVEY", "SURVIEW", "TOPOGRAM", "SCANOGRAM"};
+    const std::string name = " " + platform::ToUpper(GetValue(series, tag::SeriesDescription)) + " ";
+    return std::ranges::any_of(names, [&](std::string_view part) { return name.find(part) != name.npos; });
+}
+
 bool LooksAuxiliary(const DMDicomTreeElement& series) {
     constexpr std::size_t mostImages = 60; // larger series are made to be read, whatever they look like
     const auto& images = series.GetChildren();
     if (images.empty() || images.size() > mostImages)
         return images.empty();
-    return HasFewSlices(images) || IsScreenCapture(*images.front()) ||
+    return HasFewSlices(images) || IsCalledLocalizer(series) || IsScreenCapture(*images.front()) ||
            GetValue(*images.front(), tag::ImageType).find("LOCALIZER") != std::string::npos ||
            HasSeveralPlanes(images) || AreAtOnePlace(images);
 }

@@ -61,12 +61,6 @@ std::size_t CountShownAtOnce(const ViewPort& viewPort) {
     return static_cast<std::size_t>(viewPort.tileMatrix.GetRows() * viewPort.tileMatrix.GetColumns());
 }
 
-// It names no images of its own, as in plain grids.
-bool TakesWhatThereIs(const ViewPort& viewPort) {
-    return viewPort.mDisplayCriteria.GetNumberOfCriteria() == 1 &&
-           viewPort.mDisplayCriteria.HasCriterium(tag::StudyDate) && !viewPort.UsesPriorStudy();
-}
-
 // As localizers do
 bool AsksOnlyForPlane(const ViewPort& viewPort) {
     const auto& criteria = viewPort.mDisplayCriteria;
@@ -79,21 +73,23 @@ bool IsAboutStudy(const DMCriterium& criterium) {
     return std::ranges::find(tags, criterium.mTag) != std::end(tags);
 }
 
-// Whether a mammogram would do, if it only showed this breast.
-bool IsForBreast(const ViewPort& viewPort, const char* side) {
+// "R" or "L" when the viewport is for one breast: a mammogram of the other one would not do. Else empty.
+std::string FindSide(const ViewPort& viewPort) {
     auto criteria = viewPort.mDisplayCriteria.GetCriteria();
     std::erase_if(criteria, IsAboutStudy);
-    for (const char* const modality : {"MG", "CR"})
-        for (const char* const view : {"CC", "MLO"}) {
-            DMDicomTreeElement image(level::Image);
-            image.SetAttributeValue(tag::Modality, modality);
-            image.SetAttributeValue(tag::BodyPartExamined, "BREAST");
-            image.SetAttributeValue(tag::ViewPosition, view);
-            image.SetAttributeValue(tag::ImageLaterality, side);
-            if (MatchCriteria(criteria, {&image}, {}))
-                return true;
-        }
-    return false;
+    std::set<std::string> sides;
+    for (const char* const side : {"R", "L"})
+        for (const char* const modality : {"MG", "CR"})
+            for (const char* const view : {"CC", "MLO"}) {
+                DMDicomTreeElement image(level::Image);
+                image.SetAttributeValue(tag::Modality, modality);
+                image.SetAttributeValue(tag::BodyPartExamined, "BREAST");
+                image.SetAttributeValue(tag::ViewPosition, view);
+                image.SetAttributeValue(tag::ImageLaterality, side);
+                if (MatchCriteria(criteria, {&image}, {}))
+                    sides.insert(side);
+            }
+    return sides.size() == 1 ? *sides.begin() : "";
 }
 
 // What can be seen when the images are opened
@@ -122,6 +118,16 @@ void ShownImages::Add(const DealtImages& images, const ViewPort& viewPort) {
         radiographs.AddFrameCopy(*sorted.GetFrame(index));
 }
 
+// Images of its series have come, but none for it so far.
+bool IsUnlikely(const Choice& choice) {
+    const auto isLoaded = [](const auto& element) {
+        const auto* const image = dynamic_cast<const DMImage*>(element.get());
+        return image && image->IsLoaded();
+    };
+    const DMDisplaySet& displaySet = *choice.images.displaySet;
+    return displaySet.GetFrameCount() == 0 && std::ranges::any_of(displaySet.GetSeries()->GetChildren(), isLoaded);
+}
+
 class Dealer {
 public:
     Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
@@ -141,12 +147,15 @@ private:
     void PutMainImagesFirst(Choices& choices) const;
     void LineUpBreasts(Choices& choices) const;
     bool IsInVain(const DMDisplaySet& displaySet) const;
+    bool IsOfNewestStudy(const DMDisplaySet& displaySet) const {
+        return displaySet.GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
+    }
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
 
     void FillEmptyViewPorts(Deal& deal);
-    bool MayStandIn(const Choice& choice, const ViewPort& viewPort, const StudyTest& isOfStudy);
-    bool IsOfOtherBreast(const DMImage& image, const ViewPort& viewPort) const;
+    DealtImages FindStandIn(const ViewPort& viewPort, const ShownImages& shown);
+    bool ContradictsSide(const Choice& choice, const std::string& side) const;
 
     const DMDisplaySetManager& manager;
     ImagesToCome toCome;
@@ -174,12 +183,14 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     std::erase_if(sets, [this](const auto* set) { return IsInVain(*set); });
     Choices choices = GetChoices(sets, viewPort);
     PutMainImagesFirst(choices);
-    const StudyTest isOfStudy = GetStudyTest(viewPort);
-    std::ranges::stable_partition(choices, isOfStudy);
-    if (!choices.empty() && !isOfStudy(choices.front()))
-        choices.emplace(choices.begin()); // the place of the newest study stays empty
-    if (choices.empty() || !TakesWhatThereIs(viewPort))
+    std::ranges::stable_partition(choices, std::not_fn(IsUnlikely));
+    if (!TakesWhatThereIs(viewPort)) {
+        const StudyTest isOfStudy = GetStudyTest(viewPort);
+        std::ranges::stable_partition(choices, isOfStudy);
+        if (!choices.empty() && !isOfStudy(choices.front()))
+            choices.emplace(choices.begin()); // the place of the newest study stays empty
         return choices;
+    }
 
     // The user has chosen older studies along with the newest: they get the room that is left.
     auto others = displaySets;
@@ -190,6 +201,10 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
     PutMainImagesFirst(choices);
     LineUpBreasts(choices);
+    if (std::ranges::none_of(choices, [this](const Choice& choice) {
+            return choice.images.displaySet && IsOfNewestStudy(*choice.images.displaySet);
+        }))
+        choices.emplace(choices.begin()); // it has not come: no older one takes its place
     return choices;
 }
 
@@ -248,16 +263,14 @@ Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
     auto criteria = manager.ResolveRecencyCriteria(viewPort.mDisplayCriteria).GetCriteria();
     std::erase_if(criteria, std::not_fn(IsAboutStudy));
     return [this, criteria = std::move(criteria)](const Choice& choice) {
-        auto* const series = choice.images.displaySet->GetSeries();
-        return criteria.empty() ? series->GetParent() == displaySets.front()->GetSeries()->GetParent()
-                                : MatchCriteria(criteria, {series}, {});
+        const DMDisplaySet& displaySet = *choice.images.displaySet;
+        return criteria.empty() ? IsOfNewestStudy(displaySet) : MatchCriteria(criteria, {displaySet.GetSeries()}, {});
     };
 }
 
 // What would not be seen otherwise
 
 void Dealer::FillEmptyViewPorts(Deal& deal) {
-    const auto filled = manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
     const auto forEachViewPort = [&](const auto& action) {
         for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
             for (std::size_t position = 0; position < deal[monitor].size(); ++position)
@@ -269,43 +282,37 @@ void Dealer::FillEmptyViewPorts(Deal& deal) {
     forEachViewPort([&](DealtImages& images, const ViewPort& viewPort) {
         if (images.displaySet)
             return;
-        ViewPort single = viewPort;
-        single.tileMatrix = {};
-        Choices choices = GetChoices(filled, single);
-        PutMainImagesFirst(choices);
-        const StudyTest isOfStudy = GetStudyTest(viewPort);
-        const auto found = std::ranges::find_if(choices, [&](const Choice& choice) {
-            return !shown.Contains(choice) && MayStandIn(choice, viewPort, isOfStudy);
-        });
-        if (found == choices.end())
-            return;
-        images = found->images;
+        images = FindStandIn(viewPort, shown);
         shown.Add(images, viewPort);
     });
 }
 
-bool Dealer::MayStandIn(const Choice& choice, const ViewPort& viewPort, const StudyTest& isOfStudy) {
-    if (!isOfStudy(choice) || (choice.radiograph && IsOfOtherBreast(*choice.radiograph->GetImage(), viewPort)))
-        return false;
-    if (!isAnyFound)
-        return true;
-    if (choice.radiograph)
-        return !TakesWhatThereIs(viewPort);
-    const auto& inPlane = GetShare(viewPort).choices;
-    return AsksOnlyForPlane(viewPort) && std::ranges::none_of(inPlane, [&](const Choice& other) {
-               return other.images.displaySet && isOfStudy(other);
-           });
+DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& shown) {
+    const StudyTest isOfStudy = GetStudyTest(viewPort);
+    const auto side = FindSide(viewPort);
+    const bool isPlaneMissing =
+        AsksOnlyForPlane(viewPort) && std::ranges::none_of(GetShare(viewPort).choices, [&](const Choice& inPlane) {
+            return inPlane.images.displaySet && isOfStudy(inPlane);
+        });
+
+    ViewPort single = viewPort;
+    single.tileMatrix = {};
+    Choices choices = GetChoices(manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded), single);
+    PutMainImagesFirst(choices);
+    const auto found = std::ranges::find_if(choices, [&](const Choice& choice) {
+        const bool isWelcome = choice.radiograph ? !TakesWhatThereIs(viewPort) : isPlaneMissing;
+        return (isWelcome || !isAnyFound) && !shown.Contains(choice) && isOfStudy(choice) &&
+               !ContradictsSide(choice, side);
+    });
+    return found == choices.end() ? DealtImages() : found->images;
 }
 
-// Or may be. Standard views have a place of their own.
-bool Dealer::IsOfOtherBreast(const DMImage& image, const ViewPort& viewPort) const {
-    const bool isForRight = IsForBreast(viewPort, "R"), isForLeft = IsForBreast(viewPort, "L");
-    if (isForRight == isForLeft)
+// A mammogram that does not tell its side may be of the other breast. Standard views have a place of their own.
+bool Dealer::ContradictsSide(const Choice& choice, const std::string& side) const {
+    if (side.empty() || !choice.radiograph)
         return false;
-    const auto shown = GetMammographyView(image);
-    if (shown.side.empty())
-        return isAnyFound;
-    return shown.side != (isForRight ? "R" : "L") || (isAnyFound && shown.IsStandard());
+    const auto shown = GetMammographyView(*choice.radiograph->GetImage());
+    return shown.side.empty() ? isAnyFound : shown.side != side || (isAnyFound && shown.IsStandard());
 }
 
 Deal Dealer::DealAll() {
@@ -326,6 +333,11 @@ Deal Dealer::DealAll() {
 }
 
 } // namespace
+
+bool TakesWhatThereIs(const ViewPort& viewPort) {
+    return viewPort.mDisplayCriteria.GetNumberOfCriteria() == 1 &&
+           viewPort.mDisplayCriteria.HasCriterium(tag::StudyDate) && !viewPort.UsesPriorStudy();
+}
 
 Deal DealDisplaySets(const DMDisplaySetManager& displaySets, ImagesToCome images) {
     return Dealer(displaySets, images).DealAll();

@@ -5,6 +5,7 @@
 class DMDisplaySet;
 class DMDisplaySetManager;
 class DMFrame;
+class DMHangingProtocolMonitorViewPort;
 
 // What a viewport has to show.
 struct DealtImages {
@@ -14,6 +15,9 @@ struct DealtImages {
 
 // By monitors of the protocol and their viewports; monitors that are not enabled have none.
 using Deal = std::vector<std::vector<DealtImages>>;
+
+// It names no images of its own, as in plain grids.
+bool TakesWhatThereIs(const DMHangingProtocolMonitorViewPort& viewPort);
 
 enum class ImagesToCome { Expected, None };
 

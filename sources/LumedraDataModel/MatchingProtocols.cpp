@@ -84,6 +84,19 @@ bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangin
     return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
 }
 
+// The smallest one with so many places; null without any.
+const DMHangingProtocol* FindGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t neededPlaces,
+                                  const DMMonitorManager& monitors) {
+    const DMHangingProtocol* smallest = nullptr;
+    for (const auto& protocol : matching) {
+        const auto places = CountPlacesOfNewestStudy(protocol, monitors);
+        if (protocol.IsGrid() && places >= neededPlaces &&
+            (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
+            smallest = &protocol;
+    }
+    return smallest;
+}
+
 // The first suitable protocol, if the newest study fits into it or the user has put it first. Radiographs may fit into
 // a later one. Else it is the smallest grid with so many places.
 const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matching, const IsSuitable& isSuitable,
@@ -97,14 +110,8 @@ const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matc
         for (const auto& protocol : matching)
             if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, newest, monitors))
                 return &protocol;
-    const DMHangingProtocol* smallest = nullptr;
-    for (const auto& protocol : matching) {
-        const auto places = CountPlacesOfNewestStudy(protocol, monitors);
-        if (protocol.IsGrid() && places >= placesInGrid &&
-            (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
-            smallest = &protocol;
-    }
-    return smallest ? smallest : first;
+    const auto* const grid = FindGrid(matching, placesInGrid, monitors);
+    return grid ? grid : first;
 }
 
 } // namespace
@@ -156,4 +163,10 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
     };
     const auto* const found = FindProtocol(matching, compares, newest, CountNeededPlaces(newest) + 1, monitors);
     return found ? found : usual;
+}
+
+const DMHangingProtocol* ChooseGrid(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                    const DMMonitorManager& monitors) {
+    const auto* const grid = FindGrid(matching, CountNeededPlaces(GetNewestSeries(workList)), monitors);
+    return grid ? grid : FindGrid(matching, 1, monitors);
 }

@@ -24,3 +24,7 @@ bool HasStudyToCompare(const DMWorkList& workList);
 // for the newest one as the usual protocol, or a grid with room for both. Without any it is the usual one.
 const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
                                                  const DMWorkList& workList, const DMMonitorManager& monitors);
+
+// The smallest grid with room for the newest study, or else the smallest one. Null when there is none.
+const DMHangingProtocol* ChooseGrid(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                    const DMMonitorManager& monitors);

@@ -82,10 +82,10 @@ StandardMammograms::StandardMammograms(const std::vector<DMDisplaySet*>& display
     std::vector<std::vector<Mammogram>> studies(numbers.size());
     std::set<const DMImage*> known;
     for (const auto* const displaySet : displaySets)
-        for (const auto& frame : displaySet->GetFrameList())
-            if (frame->GetFrameNumber() == 1 && IsMammogram(*frame->GetImage()) &&
-                known.insert(frame->GetImage()).second)
-                studies[numbers.at(displaySet->GetSeries()->GetParent())].push_back(Describe(*frame->GetImage()));
+        if (IsMammogram(*displaySet->GetSeries()))
+            for (const auto& frame : displaySet->GetFrameList())
+                if (known.insert(frame->GetImage()).second)
+                    studies[numbers.at(displaySet->GetSeries()->GetParent())].push_back(Describe(*frame->GetImage()));
 
     std::set<MammographyView> newestViews;
     for (std::size_t study = 0; study < studies.size(); ++study) {

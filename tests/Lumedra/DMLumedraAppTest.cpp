@@ -254,6 +254,26 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
     });
 }
 
+TEST_F(DMLumedraAppTest, ImagesWithoutAPlaceInTheChosenProtocolOpenInAGrid) {
+    const auto folder = test::SandboxFolder() / "left-breast";
+    std::filesystem::create_directory(folder);
+    DMDataset(samples::Mammography({.matrix = 32}).at(1)()).SaveToFile(folder / "image");
+    const test::PracticeArchive archive({.objects = {folder}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 1; }));
+        DMLumedraDoc& document = app.GetDocument();
+        document.SelectHangingProtocol(
+            *document.GetHangingProtocolManager().GetHangingProtocolByName("MAMMO OLD-NEW RIGHT CC (MG) (S)"));
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return document.AreImagesShown(); }));
+        EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
     const auto folder = test::SandboxFolder() / "reported-study";
     std::filesystem::create_directory(folder);

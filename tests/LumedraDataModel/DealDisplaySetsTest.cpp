@@ -134,6 +134,10 @@ TEST_F(DealDisplaySetsTest, GridsGoOnWithOlderStudiesThatWereChosenToo) {
     DMDisplaySetManager::DisplaySets changed;
     manager.AddImageToDisplaySets(dynamic_cast<DMImage*>(oldSeries.GetChildren().front().get()), changed);
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("a", "b", "b2", "old", "", ""));
+
+    Hang({{{true, 1, 2, true}}, "1 X 2"});
+    manager.AddImageToDisplaySets(dynamic_cast<DMImage*>(oldSeries.GetChildren().front().get()), changed);
+    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("", "old")) << "the newest study could not be loaded";
 }
 
 // The type of an image is known when it has come, and so are its view and its plane.

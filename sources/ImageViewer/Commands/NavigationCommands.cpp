@@ -35,5 +35,5 @@ void NavigationCommands::OnChangeSeries(unsigned id) {
 }
 
 void NavigationCommands::OnUpdateChangeSeries(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() && view.GetNavigator().HasOtherSeries();
+    state.enabled = view.GetNavigator().HasOtherSeries();
 }

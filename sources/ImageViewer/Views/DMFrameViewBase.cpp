@@ -28,10 +28,14 @@
 
 namespace {
 
-// With further slices of a stack there is nothing new to deal, until it is known what is missing in its series.
-bool ChangesDeal(const DMDisplaySet& changed, const DMDisplaySetManager& displaySets) {
-    const DMFrame& first = *changed.GetFrameList().GetFirstFrame();
-    return !first.IsStackModality() || changed.GetFrameCount() == first.GetImage()->GetFrameList()->GetFrameCount() ||
+bool HasOneImage(const DMDisplaySet& displaySet) {
+    return displaySet.GetFrameCount() == displaySet.GetImage(0)->GetFrameList()->GetFrameCount();
+}
+
+// Whether there may be something for an empty viewport. Further slices of a stack bring nothing new, until it is known
+// what is missing in their series.
+bool HasSomethingNew(const DMDisplaySet& changed, const DMDisplaySetManager& displaySets) {
+    return HasOneImage(changed) || !changed.GetFrameList().GetFirstFrame()->IsStackModality() ||
            displaySets.HasAllImages(*changed.GetSeries());
 }
 
@@ -110,6 +114,9 @@ void DMFrameViewBase::TakeDeal(ImagesToCome toCome) {
     if (monitor >= deal.size() || position >= deal[monitor].size())
         return;
     const auto& [dealtSet, dealtFrame] = deal[monitor][position];
+    const bool isThere = toCome == ImagesToCome::None || (dealtSet && dealtSet->GetFrameCount() > 0);
+    if (!isThere && GetFrameList().HasFrames())
+        return; // what is shown stays until then
     firstFrame = dealtFrame ? std::optional(*dealtFrame) : std::nullopt;
     if (dealtSet != GetDisplaySet())
         ShowDisplaySet(dealtSet);
@@ -155,11 +162,14 @@ void DMFrameViewBase::FollowList() {
 }
 
 void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
-    if (GetFrameList().IsEmpty()) {
-        const auto& displaySets = GetLumedraDocument().GetDisplaySets();
-        if (std::ranges::any_of(hint.displaySets, [&](const auto* each) { return ChangesDeal(*each, displaySets); }))
-            TakeDeal(ImagesToCome::Expected);
-    }
+    // A viewport that asks for certain images may get better ones than those that came first.
+    const auto& displaySets = GetLumedraDocument().GetDisplaySets();
+    const auto changesDeal = [&](const DMDisplaySet* changed) {
+        return GetFrameList().IsEmpty() ? HasSomethingNew(*changed, displaySets)
+                                        : !TakesWhatThereIs(viewPort) && HasOneImage(*changed);
+    };
+    if (std::ranges::any_of(hint.displaySets, changesDeal))
+        TakeDeal(ImagesToCome::Expected);
     if (std::ranges::find(hint.displaySets, GetDisplaySet()) == hint.displaySets.end())
         return;
     images.TakeNewFrames();
@@ -279,7 +289,9 @@ void DMFrameViewBase::ScrollBy(int notches) {
 }
 
 bool DMFrameViewBase::HasOtherSeries() const {
-    return GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded).size() > 1;
+    const auto displaySets =
+        GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    return std::ranges::any_of(displaySets, [this](const auto* set) { return set != GetDisplaySet(); });
 }
 
 void DMFrameViewBase::StepBySeries(int count) {
@@ -289,13 +301,13 @@ void DMFrameViewBase::StepBySeries(int count) {
     }
 }
 
-// The newest study comes first. Null beyond the ends.
+// The newest study comes first. An empty viewport begins at either end. Null beyond them.
 DMDisplaySet* DMFrameViewBase::FindSeries(int distance) const {
     auto displaySets = GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
     SortDisplaySetsByStudyDateTime(displaySets);
     const auto own = std::ranges::find(displaySets, GetDisplaySet());
-    if (own == displaySets.end())
-        return nullptr;
+    if (own == displaySets.end() && !displaySets.empty())
+        return distance > 0 ? displaySets.front() : displaySets.back();
     const auto index = static_cast<std::size_t>(own - displaySets.begin() + distance); // -1 is beyond the end, too
     return index < displaySets.size() ? displaySets[index] : nullptr;
 }

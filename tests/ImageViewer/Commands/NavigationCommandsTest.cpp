@@ -97,6 +97,16 @@ TEST_F(NavigationCommandsTest, ASeriesGoesOnWhereItWasLeft) {
     EXPECT_THAT(GetPlaces(), ElementsAre(1));
 }
 
+TEST_F(NavigationCommandsTest, AnEmptyViewportCanShowAnySeries) {
+    station.Show(CtSlices(4), 1, 2);
+    DMFrameView& empty = station.GetView(1);
+    ASSERT_FALSE(empty.GetCurrentFrame());
+    EXPECT_FALSE(IsEnabled(command::NextSeries)) << "in the other one, which shows it";
+    EXPECT_TRUE(platform::GetCommandState(empty, command::NextSeries).enabled);
+    empty.OnCmdMsg(command::NextSeries, 0, {});
+    EXPECT_TRUE(empty.GetCurrentFrame());
+}
+
 TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
     station.Show(Join(CtSlices(10), Join(CtSlices(10, 2), samples::MrBrain({.number = 3, .matrix = 64, .images = 1}))),
                  1, 3);
