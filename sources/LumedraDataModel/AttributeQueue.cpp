@@ -33,6 +33,11 @@ public:
 
     void OnResult(DMDicomTreeElement*) override { queue.OnEnd(nullptr); }
     void OnError(const DMException& exception, DMDicomTreeElement* element) override {
+        if (exception.GetErrorCode() == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && IsMark()) {
+            if (!std::exchange(queue.isLackTold, true))
+                TellLack(exception, element);
+            return queue.OnEnd(&exception);
+        }
         if (!IsWorthAnotherTry(exception.GetErrorCode())) {
             Tell("The archive has not stored this change:\n" + queue.changes.front()->GetDescription(), exception,
                  element);
@@ -48,6 +53,17 @@ public:
     }
 
 private:
+    bool IsMark() const { return queue.changes.front()->GetKey().GetLevel() == level::Image; }
+
+    // Most makers' archives have no service for it.
+    void TellLack(const DMException& reason, DMDicomTreeElement* element) {
+        const std::string text =
+            " keeps images and reports only. What you draw, measure, calibrate or turn is gone when you open another "
+            "patient. Print or export the images on which you need it.";
+        DMLumedraDocObserver::OnError(
+            DMException(reason.GetErrorCode(), queue.changes.front()->GetLocation().GetName() + text), element);
+    }
+
     void Tell(const std::string& what, const DMException& reason, DMDicomTreeElement* element) {
         DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), what + "\n\n" + reason.GetDescription()),
                                       element);

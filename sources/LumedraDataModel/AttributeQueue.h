@@ -42,4 +42,5 @@ private:
     QTimer nextTry;
     std::chrono::milliseconds pause = shortestPause; // before it is asked again
     bool isEnding = false;
+    bool isLackTold = false; // that the archive stores nothing of what is drawn on images
 };

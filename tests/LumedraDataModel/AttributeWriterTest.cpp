@@ -65,6 +65,20 @@ TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");
 }
 
+TEST_F(AttributeWriterTest, AnArchiveThatKeepsImagesOnlyIsNamedOnceNotForEachMeasurement) {
+    archive.Order("fault annotate refuse");
+    archive.Order("fault set refuse");
+    for (DMDicomTreeElement* const image : GetImages())
+        EXPECT_TRUE(writer.Store(*image, tag::GraphAttribute, "N", profile));
+    ASSERT_TRUE(WaitForIdle());
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, HasSubstr("keeps images and reports only"));
+    Store(tag::Diagnosed, "Y"); // a command is answered each time
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT, 2));
+    EXPECT_THAT(window.errorText, HasSubstr("Diagnosed"));
+    EXPECT_EQ(std::ranges::count(window.messages, UWM_DOC_ERROR_TEXT), 2);
+}
+
 TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeAgainMeanwhile) {
     archive.Order("fault set delay 300");
     archive.Order("fault set status 0x0112 times 2");
