@@ -92,9 +92,25 @@ DMDicomCommand::Datasets StudySearch::AskForStudies(const QueryCriteria& questio
     }
 }
 
+// Without a condition a large archive would take minutes to tell all that it has.
+DMDicomCommand::Datasets StudySearch::AskForNewest(QueryCriteria question) {
+    if (std::ranges::any_of(question, IsCondition))
+        return ask(question);
+    question.emplace_back(tag::StudyDate);
+    for (const char* const period : {"DAYS7", "DAYS100", "DAYS1000"}) {
+        question.back().SetValue(period);
+        auto studies = ask(question);
+        gaps.isOnlyOfNewest = studies.size() >= SearchGaps::mostStudies;
+        if (gaps.isOnlyOfNewest)
+            return studies;
+    }
+    question.pop_back();
+    return AskForStudies(question);
+}
+
 // Nothing was found, which may be due to how the archive searches. So it is asked for more, and what it tells is
 // compared here.
-DMDicomCommand::Datasets StudySearch::FindInOtherWays(const QueryCriteria& question) const {
+DMDicomCommand::Datasets StudySearch::FindInOtherWays(const QueryCriteria& question) {
     const auto name = std::ranges::find_if(
         question, [](const auto& key) { return key.HasTag(tag::PatientName) && IsCondition(key); });
     for (const auto& writing : name == question.end() ? std::vector<std::string>(1) : GetWritings(name->GetValue())) {
@@ -108,11 +124,12 @@ DMDicomCommand::Datasets StudySearch::FindInOtherWays(const QueryCriteria& quest
         }
         if (opened.empty())
             continue;
-        auto studies = ask(wider);
+        auto studies = AskForNewest(wider);
         std::erase_if(studies, [&](const auto& study) { return SpeaksAgainst(*study, opened); });
         if (!studies.empty())
             return studies;
     }
+    gaps.isOnlyOfNewest = false; // the archive tells enough to be believed
     return {};
 }
 

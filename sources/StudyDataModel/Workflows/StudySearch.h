@@ -23,7 +23,8 @@ public:
 
 private:
     Datasets AskForStudies(const QueryCriteria& question) const;
-    Datasets FindInOtherWays(const QueryCriteria& question) const;
+    Datasets FindInOtherWays(const QueryCriteria& question);
+    Datasets AskForNewest(QueryCriteria question);
     void Apply(const DMDicomAttribute& condition, Datasets& studies);
     void ApplyToSeries(const DMDicomAttribute& condition, Datasets& studies);
     const Datasets& GetSeries(const DMDataset& study);

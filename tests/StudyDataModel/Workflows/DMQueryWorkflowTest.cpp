@@ -15,6 +15,13 @@ namespace {
 
 class DMQueryWorkflowTest : public WorkflowTest {};
 
+std::string Today() {
+    const std::time_t now = std::time(nullptr);
+    char date[9];
+    std::strftime(date, sizeof date, "%Y%m%d", std::localtime(&now));
+    return date;
+}
+
 } // namespace
 
 TEST_F(DMQueryWorkflowTest, TheWorkListFindsAllPatientsAndTheImagesOfTheSelection) {
@@ -53,18 +60,27 @@ TEST_F(DMQueryWorkflowTest, AnArchiveThatWantsAConditionGetsOne) {
 TEST_F(DMQueryWorkflowTest, TellsWhenThereMayBeMoreStudiesThanItAsksFor) {
     const auto folder = test::SandboxFolder() / "many";
     std::filesystem::create_directory(folder);
-    const auto image = samples::CrThorax({.matrix = 16}).front()();
+    const auto image = samples::CrThorax({.date = Today(), .matrix = 16}).front()();
     for (int number = 1; number <= 501; ++number) {
         const std::string uid = "1.2." + std::to_string(number);
         for (const auto& tag : {DCM_PatientID, DCM_StudyInstanceUID, DCM_SeriesInstanceUID, DCM_SOPInstanceUID})
             image->putAndInsertString(tag, uid.c_str());
         samples::Save(*image, folder / std::to_string(number));
     }
-    const test::PracticeArchive large({.objects = {folder}});
+    test::PracticeArchive large({.objects = {folder}});
     const auto location = LocationAt(large.Port(), large.AeTitle());
     Query(workList, Profile(location));
     EXPECT_THAT(workList.GetStudies(), SizeIs(500));
     EXPECT_THAT(workList.GetSearchGaps().Describe(), testing::HasSubstr("first 500"));
+
+    large.Order("extra-keys find-nothing"); // each study has to be looked into
+    OFString station;
+    image->findAndGetOFString(DCM_StationName, station);
+    Query(workList,
+          Profile(location, SelectionType::MostRecentStudy, {DMDicomAttribute(tag::StationName, station.c_str())}));
+    EXPECT_THAT(workList.GetStudies(), SizeIs(500));
+    EXPECT_THAT(workList.GetSearchGaps().Describe(), testing::HasSubstr("newest 500"));
+
     Query(workList);
     EXPECT_EQ(workList.GetSearchGaps().Describe(), "");
 }
@@ -116,9 +132,7 @@ TEST_F(DMQueryWorkflowTest, WhoSharesAPatientIDKeepsHisOwnStudies) {
 }
 
 TEST_F(DMQueryWorkflowTest, FilterKeysGoToTheArchiveAsTheyAreStored) {
-    const std::time_t now = std::time(nullptr);
-    char today[9];
-    std::strftime(today, sizeof today, "%Y%m%d", std::localtime(&now));
+    const std::string today = Today();
     const struct {
         std::uint32_t tag;
         std::string value, field, sent;
