@@ -1,15 +1,34 @@
 #include "LumedraDataModel/SortDisplaySets.h"
 
 #include "DicomDataModel/DicomTags.h"
+#include "LumedraDataModel/AuxiliarySeries.h"
+#include "LumedraDataModel/StandardMammograms.h"
 #include "StudyDataModel/DMDisplaySet.h"
 #include "StudyDataModel/DMSortingElement.h"
 
+namespace {
+
+// Localizers, magnified mammograms and the like, which viewports leave out first
+void PutMainImagesFirst(std::vector<DMDisplaySet*>& displaySets) {
+    const StandardMammograms mammograms(displaySets);
+    const auto isMain = [&](const DMDisplaySet* displaySet) {
+        if (IsMammogram(*displaySet->GetSeries()))
+            return std::ranges::any_of(displaySet->GetFrameList(), [&](const auto& frame) {
+                return mammograms.FindPlace(*frame->GetImage()).has_value();
+            });
+        return !IsAuxiliary(*displaySet->GetSeries());
+    };
+    std::ranges::stable_partition(displaySets, isMain);
+}
+
+} // namespace
+
 void SortDisplaySetsByStudyDateTime(std::vector<DMDisplaySet*>& displaySets) {
+    std::erase(displaySets, nullptr);
+    PutMainImagesFirst(displaySets);
     std::vector<DMSortingElement> dated;
     std::vector<DMDisplaySet*> undated;
     for (auto* displaySet : displaySets) {
-        if (!displaySet)
-            continue;
         const auto getValue = [&](std::uint32_t tag) {
             return displaySet->GetSeries()->GetAttributeValue(tag, Relatives::All, ValueForm::Stored).value_or("");
         };

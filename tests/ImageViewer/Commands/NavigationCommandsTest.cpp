@@ -97,6 +97,14 @@ TEST_F(NavigationCommandsTest, ASeriesGoesOnWhereItWasLeft) {
     EXPECT_THAT(GetPlaces(), ElementsAre(1));
 }
 
+TEST_F(NavigationCommandsTest, WhatViewportsLeaveOutIsFoundByGoingOn) {
+    const auto images = station.Show(samples::CtThorax({.matrix = 32, .images = 5})); // the first one is a localizer
+    const auto getImage = [&] { return station.GetView().GetCurrentImage(); };
+    ASSERT_NE(getImage(), images.front());
+    Command(command::NextSeries);
+    EXPECT_EQ(getImage(), images.front());
+}
+
 TEST_F(NavigationCommandsTest, AnEmptyViewportCanShowAnySeries) {
     station.Show(CtSlices(4), 1, 2);
     DMFrameView& empty = station.GetView(1);

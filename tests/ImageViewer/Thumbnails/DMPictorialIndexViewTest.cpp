@@ -63,7 +63,7 @@ TEST(DMPictorialIndexView, MarksTheSeriesInItsOwnWindow) {
     other.LoadFrame(station.document);
     other.InitialUpdate(true);
     auto& view = *other.findChild<DMFrameView*>();
-    view.StepBySeries(view.GetDisplaySet() == station.GetView().GetDisplaySet() ? -1 : 0);
+    view.StepBySeries(view.GetDisplaySet() == station.GetView().GetDisplaySet() ? 1 : 0);
     ASSERT_NE(view.GetDisplaySet(), station.GetView().GetDisplaySet());
     station.document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
     EXPECT_EQ(getMark(), marked);
