@@ -64,7 +64,7 @@ bool MayRemove(const DMArchiveLocation& location) {
 } // namespace
 
 bool DMArchiveLocationList::LoadArchiveLocations() {
-    if (!DMArchiveLocationsSetting(*this, hidden).Load())
+    if (!DMArchiveLocationsSetting(*this, memory).Load())
         ImportOlderArchiveLocations();
     return GetCount() > 0;
 }
@@ -93,14 +93,14 @@ void DMArchiveLocationList::ImportOlderArchiveLocations() {
 }
 
 void DMArchiveLocationList::SaveArchiveLocations() {
-    RequireSaved(DMArchiveLocationsSetting(*this, hidden).Save(), "Could not save the archive locations.\n");
+    RequireSaved(DMArchiveLocationsSetting(*this, memory).Save(), "Could not save the archive locations.\n");
 }
 
 void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {
     auto location = MakeDefaultLocation();
     location->SetReadOnly(!afterDamage && GetPermission().IsAdministrator());
     Add(std::move(location));
-    std::ignore = DMArchiveLocationsSetting(*this, hidden).Save(); // else it is saved in the end
+    std::ignore = DMArchiveLocationsSetting(*this, memory).Save(); // else it is saved in the end
 }
 
 bool DMArchiveLocationList::EnsureSingleMasterArchiveLocation() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/DMConfigurationList.h"
+#include "LumedraDataModel/Settings/ListMemory.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 
 #include <string>
@@ -40,5 +41,5 @@ private:
     void ImportOlderArchiveLocations();
 
     DMPACSProfileManager& profiles;
-    DMVectorManager<DMArchiveLocation> hidden; // the user's whose names the machine's have
+    ListMemory<DMArchiveLocation> memory;
 };

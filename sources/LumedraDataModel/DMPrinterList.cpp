@@ -23,11 +23,11 @@ std::string Describe(const DMPrinterConfiguration& printer) {
 } // namespace
 
 bool DMPrinterList::LoadPrinters() {
-    return DMPrintersSetting(*this, hidden, defaultLayout, layouts).Load();
+    return DMPrintersSetting(*this, memory, defaultLayout, layouts).Load();
 }
 
 void DMPrinterList::SavePrinters() {
-    RequireSaved(DMPrintersSetting(*this, hidden, defaultLayout, layouts).Save(), "Could not save the printers.\n");
+    RequireSaved(DMPrintersSetting(*this, memory, defaultLayout, layouts).Save(), "Could not save the printers.\n");
 }
 
 void DMPrinterList::CreateDefaultPrinters(bool afterDamage) {

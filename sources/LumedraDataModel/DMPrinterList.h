@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMConfigurationList.h"
 #include "LumedraDataModel/Settings/DMPrinterConfiguration.h"
+#include "LumedraDataModel/Settings/ListMemory.h"
 
 #include <string>
 #include <vector>
@@ -27,7 +28,7 @@ public:
     const std::string& GetLayouts() const { return layouts; }             // parted by backslashes
 
 private:
-    DMVectorManager<DMPrinterConfiguration> hidden; // the user's whose names the machine's have
+    ListMemory<DMPrinterConfiguration> memory;
     std::string defaultLayout;
     std::string layouts;
 };

@@ -20,10 +20,12 @@ bool DamagedSettings::Load(const std::string& key, const std::function<bool()>& 
         isDamaged = true;
     }
     // Most lists may also be empty because the user has deleted everything.
-    DMRegistry registry(key, {}, true);
-    if (isDamaged || registry.HasSubKeys()) {
-        const auto keptKey = registry.SetAside();
-        keptKeys.push_back(keptKey.empty() ? key : keptKey);
+    for (const bool perUser : {true, false}) {
+        DMRegistry registry(key, {}, perUser);
+        if (isDamaged ? perUser : registry.HasSubKeys()) {
+            const auto keptKey = registry.SetAside();
+            keptKeys.push_back(keptKey.empty() ? key : keptKey);
+        }
     }
     return false;
 }

@@ -152,9 +152,10 @@ void DocumentSettings::Save() {
                 SaveVirtualMonitors();
         },
         [] {
-            if (GetPermission().IsAdministrator())
-                RequireSaved(DMQualityControlSetting(GetQualityControlConfiguration()).Save(),
-                             "Could not save the quality control settings.\n", false);
+            DMQualityControlSetting setting(GetQualityControlConfiguration());
+            // For administrators to find and change; nothing here does.
+            if (GetPermission().IsAdministrator() && !DMRegistry(setting.GetName(), {}, false).KeyExists())
+                RequireSaved(setting.Save(), "Could not save the quality control settings.\n", false);
         },
     });
 }

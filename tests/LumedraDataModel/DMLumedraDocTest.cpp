@@ -192,6 +192,15 @@ TEST_F(DMLumedraDocTest, DamagedListsNeverStopTheStart) {
     }
 }
 
+TEST_F(DMLumedraDocTest, DamagedArchivesOfTheMachineAreKeptAndToldToo) {
+    Run();
+    DMRegistry("ArchiveLocations\\0", "Archive Type", false).DeleteValue();
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    Run();
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("ArchiveLocations.damaged-1")));
+    EXPECT_TRUE(DMRegistry("ArchiveLocations.damaged-1\\0", {}, false).KeyExists());
+}
+
 // In a process of its own, because a store reads its file only once.
 TEST(DMLumedraDocDeathTest, ADamagedFileIsToldAndChangesNothingForOtherUsers) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");

@@ -11,6 +11,9 @@ struct StoredLocation {
     StoredLocation() = default;
     explicit StoredLocation(const DMArchiveLocation& location);
 
+    const std::string& GetName() const { return name; }
+    bool operator==(const StoredLocation&) const = default;
+
     void Exchange(DMRegistryRecord& record);
     std::unique_ptr<DMArchiveLocation> MakeLocation() const; // null when the type is none that is kept here
 
@@ -69,10 +72,40 @@ std::unique_ptr<DMArchiveLocation> StoredLocation::MakeLocation() const {
     return location;
 }
 
+using StoredLocations = std::vector<StoredLocation>;
+
+StoredLocations ToStored(const DMVectorManager<DMArchiveLocation>& locations, bool isReadOnly) {
+    StoredLocations stored;
+    for (const auto& location : locations)
+        if (location->IsReadOnly() == isReadOnly)
+            stored.emplace_back(*location);
+    return stored;
+}
+
+bool Read(const std::string& key, bool perUser, StoredLocations& stored) {
+    bool isStored = false;
+    DMRegistryRecord::Load(key, perUser, [&](DMRegistryRecord& record) {
+        isStored = true;
+        record.ExchangeList(countName, 0,
+                            [&](DMRegistryRecord& element, int) { stored.emplace_back().Exchange(element); });
+    });
+    return isStored;
+}
+
+LONG Write(const std::string& key, bool perUser, StoredLocations stored) {
+    return DMRegistryRecord::Save(key, perUser, [&](DMRegistryRecord& record) {
+        if (!stored.empty())
+            record.ExchangeList(countName, static_cast<int>(stored.size()), [&](DMRegistryRecord& element, int index) {
+                stored[static_cast<std::size_t>(index)].Exchange(element);
+            });
+    });
+}
+
 } // namespace
 
 bool DMArchiveLocationsSetting::Load() {
     const bool hasMachineLocations = Load(false);
+    memory.RememberMachine(locations);
     const bool hasUserLocations = Load(true);
     return hasMachineLocations || hasUserLocations;
 }
@@ -81,41 +114,41 @@ bool DMArchiveLocationsSetting::Load(bool perUser) {
     std::set<std::string> taken;
     for (const auto& location : locations)
         taken.insert(location->GetName());
-    bool isStored = false;
-    DMRegistryRecord::Load(GetName(), perUser, [&](DMRegistryRecord& record) {
-        isStored = true;
-        record.ExchangeList(countName, 0, [&](DMRegistryRecord& element, int) {
-            StoredLocation stored;
-            stored.Exchange(element);
-            auto location = stored.MakeLocation();
-            if (!location)
-                LogTrace(LogLevel::Error, "The archive location '" + stored.name + "' is of an unknown type.\n");
-            else
-                (taken.contains(stored.name) ? hidden : locations).Add(std::move(location));
-        });
-    });
+    StoredLocations all;
+    const bool isStored = Read(GetName(), perUser, all);
+    for (const StoredLocation& stored : all) {
+        auto location = stored.MakeLocation();
+        if (!location)
+            LogTrace(LogLevel::Error, "The archive location '" + stored.name + "' is of an unknown type.\n");
+        else
+            (taken.contains(stored.name) ? memory.hidden : locations).Add(std::move(location));
+    }
     return isStored;
 }
 
 // The machine first: a location that has just become read-only must not get lost between the two.
 bool DMArchiveLocationsSetting::Save() {
-    const LONG result = Save(false);
+    const LONG result = SaveForMachine();
     const bool isSaved = result == platform::ERROR_SUCCESS || result == platform::ERROR_ACCESS_DENIED;
-    return isSaved && Save(true) == platform::ERROR_SUCCESS;
+    return isSaved && SaveForUser() == platform::ERROR_SUCCESS;
 }
 
-LONG DMArchiveLocationsSetting::Save(bool perUser) {
-    std::vector<StoredLocation> stored;
-    for (const auto& location : locations)
-        if (location->IsReadOnly() != perUser)
-            stored.emplace_back(*location);
-    if (perUser)
-        for (const auto& location : hidden)
-            stored.emplace_back(*location);
-    return DMRegistryRecord::Save(GetName(), perUser, [&](DMRegistryRecord& record) {
-        if (!stored.empty())
-            record.ExchangeList(countName, static_cast<int>(stored.size()), [&](DMRegistryRecord& element, int index) {
-                stored[static_cast<std::size_t>(index)].Exchange(element);
-            });
-    });
+LONG DMArchiveLocationsSetting::SaveForMachine() {
+    platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
+    StoredLocations stored;
+    Read(GetName(), false, stored);
+    LONG result =
+        Write(GetName(), false, MergeEntries(ToStored(memory.machine, true), ToStored(locations, true), stored));
+    if (result == platform::ERROR_SUCCESS)
+        result = transaction.Commit();
+    if (result == platform::ERROR_SUCCESS)
+        memory.RememberMachine(locations);
+    return result;
+}
+
+LONG DMArchiveLocationsSetting::SaveForUser() {
+    StoredLocations stored = ToStored(locations, false);
+    for (const auto& location : memory.hidden)
+        stored.emplace_back(*location);
+    return Write(GetName(), true, std::move(stored));
 }

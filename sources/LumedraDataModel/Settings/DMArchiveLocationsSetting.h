@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraDataModel/Settings/ListMemory.h"
 #include "LumedraInfrastructure/DMRegistryRecord.h"
 #include "LumedraInfrastructure/DMSetting.h"
 #include "LumedraInfrastructure/DMVectorManager.h"
@@ -10,21 +11,22 @@ class DMArchiveLocationsSetting : public DMSetting {
 public:
     using Locations = DMVectorManager<DMArchiveLocation>;
 
-    // The hidden locations belong to the list: they are loaded and saved with it.
-    DMArchiveLocationsSetting(Locations& locations, Locations& hidden)
-        : DMSetting("ArchiveLocations"), locations(locations), hidden(hidden) {}
+    // The memory belongs to the list.
+    DMArchiveLocationsSetting(Locations& locations, ListMemory<DMArchiveLocation>& memory)
+        : DMSetting("ArchiveLocations"), locations(locations), memory(memory) {}
 
     // Adds what is stored, first the locations of the machine, which hide the user's of the same name. False when
     // nothing has ever been stored.
     bool Load() override;
     // False when the registry failed. Only administrators change the locations of the machine; for others they stay as
-    // they were, and that is no failure.
+    // they were, and that is no failure. What other administrators have changed meanwhile stays, too.
     [[nodiscard]] bool Save() override;
 
 private:
     bool Load(bool perUser);
-    LONG Save(bool perUser);
+    LONG SaveForMachine();
+    LONG SaveForUser();
 
     Locations& locations;
-    Locations& hidden;
+    ListMemory<DMArchiveLocation>& memory;
 };

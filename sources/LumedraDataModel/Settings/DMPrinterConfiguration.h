@@ -7,21 +7,9 @@
 #include <string>
 #include <string_view>
 
-// Where images can be sent: a printer of the system, a DICOM print server, or files. Read-only ones are those of the
-// machine.
-class DMPrinterConfiguration : public DMNamedObject {
-public:
-    using IPAddress = std::array<int, 4>;
-
-    using DMNamedObject::DMNamedObject;
-
-    static const char* GetRegistryKey() { return "Printing"; }
-
-    bool IsType(std::string_view text) const { return type == text; }
-
-    // Of each number the lowest byte counts.
-    void SetIPAddress(const IPAddress& address);
-    std::optional<IPAddress> GetIPAddress() const; // nothing when the text is no such address
+// All that is configured of a printer, but for its name.
+struct PrinterValues {
+    bool operator==(const PrinterValues&) const = default;
 
     std::string type; // "Windows", "DICOM", or one of the file formats "Bitmap", "Gif", "Jpeg", "Png", "Tiff"
     bool isDefault = false;
@@ -49,4 +37,24 @@ public:
     std::string orientation;
     std::string smoothing;
     std::string configData;
+};
+
+// Where images can be sent: a printer of the system, a DICOM print server, or files. Read-only ones are those of the
+// machine.
+class DMPrinterConfiguration : public DMNamedObject, public PrinterValues {
+public:
+    using IPAddress = std::array<int, 4>;
+
+    using DMNamedObject::DMNamedObject;
+
+    static const char* GetRegistryKey() { return "Printing"; }
+
+    bool operator==(const DMPrinterConfiguration& other) const {
+        return HasName(other.GetName()) && PrinterValues::operator==(other);
+    }
+    bool IsType(std::string_view text) const { return type == text; }
+
+    // Of each number the lowest byte counts.
+    void SetIPAddress(const IPAddress& address);
+    std::optional<IPAddress> GetIPAddress() const; // nothing when the text is no such address
 };

@@ -64,6 +64,25 @@ void PreferOwnDefault(const DMPrintersSetting::Printers& printers) {
             printer->isDefault = isOwnDefault(printer);
 }
 
+std::vector<DMPrinterConfiguration> Read(const std::string& key, bool perUser) {
+    std::vector<DMPrinterConfiguration> stored;
+    const auto read = [&](DMRegistryRecord& element, int) {
+        Exchange(element, stored.emplace_back("Temporary printer name, should have been replaced."));
+        stored.back().SetReadOnly(!perUser);
+    };
+    DMRegistryRecord::Load(key, perUser,
+                           [&](DMRegistryRecord& record) { record.ExchangeList(countName, 0, read, GetDeviceName); });
+    return stored;
+}
+
+std::vector<DMPrinterConfiguration> Copy(const DMPrintersSetting::Printers& printers, bool isReadOnly) {
+    std::vector<DMPrinterConfiguration> copies;
+    for (const auto& printer : printers)
+        if (printer->IsReadOnly() == isReadOnly)
+            copies.push_back(*printer);
+    return copies;
+}
+
 void LoadLayout(const char* name, std::string& layout) {
     const char* key = DMPrinterConfiguration::GetRegistryKey();
     if (!DMEasyPersist::ReadString(key, name, layout, false))
@@ -73,48 +92,58 @@ void LoadLayout(const char* name, std::string& layout) {
 } // namespace
 
 bool DMPrintersSetting::Load() {
-    LoadLayout(defaultLayoutName, defaultLayout);
-    LoadLayout(layoutsName, layouts);
+    LoadLayouts();
     Load(false);
+    memory.RememberMachine(printers);
     Load(true);
     if (!GetPermission().IsAdministrator()) // who saves the machine's printers, too
         PreferOwnDefault(printers);
     return printers.GetCount() > 0;
 }
 
+void DMPrintersSetting::LoadLayouts() {
+    LoadLayout(defaultLayoutName, defaultLayout);
+    LoadLayout(layoutsName, layouts);
+}
+
 void DMPrintersSetting::Load(bool perUser) {
     std::set<std::string> taken;
     for (const auto& printer : printers)
         taken.insert(printer->GetName());
-    DMRegistryRecord::Load(GetName(), perUser, [&](DMRegistryRecord& record) {
-        const auto load = [&](DMRegistryRecord& element, int) {
-            auto printer =
-                std::make_unique<DMPrinterConfiguration>("Temporary printer name, should have been replaced.");
-            Exchange(element, *printer);
-            printer->SetReadOnly(!perUser);
-            (taken.contains(printer->GetName()) ? hidden : printers).Add(std::move(printer));
-        };
-        record.ExchangeList(countName, 0, load, GetDeviceName);
-    });
+    for (const DMPrinterConfiguration& stored : Read(GetName(), perUser))
+        (taken.contains(stored.GetName()) ? memory.hidden : printers)
+            .Add(std::make_unique<DMPrinterConfiguration>(stored));
 }
 
 // The machine first: a printer that has just become read-only must not get lost between the two.
 bool DMPrintersSetting::Save() {
-    return (!GetPermission().IsAdministrator() || Save(false)) && Save(true);
+    return (!GetPermission().IsAdministrator() || SaveForMachine()) && SaveForUser();
 }
 
-bool DMPrintersSetting::Save(bool perUser) {
-    std::vector<DMPrinterConfiguration*> saved;
-    for (const auto& printer : printers)
-        if (printer->IsReadOnly() != perUser)
-            saved.push_back(printer.get());
-    if (perUser)
-        std::ranges::transform(hidden, std::back_inserter(saved), &std::unique_ptr<DMPrinterConfiguration>::get);
-    const auto save = [&](DMRegistryRecord& element, int index) {
-        Exchange(element, *saved[static_cast<std::size_t>(index)]);
+bool DMPrintersSetting::SaveForMachine() {
+    platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
+    LoadLayouts(); // which nobody changes here
+    const bool isSaved =
+        Write(false, MergeEntries(Copy(memory.machine, true), Copy(printers, true), Read(GetName(), false))) &&
+        transaction.Commit() == platform::ERROR_SUCCESS;
+    if (isSaved)
+        memory.RememberMachine(printers);
+    return isSaved;
+}
+
+bool DMPrintersSetting::SaveForUser() {
+    auto stored = Copy(printers, false);
+    for (const auto& printer : memory.hidden)
+        stored.push_back(*printer);
+    return Write(true, std::move(stored));
+}
+
+bool DMPrintersSetting::Write(bool perUser, std::vector<DMPrinterConfiguration> stored) {
+    const auto write = [&](DMRegistryRecord& element, int index) {
+        Exchange(element, stored[static_cast<std::size_t>(index)]);
     };
     const auto exchange = [&](DMRegistryRecord& record) {
-        record.ExchangeList(countName, static_cast<int>(saved.size()), save, GetDeviceName);
+        record.ExchangeList(countName, static_cast<int>(stored.size()), write, GetDeviceName);
         if (perUser != GetPermission().IsAdministrator()) {
             record.Exchange(defaultLayoutName, defaultLayout);
             record.Exchange(layoutsName, layouts);

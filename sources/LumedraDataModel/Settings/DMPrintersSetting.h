@@ -1,6 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/DMPrinterConfiguration.h"
+#include "LumedraDataModel/Settings/ListMemory.h"
 #include "LumedraInfrastructure/DMSetting.h"
 #include "LumedraInfrastructure/DMVectorManager.h"
 
@@ -11,26 +12,31 @@ public:
     using Printers = DMVectorManager<DMPrinterConfiguration>;
 
     // Layouts are texts such as "1X2"; those to choose from are parted by backslashes.
-    // The hidden printers belong to the list: they are loaded and saved with it.
-    DMPrintersSetting(Printers& printers, Printers& hidden, std::string& defaultLayout, std::string& layouts)
+    // The memory belongs to the list.
+    DMPrintersSetting(Printers& printers, ListMemory<DMPrinterConfiguration>& memory, std::string& defaultLayout,
+                      std::string& layouts)
         : DMSetting(DMPrinterConfiguration::GetRegistryKey()),
           printers(printers),
-          hidden(hidden),
+          memory(memory),
           defaultLayout(defaultLayout),
           layouts(layouts) {}
 
     // Adds what is stored, first the printers of the machine, which hide the user's of the same name. False when there
     // is no printer then.
     bool Load() override;
-    // False when the registry failed. Only administrators change what belongs to the machine.
+    // False when the registry failed. Only administrators change what belongs to the machine, and leave what others of
+    // them have changed meanwhile.
     [[nodiscard]] bool Save() override;
 
 private:
+    void LoadLayouts();
     void Load(bool perUser);
-    [[nodiscard]] bool Save(bool perUser);
+    bool SaveForMachine();
+    bool SaveForUser();
+    bool Write(bool perUser, std::vector<DMPrinterConfiguration> stored);
 
     Printers& printers;
-    Printers& hidden;
+    ListMemory<DMPrinterConfiguration>& memory;
     std::string& defaultLayout;
     std::string& layouts;
 };

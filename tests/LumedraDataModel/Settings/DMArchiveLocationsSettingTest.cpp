@@ -30,24 +30,26 @@ protected:
         locations[index]->SetReadOnly(isReadOnly);
         return *locations[index];
     }
-    bool Save() { return DMArchiveLocationsSetting(locations, hidden).Save(); }
+    bool Save() { return DMArchiveLocationsSetting(locations, memory).Save(); }
 
     static std::vector<std::string> LoadNames() {
-        Locations loaded, hidden;
-        DMArchiveLocationsSetting(loaded, hidden).Load();
+        Locations loaded;
+        ListMemory<DMArchiveLocation> memory;
+        DMArchiveLocationsSetting(loaded, memory).Load();
         std::vector<std::string> names;
         for (const auto& location : loaded)
             names.push_back(location->GetName());
         return names;
     }
 
-    Locations locations, hidden;
+    Locations locations;
+    ListMemory<DMArchiveLocation> memory;
 };
 
 } // namespace
 
 TEST_F(DMArchiveLocationsSettingTest, ReadOnlyOnesAreStoredForTheMachine) {
-    EXPECT_FALSE(DMArchiveLocationsSetting(locations, hidden).Load());
+    EXPECT_FALSE(DMArchiveLocationsSetting(locations, memory).Load());
     Add("A", true);
     Add("B", false);
     Add("C", true);
@@ -73,7 +75,7 @@ TEST_F(DMArchiveLocationsSettingTest, BothTypesComeBack) {
     EXPECT_TRUE(Save());
 
     Locations loaded;
-    EXPECT_TRUE(DMArchiveLocationsSetting(loaded, hidden).Load());
+    EXPECT_TRUE(DMArchiveLocationsSetting(loaded, memory).Load());
     ASSERT_EQ(loaded.GetCount(), 3);
     for (int index = 0; index < 3; ++index) {
         SCOPED_TRACE(locations[index]->GetName());
@@ -98,7 +100,7 @@ TEST_F(DMArchiveLocationsSettingTest, MachineHidesTheUsersOfTheSameName) {
 
     // The user's comes back when the machine has none of this name any more.
     locations.RemoveAll();
-    DMArchiveLocationsSetting(locations, hidden).Load();
+    DMArchiveLocationsSetting(locations, memory).Load();
     locations.Remove(locations[0]);
     EXPECT_TRUE(Save());
     EXPECT_THAT(LoadNames(), UnorderedElementsAre("PACS", "Mine", "Mine"));
@@ -114,6 +116,31 @@ TEST_F(DMArchiveLocationsSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
     EXPECT_THAT(LoadNames(), ElementsAre("A", "B"));
 }
 
+TEST_F(DMArchiveLocationsSettingTest, WhatAnotherAdministratorHasChangedStays) {
+    for (const char* name : {"Removed here", "Removed there", "Changed here", "Changed there"})
+        Add(name, true);
+    Save();
+    Locations others;
+    ListMemory<DMArchiveLocation> othersMemory;
+    DMArchiveLocationsSetting other(others, othersMemory);
+    other.Load();
+    others.Remove(others[1]);
+    others[2]->SetPort(2);
+    others.Add(std::make_unique<DMArchiveLocation>("New there", "/media/disc", false));
+    others[3]->SetReadOnly(true);
+    EXPECT_TRUE(other.Save());
+
+    locations.Remove(locations[0]);
+    locations[1]->SetPort(1);
+    Add("New here", true);
+    for (int times = 0; times < 2; ++times) { // as when it was edited, and at the end of the program
+        EXPECT_TRUE(Save());
+        EXPECT_THAT(LoadNames(), ElementsAre("Changed here", "Changed there", "New there", "New here"));
+    }
+    const auto machine = test::StoredForm("ArchiveLocations", platform::RegistryRoot::LocalMachine);
+    EXPECT_THAT(machine, IsSupersetOf({Pair("0|Port Number", "dword:1"), Pair("1|Port Number", "dword:2")}));
+}
+
 TEST_F(DMArchiveLocationsSettingTest, DamageCostsTheValueOrTheLocation) {
     for (const char* name : {"A", "B", "C"})
         Add(name, false);
@@ -127,7 +154,7 @@ TEST_F(DMArchiveLocationsSettingTest, DamageCostsTheValueOrTheLocation) {
     locations.RemoveAll();
     EXPECT_TRUE(Save());
     EXPECT_THAT(test::StoredForm("ArchiveLocations"), IsEmpty());
-    EXPECT_FALSE(DMArchiveLocationsSetting(locations, hidden).Load());
+    EXPECT_FALSE(DMArchiveLocationsSetting(locations, memory).Load());
 }
 
 TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveAndDiscAreFound) {
@@ -136,7 +163,7 @@ TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveAndDiscAreFound) {
         ASSERT_EQ(
             platform::RunProcess(programs / "practice-settings", {"ARCHIVE", archivePort, "3001", "/practice/disc"}),
             0);
-    EXPECT_TRUE(DMArchiveLocationsSetting(locations, hidden).Load());
+    EXPECT_TRUE(DMArchiveLocationsSetting(locations, memory).Load());
     ASSERT_EQ(locations.GetCount(), 2);
     EXPECT_EQ(locations[0]->GetName(), "Local");
     EXPECT_EQ(locations[0]->GetConnectionString(), "127.0.0.1:11112");

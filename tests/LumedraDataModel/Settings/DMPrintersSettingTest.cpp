@@ -29,22 +29,24 @@ protected:
         printer.SetReadOnly(isReadOnly);
         return printer;
     }
-    bool Save() { return DMPrintersSetting(printers, hidden, defaultLayout, layouts).Save(); }
+    bool Save() { return DMPrintersSetting(printers, memory, defaultLayout, layouts).Save(); }
 
     struct Loaded {
-        Loaded() { hasPrinters = DMPrintersSetting(printers, hidden, defaultLayout, layouts).Load(); }
+        Loaded() { hasPrinters = DMPrintersSetting(printers, memory, defaultLayout, layouts).Load(); }
         std::vector<std::string> GetNames() const {
             std::vector<std::string> names;
             for (const auto& printer : printers)
                 names.push_back(printer->GetName());
             return names;
         }
-        DMPrintersSetting::Printers printers, hidden;
+        DMPrintersSetting::Printers printers;
+        ListMemory<DMPrinterConfiguration> memory;
         std::string defaultLayout, layouts;
         bool hasPrinters;
     };
 
-    DMPrintersSetting::Printers printers, hidden;
+    DMPrintersSetting::Printers printers;
+    ListMemory<DMPrinterConfiguration> memory;
     std::string defaultLayout = "1X2", layouts = "1X1\\1X2";
 };
 
@@ -99,7 +101,7 @@ TEST_F(DMPrintersSettingTest, DicomPrinterComesBackWithAllItsValues) {
     Loaded loaded;
     EXPECT_TRUE(loaded.hasPrinters);
     EXPECT_EQ(loaded.printers[0]->minDensity, -1);
-    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.hidden, loaded.defaultLayout, loaded.layouts).Save());
+    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.memory, loaded.defaultLayout, loaded.layouts).Save());
     EXPECT_EQ(test::StoredForm("Printing"), form) << "what was loaded is what was saved";
 }
 
@@ -138,6 +140,20 @@ TEST_F(DMPrintersSettingTest, EachRootHasItsPrintersAndTheirNumber) {
     EXPECT_EQ(Loaded().printers.GetCount(), 4);
 }
 
+TEST_F(DMPrintersSettingTest, WhatAnotherAdministratorHasChangedStays) {
+    Add("A", "Jpeg", true);
+    Add("B", "Jpeg", true);
+    Save();
+    Loaded other;
+    other.printers[1]->width = 77;
+    EXPECT_TRUE(DMPrintersSetting(other.printers, other.memory, other.defaultLayout, other.layouts).Save());
+    printers[0]->width = 66;
+    EXPECT_TRUE(Save());
+    const Loaded loaded;
+    EXPECT_EQ(loaded.printers[0]->width, 66);
+    EXPECT_EQ(loaded.printers[1]->width, 77);
+}
+
 TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
     Add("Shared", "Windows", true);
     Save();
@@ -155,7 +171,7 @@ TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
     EXPECT_THAT(loaded.GetNames(), ElementsAre("Shared", "Mine"));
     EXPECT_EQ(loaded.defaultLayout, "1X2") << "the machine's layouts come first";
 
-    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.hidden, loaded.defaultLayout, loaded.layouts).Save());
+    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.memory, loaded.defaultLayout, loaded.layouts).Save());
     EXPECT_THAT(test::StoredForm("Printing"), Contains(Pair("|Number of printers", "dword:2"))) << "one is hidden";
 }
 

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "LumedraInfrastructure/DMVectorManager.h"
+
+#include <algorithm>
+#include <vector>
+
+// What a list that the machine and the user fill together remembers from its loading to its saving.
+template <class Object>
+struct ListMemory {
+    void RememberMachine(const DMVectorManager<Object>& list) {
+        machine.RemoveAll();
+        for (const auto& object : list)
+            if (object->IsReadOnly())
+                machine.Add(std::make_unique<Object>(*object));
+    }
+
+    DMVectorManager<Object> hidden;  // the user's whose names the machine's have
+    DMVectorManager<Object> machine; // the machine's, as they were when this program last loaded or saved them
+};
+
+// Several administrators may change the machine's list at the same time. This is what is stored by now, with what was
+// added, changed and removed here since it was last seen. Entries are told apart by their names.
+template <class Entry>
+std::vector<Entry> MergeEntries(const std::vector<Entry>& lastSeen, const std::vector<Entry>& mine,
+                                const std::vector<Entry>& stored) {
+    const auto find = [](const std::vector<Entry>& entries, const Entry& entry) {
+        return std::ranges::find(entries, entry.GetName(), &Entry::GetName);
+    };
+    const auto isUntouched = [&](const Entry& entry) {
+        const auto former = find(lastSeen, entry);
+        const auto own = find(mine, entry);
+        return former == lastSeen.end() ? own == mine.end() : own != mine.end() && *own == *former;
+    };
+    std::vector<Entry> merged;
+    for (const Entry& entry : stored) {
+        if (isUntouched(entry))
+            merged.push_back(entry);
+        else if (const auto own = find(mine, entry); own != mine.end())
+            merged.push_back(*own);
+    }
+    for (const Entry& own : mine)
+        if (find(stored, own) == stored.end() && !isUntouched(own))
+            merged.push_back(own);
+    return merged;
+}
