@@ -4,7 +4,6 @@
 #include "DicomDataModel/DicomXml.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Numbers.h"
-#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
 namespace {
@@ -49,6 +48,7 @@ namespace field {
 constexpr const char* level = "Level";
 constexpr const char* tag = "Tag";
 constexpr const char* value = "Value";
+constexpr const char* change = "Change ";
 constexpr const char* formerValue = "Former Value";
 constexpr const char* knownRecords = "Known Records";
 constexpr const char* description = "Description";
@@ -58,6 +58,11 @@ constexpr const char* host = "Host";
 constexpr const char* port = "Port";
 constexpr const char* aeTitle = "AE Title";
 } // namespace field
+
+// "Change 1000 3f9a.12". Fields are kept in the order of their names.
+std::string MakeChangeField(std::size_t index, const std::string& name) {
+    return field::change + std::to_string(1000 + index) + " " + name;
+}
 
 const std::string& Get(const DiskNote& note, const char* name) {
     const auto found = note.GetFields().find(name);
@@ -79,14 +84,16 @@ DMArchiveLocation ReadLocation(const DiskNote& note) {
 
 } // namespace
 
-AttributeChange::AttributeChange(DMDicomTreeElement& changed, DMDicomAttribute newAttribute,
+AttributeChange::AttributeChange(std::string name, DMDicomTreeElement& changed, DMDicomAttribute newAttribute,
                                  const DMArchiveLocation& itsLocation, std::string records, Done whenDone)
     : element(&changed),
       key(changed.GetLevel()),
       attribute(std::move(newAttribute)),
       location(itsLocation),
       description(Describe(changed, attribute.GetTag(), location)),
+      values{{std::move(name), attribute.GetValue()}},
       knownRecords(std::move(records)),
+      shown(FindValue(changed, attribute.GetTag()).value_or("")),
       former(FindValue(changed, attribute.GetTag())),
       done{std::move(whenDone)} {
     CopyKey(changed, key);
@@ -104,10 +111,15 @@ AttributeChange::AttributeChange(const DiskNote& left)
       description(Get(left, field::description)),
       knownRecords(Get(left, field::knownRecords)),
       earlierTime(left.GetFields().contains(field::time) ? Get(left, field::time) : left.GetTime()),
-      note(left) {
+      note(left),
+      isSent(true) {
     for (const auto& [name, value] : left.GetFields())
-        if (const auto tag = ParseHexTag(name))
+        if (name.starts_with(field::change))
+            values.push_back({name.substr(MakeChangeField(0, "").size()), value});
+        else if (const auto tag = ParseHexTag(name))
             key.SetAttributeValue(tag, value);
+    if (values.empty())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no name.\n");
     if (left.GetFields().contains(field::formerValue))
         former = Get(left, field::formerValue);
 }
@@ -124,6 +136,8 @@ void AttributeChange::WriteNote() {
                             {field::aeTitle, location.GetAETitle()}};
     if (former)
         fields[field::formerValue] = *former;
+    for (std::size_t index = 0; index < values.size(); ++index)
+        fields[MakeChangeField(index, values[index].name)] = values[index].text;
     if (!earlierTime.empty())
         fields[field::time] = earlierTime;
     for (const auto& [tag, keyAttribute] : key.GetAttributes())
@@ -138,17 +152,15 @@ std::string AttributeChange::GetDescription() const {
 }
 
 DMMessengerSet::Merge AttributeChange::GetMerge() const {
-    const std::string value = attribute.GetValue();
     if (attribute.HasTag(tag::GraphAttribute))
-        return [value, known = knownRecords, former = former.value_or("")](const auto& present) {
-            return DMAnnotationsOverlay::MergeRecords(present, value, known, former);
-        };
+        return AnnotationsMerge{values, knownRecords, former.value_or("")};
     if (earlierTime.empty())
         return {};
-    return [value, former = former](const auto& present) -> std::optional<std::string> {
+    return [values = values, former = former](const auto& present) -> std::optional<std::string> {
+        const std::string& value = values.back().text;
         if (present == value)
             return std::nullopt;
-        if (!former || present != former)
+        if (present != former && std::ranges::find(values, present, &AnnotationsMerge::Change::text) == values.end())
             throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "It may have been changed by somebody else since.");
         return value;
     };
@@ -163,18 +175,29 @@ bool AttributeChange::HasSameTarget(const AttributeChange& other) const {
     return attribute.HasTag(other.attribute.GetTag()) && IsFor(other.key);
 }
 
+void AttributeChange::Follow(const AttributeChange& older) {
+    constexpr std::ptrdiff_t mostValues = 30;
+    const auto restoredHere = std::ranges::find_if(
+        older.restored, [&](const auto& known) { return known.element.Get() && known.element.Get() == element.Get(); });
+    const bool wasRestored = restoredHere != older.restored.end();
+    former = wasRestored ? restoredHere->former : older.former;
+    auto olderValues = older.values;
+    if (!older.isSent)
+        olderValues.pop_back();
+    else if (wasRestored || older.looks > 0) // the element had it already, together with the changes of others
+        olderValues.back().text = shown;
+    values.insert(values.begin(), olderValues.begin(), olderValues.end());
+    values.erase(values.begin(), values.end() - std::min(std::ssize(values), mostValues));
+    WriteNote();
+}
+
 void AttributeChange::Replace(AttributeChange& older) {
     done.insert(done.begin(), older.done.begin(), older.done.end());
     restored.insert(restored.begin(), older.restored.begin(), older.restored.end());
     isDelayTold |= older.isDelayTold;
     begin = older.begin;
-    SetFormerValue(older.former);
+    Follow(older);
     older.note->Done();
-}
-
-void AttributeChange::SetFormerValue(std::optional<std::string> value) {
-    if (std::exchange(former, std::move(value)) != former)
-        WriteNote();
 }
 
 std::string AttributeChange::GetStoredValue() const {
@@ -204,14 +227,15 @@ void AttributeChange::TakeBack() const {
 }
 
 void AttributeChange::End(const DMException* failure) {
-    note->Done();
     if (failure) {
         TakeBack();
     } else {
-        restored.push_back({element, {}});
-        for (const auto& [reference, formerThere] : restored)
+        const auto update = [&](const platform::WeakPointer<DMDicomTreeElement>& reference) {
             if (auto* const target = reference.Get())
                 target->SetAttributeValue(attribute.GetTag(), GetStoredValue());
+        };
+        update(element);
+        std::ranges::for_each(restored, update, &RestoredElement::element);
     }
     for (const auto& tell : done)
         if (tell)

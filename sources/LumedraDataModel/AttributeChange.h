@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDicomMessenger.h"
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "LumedraDataModel/DiskNote.h"
+#include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 
 #include <chrono>
@@ -14,10 +15,10 @@ class AttributeChange {
 public:
     using Done = std::function<void(const DMException* failure)>; // null: the archive has it
 
-    // Others may change the annotations of an image at the same time. Their own are told apart by the records that the
-    // user has known up to now: see DMAnnotationsOverlay.
-    AttributeChange(DMDicomTreeElement& element, DMDicomAttribute attribute, const DMArchiveLocation& location,
-                    std::string knownRecords, Done done);
+    // The name is one that no other change has. Of annotations, it takes the records that the user has known up to now:
+    // see AnnotationsMerge, also for the name.
+    AttributeChange(std::string name, DMDicomTreeElement& element, DMDicomAttribute attribute,
+                    const DMArchiveLocation& location, std::string knownRecords, Done done);
     // Of an earlier session, which has left notes. Throws when nobody can make sense of this one.
     static std::vector<DiskNote> FindLeftNotes();
     explicit AttributeChange(const DiskNote& left);
@@ -33,20 +34,22 @@ public:
     bool HasSameTarget(const AttributeChange& other) const;
     bool IsFor(const DMDicomTreeElement& element) const;
 
-    // The archive has not got the older one and won't: this one takes its place.
-    void Replace(AttributeChange& older);
-    // The archive has by now, or is still to get, something else than the element told when this was made.
-    void SetFormerValue(std::optional<std::string> value);
-    const std::optional<std::string>& GetFormerValue() const { return former; }
+    // This one was made when the archive had not got the older one yet, or just got it.
+    void Follow(const AttributeChange& older);
+    void Replace(AttributeChange& older); // which the archive has not confirmed
+
+    void MarkAsSent() { isSent = true; } // from now on the archive may have it
 
     std::string GetStoredValue() const; // once the archive has it: perhaps with the changes of others
 
     // For an element that has come anew, and has not got the value. End takes it back when the archive refuses it.
     void Restore(DMDicomTreeElement& target);
     void End(const DMException* failure);
+    void RemoveNote() const { note->Done(); } // there is nothing more to do for the next session
 
     std::chrono::steady_clock::duration GetAge() const { return std::chrono::steady_clock::now() - begin; }
     bool isDelayTold = false;
+    int looks = 0; // since it was stored
 
 private:
     struct RestoredElement {
@@ -62,10 +65,13 @@ private:
     DMDicomAttribute attribute;
     DMArchiveLocation location;
     std::string description;
+    std::vector<AnnotationsMerge::Change> values; // this one, after those before it that may have arrived
     std::string knownRecords;
-    std::optional<std::string> former; // none: nobody has told it
+    std::string shown;                 // the element's value when this was made
+    std::optional<std::string> former; // what the archive had before them; none: nobody has told it
     std::string earlierTime;           // when it was made, by an earlier session
     std::optional<DiskNote> note;
+    bool isSent = false;
     std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
     std::vector<Done> done; // here and below, also of older ones that this one has replaced
     std::vector<RestoredElement> restored;

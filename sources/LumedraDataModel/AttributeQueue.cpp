@@ -1,6 +1,7 @@
 #include "LumedraDataModel/AttributeQueue.h"
 
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDocObserver.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/HandlerGuard.h"
@@ -12,6 +13,11 @@ namespace {
 
 // Before an archive is asked again
 constexpr std::chrono::milliseconds longestPause = 1min;
+
+// Another reader, whom the archive answers much later, may overwrite annotations that he has not seen. So they are
+// looked at once more.
+constexpr auto timeUntilNextLook = 10s;
+constexpr int mostLooks = 3; // should the archive not answer
 
 constexpr auto silentTime = 2min; // for an archive that is there, but cannot store anything at the moment
 
@@ -33,6 +39,8 @@ public:
 
     void OnResult(DMDicomTreeElement*) override { queue.OnEnd(nullptr); }
     void OnError(const DMException& exception, DMDicomTreeElement* element) override {
+        if (queue.changes.front()->looks > 0)
+            return queue.PutOff();
         if (exception.GetErrorCode() == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && IsMark()) {
             if (!std::exchange(queue.isLackTold, true))
                 TellLack(exception, element);
@@ -76,6 +84,8 @@ AttributeQueue::AttributeQueue(const DMArchiveLocation& location, platform::Wind
     : address(location.GetConnectionString()), window(std::move(window)) {
     nextTry.setSingleShot(true);
     QObject::connect(&nextTry, &QTimer::timeout, &nextTry, platform::Guarded([this] { StoreNext(); }));
+    nextLook.setSingleShot(true);
+    QObject::connect(&nextLook, &QTimer::timeout, &nextLook, platform::Guarded([this] { LookAgain(); }));
 }
 
 AttributeQueue::~AttributeQueue() {
@@ -84,9 +94,12 @@ AttributeQueue::~AttributeQueue() {
 }
 
 void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
-    const auto older = std::ranges::find_if(changes, [&](const auto& other) { return other->HasSameTarget(*change); });
-    if (older != changes.end())
-        change->SetFormerValue((*older)->GetFormerValue());
+    const auto last = std::ranges::find_if(stored, [&](const auto& other) { return other->HasSameTarget(*change); });
+    if (last != stored.end()) {
+        change->Follow(**last);
+        (*last)->RemoveNote();
+        stored.erase(last);
+    }
     const auto waiting = std::ranges::find_if(changes.begin() + (request ? 1 : 0), changes.end(),
                                               [&](const auto& other) { return other->HasSameTarget(*change); });
     if (waiting != changes.end()) {
@@ -96,6 +109,12 @@ void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
         changes.push_back(std::move(change));
     }
     StoreNext();
+}
+
+void AttributeQueue::ExpectEnd() {
+    isEnding = true;
+    for (const auto& change : std::exchange(stored, {}))
+        change->RemoveNote();
 }
 
 bool AttributeQueue::IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const {
@@ -114,6 +133,7 @@ void AttributeQueue::StoreNext() {
     if (request || changes.empty())
         return;
     AttributeChange& next = *changes.front();
+    next.MarkAsSent();
     const auto current = request = std::make_shared<Request>(*this); // it may end at once
     try {
         DMPACSWorkflowProxy::Set(next.GetKey(), next.GetAttribute().GetTag(), next.GetAttribute().GetValue(), current,
@@ -124,15 +144,41 @@ void AttributeQueue::StoreNext() {
 }
 
 void AttributeQueue::OnEnd(const DMException* failure) {
-    const auto change = std::move(changes.front());
+    auto change = std::move(changes.front());
     changes.pop_front();
     request.reset();
     pause = shortestPause;
     const auto newer = std::ranges::find_if(changes, [&](const auto& other) { return other->HasSameTarget(*change); });
     if (newer != changes.end() && !failure)
-        (*newer)->SetFormerValue(change->GetStoredValue());
+        (*newer)->Follow(*change);
     StoreNext();
     change->End(failure);
+    const bool hasNewer = IsStoring(change->GetKey(), change->GetAttribute().GetTag());
+    if (!failure && !hasNewer && change->looks == 0 && change->GetAttribute().HasTag(tag::GraphAttribute))
+        LookAgainLater(std::move(change));
+    else
+        change->RemoveNote();
+}
+
+void AttributeQueue::LookAgainLater(std::unique_ptr<AttributeChange> change) {
+    if (++change->looks > mostLooks)
+        return change->RemoveNote();
+    const auto older = std::ranges::find_if(stored, [&](const auto& other) { return other->HasSameTarget(*change); });
+    if (older != stored.end()) {
+        (*older)->RemoveNote();
+        stored.erase(older);
+    }
+    stored.push_back(std::move(change));
+    nextLook.start(timeUntilNextLook); // when the user rests
+}
+
+void AttributeQueue::LookAgain() {
+    for (auto& change : std::exchange(stored, {}))
+        if (IsStoring(change->GetKey(), change->GetAttribute().GetTag())) // which looks at it as well
+            change->RemoveNote();
+        else
+            changes.push_back(std::move(change));
+    StoreNext();
 }
 
 // Perhaps the archive has just been started anew. Others have their turn meanwhile.
@@ -141,19 +187,29 @@ void AttributeQueue::PutOff() {
     changes.pop_front();
     request.reset();
     const auto newer = std::ranges::find_if(changes, [&](const auto& other) { return other->HasSameTarget(*change); });
-    if (newer == changes.end())
+    if (newer != changes.end())
+        (*newer)->Replace(*change);
+    else if (change->looks == 0)
         changes.push_back(std::move(change));
     else
-        (*newer)->Replace(*change);
+        LookAgainLater(std::move(change));
     nextTry.start(isEnding ? shortestPause : pause);
     pause = std::min(2 * pause, longestPause);
+}
+
+std::vector<std::string> AttributeQueue::DescribeWaiting() const {
+    std::vector<std::string> descriptions;
+    for (const auto& change : changes)
+        if (change->looks == 0)
+            descriptions.push_back(change->GetDescription());
+    return descriptions;
 }
 
 // A line for each change that is as old and that the user believes to be stored.
 std::string AttributeQueue::TakeNewsOfDelay(std::chrono::steady_clock::duration age) {
     std::string news;
     for (const auto& change : changes)
-        if (!isEnding && change->GetAge() >= age && !std::exchange(change->isDelayTold, true))
+        if (!isEnding && change->looks == 0 && change->GetAge() >= age && !std::exchange(change->isDelayTold, true))
             news += "\n" + change->GetDescription();
     return news;
 }

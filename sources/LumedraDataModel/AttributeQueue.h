@@ -20,11 +20,11 @@ public:
 
     bool IsOf(const DMArchiveLocation& location) const { return address == location.GetConnectionString(); }
     void Add(std::unique_ptr<AttributeChange> change); // in place of an older one that still waits
-    const Changes& GetChanges() const { return changes; }
+    std::vector<std::string> DescribeWaiting() const;  // a line for each
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
     void Restore(DMDicomTreeElement& tree); // see AttributeWriter
     // The user need not be told any more that something takes longer.
-    void ExpectEnd() { isEnding = true; }
+    void ExpectEnd();
 
 private:
     class Request;
@@ -32,6 +32,8 @@ private:
     void StoreNext();
     void OnEnd(const DMException* failure); // of the first change
     void PutOff();                          // the first change
+    void LookAgainLater(std::unique_ptr<AttributeChange> change);
+    void LookAgain();
     std::string TakeNewsOfDelay(std::chrono::steady_clock::duration age);
 
     static constexpr std::chrono::milliseconds shortestPause{3000};
@@ -43,4 +45,7 @@ private:
     std::chrono::milliseconds pause = shortestPause; // before it is asked again
     bool isEnding = false;
     bool isLackTold = false; // that the archive stores nothing of what is drawn on images
+
+    Changes stored; // some time ago
+    QTimer nextLook;
 };

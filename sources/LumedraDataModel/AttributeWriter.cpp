@@ -7,7 +7,10 @@
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/UserWait.h"
 
-AttributeWriter::AttributeWriter(platform::WindowHandle window) : window(std::move(window)) {}
+#include <QUuid>
+
+AttributeWriter::AttributeWriter(platform::WindowHandle window)
+    : window(std::move(window)), name(QUuid::createUuid().toString(QUuid::Id128).left(6).toStdString()) {}
 
 AttributeWriter::~AttributeWriter() = default;
 
@@ -23,8 +26,9 @@ bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, cons
     if (!DMLumedraWorkflow::IsOperationAllowed(profile, OperationType::SetAttributes, element.GetLevel()))
         return false;
     const DMArchiveLocation& location = *profile.GetArchiveLocation();
-    GetQueue(location).Add(std::make_unique<AttributeChange>(element, DMDicomAttribute(tag, value), location,
-                                                             knownRecords, std::move(done)));
+    GetQueue(location).Add(std::make_unique<AttributeChange>(name + '.' + std::to_string(++changeCount), element,
+                                                             DMDicomAttribute(tag, value), location, knownRecords,
+                                                             std::move(done)));
     return true;
 }
 
@@ -41,8 +45,7 @@ void AttributeWriter::Restore(DMDicomTreeElement& tree, const DMArchiveLocation&
 std::vector<std::string> AttributeWriter::DescribeWaiting() const {
     std::vector<std::string> descriptions;
     for (const auto& queue : queues)
-        for (const auto& change : queue->GetChanges())
-            descriptions.push_back(change->GetDescription());
+        std::ranges::move(queue->DescribeWaiting(), std::back_inserter(descriptions));
     return descriptions;
 }
 

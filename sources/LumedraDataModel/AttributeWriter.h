@@ -21,7 +21,8 @@ class DMPACSProfile;
 // the user-interface thread.
 class AttributeWriter {
 public:
-    using Done = std::function<void(const DMException*)>; // null: the archive has it
+    // Null: the archive has it. Of annotations this may be told again, as others may have changed them since.
+    using Done = std::function<void(const DMException*)>;
 
     explicit AttributeWriter(platform::WindowHandle window); // which tells the user
     ~AttributeWriter();
@@ -55,5 +56,7 @@ private:
     AttributeQueue& GetQueue(const DMArchiveLocation& location);
 
     const platform::WindowHandle window;
+    const std::string name; // that no other reader has
+    int changeCount = 0;
     std::vector<std::unique_ptr<AttributeQueue>> queues; // one for each archive that has got something
 };

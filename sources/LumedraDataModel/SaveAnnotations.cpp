@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/DMImage.h"
 
@@ -13,6 +14,7 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     const auto overlay = image.GetAnnotationsOverlay();
     std::string stored;
     image.GetInstanceProperty(tag::GraphAttribute, stored, "");
+    image.SetAttributeValue(tag::GraphAttribute, stored); // which may be known from the image's own header alone
     const std::string nothing = "N";
     std::string text = nothing;
     overlay->WriteAnnotations(text);
@@ -20,7 +22,8 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     if (text == nothing)
         text.clear();
     AttributeWriter& writer = document.GetAttributeWriter();
-    if (text == stored && !writer.IsStoring(image, tag::GraphAttribute)) // else the archive is to get something else
+    if (AnnotationsMerge::HaveSameAnnotations(text, stored) &&
+        !writer.IsStoring(image, tag::GraphAttribute)) // else the archive is to get something else
         return;
     overlay->AddWrittenRecords(text);
     const auto followArchive = [&document, &writer,

@@ -1,12 +1,16 @@
 #include "LumedraDataModel/SaveAnnotations.h"
 
+#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/AttributeWriter.h"
+#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMExtendedLineAnnotation.h"
 #include "StudyDataModel/DMArchiveLocation.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
@@ -15,6 +19,7 @@
 
 #include <gmock/gmock.h>
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
@@ -48,6 +53,15 @@ public:
     void Save() {
         BeginToSave();
         ASSERT_TRUE(test::ProcessEventsUntil([&] { return IsSaved(); }));
+    }
+    // As one whose request was long on its way: he has seen nothing of the others.
+    void Overwrite(const std::string& text) {
+        const auto observer = std::make_shared<DMLumedraDocObserver>();
+        observer->StartOperation(OperationType::SetAttributes);
+        const auto& profile = *workstation.GetDocument().GetPACSProfileManager().GetSelectedProfile();
+        DMPACSWorkflowProxy::Set(GetImage(), tag::GraphAttribute, text, observer,
+                                 {profile.GetArchiveLocation(), nullptr, DMSelectionFilter()});
+        observer->WaitWhileRunning();
     }
     std::vector<int> GetLines() {
         std::vector<int> lines;
@@ -133,4 +147,12 @@ TEST_F(SaveAnnotationsTest, WhatIsDeletedBeforeTheArchiveHasItDoesNotComeBack) {
     first.DeleteFirst();
     first.Save();
     EXPECT_THAT(Reader(archive).GetLines(), IsEmpty());
+}
+
+TEST_F(SaveAnnotationsTest, WhatSomebodyHasOverwrittenUnseenIsStoredAgain) {
+    first.Draw(1);
+    first.Save();
+    second.Overwrite("N\r\nX 12 0 12 9\r\n~ second.1");
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return first.GetLines().size() == 2; }, 20s));
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
 }

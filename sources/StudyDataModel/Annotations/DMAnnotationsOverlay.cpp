@@ -9,18 +9,17 @@ namespace {
 
 using Pieces = std::vector<std::string_view>;
 
-constexpr std::string_view nothing = "N";
-
 bool IsAmong(std::string_view piece, const Pieces& pieces) {
     return std::ranges::find(pieces, piece) != pieces.end();
 }
 
-bool HaveSamePieces(std::string_view text, std::string_view other) {
-    auto pieces = DMAnnotationsOverlayParser::SplitAnnotations(text);
-    auto others = DMAnnotationsOverlayParser::SplitAnnotations(other);
-    std::ranges::sort(pieces);
-    std::ranges::sort(others);
-    return pieces == others;
+// As a whole or in part
+bool IsSelected(const DMAnnotation& annotation) {
+    const auto* const prosthesis = dynamic_cast<const DMOrthoProsthesisAnnotation*>(&annotation);
+    for (int index = 0; prosthesis && index < DMOrthoProsthesisAnnotation::GetComponentCount(); ++index)
+        if (const auto* const component = prosthesis->GetComponent(index); component && component->IsSelected())
+            return true;
+    return annotation.IsSelected();
 }
 
 } // namespace
@@ -53,32 +52,27 @@ bool DMAnnotationsOverlay::CarryOverForeignRecords(std::string_view storedText, 
     return text.size() > lengthBefore;
 }
 
-std::optional<std::string> DMAnnotationsOverlay::MergeRecords(std::string_view presentText,
-                                                              std::string_view writtenText, std::string_view knownText,
-                                                              std::string_view formerText) {
-    const Pieces present = DMAnnotationsOverlayParser::SplitAnnotations(presentText);
-    const Pieces written = DMAnnotationsOverlayParser::SplitAnnotations(writtenText);
-    const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(knownText);
-    const Pieces former = DMAnnotationsOverlayParser::SplitAnnotations(formerText);
-    std::string merged(nothing);
-    for (const std::string_view piece : written)
-        if (!DMAnnotationsOverlayParser::IsForeignRecord(piece) && (IsAmong(piece, present) || !IsAmong(piece, former)))
-            merged.append("\r\n").append(piece);
-    for (const std::string_view piece : present)
-        if (DMAnnotationsOverlayParser::IsForeignRecord(piece) || (!IsAmong(piece, written) && !IsAmong(piece, known)))
-            merged.append("\r\n").append(piece);
-    if (HaveSamePieces(merged, presentText))
-        return std::nullopt;
-    return merged == nothing ? "" : merged;
+std::string DMAnnotationsOverlay::GetKnownRecords() const {
+    std::string text;
+    for (const auto& record : knownRecords)
+        text.append("\r\n").append(record);
+    return text;
+}
+
+void DMAnnotationsOverlay::AddWrittenRecords(std::string_view text) {
+    followedText.append("\r\n").append(text);
+    for (const std::string_view piece : DMAnnotationsOverlayParser::SplitAnnotations(text))
+        knownRecords.emplace(piece);
 }
 
 std::string DMAnnotationsOverlay::FollowArchive(std::string_view text) {
     const Pieces present = DMAnnotationsOverlayParser::SplitAnnotations(text);
-    const std::string formerlyKnown = std::exchange(knownRecords, std::string(text));
-    const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(formerlyKnown);
+    const std::string formerText = std::exchange(followedText, {});
+    const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(formerText);
+    AddWrittenRecords(text);
     std::erase_if(annotations, [&](const auto& annotation) {
         const std::string record = WriteRecord(*annotation);
-        return !annotation->IsSelected() && IsAmong(record, known) && !IsAmong(record, present);
+        return !IsSelected(*annotation) && IsAmong(record, known) && !IsAmong(record, present);
     });
     std::string added;
     for (const std::string_view piece : present)

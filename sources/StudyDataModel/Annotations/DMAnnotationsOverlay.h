@@ -4,7 +4,7 @@
 #include "StudyDataModel/Annotations/RecordCoordinates.h"
 
 #include <map>
-#include <optional>
+#include <set>
 
 class DMCalibrationInfo;
 
@@ -20,16 +20,8 @@ public:
     // Appends the records of the stored text that belong to other programs; true when there were any.
     static bool CarryOverForeignRecords(std::string_view storedText, std::string& text);
 
-    // Several readers may change the annotations of an image at the same time. What is to be stored then: what this one
-    // has written, without what others have deleted since the archive had the former text, and with what they have
-    // added. That is what he has never known; what he has known but not written he has deleted. Records of other
-    // programs are as the archive has them. None: the archive has just that.
-    static std::optional<std::string> MergeRecords(std::string_view presentText, std::string_view writtenText,
-                                                   std::string_view knownText, std::string_view formerText);
-
-    // What the reader has known since the archive had what it has now: that, and what he has written.
-    const std::string& GetKnownRecords() const { return knownRecords; }
-    void AddWrittenRecords(std::string_view text) { knownRecords.append("\r\n").append(text); }
+    std::string GetKnownRecords() const; // all that the reader has ever read or written
+    void AddWrittenRecords(std::string_view text);
     // The archive has this text now. Annotations that others have deleted are gone afterwards, but for the one that he
     // works with at the moment; the records of those that they have added come back.
     std::string FollowArchive(std::string_view text);
@@ -54,6 +46,7 @@ private:
     void KeepFormsOf(std::string_view text);
 
     RecordCoordinates coordinates;
-    std::string knownRecords;
+    std::set<std::string, std::less<>> knownRecords;
+    std::string followedText;                       // what the archive had, and what he has written since
     std::map<std::string, std::string> storedForms; // by what is written today
 };

@@ -92,7 +92,7 @@ std::vector<std::string_view> DMAnnotationsOverlayParser::SplitRecords(std::stri
 std::vector<std::string_view> DMAnnotationsOverlayParser::SplitAnnotations(std::string_view text) {
     std::vector<std::string_view> annotations;
     for (const std::string_view record : SplitRecords(text)) {
-        if (record == "N")
+        if (record == "N" || IsNameRecord(record))
             continue;
         if (!annotations.empty() && ReadFrame(record, annotations.back()) > 0)
             annotations.back() = {annotations.back().begin(), record.end()};
@@ -104,6 +104,10 @@ std::vector<std::string_view> DMAnnotationsOverlayParser::SplitAnnotations(std::
 
 bool DMAnnotationsOverlayParser::IsForeignRecord(std::string_view record) {
     return record.starts_with('P') || record.starts_with('Q');
+}
+
+bool DMAnnotationsOverlayParser::IsNameRecord(std::string_view record) {
+    return record.starts_with("~ ");
 }
 
 std::string DMAnnotationsOverlayParser::MakeFrameRecord(int frame, std::string_view record) {
@@ -136,7 +140,7 @@ void DMAnnotationsOverlayParser::Parse(std::string_view text) {
 
 // Null for a record that stands for no annotation.
 std::unique_ptr<DMAnnotation> DMAnnotationsOverlayParser::ParseRecord(std::string_view record) {
-    if (record == "N" || IsForeignRecord(record))
+    if (record == "N" || IsForeignRecord(record) || IsNameRecord(record))
         return nullptr;
     const RecordReader read = FindReader(record);
     if (!read) {

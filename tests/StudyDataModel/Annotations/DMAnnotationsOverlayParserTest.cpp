@@ -158,28 +158,6 @@ TEST_F(AnnotationsTest, AnAnnotationOfAMovieStaysOnItsFrame) {
     EXPECT_EQ(overlay.GetAnnotationList().front()->GetFrameNumber(), 0);
 }
 
-TEST(MergeRecords, TwoReadersKeepTheirMarks) {
-    const struct {
-        const char *what, *present, *written, *known, *former, *merged;
-    } cases[] = {
-        {"nobody else has stored", "N\r\nL 1\r\nQ 1", "N\r\nL 1\r\nL 2\r\nQ 1", "N\r\nL 1\r\nQ 1", "N\r\nL 1\r\nQ 1",
-         "N\r\nL 1\r\nL 2\r\nQ 1"},
-        {"both have added", "N\r\nL 1\r\nL 3", "N\r\nL 1\r\nL 2", "N\r\nL 1", "N\r\nL 1", "N\r\nL 1\r\nL 2\r\nL 3"},
-        {"one has deleted, the other added", "N\r\nL 1\r\nL 3", "", "N\r\nL 1", "N\r\nL 1", "N\r\nL 3"},
-        {"the last one is deleted", "N\r\nL 1", "", "N\r\nL 1", "N\r\nL 1", ""},
-        {"the other has deleted it", "N\r\nL 3", "N\r\nL 1\r\nL 2", "N\r\nL 1", "N\r\nL 1", "N\r\nL 2\r\nL 3"},
-        {"it has not arrived yet", "N\r\nL 3", "N\r\nL 1\r\nL 2", "N\r\nL 1", "", "N\r\nL 1\r\nL 2\r\nL 3"},
-        {"another program has changed its record", "N\r\nQ 2", "N\r\nL 1\r\nQ 1", "N\r\nQ 1", "N\r\nQ 1",
-         "N\r\nL 1\r\nQ 2"},
-        {"on two frames of a movie", "N\r\nL 1\r\n# 5 L 1", "N\r\nL 1\r\n# 6 L 1", "", "",
-         "N\r\nL 1\r\n# 6 L 1\r\nL 1\r\n# 5 L 1"},
-    };
-    for (const auto& [what, present, written, known, former, merged] : cases)
-        EXPECT_EQ(DMAnnotationsOverlay::MergeRecords(present, written, known, former), merged) << what;
-    EXPECT_EQ(DMAnnotationsOverlay::MergeRecords("N\r\nL 2\r\nL 1", "N\r\nL 1", "N\r\nL 1", ""), std::nullopt)
-        << "the archive has it all";
-}
-
 TEST_F(AnnotationsTest, WhatTheReaderLeavesAloneIsWrittenAsItWasRead) {
     const std::string stored = "\r\nX 1 2 3 4\r\n@ 10 20 30.9 5 0.5\r\nB 1 2 3 4\r\n# 5 B 1 2 3 4";
     parser.Parse(overlay.FollowArchive(stored));
