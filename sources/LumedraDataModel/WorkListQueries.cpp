@@ -109,6 +109,7 @@ void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
     adHocSearchFilter = searchFilter;
     profile.SetSelectionFilter(selectionFilter);
     ActivatePACSProfile(&profile);
+    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
     if (const auto observer = document.GetLastObserver())
         observer->WaitWhileRunning();
 }

@@ -55,6 +55,8 @@ bool DMCriterium::TextContainsValue(std::string_view text, bool exact) const {
 bool DMCriterium::Matches(const DMDicomAttribute& attribute, bool exact) const {
     if (mValueVector.empty())
         return true;
+    if (mOperator == CriteriumOperator::None) // perhaps its tag means nothing, too
+        return false;
     const std::string value = IsNull(attribute.GetValue()) ? attribute.GetValue() : attribute.GetDisplayValue();
     switch (mOperator) {
     case CriteriumOperator::IsEqual:

@@ -126,6 +126,10 @@ TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
     EXPECT_EQ(application.commands.front(), command::CancelAllOperations);
     EXPECT_EQ(application.commands.at(1), command::ClearImageDisplay);
 
+    document.QueryWithAdHocProfile(DMSearchFilter("", {DMDicomAttribute(tag::PatientID, "1")}, true),
+                                   DMSelectionFilter(SelectionType::Patient), true);
+    EXPECT_EQ(GetMarkedRow(), -1) << "the list is no longer from this profile, whatever the archive answers";
+
     if (adHoc >= 0) {
         application.commands.clear();
         mainWindow.messages.clear();

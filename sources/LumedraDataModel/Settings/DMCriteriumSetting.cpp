@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Settings/DMCriteriumSetting.h"
 
+#include "DicomDataModel/DMDicomDictionary.h"
 #include "LumedraInfrastructure/Log.h"
 
 namespace {
@@ -19,13 +20,17 @@ void DMCriteriumSetting::ExchangeMembers() {
     ExchangeInt(object.mOperator, "mOperator");
     ExchangeInt(object.mTag, "mTag");
     if (GetMode() == Mode::WriteToObject)
-        CheckOperator();
+        CheckCriterium();
 }
 
-void DMCriteriumSetting::CheckOperator() {
-    if (object.mOperator >= CriteriumOperator::None && object.mOperator <= CriteriumOperator::ContainsNot)
+// One that nobody can tell the meaning of is met by nothing.
+void DMCriteriumSetting::CheckCriterium() {
+    const bool isOperator =
+        object.mOperator >= CriteriumOperator::None && object.mOperator <= CriteriumOperator::ContainsNot;
+    const bool isTag = DMDicomDictionary::FindValueRepresentation(object.mTag).has_value();
+    if (isOperator && isTag)
         return;
-    const int number = static_cast<int>(object.mOperator);
-    LogTrace(LogLevel::Error, "Invalid operator of a criterium: " + std::to_string(number) + ".\n");
+    LogTrace(LogLevel::Error, "Invalid criterium: operator " + std::to_string(static_cast<int>(object.mOperator)) +
+                                  ", tag " + std::to_string(object.mTag) + ".\n");
     object.mOperator = CriteriumOperator::None;
 }

@@ -10,7 +10,7 @@ public:
 
 private:
     void ExchangeMembers() override;
-    void CheckOperator();
+    void CheckCriterium();
     std::vector<DMCriterium>& GetElements() override { return object.GetSubCriteria(); }
     DMCriterium MakeElement() const override { return DMCriterium(0); }
 };

@@ -302,16 +302,20 @@ TEST_F(DMHangingProtocolManagerSettingTest, ImpossibleValuesAreMendedAndLogged) 
     DMEasyPersist::WriteString(top + stateKey, "mWindowLevelPreset", "DicomOverlayConfigurations\\0", true);
     DMEasyPersist::WriteDWORD(top + monitorKey, "mRows", 5, true);
     DMEasyPersist::WriteDWORD(top + protocolKey + "\\mMatchingCriteria\\mCriteriumVector0", "mOperator", 99, true);
+    DMEasyPersist::WriteDWORD(top + protocolKey + "\\mMatchingCriteria\\mCriteriumVector1", "mTag", 0x99991800, true);
     DMEasyPersist::WriteDWORD("HangingProtocolManager", "mSelectedHangingProtocolIndex", 2, true);
 
     Lists loaded;
     const std::string log = LoggedBy([&] { loaded.Load(); });
-    for (const char* text : {"Setting tile matrix to default of 1 x 1 (not tiled).\n", "Invalid zoomfactor: 33.0000",
-                             "angle", "Invalid image alignment: 9", "mInvert' is damaged",
-                             "operator of a criterium: 99", "2 viewports for 5 rows and 2 columns"})
+    for (const char* text :
+         {"Setting tile matrix to default of 1 x 1 (not tiled).\n", "Invalid zoomfactor: 33.0000", "angle",
+          "Invalid image alignment: 9", "mInvert' is damaged", "Invalid criterium: operator 99", "tag 2576947200",
+          "2 viewports for 5 rows and 2 columns"})
         EXPECT_THAT(log, HasSubstr(text));
 
     EXPECT_EQ(loaded.protocols.mSelectedHangingProtocolIndex, 0);
+    const auto& criteria = loaded.protocols.GetHangingProtocol(0)->mMatchingCriteria.GetCriteria();
+    EXPECT_FALSE(criteria.at(1).Matches(DMDicomAttribute(criteria.at(1).mTag, "1"), false));
     const auto& monitor = loaded.protocols.GetHangingProtocol(0)->GetMonitor(0);
     EXPECT_FALSE(monitor.GetViewPortAt(0).IsTiled());
     EXPECT_EQ(monitor.mRows, 1);
