@@ -257,8 +257,8 @@ void DMLumedraDoc::ShowLoadedElements(int level) {
     queries->ShowLoadedElements(level);
 }
 
-void DMLumedraDoc::OpenStudiesFromXml(const std::string& text) {
-    queries->OpenStudiesFromXml(text);
+void DMLumedraDoc::OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm) {
+    queries->OpenStudiesFromXml(text, confirm);
 }
 
 void DMLumedraDoc::ClearSelection() {

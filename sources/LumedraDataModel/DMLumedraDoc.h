@@ -4,6 +4,7 @@
 #include "Platform/KeyCodes.h"
 
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -125,7 +126,9 @@ public:
     void OnWorkListDataLoaded(DMDicomTreeElement& element); // by a query of this element
     void OnQueryFailed(const DMLumedraDocObserver& query);  // of which the user has been told
     void ShowLoadedElements(int level); // tells the views what the work list has now, and what is selected
-    void OpenStudiesFromXml(const std::string& text); // as an information system sends them
+    // As an information system sends them. Before anything of them is shown they have to be confirmed; where that
+    // throws, none stays.
+    void OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm);
     void ClearSelection();
     void UpdateTitle();            // the selected patient's name
     int ReleaseUnselectedImages(); // the number of images that were deleted

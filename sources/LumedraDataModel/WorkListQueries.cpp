@@ -219,7 +219,7 @@ void WorkListQueries::TraceWorkListLoading(int level, const std::string& step) {
     loadingTime.Clear();
 }
 
-void WorkListQueries::OpenStudiesFromXml(const std::string& text) {
+void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm) {
     auto& profile = PrepareAdHocProfile(false);
     std::string_view protocolName;
     if (GetXmlElementValue(text, "HangingProtocol", protocolName))
@@ -230,6 +230,13 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text) {
     workList.RemoveAllChildren();
     workList.ClearQueriedStudyUids();
     ReadXmlTree(workList, text);
+    try {
+        confirm(workList);
+    } catch (const std::exception&) {
+        workList.RemoveAllChildren();
+        ShowLoadedElements(level::WorkList);
+        throw;
+    }
     document.FindMatchingHangingProtocols(true);
     if (protocolName.empty())
         document.SelectMatchingHangingProtocol();

@@ -4,6 +4,7 @@
 #include "StudyDataModel/DMSearchFilter.h"
 #include "StudyDataModel/DMWorkList.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -37,7 +38,7 @@ public:
     void OnWorkListDataLoaded(DMDicomTreeElement& element);
     void OnQueryFailed(const DMLumedraDocObserver& query);
     void ShowLoadedElements(int level);
-    void OpenStudiesFromXml(const std::string& text);
+    void OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm);
     void ClearSelection();
     int ReleaseUnselectedImages();
 

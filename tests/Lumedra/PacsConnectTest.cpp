@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Settings/DMBarcodeReaderSetting.h"
 #include "LumedraDataModel/Settings/DMSpeechSetting.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
+#include "StudyDataModel/DMImage.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "samples/SampleStudies.h"
 
@@ -59,13 +60,21 @@ const std::filesystem::path& StudyFolder() {
     return folder;
 }
 
-// As an information system sends it.
-std::string DescribeSelectedImage(const std::string& patientId) {
-    return "<SubDataSetPatient><Patient Selected=\"1\"><00100020>" + patientId +
-           "</00100020></Patient><SubDataSetStudy><Study Selected=\"1\"><0020000d>1.2</0020000d></Study>"
-           "<SubDataSetSeries><Series Selected=\"1\"><0020000e>1.3</0020000e></Series><SubDataSetImage>"
-           "<Image Selected=\"1\"><00080018>1.4</00080018></Image></SubDataSetImage></SubDataSetSeries>"
-           "</SubDataSetStudy></SubDataSetPatient>";
+// As an information system sends it, which may be wrong about the patient.
+std::string DescribeSelectedImage(const std::string& file, const std::string& patientId) {
+    DcmFileFormat image;
+    EXPECT_TRUE(image.loadFile((StudyFolder() / file).c_str()).good());
+    const auto getUid = [&](const DcmTagKey& tag) {
+        OFString uid;
+        image.getDataset()->findAndGetOFString(tag, uid);
+        return std::string(uid.c_str());
+    };
+    return "<SubDataSetPatient><Patient Selected=\"1\"><00100010>Roe^Jane</00100010><00100020>" + patientId +
+           "</00100020></Patient><SubDataSetStudy><Study Selected=\"1\"><00080020>20991231</00080020><0020000d>" +
+           getUid(DCM_StudyInstanceUID) + "</0020000d></Study><SubDataSetSeries><Series Selected=\"1\"><0020000e>" +
+           getUid(DCM_SeriesInstanceUID) + "</0020000e></Series><SubDataSetImage><Image Selected=\"1\"><00080018>" +
+           getUid(DCM_SOPInstanceUID) + "</00080018><00100010>Roe^Jane</00100010></Image></SubDataSetImage>" +
+           "</SubDataSetSeries></SubDataSetStudy></SubDataSetPatient>";
 }
 
 std::vector<std::string> GetSelectedNumbers(DMLumedraApp& app) {
@@ -148,7 +157,12 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
         {"-aA12 -pDOE", 8, nothing, true},
         {"-aS1", 30, nothing, true},
         {"-z<nothing/>", 30, nothing, true},
-        {"-z" + DescribeSelectedImage("DOE") + DescribeSelectedImage("DOE1"), 30, nothing, true},
+        {"-z" + DescribeSelectedImage("1", "DOE") + DescribeSelectedImage("other", "DOE1"), 30, nothing, true},
+        {"-z" + DescribeSelectedImage("1", "DOE1"), 8, nothing, true},
+        {"-s -z" + DescribeSelectedImage("1", "DOE1"), 8, nothing},
+        {"-z<SubDataSetPatient><SubDataSetStudy><Study Selected=\"1\"><0020000d>1.2</0020000d></Study>"
+         "</SubDataSetStudy></SubDataSetPatient>",
+         6, nothing, true},
     };
     // The last study before one belongs to it.
     DMEasyPersist::WriteDWORD("RelevantStudy\\Criteria1\\DicomAttribute1", "Tag", tag::Modality, false);
@@ -165,6 +179,23 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
             if (isAnyShown) {
                 EXPECT_THAT(GetSelectedNumbers(app), UnorderedElementsAreArray(current.opened));
             }
+        }
+    });
+}
+
+TEST_F(PacsConnectTest, ImagesThatAreToldInACommandBearTheNameAndDateThatTheArchiveKnows) {
+    Run([&](DMLumedraApp& app) {
+        DMLumedraDoc& document = app.GetDocument();
+        for (const char* const told : {"DOE", ""}) {
+            EXPECT_EQ(PacsConnectCommand("-z" + DescribeSelectedImage("1", told), document), 100);
+            EXPECT_TRUE(QTest::qWaitFor([&] { return document.AreImagesShown(); }));
+            EXPECT_EQ(document.GetTitle(), "Doe, Pat");
+            const auto images = document.GetWorkList().GetSelectedImages();
+            ASSERT_THAT(images, SizeIs(1));
+            EXPECT_TRUE(images[0]->IsLoaded());
+            EXPECT_EQ(images[0]->GetAttributeValue(tag::PatientName, Relatives::Ancestors), "Doe, Pat");
+            EXPECT_EQ(images[0]->GetAttributeValue(tag::PatientID, Relatives::Ancestors), "DOE");
+            EXPECT_EQ(images[0]->GetAttributeValue(tag::StudyDate, Relatives::Ancestors), "2024-01-01");
         }
     });
 }

@@ -313,24 +313,32 @@ TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
         <SubDataSetStudy><Study Selected="0"></Study></SubDataSetStudy></SubDataSetPatient>)";
     Application application;
     DMLumedraDoc document;
-    EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml(text); }), "Master archive location is invalid.\n");
+    const auto confirm = [](const DMWorkList&) {};
+    EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml(text, confirm); }),
+              "Master archive location is invalid.\n");
     ASSERT_TRUE(document.OnNewDocument());
-    document.OpenStudiesFromXml(text + std::string("<HangingProtocol>2 X 2</HangingProtocol>"));
+    document.OpenStudiesFromXml(text + std::string("<HangingProtocol>2 X 2</HangingProtocol>"), confirm);
     EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2));
     EXPECT_THAT(document.GetWorkList().GetSelectedImages(), SizeIs(1));
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "2 X 2");
     EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation(),
               document.GetArchiveLocations()[0]);
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
-    document.OpenStudiesFromXml(text);
+    document.OpenStudiesFromXml(text, confirm);
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "ScoutLines (CT)") << "the first that fits";
 
-    EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>"); }),
+    EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>", confirm); }),
               "Hanging protocol does not exist.\n");
     EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2)) << "nothing was lost";
     EXPECT_EQ(document.GetTitle(), "Doe, John");
     document.ClearSelection();
     EXPECT_EQ(document.GetTitle(), "");
+
+    application.commands.clear();
+    const auto refuse = [](const DMWorkList&) { throw std::runtime_error("somebody else's"); };
+    EXPECT_THROW(document.OpenStudiesFromXml(text, refuse), std::runtime_error);
+    EXPECT_THAT(document.GetWorkList().GetStudies(), IsEmpty());
+    EXPECT_THAT(application.commands, IsEmpty());
 }
 
 TEST_F(DMLumedraDocTest, WhoeverShowsImagesHearsOfTheirEndInTime) {

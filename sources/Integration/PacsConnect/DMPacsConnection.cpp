@@ -1,7 +1,8 @@
 #include "Integration/PacsConnect/DMPacsConnection.h"
 
+#include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/IsLoadingImages.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -41,6 +42,22 @@ void ClearImages() {
 // All are there, or are being loaded.
 bool AreImagesComing(const DMLumedraDoc& document) {
     return document.AreImagesShown() || IsLoadingImages(document);
+}
+
+// Whose a study is, and from when
+constexpr std::uint32_t identityTags[] = {tag::PatientID,  tag::PatientName, tag::PatientBirthDate,
+                                          tag::PatientSex, tag::StudyDate,   tag::StudyTime};
+
+void TakeIdentity(DMDicomTreeElement& study, const DMDicomTreeElement& archived) {
+    for (const auto tag : identityTags) {
+        const DMDicomAttribute attribute(tag, archived.GetAttributeValue(tag, {}, ValueForm::Stored).value_or(""));
+        study.SetAttribute(attribute);
+        if (tag != tag::StudyDate && tag != tag::StudyTime)
+            study.GetParent()->SetAttribute(attribute);
+        for (const int level : {level::Series, level::Image})
+            for (auto* const element : study.GetDescendants(level))
+                element->RemoveAttribute(tag);
+    }
 }
 
 } // namespace
@@ -136,8 +153,10 @@ void DMPacsConnection::AwaitAnswer(const std::function<void()>& runQuery) {
     const auto failures = query->GetFailures();
     query->Cancel(); // also what it has reported but nobody has looked at
     platform::RunApplicationCommand(command::ProgressEnd);
+    const auto& workList = document.GetWorkList();
     for (const auto& reference : query->GetElements())
-        if (const auto* const element = reference.Get())
+        if (const auto* const element = reference.Get();
+            element && (element == &workList || element->IsDescendantOf(workList)))
             document.ShowLoadedElements(element->GetLevel());
     if (isTooLate || isCancelled)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
@@ -209,13 +228,40 @@ bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {
 void DMPacsConnection::OpenWorkListFromXml(const std::string& text) {
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     platform::RunApplicationCommand(command::CloseImages);
-    document.OpenStudiesFromXml(text);
+    document.OpenStudiesFromXml(text, [this](const DMWorkList& workList) {
+        for (auto* const study : workList.GetStudies())
+            ConfirmStudy(*study);
+    });
     if (document.GetCurrentWorkList().GetSelectedElementsOfLevel(level::Patient).size() > 1) {
         platform::RunApplicationCommand(command::CloseImages);
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "The work list selects images of several patients.\n");
     }
     if (!AreImagesComing(document))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The work list names no images that can be shown.\n");
+}
+
+// The archive knows whose images it has, and from when. What a command says of that is never shown.
+void DMPacsConnection::ConfirmStudy(DMDicomTreeElement& study) {
+    const auto uid = study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
+    DMDicomTreeElement found(level::WorkList);
+    if (!uid.empty())
+        AwaitAnswer([&] {
+            const DMSearchFilter filter(LoadString(text::PatientFilter), {DMDicomAttribute(tag::StudyInstanceUID, uid)},
+                                        false);
+            DMLumedraWorkflow(document.CreateObserver())
+                .FlatQuery(found, {std::begin(identityTags), std::end(identityTags)},
+                           *document.GetArchiveLocations().GetMasterArchiveLocation(), &filter);
+            document.GetLastObserver()->WaitWhileRunning();
+        });
+    if (found.GetChildren().empty())
+        throw DMException(DMErrorCodePacsConnect::NoStudiesFound, "Study " + uid + LoadString(text::NotFound));
+
+    const auto& archived = *found.GetChildren().front();
+    const auto told = study.GetAttributeValue(tag::PatientID, Relatives::Ancestors).value_or("");
+    const auto patientId = archived.GetAttributeValue(tag::PatientID).value_or("");
+    if (!told.empty() && told != patientId)
+        throw DMException(DMErrorCodePacsConnect::DatabasesNotInSync, DescribeMismatch(told, patientId));
+    TakeIdentity(study, archived);
 }
 
 // What the work list says about the wanted studies
@@ -238,9 +284,13 @@ bool DMPacsConnection::CheckPatientId() {
     if (patientId.empty() || PatientIdMatchesWorkList())
         return true;
     result = DMErrorCodePacsConnect::DatabasesNotInSync;
-    Warn(LoadString(text::PatientIdsDiffer) + "\n" + LoadString(text::PatientIdInRis) + patientId + "\n" +
-         LoadString(text::PatientIdInPacs) + GetWorkListPatientId().value_or(""));
+    Warn(DescribeMismatch(patientId, GetWorkListPatientId().value_or("")));
     return false;
+}
+
+std::string DMPacsConnection::DescribeMismatch(const std::string& told, const std::string& archived) {
+    return LoadString(text::PatientIdsDiffer) + "\n" + LoadString(text::PatientIdInRis) + told + "\n" +
+           LoadString(text::PatientIdInPacs) + archived;
 }
 
 bool DMPacsConnection::PatientIdMatchesWorkList() const {

@@ -42,6 +42,7 @@ private:
     bool QueryByAccessionNumber(const std::string& number);
     void OpenByPatientId();
     void RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter);
+    void ConfirmStudy(DMDicomTreeElement& study);            // throws unless it is the patient's to whom it was told
     void AwaitAnswer(const std::function<void()>& runQuery); // throws when there is none, or none in time
     void AddToOpenStudies();
     bool AddStudy(DMDicomTreeElement& study); // false: it was there
@@ -52,6 +53,7 @@ private:
     bool CheckPatientId();
     bool PatientIdMatchesWorkList() const;
     std::optional<std::string> GetWorkListPatientId() const; // throws when there are several patients
+    static std::string DescribeMismatch(const std::string& told, const std::string& archived);
     std::vector<DMDicomTreeElement*> FindStudies(const std::string& accessionNumber) const;
 
     void Warn(const std::string& text) const; // unless silent

@@ -41,6 +41,8 @@ DMErrorCode PacsConnectOrder::Execute() {
         LogException(LogLevel::Error, exception);
         if (!connection.silent)
             platform::ShowMessageBox(exception.GetDescription());
+        if (exception.GetErrorCode().GetModule() == DMErrorCodePacsConnect::LumedraUnknown.GetModule())
+            return exception.GetErrorCode();
     } catch (const std::bad_alloc&) {
         throw; // nothing goes on after it
     } catch (const std::exception& exception) {
