@@ -105,6 +105,19 @@ bool DMDisplaySetManager::AddImageToDisplaySets(DMImage* image, DisplaySets& cha
     return isFirstImage || pictorialIndex.ShowsAllThumbnails(series);
 }
 
+std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetStudies() const {
+    std::vector<DMDicomTreeElement*> studies;
+    for (const auto& container : containers)
+        if (auto* const study = container.GetSeries()->GetParent(); std::ranges::find(studies, study) == studies.end())
+            studies.push_back(study);
+    return studies;
+}
+
+std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetExpectedImages(const DMDicomTreeElement& series) const {
+    const auto container = std::ranges::find(containers, &series, &DMSeriesDisplaySetContainer::GetSeries);
+    return container == containers.end() ? std::vector<DMDicomTreeElement*>() : container->GetExpectedImages();
+}
+
 bool DMDisplaySetManager::HasAllImages(const DMDicomTreeElement& series) const {
     const auto container = std::ranges::find(containers, &series, &DMSeriesDisplaySetContainer::GetSeries);
     return container != containers.end() && container->HasAllImages();

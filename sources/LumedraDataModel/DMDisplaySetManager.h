@@ -36,7 +36,10 @@ public:
     // Files a loaded image into the display sets to which it belongs; the list then holds these. True when one of them
     // was empty, or when the series shows thumbnails of all its images.
     bool AddImageToDisplaySets(DMImage* image, DisplaySets& changed);
-    bool HasAllImages(const DMDicomTreeElement& series) const; // that are selected
+    // What was selected when they were made. The user may have selected others since, for what he will open next.
+    std::vector<DMDicomTreeElement*> GetStudies() const;
+    std::vector<DMDicomTreeElement*> GetExpectedImages(const DMDicomTreeElement& series) const;
+    bool HasAllImages(const DMDicomTreeElement& series) const; // that are expected
     bool MergeDisplaySets(); // those of a series with the same frames become one; false when there were none
 
     // To be called before elements of the work list below the ancestor are deleted.

@@ -67,7 +67,7 @@ DMSeriesDisplaySetContainer::DMSeriesDisplaySetContainer(DMDicomTreeElement* ser
 }
 
 DMSeriesDisplaySetContainer::DMSeriesDisplaySetContainer(const DMSeriesDisplaySetContainer& other)
-    : series(other.series) {
+    : series(other.series), expectedImages(other.expectedImages) {
     for (const auto& displaySet : other.displaySets)
         displaySets.push_back(std::make_shared<DMDisplaySet>(*displaySet));
 }
@@ -81,9 +81,11 @@ DMSeriesDisplaySetContainer& DMSeriesDisplaySetContainer::operator=(const DMSeri
 void DMSeriesDisplaySetContainer::ReleaseElementsBelow(const DMDicomTreeElement& ancestor,
                                                        std::vector<DMSeriesDisplaySetContainer>& containers) {
     std::erase_if(containers, [&](const auto& container) { return container.series->IsDescendantOf(ancestor); });
-    for (const auto& container : containers)
+    for (auto& container : containers) {
+        std::erase_if(container.expectedImages, [&](const auto* image) { return image->IsDescendantOf(ancestor); });
         for (const auto& displaySet : container.displaySets)
             displaySet->GetFrameList().ReleaseElementsBelow(ancestor);
+    }
 }
 
 void DMSeriesDisplaySetContainer::SetSeries(DMDicomTreeElement* element) {
@@ -92,6 +94,7 @@ void DMSeriesDisplaySetContainer::SetSeries(DMDicomTreeElement* element) {
     if (element->GetLevel() != level::Series)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Dicom tree-element is not a series.\n");
     series = element;
+    expectedImages = series->GetSelectedChildren();
     for (const auto& displaySet : displaySets)
         displaySet->SetSeries(series);
 }
@@ -116,7 +119,7 @@ bool DMSeriesDisplaySetContainer::Contains(const DMDisplaySet* displaySet) const
 }
 
 bool DMSeriesDisplaySetContainer::HasAllImages() const {
-    return std::ranges::all_of(series->GetSelectedChildren(), [this](const auto* element) {
+    return std::ranges::all_of(expectedImages, [this](const auto* element) {
         const auto* image = dynamic_cast<const DMImage*>(element);
         return image && FindFirst(displaySets, [=](const auto& displaySet) { return displaySet.ContainsImage(image); });
     });

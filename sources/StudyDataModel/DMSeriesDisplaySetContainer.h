@@ -33,7 +33,9 @@ public:
     std::vector<DMDisplaySet*> GetAllFilledDisplaySets() const;
     std::vector<DMDisplaySet*> GetMatchingDisplaySets(const DMCriteriumCollection& resolvedCriteria) const;
     bool Contains(const DMDisplaySet* displaySet) const;
-    bool HasAllImages() const; // of the series, as far as they are selected
+    // Of the series, those that were selected when it was opened. The user may select others since.
+    const std::vector<DMDicomTreeElement*>& GetExpectedImages() const { return expectedImages; }
+    bool HasAllImages() const; // that are expected
 
     // These find the first one; null when there is none.
     DMDisplaySet* FindDisplaySet(const DMCriteriumCollection& resolvedCriteria) const;
@@ -44,4 +46,5 @@ public:
 private:
     std::vector<std::shared_ptr<DMDisplaySet>> displaySets; // shared only with the weak_ptrs of views and viewports
     DMDicomTreeElement* series = nullptr;
+    std::vector<DMDicomTreeElement*> expectedImages;
 };

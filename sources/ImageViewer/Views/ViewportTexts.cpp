@@ -17,8 +17,9 @@
 
 namespace {
 
-constexpr unsigned imagesNotShownText = 6230;
-constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, warning{-11, RGB(0xff, 0xb0, 0x30)};
+constexpr unsigned imagesNotShownText = 6230, studyText = 6231;
+constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
+    warning{-11, RGB(0xff, 0xb0, 0x30)};
 
 float GetLineHeight(const ViewportTexts::Style& style) {
     constexpr float pictureHeight = 400, spacing = 1.1F;
@@ -105,6 +106,8 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
         addWarning(platform::FormatString(imagesNotShownText, {std::to_string(status.unseenImages)}));
     if (!status.priorDate.empty())
         addWarning(platform::FormatString(text::PriorStudy, {status.priorDate}));
+    if (!status.sharedDate.empty())
+        AddLine(platform::FormatString(studyText, {status.sharedDate}), identity);
 }
 
 // They are painted as they are at that time.

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/StudyAge.h"
 #include "Platform/ControlText.h"
 #include "Reporting/AddToStudy.h"
 #include "Reporting/DMKODataset.h"
@@ -17,12 +18,12 @@ namespace {
 
 enum Controls { textEdit = 6200, authorEdit = 6230, titleCombo };
 
-std::string DescribeStudy(const DMImage& image) {
+std::string DescribeStudy(const DMImage& image, const DMDisplaySetManager& opened) {
     const auto getValue = [&](std::uint32_t tag) {
         return image.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
     };
     return FormatPersonName(getValue(tag::PatientName)) + " (" + getValue(tag::PatientID) + "), study of " +
-           FormatDicomDate(getValue(tag::StudyDate));
+           DescribeStudyDate(image, opened);
 }
 
 } // namespace
@@ -40,7 +41,7 @@ DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& documen
     auto* const title = New<QComboBox>(titleCombo);
     for (const ConceptCode& code : DMKODataset::GetDocumentTitles())
         title->addItem(QString::fromStdString(code.meaning));
-    SetContent(Column({Explanation(DescribeStudy(image)), "&Comment:", text,
+    SetContent(Column({Explanation(DescribeStudy(image, document.GetDisplaySets())), "&Comment:", text,
                        Grid({{"Report &author:", author}, {"Document &title:", title}})}));
 }
 

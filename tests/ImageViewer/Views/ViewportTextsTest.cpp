@@ -59,6 +59,37 @@ TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
     EXPECT_EQ(CountWarningPixels(view), warningPixels) << "warnings stay when the user hides the texts";
 }
 
+TEST(ViewportTexts, AreAboutTheImagesOnTheScreenWhateverIsSelectedInTheWorkList) {
+    ViewingStation station;
+    const auto images = station.AddImages(Join(CtSlices(3, 1, "20240618"), CtSlices(4, 2, "20241225")));
+    station.Hang(1, 2);
+    for (const std::size_t index : {0, 1, 3, 4})
+        station.Receive(*images.at(index));
+    station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+    const auto todays = AllOf(Contains("Missing images: 2"), Not(Contains(StartsWith("Prior study"))));
+    const auto former = IsSupersetOf({"Missing images: 1", "Prior study: 18-06-2024"});
+    const DMDicomTreeElement& series = *images.back()->GetParent();
+    for (DMImage* const selected : {images.front(), images.back()}) {
+        station.document.GetWorkList().SetSelected(false, false, true);
+        selected->GetParent()->SetSelected(true, true, true);
+        station.document.UpdateAllViews(nullptr, hint::PresentationOutdated);
+        EXPECT_THAT(GetTexts(station.GetView(0)), todays);
+        EXPECT_THAT(GetTexts(station.GetView(1)), former);
+        EXPECT_FALSE(station.document.GetDisplaySets().HasAllImages(series)) << "3-D viewers would show gaps";
+    }
+}
+
+TEST(ViewportTexts, TellStudiesOfOneDayApartByTheirTimes) {
+    const auto chest = [](int number, const std::string& time) {
+        return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
+    };
+    ViewingStation station;
+    station.Show(Join(chest(1, "020000"), chest(2, "091200")), 1, 2);
+    EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Study: 25-12-2024 09:12"));
+    EXPECT_THAT(GetTexts(station.GetView(0)), Not(Contains(StartsWith("Prior study"))));
+    EXPECT_THAT(GetTexts(station.GetView(1)), Contains("Prior study: 25-12-2024 02:00"));
+}
+
 TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     ViewingStation station;
     station.Show(samples::Mammography({.matrix = 32}), 1, 2);
