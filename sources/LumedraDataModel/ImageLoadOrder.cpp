@@ -62,6 +62,7 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
 
     UniqueElements first;
     UniqueElements others;
+    std::unordered_set<const DMDicomTreeElement*> shownSeries;
     const auto addSorted = [&](const DMHangingProtocolMonitorViewPort& viewPort) {
         for (const auto* displaySet : displaySets.GetDisplaySetsFor(viewPort)) {
             const auto found = imagesBySeries.find(displaySet->GetSeries());
@@ -71,6 +72,7 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
             Sort(shown, viewPort.mViewPortPresentationState.GetImageSortingData());
             first.Add(shown.front());
             others.Add(shown);
+            shownSeries.insert(displaySet->GetSeries());
         }
     };
     for (const auto& monitor : displaySets.GetHangingProtocol().GetMonitors())
@@ -79,14 +81,14 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
                 if (!viewPort.IsForLocalizer())
                     addSorted(viewPort);
 
-    // Series that no viewport shows begin with an image, too.
-    const auto series = workList.GetSelectedSeries();
-    if (first.Get().size() < series.size())
-        for (const auto* element : series)
-            if (const auto found = imagesBySeries.find(element); found != imagesBySeries.end()) {
-                first.Add(found->second.front());
-                others.Add(found->second.back());
-            }
+    // Those that no viewport shows begin with their first image, too: the user may choose them at once.
+    for (const auto* series : workList.GetSelectedSeries())
+        if (const auto found = imagesBySeries.find(series);
+            found != imagesBySeries.end() && !shownSeries.contains(series)) {
+            Sort(found->second, DMImageSortingData());
+            first.Add(found->second.front());
+            others.Add(found->second.back());
+        }
 
     first.Add(others.Get());
     first.Add(images);

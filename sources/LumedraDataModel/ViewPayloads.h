@@ -4,6 +4,7 @@
 #include "Platform/Document.h"
 #include "Platform/Types.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -45,11 +46,11 @@ struct DMDisplaySetVectorHint : platform::Payload {
 };
 
 struct DMDisplaySetHint : platform::Payload {
-    DMDisplaySetHint(DMDisplaySet* displaySet, std::size_t frameIndex, platform::View* sender)
+    DMDisplaySetHint(DMDisplaySet* displaySet, std::optional<std::size_t> frameIndex, platform::View* sender)
         : displaySet(displaySet), frameIndex(frameIndex), sender(sender) {}
 
-    DMDisplaySet* const displaySet; // may be null
-    const std::size_t frameIndex;   // in the display set; views have their own order
+    DMDisplaySet* const displaySet;              // may be null
+    const std::optional<std::size_t> frameIndex; // in the display set; views have their own order. None: all from there
     platform::View* const sender;
 };
 

@@ -1,12 +1,12 @@
 #include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
 
-#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/SortDisplaySets.h"
+#include "LumedraDataModel/StudyAge.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/FindAround.h"
@@ -32,14 +32,12 @@ const DMFrame* GetFrame(const std::weak_ptr<DMDisplaySet>& set, std::size_t inde
     return displaySet ? displaySet->GetFrameList().GetFrame(index) : nullptr;
 }
 
-// "24-12-2026", without which a prior would look like the new study, and "3: 150 images"
-QString GetLabel(const DMDisplaySet& displaySet) {
-    const std::string date =
-        displaySet.GetSeries()->GetAttributeValue(tag::StudyDate, Relatives::Ancestors).value_or("");
+// The date, without which a prior would look like the new study, and "3: 150 images"
+QString GetLabel(const DMDisplaySet& displaySet, const DMDisplaySetManager& displaySets) {
     const std::string series = displaySet.GetSeries()->GetAttributeValue(tag::SeriesNumber).value_or("");
     const auto count = displaySet.GetFrameCount();
     return QString("%1\n%2%3 %4")
-        .arg(QString::fromStdString(FormatDicomDate(date)))
+        .arg(QString::fromStdString(DescribeStudyDate(*displaySet.GetSeries(), displaySets)))
         .arg(QString::fromStdString(series.empty() ? "" : series + ": "))
         .arg(count)
         .arg(count == 1 ? "image" : "images");
@@ -65,13 +63,27 @@ bool DMPictorialIndexView::Refresh() {
     cells.clear();
     for (DMDisplaySet* const set : displaySets) {
         const bool showsAll = document.GetPictorialIndexConfiguration().ShowsAllThumbnails(set->GetSeries());
-        for (std::size_t index = 0; index < (showsAll ? set->GetFrameCount() : 1); ++index)
-            cells.push_back({set->weak_from_this(), index});
+        const DMNavigatableFrameList frames = SortFrames(*set);
+        for (std::size_t index = 0; index < (showsAll ? frames.GetFrameCount() : 1); ++index) {
+            const int indexInSet = set->GetFrameList().IndexOf(*frames.GetFrame(index));
+            cells.push_back({set->weak_from_this(), static_cast<std::size_t>(indexInSet), !showsAll});
+        }
     }
     UpdateScrollBar();
     renderTimer.start();
     update();
     return !cells.empty();
+}
+
+// As the active viewport would show them, in whatever order they have come.
+DMNavigatableFrameList DMPictorialIndexView::SortFrames(const DMDisplaySet& set) const {
+    const auto* const view = dynamic_cast<const DMFrameViewBase*>(GetParentFrame()->GetActiveView());
+    const auto order = view ? view->GetState().GetImageSortingData() : DMImageSortingData();
+    DMNavigatableFrameList frames;
+    if (std::shared_ptr<const DMSortMethod> method = order.CreateSortMethod())
+        frames.SetSortMethod(method);
+    frames.AddFrames(set.GetFrameList());
+    return frames;
 }
 
 bool DMPictorialIndexView::HasCellOf(const DMDisplaySet& set) const {
@@ -157,7 +169,7 @@ void DMPictorialIndexView::paintEvent(QPaintEvent*) {
         }
         painter.setPen(textColor);
         painter.drawText(place.adjusted(margin, 0, -margin, -margin), Qt::AlignHCenter | Qt::AlignBottom,
-                         GetLabel(*displaySet));
+                         GetLabel(*displaySet, GetLumedraDocument().GetDisplaySets()));
         if (displaySet == shownDisplaySet.lock()) {
             painter.setPen(marked);
             painter.drawRect(place.adjusted(0, 0, -1, -1));
@@ -228,7 +240,7 @@ void DMPictorialIndexView::Show(const Cell& cell, View& sender) {
     const auto displaySet = cell.displaySet.lock();
     if (!displaySet)
         return;
-    DMDisplaySetHint hint(displaySet.get(), cell.frameIndex, &sender);
+    DMDisplaySetHint hint(displaySet.get(), cell.isOfSeries ? std::nullopt : std::optional(cell.frameIndex), &sender);
     GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailClicked, &hint);
     GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailsWanted);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/View.h"
+#include "StudyDataModel/DMNavigatableFrameList.h"
 
 #include <QTimer>
 
@@ -29,6 +30,7 @@ private:
     struct Cell {
         std::weak_ptr<DMDisplaySet> displaySet;
         std::size_t frameIndex = 0;
+        bool isOfSeries = false; // and leads to its beginning, not to this frame
         bool isFailed = false; // it cannot be drawn
     };
 
@@ -43,6 +45,7 @@ private:
     void wheelEvent(QWheelEvent* event) override;
 
     DMLumedraDoc& GetLumedraDocument() const;
+    DMNavigatableFrameList SortFrames(const DMDisplaySet& set) const;
     bool HasCellOf(const DMDisplaySet& set) const;
     int GetCellSize() const;
     int GetCellAt(const QPoint& position) const; // -1: none

@@ -135,6 +135,7 @@ void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
     const DMViewPortPresentationState* const former = images.ChangeDisplaySet(set, state);
     state.ReleaseFrame();
     BeginAsProtocolSays();
+    isAtBeginning = !former;
     if (former)
         state.Restore(*former);
     else
@@ -156,6 +157,13 @@ void DMFrameViewBase::GoToBeginning() {
         GetFrameList().GoToFirst();
 }
 
+void DMFrameViewBase::ShowFromBeginning(DMDisplaySet* set) {
+    if (set != GetDisplaySet())
+        ShowDisplaySet(set);
+    GoToFrame(0);
+    isAtBeginning = true;
+}
+
 void DMFrameViewBase::FollowList() {
     if (GetCurrentFrame() && !IsFrameShown())
         ShowFrame();
@@ -175,6 +183,8 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     images.TakeNewFrames();
     if (!hasNavigated)
         GoToBeginning();
+    else if (isAtBeginning)
+        GetFrameList().GoToFirst();
     else if (placeFromSlice != DMVector3d()) // the slice for this place may have come
         Follow({GetSliceNormal(*GetCurrentFrame()), 0});
     FollowList();
@@ -218,8 +228,13 @@ FrameNavigator& DMFrameViewBase::GetNavigator() {
     return navigator ? *navigator : *this;
 }
 
-void DMFrameViewBase::GoToFrame(std::size_t frameIndex) {
+void DMFrameViewBase::StayHere() {
     hasNavigated = true;
+    isAtBeginning = false;
+}
+
+void DMFrameViewBase::GoToFrame(std::size_t frameIndex) {
+    StayHere();
     if (!GetFrameList().GoToIndex(frameIndex))
         return;
     placeFromSlice = {};
@@ -253,7 +268,7 @@ bool DMFrameViewBase::Follow(const SliceWay& way) {
         return false;
     if (place->index != GetFrameList().GetCurrentIndex())
         GoToFrame(place->index);
-    hasNavigated = true;
+    StayHere();
     // Beyond its last slice a stack stays behind, and turns back together with the others.
     const bool hasEnded =
         place->isBeyondEnd && GetLumedraDocument().GetDisplaySets().HasAllImages(*GetDisplaySet()->GetSeries());
@@ -277,8 +292,10 @@ void DMFrameViewBase::StepBy(int count) {
     DMDisplaySet* const next = isAtEnd ? FindSeries(count > 0 ? 1 : -1) : nullptr;
     if (!next || !GetLumedraDocument().GetNavigationConfiguration().NavigatesOverAllSeries(*GetDisplaySet()))
         return GoToFrame(destination);
+    if (count > 0)
+        return ShowFromBeginning(next);
     ShowDisplaySet(next);
-    GoToFrame(count > 0 ? 0 : GetLastIndex());
+    GoToFrame(GetLastIndex());
 }
 
 void DMFrameViewBase::ScrollBy(int notches) {
@@ -358,7 +375,7 @@ std::vector<DMFrameViewBase*> DMFrameViewBase::FindFollowers() {
 void DMFrameViewBase::DoWithOthers(const std::vector<DMFrameViewBase*>& others, const Action& own,
                                    const Action& other) {
     const auto act = [](DMFrameViewBase& view, const Action& action) {
-        view.hasNavigated = true; // what he works on stays
+        view.StayHere();
         action(view);
         view.Redraw();
     };
@@ -431,7 +448,8 @@ void DMFrameViewBase::TakeFrame(const DMFrame& frame) {
 void DMFrameViewBase::NoteSeen() {
     DMImage* const image = state.GetFrame().GetImage();
     const bool areAllThere = GetLumedraDocument().AreImagesShown();
-    if (!image || !(hasNavigated || areAllThere) || !DMDisplaySetManager::IsUnseenRadiograph(*image))
+    if (!image || !((hasNavigated && !isAtBeginning) || areAllThere) ||
+        !DMDisplaySetManager::IsUnseenRadiograph(*image))
         return;
     image->SetSeen();
     if (areAllThere)
@@ -666,9 +684,11 @@ void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
     if (!HoldsActiveView() || &GetNavigator() != this || !hint.sender || hint.sender->window() != window())
         return;
     CheckDisplaySet(hint.displaySet);
+    if (!hint.frameIndex)
+        return ShowFromBeginning(hint.displaySet);
     if (hint.displaySet != GetDisplaySet())
         ShowDisplaySet(hint.displaySet);
-    const DMFrame* const clicked = hint.displaySet->GetFrameList().GetFrame(hint.frameIndex);
+    const DMFrame* const clicked = hint.displaySet->GetFrameList().GetFrame(*hint.frameIndex);
     if (clicked)
         GoToFrame(std::min(static_cast<std::size_t>(GetFrameList().IndexOf(*clicked)), GetLastIndex()));
 }

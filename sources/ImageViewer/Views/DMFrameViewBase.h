@@ -82,7 +82,7 @@ public:
     void ScrollBy(int notches) override;
     bool HasOtherSeries() const override;
     void StepBySeries(int count) override;
-    void StayHere() { hasNavigated = true; } // he works on this frame: images that arrive don't take its place
+    void StayHere(); // he works on this frame: images that arrive don't take its place
     void Fit();
     void PanBy(POINT distance);
     void ZoomAbout(float factor, POINT point);
@@ -138,6 +138,7 @@ private:
     void TakeDeal(ImagesToCome toCome);
     void TakeOverFromEmptyView();
     void GoToBeginning();
+    void ShowFromBeginning(DMDisplaySet* set);
     void ReleaseElements(const DMDicomTreeElement& ancestor);
 
     using Action = std::function<void(DMFrameViewBase&)>;
@@ -167,6 +168,7 @@ private:
     std::optional<ViewportPlace> place; // none: the hanging protocol does not have it
     std::optional<DMFrame> firstFrame;  // to begin with; none: the first one in its order
     bool hasNavigated = false;          // the user has chosen what he wants to see here
+    bool isAtBeginning = false;         // of a series that he has chosen: it begins with whatever comes first in it
     bool isActive = false;
     DMVector3d placeFromSlice; // see SliceWay
 

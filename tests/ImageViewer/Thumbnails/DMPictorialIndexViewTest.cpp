@@ -19,7 +19,8 @@ TEST(DMPictorialIndexView, AClickBringsTheSeriesIntoTheActiveViewport) {
     const auto sets = station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
     ASSERT_EQ(sets.size(), 2U);
     const auto hasPicture = [](const DMDisplaySet* set) {
-        return GetThumbnailPool().GetThumbnail(*set->GetFrameList().GetFirstFrame()) != nullptr;
+        return std::ranges::any_of(set->GetFrameList(),
+                                   [](const auto& frame) { return GetThumbnailPool().GetThumbnail(*frame); });
     };
     EXPECT_TRUE(QTest::qWaitFor([&] { return std::ranges::all_of(sets, hasPicture); }));
 
@@ -47,6 +48,31 @@ TEST(DMPictorialIndexView, ASeriesCanBeChosenWhileOthersAreStillToCome) {
         shown.insert(station.GetView().GetDisplaySet());
     }
     EXPECT_EQ(shown.size(), 2U);
+}
+
+TEST(DMPictorialIndexView, ASeriesOpensAtItsBeginningInWhateverOrderItsImagesCome) {
+    ViewingStation station;
+    const auto images = station.AddImages(Join(CtSlices(2, 1, "20240312"), CtSlices(5, 2)));
+    const std::span slices = std::span(images).subspan(2);
+    station.Hang();
+    EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
+    auto& index = *station.window->findChild<DMPictorialIndexView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible(); }));
+    const auto click = [&] { QTest::mouseClick(&index, Qt::LeftButton, {}, {index.height() + 20, 20}); };
+    station.Receive(*images.front());
+    station.Receive(*slices[3]);
+    click();
+    DMFrameView& view = station.GetView();
+    EXPECT_EQ(view.GetCurrentImage(), slices[3]);
+    for (const std::size_t next : {1, 0, 4})
+        station.Receive(*slices[next]);
+    EXPECT_EQ(view.GetCurrentImage(), slices[0]) << "he has not gone on yet";
+    view.StepBy(1);
+    station.ReceiveAll();
+    EXPECT_EQ(view.GetCurrentImage(), slices[1]) << "he has";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return GetThumbnailPool().GetThumbnail(DMFrame(slices[0], 1)) != nullptr; }));
+    click();
+    EXPECT_EQ(view.GetCurrentImage(), slices[0]);
 }
 
 TEST(DMPictorialIndexView, MarksTheSeriesInItsOwnWindow) {
