@@ -4,8 +4,11 @@
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/Log.h"
 
+#include <cstdio>
+#include <fstream>
 #include <netinet/in.h>
 #include <poll.h>
+#include <pwd.h>
 #include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
@@ -17,7 +20,29 @@ namespace {
 constexpr auto maximalTime = 30s;                    // for a caller to say what it wants
 constexpr std::size_t maximalRequestLength = 262144; // 128 presentation contexts may have some 120000 bytes
 
+// Who listens on the port, as the kernel lists it: "1: 00000000:0BB8 00000000:0000 0A 0:0 0:0 0 USER ...".
+std::optional<uid_t> FindListeningUser(int port) {
+    constexpr unsigned listening = 0x0A;
+    for (const char* const list : {"/proc/net/tcp", "/proc/net/tcp6"}) {
+        std::ifstream file(list);
+        for (std::string line; std::getline(file, line);) {
+            unsigned localPort = 0, state = 0, user = 0;
+            if (std::sscanf(line.c_str(), "%*d: %*[^:]:%x %*s %x %*s %*s %*s %u", &localPort, &state, &user) == 3 &&
+                state == listening && localPort == static_cast<unsigned>(port))
+                return user;
+        }
+    }
+    return std::nullopt;
+}
+
 [[noreturn]] void ThrowPortInUse(int port) {
+    if (const auto user = FindListeningUser(port); user && *user != geteuid()) {
+        const passwd* const account = getpwuid(*user);
+        throw DMException(DMDicomErrorCode::PORT_IN_USE,
+                          "Another user of this machine" + (account ? std::string(", ") + account->pw_name + "," : "") +
+                              " has Lumedra open, or another program on port " + std::to_string(port) +
+                              ".\nArchives cannot send images to you until it is closed there.");
+    }
     throw DMException(DMDicomErrorCode::PORT_IN_USE, "The (" + std::to_string(port) +
                                                          ") TCP/IP Port number is in used by other application.\n"
                                                          "Please change the configuration (DICOM Connectivity).");

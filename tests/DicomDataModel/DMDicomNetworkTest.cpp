@@ -47,6 +47,23 @@ TEST(DMDicomNetwork, SaysThatAPortIsTakenAndTriesAgain) {
     EXPECT_EQ(GetLocalAddress(), "127.0.0.1:" + std::to_string(port));
 }
 
+TEST(DMDicomNetwork, SaysThatAnotherUserOfTheMachineHasThePort) {
+    const int port = test::FreePort();
+    constexpr uid_t nobody = 65534;
+    if (seteuid(nobody) != 0)
+        GTEST_SKIP() << "only root can be another user";
+    const int other = Listen(port);
+    ASSERT_EQ(seteuid(0), 0);
+    try {
+        InitDicomNetwork(port, "WS");
+        FAIL();
+    } catch (const DMException& exception) {
+        EXPECT_TRUE(exception.GetDescription().starts_with("Another user of this machine, nobody, has Lumedra open"))
+            << exception.GetDescription();
+    }
+    close(other);
+}
+
 TEST(DMDicomNetwork, TheConfiguredPortIsEnough) {
     const int defaultPort = Listen(3000);
     const int port = test::FreePort();
