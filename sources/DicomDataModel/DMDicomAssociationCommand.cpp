@@ -117,5 +117,5 @@ std::unique_ptr<DMDataset> DMDicomAssociationCommand::ReceiveDataset(const Dicom
 
 void CheckDicomStatus(std::uint16_t status, std::source_location where) {
     if (!DICOM_SUCCESS_STATUS(status) && !DICOM_WARNING_STATUS(status))
-        ThrowDMException(DMDicomErrorCode::COMMAND_FAILED, "Error Dimse Status", status, where);
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED, DescribeStatus(status), where);
 }

@@ -61,6 +61,6 @@ private:
     bool isAnswered = false;
 };
 
-// Throws COMMAND_FAILED with the status unless it tells of success. A warning does: the archive has done what was
+// Throws COMMAND_FAILED with its meaning unless it tells of success. A warning does: the archive has done what was
 // asked.
 void CheckDicomStatus(std::uint16_t status, std::source_location where = std::source_location::current());

@@ -2,13 +2,35 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DicomErrors.h"
 #include "LumedraInfrastructure/DMException.h"
 
+using namespace std::chrono_literals;
+
+namespace {
+
+// Between requests to an archive that is out of resources; each is twice as long as the one before
+constexpr auto shortestPause = 250ms, longestPause = 8000ms;
+
+} // namespace
+
 void DMDicomCMove::CMove(DMDataset& identifiers, const std::string& destinationAeTitle) {
-    Perform(Effect::None, [&] { Move(identifiers, destinationAeTitle); });
+    Perform(Effect::None, [&] {
+        DicomMessage answer = Move(identifiers, destinationAeTitle);
+        for (auto pause = shortestPause; IsOutOfResources(answer.status) && pause <= longestPause; pause *= 2) {
+            association.WaitForData(pause); // none comes, but waiting ends when the user cancels
+            answer = Move(identifiers, destinationAeTitle);
+        }
+        if (IsOutOfResources(answer.status))
+            throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, DescribeStatus(answer.status));
+        CheckDicomStatus(answer.status);
+        if (answer.failedSuboperations > 0 || (answer.status != 0 && answer.warningSuboperations == 0))
+            throw DMException(DMDicomErrorCode::COMMAND_FAILED,
+                              "Not all images could be sent to " + destinationAeTitle);
+    });
 }
 
-void DMDicomCMove::Move(DMDataset& identifiers, const std::string& destinationAeTitle) {
+DicomMessage DMDicomCMove::Move(DMDataset& identifiers, const std::string& destinationAeTitle) {
     T_DIMSE_Message request{DIMSE_C_MOVE_RQ};
     T_DIMSE_C_MoveRQ& move = request.msg.CMoveRQ;
     Fill(move.AffectedSOPClassUID, association.GetAbstractSyntax());
@@ -25,8 +47,5 @@ void DMDicomCMove::Move(DMDataset& identifiers, const std::string& destinationAe
         // Some archives leave the numbers out of the last answer.
         responseCount = std::max(responseCount, answer.completedSuboperations + answer.warningSuboperations);
     } while (DICOM_PENDING_STATUS(answer.status));
-    CheckDicomStatus(answer.status);
-    const bool areAllSent = answer.failedSuboperations == 0 && (answer.status == 0 || answer.warningSuboperations > 0);
-    if (!areAllSent)
-        throw DMException(DMDicomErrorCode::COMMAND_FAILED, "Not all images could be sent to " + destinationAeTitle);
+    return answer;
 }

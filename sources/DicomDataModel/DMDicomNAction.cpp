@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DMPixelData.h"
+#include "DicomDataModel/DicomErrors.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 
@@ -21,8 +22,7 @@ constexpr ActionType actionTypes[] = {
 
 // Archives that have no time or no room at the moment say so in different ways.
 bool IsTemporary(std::uint16_t status) {
-    constexpr std::uint16_t resourceLimitation = 0x0213, outOfResources = 0xA700;
-    return status == STATUS_N_ProcessingFailure || status == resourceLimitation || (status & 0xFF00) == outOfResources;
+    return status == STATUS_N_ProcessingFailure || IsOutOfResources(status);
 }
 
 void CheckStatus(const DicomMessage& answer, bool changesValues) {
@@ -34,11 +34,10 @@ void CheckStatus(const DicomMessage& answer, bool changesValues) {
     const DMErrorCode& failure = changesValues && IsTemporary(answer.status) ? DMDicomErrorCode::ARCHIVE_TIMEOUT
                                                                              : DMBasicErrorCode::FUNCTION_FAILED;
     if (answer.command == DIMSE_N_SET_RSP)
-        throw DMException(failure,
-                          "Could not Persist Presentation State. Error Dimse Status " + std::to_string(answer.status));
+        throw DMException(failure, "Could not Persist Presentation State. " + DescribeStatus(answer.status));
     if (answer.hasDataset)
         throw DMException(DMDicomErrorCode::IMAGE_OFFLINE, "Image cannot be found in Archive");
-    throw DMException(failure, "Error Dimse Status " + std::to_string(answer.status));
+    throw DMException(failure, DescribeStatus(answer.status));
 }
 
 // Nobody may see one image in the place of another. The answer itself need not name the image.

@@ -1,6 +1,7 @@
 #include "DicomDataModel/DicomErrors.h"
 
 #include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Log.h"
 
 #include <dcmtk/dcmnet/cond.h>
 
@@ -25,7 +26,40 @@ Description Describe(const OFCondition& condition) {
     return {DMDicomErrorCode::COMMAND_FAILED, std::string(".Dicom Error (") + numbers + condition.text() + ")"};
 }
 
+constexpr std::uint16_t processingFailure = 0x0110, noSuchObject = 0x0112, notAuthorized = 0x0124,
+                        resourceLimitation = 0x0213, outOfResources = 0xA700, cannotSend = 0xA702,
+                        unknownDestination = 0xA801, otherClass = 0xA900, cannotUnderstand = 0xC000;
+
+constexpr struct {
+    std::uint16_t first;
+    std::uint16_t last;
+    const char* text;
+} statusTexts[] = {
+    {processingFailure, processingFailure, "The archive has failed to do this. Its log may tell why."},
+    {noSuchObject, noSuchObject, "The archive does not have it any more."},
+    {notAuthorized, notAuthorized, "The archive does not allow this workstation to do this."},
+    {resourceLimitation, resourceLimitation, "The archive has no time or no room for this. It may be full."},
+    {cannotSend, cannotSend, "The archive could not send its images there."},
+    {outOfResources, outOfResources | 0xFF, "The archive has no time or no room for this. It may be full."},
+    {unknownDestination, unknownDestination, "The archive does not know to which address it has to send."},
+    {otherClass, otherClass | 0xFF, "The archive does not take data of this kind."},
+    {cannotUnderstand, cannotUnderstand | 0xFFF, "The archive cannot process this."},
+};
+
 } // namespace
+
+std::string DescribeStatus(std::uint16_t status) {
+    char number[10];
+    std::snprintf(number, sizeof number, "%04X", status);
+    LogTrace(LogLevel::Warn, std::string("An archive has answered with the DICOM status ") + number + ".\n");
+    const auto* const found = std::ranges::find_if(
+        statusTexts, [=](const auto& entry) { return status >= entry.first && status <= entry.last; });
+    return found != std::end(statusTexts) ? found->text : std::string("The archive has refused this (") + number + ").";
+}
+
+bool IsOutOfResources(std::uint16_t status) {
+    return status == resourceLimitation || ((status & 0xFF00) == outOfResources && status != cannotSend);
+}
 
 void ThrowDicomConditionError(const OFCondition& condition, std::string_view failedStep, std::source_location where) {
     if (condition.good())

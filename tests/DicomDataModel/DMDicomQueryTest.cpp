@@ -90,7 +90,7 @@ TEST_F(DMDicomQueryTest, TellsWhyTheArchiveDidNotSearch) {
     } catch (const DMException& failure) {
         EXPECT_THAT(failure.GetDescription(),
                     HasSubstr("Archive aborted connection.\nRefresh or check your rights to query the archive!"));
-        EXPECT_THAT(failure.GetDescription(), HasSubstr("a700"));
+        EXPECT_THAT(failure.GetDescription(), HasSubstr("no time or no room"));
     }
 }
 

@@ -59,7 +59,8 @@ TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
     Store(tag::Diagnosed, "Y");
     Store(tag::StudyDescription, "Chest");
     ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("274")));
+    EXPECT_THAT(window.errorText,
+                AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("does not have it any more")));
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(ends, ElementsAre("Y refused", "Chest"));
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");

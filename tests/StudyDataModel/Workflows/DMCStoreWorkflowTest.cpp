@@ -41,7 +41,7 @@ TEST_F(DMCStoreWorkflowTest, SendsImagesOnOneAssociationUntilItIsReleased) {
 TEST_F(DMCStoreWorkflowTest, AFailureIsReportedOnceAndAlone) {
     receiver.Order("fault store status 0xA700");
     const auto refused = Store(*image, false);
-    EXPECT_THAT(refused->errors, ElementsAre("Error Dimse Status (0000a700) "));
+    EXPECT_THAT(refused->errors, ElementsAre("The archive has no time or no room for this. It may be full."));
     EXPECT_THAT(refused->results, IsEmpty());
     EXPECT_THAT(Store(*GetImages().at(1), false)->errors, ElementsAre("Data set is invalid.\n"));
 }

@@ -37,7 +37,7 @@ TEST_F(DMDeleteWorkflowTest, AFailureIsReportedOnceAndAlone) {
         DMDicomTreeElement& element;
         std::string error;
     } cases[] = {
-        {*GetImages().at(0), "Failed To Delete Image\nError Dimse Status 272"},
+        {*GetImages().at(0), "Failed To Delete Image\nThe archive has failed to do this. Its log may tell why."},
         {nameless, "Wrong Tag ( 00080018 ) for Query Criteria"},
     };
     for (const auto& failure : cases) {

@@ -111,11 +111,19 @@ TEST_F(DMLoadImageWorkflowTest, AnImageThatHasArrivedIsTakenWhateverTheArchiveSa
     EXPECT_EQ(GetLoadedUid(), GetUid());
 }
 
+TEST_F(DMLoadImageWorkflowTest, AnArchiveThatIsOutOfResourcesNowAndThenCostsNoImage) {
+    archive.Order("fault image refuse");
+    archive.Order("fault move status 0xA700 times 2");
+    EXPECT_THAT(Query(*image)->results, ElementsAre(image));
+}
+
 TEST_F(DMLoadImageWorkflowTest, FailuresLeaveTheImageWithoutData) {
     const std::string unknownTitle =
         "The archive did not send the image. Its entry for AE title WS must be this machine, port " +
         std::to_string(GetListenPort()) +
-        ". It may also be unable to send its images uncompressed.\nError Dimse Status (0000a801) ";
+        ". It may also be unable to send its images uncompressed.\nThe archive does not know to which address it has "
+        "to send.";
+    const std::string failed = "The archive has failed to do this. Its log may tell why.";
     const struct {
         std::vector<std::string> orders;
         std::string error;
@@ -124,7 +132,7 @@ TEST_F(DMLoadImageWorkflowTest, FailuresLeaveTheImageWithoutData) {
         {{"offline " + GetUid() + " 12"},
          "Cannot retrieve image, check archive location",
          "Image(s) are Offline. Please insert the following Disk Number(s) : \n[12]"},
-        {{"fault image status 0x0110"}, "Error Dimse Status 272", "Error Dimse Status 272"},
+        {{"fault image status 0x0110"}, failed, failed},
         {{"fault image refuse", "fault move status 0xA801"}, unknownTitle, unknownTitle},
     };
     image->SetAttributeValue(tag::DiskNumber, "12");

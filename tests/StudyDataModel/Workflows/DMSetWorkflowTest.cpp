@@ -59,7 +59,7 @@ TEST_F(DMSetWorkflowTest, WhatTheArchiveRefusesStaysAsItWas) {
     study.SetAttributeValue(tag::Diagnosed, "N");
     archive.Order("fault set status 0x0110");
     const auto observer = Set(study, tag::Diagnosed, "Y");
-    EXPECT_THAT(observer->errors, ElementsAre("Error Dimse Status 272"));
+    EXPECT_THAT(observer->errors, ElementsAre("The archive has failed to do this. Its log may tell why."));
     EXPECT_THAT(observer->results, IsEmpty());
     EXPECT_EQ(study.GetAttributeValue(tag::Diagnosed), "N");
     EXPECT_THAT(Set(workList, tag::Diagnosed, "Y")->errors, ElementsAre("DMPACSWorkflow::PrepareSetCriteria"));
