@@ -26,6 +26,28 @@ bool IsPlainName(const std::string& name) {
     return !name.empty() && name != "." && name != ".." && name.find('/') == std::string::npos;
 }
 
+// With all links followed; empty when there is none. Some discs name the version of their files, too.
+fs::path FindRegularFile(const fs::path& folder, std::string_view fileId) {
+    for (const char* const version : {"", ";1", ".;1"}) {
+        std::error_code error;
+        const fs::path file = fs::canonical(platform::NativePath((folder / fileId).string() + version), error);
+        if (!error && fs::is_regular_file(file, error))
+            return file;
+    }
+    return {};
+}
+
+// Copies of discs often have their DICOMDIR one folder down. Of several, none is preferred.
+fs::path FindFolderOfDirectory(const fs::path& medium) {
+    std::vector<fs::path> folders;
+    std::error_code error;
+    if (FindRegularFile(medium, directoryName).empty())
+        for (fs::directory_iterator entry(medium, error), end; !error && entry != end; entry.increment(error))
+            if (!FindRegularFile(entry->path(), directoryName).empty())
+                folders.push_back(entry->path());
+    return folders.size() == 1 ? folders.front() : medium;
+}
+
 } // namespace
 
 DMDicomDirFile::DMDicomDirFile(std::string address, DicomService service, std::string aeTitle)
@@ -98,7 +120,7 @@ bool DMDicomDirFile::ValidateMedia(bool checkUid) const {
 
 void DMDicomDirFile::WaitForMedium() const {
     constexpr auto drivesNeed = 15s;
-    const fs::path folder = platform::NativePath(GetAddress());
+    const fs::path folder = GetFolder();
     const auto end = Clock::now() + drivesNeed;
     while (GetState() == State::InUse && !HasFiles(folder) && Clock::now() < end)
         std::this_thread::sleep_for(50ms);
@@ -113,14 +135,21 @@ bool DMDicomDirFile::HasMedia(const std::string& uid) const {
     return file.gcount() > 0 && beginning.find(uid) != std::string::npos;
 }
 
+fs::path DMDicomDirFile::GetFolder() const {
+    const fs::path path = platform::NativePath(GetAddress());
+    const fs::path folder = path.has_filename() ? path : path.parent_path();
+    std::error_code ignored;
+    return fs::is_regular_file(folder, ignored) ? folder.parent_path() : folder;
+}
+
 fs::path DMDicomDirFile::FindFile(std::string_view fileId) const {
     if (!std::ranges::all_of(SplitString(fileId, '\\'), IsPlainName))
         return {};
     std::error_code error;
-    const fs::path folder = fs::canonical(platform::NativePath(GetAddress()), error);
+    const fs::path medium = fs::canonical(GetFolder(), error);
     if (error)
         return {};
-    const fs::path file = fs::canonical(platform::NativePath((folder / fileId).string()), error);
-    const bool isOnMedium = std::ranges::mismatch(folder, file).in1 == folder.end(); // links may lead away from it
-    return !error && isOnMedium && fs::is_regular_file(file, error) ? file : fs::path();
+    const fs::path file = FindRegularFile(FindFolderOfDirectory(medium), fileId);
+    const bool isOnMedium = std::ranges::mismatch(medium, file).in1 == medium.end(); // links may lead away from it
+    return isOnMedium ? file : fs::path();
 }

@@ -11,7 +11,7 @@
 // A disc or folder with a DICOMDIR, used like an archive. Several commands may share it.
 class DMDicomDirFile : public DMDicomConnection {
 public:
-    // The address is the folder as settings have it, "D:\" or "/media/disc\".
+    // The address is the folder as settings have it, "D:\" or "/media/disc\", or the DICOMDIR in it.
     DMDicomDirFile(std::string address, DicomService service, std::string aeTitle);
 
     void
@@ -36,6 +36,7 @@ public:
 
 private:
     std::shared_ptr<const DicomDirectory> LoadDicomDir() const;
+    std::filesystem::path GetFolder() const;
     void WaitForMedium() const;
     bool HasMedia(const std::string& uid) const;
 

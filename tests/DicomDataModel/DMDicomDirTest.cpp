@@ -112,6 +112,20 @@ TEST_F(DMDicomDirTest, FindsFilesOnADriveAndInAnyCase) {
     EXPECT_TRUE(Get(drive, test::UidOf("A11")));
 }
 
+TEST_F(DMDicomDirTest, FindsTheDirectoryOfCopiedDiscs) {
+    const fs::path disc = folder / "Disc of 2024";
+    test::WriteMedium(disc, twoPatients);
+    for (const auto& entry : std::vector<fs::directory_entry>(fs::recursive_directory_iterator(disc), {}))
+        if (entry.is_regular_file())
+            fs::rename(entry, entry.path().string() + ";1");
+    for (const fs::path& address : {folder, disc, disc / "DICOMDIR;1"}) {
+        DMDicomDirFile medium(address.string() + "\\", DicomService::DicomDir, "DISC");
+        medium.Connect();
+        EXPECT_EQ(Find(medium, "STUDY", tag::StudyDescription).size(), 3u) << address;
+        EXPECT_TRUE(Get(medium, test::UidOf("C11"))) << address;
+    }
+}
+
 TEST_F(DMDicomDirTest, NoticesAnotherMedium) {
     test::WriteMedium(folder, twoPatients);
     const auto medium = Open();
