@@ -11,6 +11,7 @@
 #include "Platform/StayInFront.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
+#include "Platform/UnawaitedMessageBoxes.h"
 #include "StudyDataModel/DMFrameSelection.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 
@@ -219,8 +220,7 @@ void DMViewerManager::CloseImageViewer(DMImageViewerFrameWnd& viewer) {
 }
 
 void DMViewerManager::CloseImageViewers() {
-    CloseTechnicianReports();
-    CloseReportWindow();
+    CloseWindowsBesideImages();
     while (!imageViewers.empty())
         CloseImageViewer(*imageViewers.back());
 }
@@ -234,8 +234,8 @@ void DMViewerManager::CloseStrandedImageViewers() {
 }
 
 void DMViewerManager::ResetViewers() {
-    CloseTechnicianReports();
-    CloseReportWindow();
+    CloseWindowsBesideImages();
+    reportsClosedByUser.clear();
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->ShowEmptyView();
     document->SetHasStructuredReport(false);
@@ -276,9 +276,15 @@ void DMViewerManager::ShowSelectedFrameCount() {
 
 // Reports
 
+void DMViewerManager::CloseWindowsBesideImages() {
+    technicianReports.clear();
+    CloseReportWindow();
+    platform::UnawaitedMessageBoxes::CloseAll(platform::UnawaitedMessageBoxes::About::ShownImages);
+}
+
 void DMViewerManager::ShowReportWindow(bool isWanted) {
     const DMHangingProtocol& protocol = *document->GetSelectedHangingProtocol();
-    if (!isWanted && !protocol.mbShowReportViewer)
+    if (!isWanted && (!protocol.mbShowReportViewer || reportsClosedByUser.contains(reportKey)))
         return;
     if (reportWindow)
         return reportWindow->raise();
@@ -304,6 +310,12 @@ void DMViewerManager::CloseReportWindow() {
     window->deleteLater(); // a command of this window may be on its way here
 }
 
+void DMViewerManager::KeepReportWindowClosed() {
+    if (reportWindow)
+        reportsClosedByUser.insert(reportKey);
+    CloseReportWindow();
+}
+
 void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
     const auto report = MammoTechReport::Parse(image.GetAttributeValue(tag::TextValue).value_or(""));
     if (!report)
@@ -311,9 +323,12 @@ void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
     std::string age;
     for (const auto tag : {tag::StudyDate, tag::StudyTime, tag::SOPInstanceUID})
         age += image.GetAttributeValue(tag, Relatives::Ancestors).value_or("") + " ";
+    if (reportsClosedByUser.contains(age))
+        return;
     const std::string priorDate = SeriesStatus(*image.GetParent(), *document).priorDate;
     auto& dialog = technicianReports[age];
     dialog = std::make_unique<DMMammoTechReportDialog>(*report, image, priorDate);
+    QObject::connect(dialog.get(), &QDialog::finished, [this, age] { reportsClosedByUser.insert(age); });
     platform::StayInFront(*dialog);
     dialog->setAttribute(Qt::WA_ShowWithoutActivating); // the user goes on with the images
     dialog->show();

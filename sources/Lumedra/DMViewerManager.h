@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -48,15 +49,19 @@ public:
     void ToggleFullScreenAll();
     void ShowSelectedFrameCount();
 
+    // What was opened along with the images: reports, and messages about them. The user's own closing of a report holds
+    // until ResetViewers.
+    void CloseWindowsBesideImages();
+
     // The structured reports of the opened studies. They are shown when the hanging protocol or the user wants them.
     void ShowReportWindow(bool isWanted);
     void CloseReportWindow();
+    void KeepReportWindowClosed();
     bool IsReportWindowVisible() const { return reportWindow && reportWindow->isVisible(); }
 
     // What the technicians of the shown mammographies have written, the newest in front
     void ShowTechnicianReport(const DMImage& document);
     void HideTechnicianReports();
-    void CloseTechnicianReports() { technicianReports.clear(); }
     bool HasTechnicianReport() const { return !technicianReports.empty(); }
     bool IsTechnicianReportVisible() const;
 
@@ -82,6 +87,7 @@ private:
     QPointer<DMWorklistViewerFrameWnd> mainWorklistViewer;
     QPointer<DMStructuredReportWindow> reportWindow;
     std::map<std::string, std::unique_ptr<DMMammoTechReportDialog>> technicianReports; // by their age
+    std::set<std::string> reportsClosedByUser;        // by their age; the report window by its name
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
     std::map<DMImageViewerFrameWnd*, std::string> strandedViewers; // of the monitors with these names
 };

@@ -59,8 +59,7 @@ void ImageCommands::ViewSelectedImages() {
         return document.SetShowsImagesAfterQuery(true);
     document.SetImagesShown(false);
     document.CancelAllOperations();
-    viewerManager.CloseTechnicianReports();
-    viewerManager.CloseReportWindow();
+    viewerManager.CloseWindowsBesideImages();
     if (!ShowImagesOnMonitors())
         return;
 
@@ -261,13 +260,16 @@ bool ImageCommands::AreImageViewersVisible() {
     return viewerManager.HasVisibleImageViewer();
 }
 
-// The code tells that the user wants it.
+// The code tells that the user wants it, here and below.
 void ImageCommands::OnShowReportWindow(const platform::Command& command) {
     viewerManager.ShowReportWindow(command.code != 0);
 }
 
-void ImageCommands::OnCloseReportWindow() {
-    viewerManager.CloseReportWindow();
+void ImageCommands::OnCloseReportWindow(const platform::Command& command) {
+    if (command.code != 0)
+        viewerManager.KeepReportWindowClosed();
+    else
+        viewerManager.CloseReportWindow();
 }
 
 bool ImageCommands::IsReportWindowVisible() {

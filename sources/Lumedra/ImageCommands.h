@@ -44,7 +44,7 @@ private:
     void OnToggleFullScreen();
     bool AreImageViewersVisible();
     void OnShowReportWindow(const platform::Command& command);
-    void OnCloseReportWindow();
+    void OnCloseReportWindow(const platform::Command& command);
     bool IsReportWindowVisible();
     void OnShowTechniciansReport(DMImage& report);
     void OnHideTechniciansReport();

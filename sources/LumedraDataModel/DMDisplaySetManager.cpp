@@ -152,6 +152,19 @@ DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySets(Reports rep
     return Collect(reports, [](const auto& container) { return container.GetAllFilledDisplaySets(); });
 }
 
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetUnloadedDisplaySets() const {
+    const auto isMissing = [](const DMDicomTreeElement* element) {
+        const auto* const image = dynamic_cast<const DMImage*>(element);
+        return image && !image->IsLoaded() && !image->IsNoPicture();
+    };
+    DisplaySets unloaded;
+    for (const auto& container : containers)
+        if (container.GetAllFilledDisplaySets().empty() &&
+            std::ranges::any_of(container.GetExpectedImages(), isMissing))
+            unloaded.push_back(container.GetLeftOverDisplaySet());
+    return unloaded;
+}
+
 DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetMatchingDisplaySets(const DMCriteriumCollection& criteria,
                                                                              Reports reports) const {
     return Collect(reports, [&](const auto& container) { return container.GetMatchingDisplaySets(criteria); });

@@ -50,6 +50,7 @@ public:
     bool ContainsDisplaySet(const DMDisplaySet* displaySet) const;
     DisplaySets GetAllDisplaySets(Reports reports) const;
     DisplaySets GetDisplaySets(Reports reports) const; // those with frames
+    DisplaySets GetUnloadedDisplaySets() const;        // one for each series of which no image has come
     DisplaySets GetReportDisplaySets() const;          // once for each report
     static void RemoveReportDisplaySets(DisplaySets& displaySets);
 

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/StudyAge.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Log.h"
@@ -33,8 +34,18 @@ std::string DescribeFailures(const DMLumedraDocObserver& operation) {
     return text;
 }
 
+// The user may have gone on meanwhile: he is told which studies are not whole.
+std::string DescribeStudiesWithFailures(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
+    std::string text;
+    for (const auto& failure : operation.GetFailures())
+        if (const auto* const element = failure.element.Get(); element && element->GetAncestor(level::Study))
+            if (const std::string line = DescribeStudy(*element, opened) + "\n"; text.find(line) == text.npos)
+                text += line;
+    return text.empty() ? "" : text + "\n";
+}
+
 // How an operation went that has a report.
-void Report(const DMLumedraDocObserver& operation) {
+void Report(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
     const int errors = operation.GetErrorCount();
     const int total = operation.GetProgressRange();
     const int done = operation.GetStepCount() - errors;
@@ -42,13 +53,16 @@ void Report(const DMLumedraDocObserver& operation) {
     case OperationType::LoadImages:
         if (errors > 0) {
             const std::string details = operation.GetAppendedText();
-            const platform::UnawaitedMessageBoxes beside; // the images that have come, and the next study
-            Tell(platform::FormatString(text::LoadingDone, {" (" + FormatCount(done, total) + ")"}) +
+            using Beside = platform::UnawaitedMessageBoxes;
+            const Beside images(Beside::About::ShownImages); // those that have come
+            Tell(DescribeStudiesWithFailures(operation, opened) +
+                 platform::FormatString(text::LoadingDone, {" (" + FormatCount(done, total) + ")"}) +
                  (details.empty() ? "" : "\n" + details));
         }
         break;
     case OperationType::CopyTo:
-        Tell((done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
+        Tell(DescribeStudiesWithFailures(operation, opened) +
+             (done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
                         : platform::FormatString(text::CopyDone, {FormatCount(done, total)})) +
              DescribeFailures(operation));
         break;
@@ -151,7 +165,7 @@ void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {
         ShowImages();
     else if (operation.GetOperationType() == OperationType::Query && operation.GetErrorCount() > 0)
         document.OnQueryFailed(operation);
-    Report(operation);
+    Report(operation, document.GetDisplaySets());
     if (operation.GetOperationType() == OperationType::Delete) // the work list still has what has gone
         QueryPACSProfile(document, *document.GetPACSProfileManager().GetSelectedProfile());
 }

@@ -53,3 +53,11 @@ std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplay
     const auto time = FormatTime(GetDigits(study, tag::StudyTime, 4));
     return time.empty() || !IsOtherStudyOfSameDay(study, opened) ? date : date + " " + time;
 }
+
+std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    return FormatPersonName(getValue(tag::PatientName)) + " (" + getValue(tag::PatientID) + "), study of " +
+           DescribeStudyDate(element, opened);
+}

@@ -12,3 +12,5 @@ bool IsOfPriorStudy(const DMDicomTreeElement& element, const DMDisplaySetManager
 bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySetManager& opened); // there
 // "24-12-2026", or "24-12-2026 09:12" when another one is of the same day
 std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
+// "Doe, John (4711), study of 24-12-2026"
+std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);

@@ -21,7 +21,11 @@ namespace {
 
 std::atomic<MessageBoxPresenter*> presenterInPlace = nullptr;
 
-std::vector<QPointer<QMessageBox>> unawaitedBoxes; // some are closed by now
+struct UnawaitedBox {
+    QPointer<QMessageBox> box; // null when it is closed by now
+    UnawaitedMessageBoxes::About subject;
+};
+std::vector<UnawaitedBox> unawaitedBoxes;
 
 struct Button {
     int answer;
@@ -143,20 +147,31 @@ DelayedMessageBoxes::~DelayedMessageBoxes() {
 }
 
 void UnawaitedMessageBoxes::CloseAll() {
-    for (const auto& box : std::exchange(unawaitedBoxes, {}))
-        if (box)
+    for (const About subject : {About::Program, About::ShownImages})
+        CloseAll(subject);
+}
+
+void UnawaitedMessageBoxes::CloseAll(About subject) {
+    for (const auto& [box, ownSubject] : std::vector(unawaitedBoxes))
+        if (box && ownSubject == subject)
             box->close();
+    std::erase_if(unawaitedBoxes, [=](const UnawaitedBox& closed) { return !closed.box || closed.subject == subject; });
+}
+
+bool UnawaitedMessageBoxes::IsForUser() const {
+    const auto* const outer = dynamic_cast<const UnawaitedMessageBoxes*>(previous);
+    return outer ? outer->IsForUser() : !previous;
 }
 
 int UnawaitedMessageBoxes::Show(const MessageBoxRequest& request) {
-    if (previous || request.buttons != MessageBoxButtons::Ok)
+    if (!IsForUser() || request.buttons != MessageBoxButtons::Ok)
         return Present(previous, request);
     auto* const box = new QMessageBox; // of no other window, which might close before it is read
     Fill(*box, request, GetButtons(request.buttons), Qt::NonModal);
     StayInFront(*box);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->show();
-    unawaitedBoxes.emplace_back(box);
+    unawaitedBoxes.push_back({box, subject});
     return IDOK;
 }
 

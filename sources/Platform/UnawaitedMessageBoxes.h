@@ -8,16 +8,23 @@ namespace platform {
 // stay open beside the user's work.
 class UnawaitedMessageBoxes : public MessageBoxPresenter {
 public:
-    UnawaitedMessageBoxes() : previous(SetMessageBoxPresenter(this)) {}
+    enum class About { Program, ShownImages };
+
+    explicit UnawaitedMessageBoxes(About subject = About::Program)
+        : subject(subject), previous(SetMessageBoxPresenter(this)) {}
     ~UnawaitedMessageBoxes() override { SetMessageBoxPresenter(previous); }
     UnawaitedMessageBoxes(const UnawaitedMessageBoxes&) = delete;
     UnawaitedMessageBoxes& operator=(const UnawaitedMessageBoxes&) = delete;
 
-    static void CloseAll(); // when they are about something that the user has left
+    // When they are about something that the user has left
+    static void CloseAll();
+    static void CloseAll(About subject);
 
 private:
     int Show(const MessageBoxRequest& request) override;
+    bool IsForUser() const; // and no other presenter takes his place
 
+    const About subject;
     MessageBoxPresenter* const previous;
 };
 

@@ -33,6 +33,7 @@
 
 #include <QDockWidget>
 #include <QListWidget>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QTest>
 #include <dcmtk/dcmdata/dcdatset.h>
@@ -88,6 +89,46 @@ const std::filesystem::path& LargerStudyFolder() {
         return made;
     }();
     return folder;
+}
+
+// A radiograph with a report and with that of a technician
+const std::filesystem::path& ReportedStudyFolder() {
+    static const std::filesystem::path folder = [] {
+        const auto made = test::SandboxFolder() / "reported-study";
+        std::filesystem::create_directory(made);
+        const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
+        image->GetDataset()->SaveToFile(made / "image");
+        DMSRDataset report(*image);
+        report.SetDocumentContent({"No findings."});
+        report.Create("Report");
+        report.SaveToFile(made / "report");
+        DMSRDataset technicianReport(*image);
+        technicianReport.SetDocumentContent({"NIPPLE\nSecretion RIGHT\n"});
+        technicianReport.Create("Mammo technician's report");
+        technicianReport.SaveToFile(made / "technician-report");
+        return made;
+    }();
+    return folder;
+}
+
+// The first window of this kind that the user sees, or null
+template <class Window>
+Window* FindWindow() {
+    for (QWidget* const widget : QApplication::topLevelWidgets())
+        if (auto* const window = dynamic_cast<Window*>(widget); window && window->isVisible())
+            return window;
+    return nullptr;
+}
+
+// What the viewports of all monitors tell beside their images
+std::string GetViewportTexts() {
+    std::string texts;
+    for (const auto* const widget : QApplication::allWidgets())
+        if (const auto* const viewport = dynamic_cast<const DMFrameView*>(widget);
+            viewport && viewport->isVisible() && viewport->GetCurrentFrame())
+            for (const auto& text : viewport->GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList())
+                texts += dynamic_cast<const DMFixedTextAnnotation&>(*text).GetText() + "\n";
+    return texts;
 }
 
 // What each viewport shows, null where it is empty.
@@ -275,20 +316,7 @@ TEST_F(DMLumedraAppTest, ImagesWithoutAPlaceInTheChosenProtocolOpenInAGrid) {
 }
 
 TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
-    const auto folder = test::SandboxFolder() / "reported-study";
-    std::filesystem::create_directory(folder);
-    const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
-    image->GetDataset()->SaveToFile(folder / "image");
-    DMSRDataset report(*image);
-    report.SetDocumentContent({"No findings."});
-    report.Create("Report");
-    report.SaveToFile(folder / "report");
-    DMSRDataset technicianReport(*image);
-    technicianReport.SetDocumentContent({"NIPPLE\nSecretion RIGHT\n"});
-    technicianReport.Create("Mammo technician's report");
-    technicianReport.SaveToFile(folder / "technician-report");
-
-    const test::PracticeArchive archive({.objects = {folder}});
+    const test::PracticeArchive archive({.objects = {ReportedStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
@@ -314,6 +342,67 @@ TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
         app.OnCmdMsg(command::ClearImageDisplay);
         EXPECT_FALSE(isReportShown());
         EXPECT_FALSE(app.OnCmdMsg(command::HasTechniciansReport)) << "it might be taken for the next patient's";
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(DMLumedraAppTest, AReportThatTheUserHasClosedDoesNotComeBackOverTheImages) {
+    const test::PracticeArchive archive({.objects = {ReportedStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        const auto areShown = [] {
+            return FindWindow<DMStructuredReportWindow>() && FindWindow<DMMammoTechReportDialog>();
+        };
+        const auto view = [&] {
+            window.GetActions().Execute(command::ViewImages);
+            return QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); });
+        };
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 1; }));
+        EXPECT_TRUE(view());
+        EXPECT_TRUE(view()) << "in another protocol, say";
+        ASSERT_TRUE(areShown()) << "nobody has closed them";
+
+        FindWindow<DMStructuredReportWindow>()->close();
+        FindWindow<DMMammoTechReportDialog>()->close();
+        EXPECT_TRUE(view());
+        EXPECT_FALSE(FindWindow<DMStructuredReportWindow>());
+        EXPECT_FALSE(FindWindow<DMMammoTechReportDialog>());
+
+        app.OnCmdMsg(command::CloseImages);
+        EXPECT_TRUE(view());
+        EXPECT_TRUE(areShown()) << "when the images are opened anew";
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(DMLumedraAppTest, ASeriesThatCannotBeLoadedIsNamedAsLongAsItsStudyIsOpen) {
+    test::PracticeArchive archive({.objects = {LargerStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        ClickRow(GetList(window), "Able, Anna");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Able, Anna"); }));
+        const auto series = app.GetDocument().GetWorkList().GetSelectedSeries();
+        ASSERT_THAT(series, SizeIs(2));
+        for (const auto& image : series.front()->GetChildren())
+            archive.Order("offline " + *image->GetAttributeValue(tag::SOPInstanceUID) + " 7");
+
+        auto* const presenter = platform::SetMessageBoxPresenter(nullptr); // the box itself is wanted
+        const auto getText = [] {
+            const auto* const box = FindWindow<QMessageBox>();
+            return box ? box->text().toStdString() : "";
+        };
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !getText().empty(); }));
+        EXPECT_THAT(getText(), AllOf(StartsWith("Able, Anna (ABLE), study of "), HasSubstr("Offline")));
+        EXPECT_THAT(GetViewportTexts(), HasSubstr("Series not loaded: 1"));
+        ClickRow(GetList(window), "Best, Bert");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return getText().empty(); })) << "it is about another patient";
+        platform::SetMessageBoxPresenter(presenter);
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -414,21 +503,12 @@ TEST_F(DMLumedraAppTest, ImagesThatAreStillToComeDoNotPassForMissing) {
     const test::PracticeArchive archive({.objects = {LargerStudyFolder()}, .orders = {"fault image delay 300"}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
-        const auto getStatus = [&] {
-            std::string texts;
-            for (const auto* const view : app.GetViewerManager().GetFirstVisibleImageViewer()->findChildren<QWidget*>())
-                if (const auto* const viewport = dynamic_cast<const DMFrameView*>(view);
-                    viewport && viewport->GetCurrentFrame())
-                    for (const auto& text : viewport->GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList())
-                        texts += dynamic_cast<const DMFixedTextAnnotation&>(*text).GetText() + "\n";
-            return texts;
-        };
         UseArchive(app, archive);
         ClickProfile(window, 1);
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Able, Anna"); }));
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !getStatus().empty(); }));
-        EXPECT_THAT(getStatus(), Not(HasSubstr("Missing images")));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !GetViewportTexts().empty(); }));
+        EXPECT_THAT(GetViewportTexts(), Not(HasSubstr("Missing images")));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -31,5 +31,6 @@ const platform::CommandMap& DMStructuredReportWindow::GetCommandMap() const {
 }
 
 void DMStructuredReportWindow::closeEvent(QCloseEvent*) {
-    platform::RunApplicationCommand(command::CloseReportWindow);
+    constexpr int byUser = 1;
+    platform::RunApplicationCommand(command::CloseReportWindow, byUser);
 }

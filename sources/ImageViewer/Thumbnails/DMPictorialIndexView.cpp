@@ -3,6 +3,7 @@
 #include "DicomDataModel/DicomTags.h"
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
+#include "ImageViewer/Views/SeriesStatus.h"
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/SortDisplaySets.h"
@@ -59,9 +60,16 @@ DMLumedraDoc& DMPictorialIndexView::GetLumedraDocument() const {
 bool DMPictorialIndexView::Refresh() {
     DMLumedraDoc& document = GetLumedraDocument();
     auto displaySets = document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    if (document.AreImagesShown())
+        std::ranges::copy(document.GetDisplaySets().GetUnloadedDisplaySets(), std::back_inserter(displaySets));
     SortDisplaySetsByStudyDateTime(displaySets);
     cells.clear();
     for (DMDisplaySet* const set : displaySets) {
+        if (set->GetFrameCount() == 0) {
+            cells.push_back({set->weak_from_this(), 0, true});
+            cells.back().missing = "Not loaded\n" + SeriesStatus(*set->GetSeries(), document).missingReason;
+            continue;
+        }
         const bool showsAll = document.GetPictorialIndexConfiguration().ShowsAllThumbnails(set->GetSeries());
         const DMNavigatableFrameList frames = SortFrames(*set);
         for (std::size_t index = 0; index < (showsAll ? frames.GetFrameCount() : 1); ++index) {
@@ -109,6 +117,7 @@ void DMPictorialIndexView::OnUpdate(View* sender, int hint, platform::Payload* p
         update(); // the number of images
         return;
     case hint::ImagesPlaced:
+    case hint::ImagesReady:
     case hint::DisplaySetsMerged:
         if (isVisible())
             Refresh();
@@ -153,11 +162,14 @@ void DMPictorialIndexView::paintEvent(QPaintEvent*) {
         const QRect place = GetPlace(index);
         const auto displaySet = cells[index].displaySet.lock();
         const DMFrame* const frame = GetFrame(cells[index].displaySet, cells[index].frameIndex);
-        if (!rect().intersects(place) || !frame)
+        if (!rect().intersects(place) || !displaySet || (!frame && cells[index].missing.empty()))
             continue;
         const int textHeight = linesOfLabel * fontMetrics().height();
         const QRect room = place.adjusted(margin, margin, -margin, -margin - textHeight);
-        if (const QImage* const picture = GetThumbnailPool().GetThumbnail(*frame)) {
+        if (!frame) {
+            painter.setPen(textColor);
+            painter.drawText(room, Qt::AlignCenter | Qt::TextWordWrap, QString::fromStdString(cells[index].missing));
+        } else if (const QImage* const picture = GetThumbnailPool().GetThumbnail(*frame)) {
             QRect shown({}, picture->size().scaled(room.size(), Qt::KeepAspectRatio));
             shown.moveCenter(room.center());
             painter.drawImage(shown, *picture);
@@ -238,7 +250,7 @@ void DMPictorialIndexView::mouseReleaseEvent(QMouseEvent* event) {
 
 void DMPictorialIndexView::Show(const Cell& cell, View& sender) {
     const auto displaySet = cell.displaySet.lock();
-    if (!displaySet)
+    if (!displaySet || displaySet->GetFrameList().IsEmpty())
         return;
     DMDisplaySetHint hint(displaySet.get(), cell.isOfSeries ? std::nullopt : std::optional(cell.frameIndex), &sender);
     GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailClicked, &hint);
@@ -249,8 +261,12 @@ bool DMPictorialIndexView::event(QEvent* event) {
     if (event->type() != QEvent::ToolTip)
         return View::event(event);
     const auto* const help = static_cast<const QHelpEvent*>(event);
-    const int cell = GetCellAt(help->pos());
-    const auto displaySet = cell < 0 ? nullptr : cells[static_cast<std::size_t>(cell)].displaySet.lock();
-    QToolTip::showText(help->globalPos(), displaySet ? QString::fromStdString(displaySet->GetDescription()) : "");
+    const int index = GetCellAt(help->pos());
+    const Cell cell = index < 0 ? Cell() : cells[static_cast<std::size_t>(index)];
+    const auto displaySet = cell.displaySet.lock();
+    std::string text = displaySet ? displaySet->GetDescription() : "";
+    if (displaySet && displaySet->GetFrameList().IsEmpty())
+        text += "\n" + cell.missing; // its place may be too small for it
+    QToolTip::showText(help->globalPos(), QString::fromStdString(text));
     return true;
 }

@@ -31,7 +31,8 @@ private:
         std::weak_ptr<DMDisplaySet> displaySet;
         std::size_t frameIndex = 0;
         bool isOfSeries = false; // and leads to its beginning, not to this frame
-        bool isFailed = false; // it cannot be drawn
+        bool isFailed = false;   // it cannot be drawn
+        std::string missing;     // why nothing of the series is there
     };
 
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;

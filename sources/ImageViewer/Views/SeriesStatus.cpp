@@ -21,6 +21,8 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         if (!isLoading && missingReason.empty())
             missingReason = image->GetInvalidReason();
     }
+    if (!isLoading)
+        unloadedSeries = displaySets.GetUnloadedDisplaySets().size();
     if (document.AreImagesShown())
         unseenImages = displaySets.CountUnseenRadiographs();
 }

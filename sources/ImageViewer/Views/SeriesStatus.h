@@ -13,7 +13,8 @@ struct SeriesStatus {
     std::string priorDate;  // of the study, when a newer one is opened, too; else empty
     std::string sharedDate; // and time, when an older one of the same day is opened, too; else empty
     int missingImages = 0;
-    bool isLoading = false;    // so the missing images may still come
-    std::string missingReason; // why the first of them could not be had: a thousand reasons would hide the picture
-    std::size_t unseenImages = 0; // radiographs that no viewport has shown yet, when all have come
+    bool isLoading = false;         // so the missing images may still come
+    std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture
+    std::size_t unloadedSeries = 0; // of all that were chosen: those that could not be had at all
+    std::size_t unseenImages = 0;   // radiographs that no viewport has shown yet, when all have come
 };

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr unsigned imagesNotShownText = 6230, studyText = 6231;
+constexpr unsigned imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -102,6 +102,8 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
     if (status.missingImages > 0)
         addWarning(platform::FormatString(status.isLoading ? text::ImagesToCome : text::ImagesMissing,
                                           {std::to_string(status.missingImages)}));
+    if (status.unloadedSeries > 0)
+        addWarning(platform::FormatString(seriesNotLoadedText, {std::to_string(status.unloadedSeries)}));
     if (status.unseenImages > 0)
         addWarning(platform::FormatString(imagesNotShownText, {std::to_string(status.unseenImages)}));
     if (!status.priorDate.empty())

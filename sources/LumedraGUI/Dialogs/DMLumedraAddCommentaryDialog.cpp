@@ -1,7 +1,5 @@
 #include "LumedraGUI/Dialogs/DMLumedraAddCommentaryDialog.h"
 
-#include "DicomDataModel/DicomFormat.h"
-#include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/StudyAge.h"
 #include "Platform/ControlText.h"
@@ -17,14 +15,6 @@
 namespace {
 
 enum Controls { textEdit = 6200, authorEdit = 6230, titleCombo };
-
-std::string DescribeStudy(const DMImage& image, const DMDisplaySetManager& opened) {
-    const auto getValue = [&](std::uint32_t tag) {
-        return image.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
-    };
-    return FormatPersonName(getValue(tag::PatientName)) + " (" + getValue(tag::PatientID) + "), study of " +
-           DescribeStudyDate(image, opened);
-}
 
 } // namespace
 

@@ -75,6 +75,35 @@ TEST(DMPictorialIndexView, ASeriesOpensAtItsBeginningInWhateverOrderItsImagesCom
     EXPECT_EQ(view.GetCurrentImage(), slices[0]);
 }
 
+TEST(DMPictorialIndexView, TellsWhyASeriesIsMissing) {
+    ViewingStation station;
+    const auto images = station.AddImages(Join(CtSlices(2, 1, "20240311"), CtSlices(2, 2, "20230105")));
+    station.Hang();
+    EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
+    auto& index = *station.window->findChild<DMPictorialIndexView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible(); }));
+    const auto grabSecond = [&] {
+        const int size = index.height();
+        return index.grab({size, 0, size, size / 2}).toImage();
+    };
+    station.Receive(*images[0]);
+    station.Receive(*images[1]);
+    const QImage empty = grabSecond();
+    const auto end = [&](const std::string& reason) {
+        images[2]->SetLoadFailure(reason);
+        station.document.SetImagesShown(true);
+        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+        return grabSecond();
+    };
+    const QImage busy = end("The archive is busy.");
+    EXPECT_NE(busy, empty);
+    EXPECT_NE(end("The image is on a disk in the cupboard."), busy);
+
+    const auto* const shown = station.GetView().GetCurrentImage();
+    QTest::mouseClick(&index, Qt::LeftButton, {}, {index.height() + 20, 20});
+    EXPECT_EQ(station.GetView().GetCurrentImage(), shown) << "there is nothing to show in its place";
+}
+
 TEST(DMPictorialIndexView, MarksTheSeriesInItsOwnWindow) {
     ViewingStation station;
     station.Show(samples::CtThorax({.matrix = 64, .images = 4}));
