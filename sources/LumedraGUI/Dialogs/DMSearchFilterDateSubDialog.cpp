@@ -2,8 +2,8 @@
 
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/Numbers.h"
+#include "Platform/DateEdit.h"
 
-#include <QDateEdit>
 #include <QLabel>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -28,8 +28,8 @@ QDate ParseDate(const std::string& text) {
     return QDate::fromString(QString::fromStdString(text), storedForm);
 }
 
-std::string FormatDate(const QDateEdit& edit) {
-    return edit.date().toString(storedForm).toStdString();
+std::string FormatDate(const platform::DateEdit& edit) {
+    return edit.GetDate().toString(storedForm).toStdString();
 }
 
 // "DD-MM-CCYY" as the toolkit writes it.
@@ -64,11 +64,9 @@ DMSearchFilterDateSubDialog::DMSearchFilterDateSubDialog(QWidget& place, Kind ki
     EnableFields();
 }
 
-QDateEdit* DMSearchFilterDateSubDialog::NewDateEdit(int id, const QDate& shown) {
-    auto* const edit = New<QDateEdit>(id);
-    edit->setDisplayFormat(GetDisplayFormat());
-    edit->setCalendarPopup(true);
-    edit->setDate(shown);
+platform::DateEdit* DMSearchFilterDateSubDialog::NewDateEdit(int id, const QDate& shown) {
+    auto* const edit = New<platform::DateEdit>(id, GetDisplayFormat().toStdString());
+    edit->SetDate(shown);
     return edit;
 }
 
@@ -88,11 +86,11 @@ void DMSearchFilterDateSubDialog::SetValues(const std::vector<std::string>& valu
         days->setValue(numberBehind("DAYS"));
         Choose(daysButton);
     } else if (values.size() == 1 && ParseDate(first).isValid()) {
-        date->setDate(ParseDate(first));
+        date->SetDate(ParseDate(first));
         Choose(dateButton);
     } else if (values.size() == 2 && (ParseDate(first).isValid() || ParseDate(values.back()).isValid())) {
-        start->setDate(first.empty() ? earliest : ParseDate(first));
-        end->setDate(values.back().empty() ? latest : ParseDate(values.back()));
+        start->SetDate(first.empty() ? earliest : ParseDate(first));
+        end->SetDate(values.back().empty() ? latest : ParseDate(values.back()));
         Choose(rangeButton);
     }
 }
@@ -139,6 +137,12 @@ void DMSearchFilterDateSubDialog::StartTyping() {
 }
 
 bool DMSearchFilterDateSubDialog::CheckValues() {
-    return GetChoice() != rangeButton || start->date() <= end->date() ||
+    for (const auto& [button, fields] : choices)
+        for (const int field : fields)
+            if (const auto* const edit = Control<platform::DateEdit>(field);
+                edit && button == GetChoice() && !edit->GetDate().isValid())
+                return Refuse(field, "Please type a whole date, such as " +
+                                         QDate::currentDate().toString(GetDisplayFormat()).toStdString() + ".");
+    return GetChoice() != rangeButton || start->GetDate() <= end->GetDate() ||
            Refuse(5977, "The last day can't be before the first one.");
 }

@@ -2,8 +2,11 @@
 
 #include "LumedraGUI/Dialogs/DMSearchFilterSubDialog.h"
 
-class QDateEdit;
 class QSpinBox;
+
+namespace platform {
+class DateEdit;
+}
 
 // A date, or a range from its first to its last day: "20260131", one text for each. Those that are not about births can
 // also be counted back from the moment of the query: "TODAY", "HOURS04", "DAYS7".
@@ -19,14 +22,14 @@ public:
     bool CheckValues() override;
 
 private:
-    QDateEdit* NewDateEdit(int id, const QDate& shown);
+    platform::DateEdit* NewDateEdit(int id, const QDate& shown);
     void Choose(int button);
     int GetChoice() const; // the number of the button that is on; 0: none
     void EnableFields();
 
     QSpinBox* hours;
     QSpinBox* days;
-    QDateEdit* date;
-    QDateEdit* start;
-    QDateEdit* end;
+    platform::DateEdit* date;
+    platform::DateEdit* start;
+    platform::DateEdit* end;
 };

@@ -139,6 +139,18 @@ TEST(DMDicomAttributesEditDialog, ANumberIsTypedOverTheOneBefore) {
     EXPECT_THAT(typed, ElementsAre(DMDicomAttribute(tag::StudyDate, "DAYS7")));
 }
 
+TEST(DMDicomAttributesEditDialog, ABirthDateIsTypedWithItsSeparatorsAndWhole) {
+    const Attributes typed = Edit({DMDicomAttribute(tag::PatientBirthDate, "19701224")}, [](Dialog& dialog) {
+        Type("06-02");
+        Press(Qt::Key_Return);
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_THAT(test::GetFieldNote(dialog), HasSubstr("whole date"));
+        Type("06-02-2015"); // over the other one
+        Press(Qt::Key_Return);
+    });
+    EXPECT_THAT(typed, ElementsAre(DMDicomAttribute(tag::PatientBirthDate, "20150206")));
+}
+
 TEST(DMDicomAttributesEditDialog, ARangeThatEndsBeforeItBeginsIsExplained) {
     Edit({DMDicomAttribute(tag::StudyDate, "20260131-20250101"), DMDicomAttribute(tag::StudyTime, "08:00:00")},
          [](Dialog& dialog) {
