@@ -61,10 +61,11 @@ void DMDicomAssociationCommand::Send(T_DIMSE_Message& request, DMDataset* datase
     awaitedCommand = static_cast<std::uint16_t>(request.CommandField | 0x8000);
     awaitedMessageId = association.NextMessageId();
     request.msg.CEchoRQ.MessageID = awaitedMessageId; // which is what requests of all kinds begin with
-    association.CheckCondition(DIMSE_sendMessageUsingMemoryData(
+    const OFCondition condition = DIMSE_sendMessageUsingMemoryData(
         &association.GetAssociation(), association.GetPresentationContextId(), &request, nullptr,
-        dataset ? dataset->GetDcmDataset() : nullptr, nullptr, nullptr));
-    mayHaveArrived = true;
+        dataset ? dataset->GetDcmDataset() : nullptr, nullptr, nullptr);
+    mayHaveArrived = condition.good(); // also when the user has cancelled meanwhile
+    association.CheckCondition(condition);
 }
 
 void DMDicomAssociationCommand::SendAction(std::uint16_t actionType, const std::string& sopInstanceUid,
