@@ -7,7 +7,7 @@ void DMOverlayPlane::FindMarks(int row, const std::function<void(int column)>& f
     constexpr std::size_t bitsPerWord = 16;
     if (row < top || row - top >= rows)
         return;
-    const std::size_t start = std::size_t{1} * (row - top) * columns;
+    const std::size_t start = firstBit + std::size_t{1} * (row - top) * columns;
     const std::size_t end = std::min(start + columns, words.size() * bitsPerWord);
     for (std::size_t bit = start; bit < end; ++bit) {
         const unsigned restOfWord = static_cast<unsigned>(words[bit / bitsPerWord]) >> (bit % bitsPerWord);

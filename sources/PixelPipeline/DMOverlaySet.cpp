@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -16,22 +17,36 @@ constexpr std::uint32_t groupCount = 16, groupStep = 0x00020000;
 
 // Elements of an overlay group
 constexpr std::uint32_t overlayRows = 0x0010, overlayColumns = 0x0011, overlayOrigin = 0x0050;
+constexpr std::uint32_t numberOfDrawings = 0x0015, firstDrawnFrame = 0x0051;
 constexpr std::uint32_t overlayBitPosition = 0x0102, overlayData = 0x3000;
 
 // Elements of a curve group
 constexpr std::uint32_t curveDimensions = 0x0005, numberOfPoints = 0x0010;
 constexpr std::uint32_t dataValueRepresentation = 0x0103, curveData = 0x3000;
 
+// Which of the group's drawings belongs to the frame. A single one is for all frames, unless it names its own.
+std::optional<std::size_t> FindDrawing(const DMDataset& dataset, std::uint32_t group, int frameNumber) {
+    std::int32_t count = 1;
+    std::uint16_t firstFrame = 1;
+    dataset.FindSint32(group + numberOfDrawings, count);
+    const bool namesFrame = dataset.FindUint16(group + firstDrawnFrame, firstFrame) == SUCCESS;
+    if (count <= 1 && !namesFrame)
+        return 0;
+    const int index = frameNumber - firstFrame;
+    return index >= 0 && index < std::max(count, 1) ? std::optional<std::size_t>(index) : std::nullopt;
+}
+
 } // namespace
 
-DMOverlaySet::DMOverlaySet(const DMDataset& dataset, const FramePixels& pixels) {
+DMOverlaySet::DMOverlaySet(const DMDataset& dataset, const FramePixels& pixels, int frameNumber) {
     for (std::uint32_t i = 0; i < groupCount; ++i) {
-        ReadPlane(dataset, firstOverlayGroup + i * groupStep, pixels);
+        ReadPlane(dataset, firstOverlayGroup + i * groupStep, pixels, frameNumber);
         ReadCurve(dataset, firstCurveGroup + i * groupStep);
     }
 }
 
-void DMOverlaySet::ReadPlane(const DMDataset& dataset, std::uint32_t group, const FramePixels& pixels) {
+void DMOverlaySet::ReadPlane(const DMDataset& dataset, std::uint32_t group, const FramePixels& pixels,
+                             int frameNumber) {
     std::uint16_t position = 0;
     if (dataset.FindUint16(group + overlayBitPosition, position) != SUCCESS)
         return;
@@ -42,6 +57,9 @@ void DMOverlaySet::ReadPlane(const DMDataset& dataset, std::uint32_t group, cons
             embeddedMask |= static_cast<std::uint16_t>(1 << position & ~valueBits);
         return;
     }
+    const auto drawing = FindDrawing(dataset, group, frameNumber);
+    if (!drawing)
+        return;
     std::uint16_t rows = 0, columns = 0;
     dataset.FindUint16OrDefault(group + overlayRows, rows, static_cast<std::uint16_t>(pixels.GetRows()));
     dataset.FindUint16OrDefault(group + overlayColumns, columns, static_cast<std::uint16_t>(pixels.GetColumns()));
@@ -50,7 +68,7 @@ void DMOverlaySet::ReadPlane(const DMDataset& dataset, std::uint32_t group, cons
     const auto fromZero = [&](std::size_t i) {
         return i < origin.size() ? static_cast<std::int16_t>(origin[i]) - 1 : 0;
     };
-    planes.emplace_back(words, columns, rows, fromZero(1), fromZero(0));
+    planes.emplace_back(words, *drawing, columns, rows, fromZero(1), fromZero(0));
 }
 
 void DMOverlaySet::ReadCurve(const DMDataset& dataset, std::uint32_t group) {

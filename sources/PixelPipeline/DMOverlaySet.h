@@ -13,7 +13,7 @@ class FramePixels;
 // Everything that a data set draws over its image: overlay planes and curves.
 class DMOverlaySet {
 public:
-    DMOverlaySet(const DMDataset& dataset, const FramePixels& pixels);
+    DMOverlaySet(const DMDataset& dataset, const FramePixels& pixels, int frameNumber);
 
     // Bits of the stored samples that are overlays themselves
     std::uint16_t GetEmbeddedMask() const { return embeddedMask; }
@@ -22,7 +22,7 @@ public:
     void FindMarks(int row, const std::function<void(int column)>& found) const;
 
 private:
-    void ReadPlane(const DMDataset& dataset, std::uint32_t group, const FramePixels& pixels);
+    void ReadPlane(const DMDataset& dataset, std::uint32_t group, const FramePixels& pixels, int frameNumber);
     void ReadCurve(const DMDataset& dataset, std::uint32_t group);
 
     using Curve = std::span<const std::uint16_t>; // column and row of each point

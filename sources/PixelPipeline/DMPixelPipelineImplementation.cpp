@@ -53,7 +53,7 @@ DMPixelPipelineImplementation::DMPixelPipelineImplementation(DMImage& image, int
       dataset(image.GetDataset()->GetFrame(frameNumber)),
       pixels(dataset, frameNumber),
       sopInstanceUid(GetText(dataset, tag::SOPInstanceUID)),
-      overlays(dataset, pixels) {
+      overlays(dataset, pixels, frameNumber) {
     if (pixels.CountWholeRows() < pixels.GetRows())
         LogTrace(LogLevel::Warn, "Image " + sopInstanceUid + " has fewer pixels than it says.");
     const std::string interpretation = GetText(dataset, tag::PhotometricInterpretation);

@@ -45,6 +45,9 @@ void FramePixels::ReadModule(const DMDataset& dataset) {
     dataset.FindUint16(tag::PixelRepresentation, module.pixelRepresentation);
     dataset.FindUint16OrDefault(tag::SamplesPerPixel, module.samplesPerPixel, 1);
     dataset.FindUint16(tag::PlanarConfiguration, module.planarConfiguration);
+    const int bits = std::min(module.bitsStored, module.bitsAllocated);
+    if (module.highBit >= module.bitsAllocated && bits > 0) // some writers count from 1
+        module.highBit = static_cast<std::uint16_t>(bits - 1);
     if (module.highBit >= 16)
         return;
     if (module.highBit > 0 || module.bitsStored == 1)

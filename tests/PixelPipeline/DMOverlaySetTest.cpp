@@ -18,9 +18,11 @@ void PutOverlay(DMDataset& dataset, std::uint32_t group, const Words& words) {
     PutWords(dataset, group + 0x3000, words);
 }
 
-std::set<int> FindMarks(const DMDataset& dataset, int row) {
+std::set<int> FindMarks(const DMDataset& dataset, int row, int frame = 1) {
     std::set<int> columns;
-    DMOverlaySet(dataset, FramePixels(dataset, 1)).FindMarks(row, [&](int column) { columns.insert(column); });
+    DMOverlaySet(dataset, FramePixels(dataset, frame), frame).FindMarks(row, [&](int column) {
+        columns.insert(column);
+    });
     return columns;
 }
 
@@ -54,6 +56,20 @@ TEST(DMOverlaySet, DrawsAllPlanesWhereTheyBelong) {
     EXPECT_EQ(RenderDigits(frame), "#111/11#1/11##/111#");
     EXPECT_EQ(RenderDigits(frame, {.orientation = {.mirror = true}, .reduction = 1}), "11/#1");
     EXPECT_EQ(RenderDigits(frame, {.showOverlays = false}), "1111/1111/1111/1111");
+}
+
+TEST(DMOverlaySet, EachFrameHasItsOwnDrawing) {
+    auto dataset = GrayImage(3, 1, Words(12), {{tag::NumberOfFrames, "4"}});
+    PutOverlay(*dataset, firstOverlay, {0b100'001});
+    EXPECT_THAT(FindMarks(*dataset, 0, 3), ElementsAre(0)) << "a single one is for all";
+    dataset->SetValue(firstOverlay + 0x0015, "2");
+    EXPECT_THAT(FindMarks(*dataset, 0, 1), ElementsAre(0));
+    EXPECT_THAT(FindMarks(*dataset, 0, 2), ElementsAre(2));
+    EXPECT_THAT(FindMarks(*dataset, 0, 3), IsEmpty());
+    dataset->SetUint16(firstOverlay + 0x0051, 3);
+    EXPECT_THAT(FindMarks(*dataset, 0, 2), IsEmpty());
+    EXPECT_THAT(FindMarks(*dataset, 0, 3), ElementsAre(0));
+    EXPECT_THAT(FindMarks(*dataset, 0, 4), ElementsAre(2));
 }
 
 TEST(DMOverlaySet, FindsOverlaysInTheSamples) {

@@ -46,3 +46,10 @@ TEST(FramePixels, MayHaveTheirValueInTheUpperBits) {
     EXPECT_EQ(pipeline.GetModalityValue(0, 2), -1);
     EXPECT_THAT(GetSamples(Render(frame, {.window = {128, 256}})), ElementsAre(159, 255, 0));
 }
+
+TEST(FramePixels, MayHaveTheirBitsCountedFromOne) {
+    const Values counted = {{tag::BitsAllocated, "8"}, {tag::BitsStored, "8"}, {tag::HighBit, "8"}};
+    const LoadedFrame frame(GrayImage(2, 1, {0xFF03}, counted));
+    EXPECT_EQ(DMPixelPipeline(frame.GetFrame()).GetModalityValue(0, 0), 3);
+    EXPECT_EQ(DMPixelPipeline(frame.GetFrame()).GetModalityValue(0, 1), 255);
+}
