@@ -27,10 +27,10 @@ protected:
     DMViewPortPresentationState* FindState() const; // null when there is nothing to change any more
 
     const DMFrame frame;
+    const QPointer<DMFrameView> view;
 
 private:
     void Apply(bool isDone);
 
-    const QPointer<DMFrameView> view;
     const std::weak_ptr<DMDisplaySet> displaySet;
 };

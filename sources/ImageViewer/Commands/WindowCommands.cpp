@@ -59,7 +59,7 @@ void WindowCommands::OnPreset(unsigned id) {
 
 void WindowCommands::ChangeWindow(unsigned id, const DMWindowLevel& window) {
     auto change = std::make_unique<WindowChange>(view, id);
-    view.ChangeWindowLevel(window.GetCenter(), window.GetWidth());
+    change->Show(window.GetCenter(), window.GetWidth());
     WindowChange::Record(std::move(change));
 }
 

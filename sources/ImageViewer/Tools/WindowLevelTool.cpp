@@ -26,7 +26,7 @@ void WindowLevelTool::Drag(POINT point) {
     const double step = std::max(smallest, atStart->GetWidth() / 400);                    // for each pixel
     const double width = std::max(smallest, atStart->GetWidth() + step * (point.x - start.x));
     const double centre = atStart->GetCenter() + step * (point.y - start.y);
-    view.ChangeWindowLevel(centre, width);
+    change->Show(centre, width);
 }
 
 void WindowLevelTool::Release(POINT) {

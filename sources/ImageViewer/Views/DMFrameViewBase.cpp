@@ -353,14 +353,9 @@ void DMFrameViewBase::ZoomAbout(float factor, POINT point) {
 void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
     if (!DMWindowLevel::IsValid(centre, width))
         return;
-    const auto getModality = [](DMFrameViewBase& view) {
-        return view.GetCurrentFrame()->GetAttributeValue(tag::Modality, Relatives::Ancestors);
-    };
-    const auto change = [=](DMFrameViewBase& view) { view.state.SetWindowLevel(centre, width); };
-    DoWithOthers(FindLinkedViews(*this), change, [&](DMFrameViewBase& view) {
-        if (getModality(view) == getModality(*this))
-            change(view);
-    });
+    hasNavigated = true;
+    state.SetWindowLevel(centre, width);
+    Redraw();
 }
 
 // Those that move with this one

@@ -73,6 +73,23 @@ TEST_F(LookCommandsTest, LinkedViewportsGetAnotherWindowAndLoseItTogether) {
     Run(command::LinkViewports);
 }
 
+TEST_F(LookCommandsTest, LinkedViewportsKeepAWindowOfTheirOwn) {
+    station.Show(Join(CtSlices(3), CtSlices(3, 2)), 1, 2);
+    DMFrameView &softTissue = station.GetView(0), &bone = station.GetView(1);
+    const DMWindowLevel window = softTissue.GetState().GetWindowLevel();
+    const double step = std::max(1.0, window.GetWidth() / 400);
+    const DMWindowLevel wider(window.GetCenter(), window.GetWidth() + 20 * step);
+    bone.ChangeWindowLevel(wider.GetCenter(), wider.GetWidth());
+    Run(command::LinkViewports);
+    QTest::mousePress(&softTissue, Qt::RightButton, {}, {50, 50});
+    for (const int x : {70, 90}) // past the window of the other
+        QTest::mouseMove(&softTissue, {x, 50});
+    QTest::mouseRelease(&softTissue, Qt::RightButton, {}, {90, 50});
+    EXPECT_EQ(softTissue.GetState().GetWindowLevel().GetWidth(), window.GetWidth() + 40 * step);
+    EXPECT_EQ(bone.GetState().GetWindowLevel(), wider);
+    Run(command::LinkViewports);
+}
+
 TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
     auto slices = samples::CtThorax({.matrix = 64, .images = 3});
     slices.erase(slices.begin()); // the localizer

@@ -122,7 +122,7 @@ TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
     first.StepBy(2);
     second.StepBy(8);
     ASSERT_THAT(GetPlaces(), ElementsAre(2, 8, 0));
-    const DMWindowLevel mrWindow = mr.GetState().GetWindowLevel();
+    const DMWindowLevel ctWindow = first.GetState().GetWindowLevel(), mrWindow = mr.GetState().GetWindowLevel();
     const float zoom = second.GetState().GetZoomFactor();
     const POINT finding{30, 40};
     const auto getUnder = [&](POINT point) { return second.GetState().ToImagePoint(point); };
@@ -141,8 +141,9 @@ TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
     EXPECT_GT(getUnder(finding).x, under.x);
     Command(command::FitToWindow);
     EXPECT_TRUE(second.GetState().IsFitToWindow());
-    first.ChangeWindowLevel(-500, 1500);
-    EXPECT_EQ(second.GetState().GetWindowLevel().GetWidth(), 1500);
+    Command(command::FirstWindowLevelPreset + 1);
+    EXPECT_FALSE(first.GetState().GetWindowLevel() == ctWindow);
+    EXPECT_EQ(second.GetState().GetWindowLevel(), first.GetState().GetWindowLevel());
     EXPECT_EQ(mr.GetState().GetWindowLevel(), mrWindow);
 
     Command(command::LinkViewports, 1);
