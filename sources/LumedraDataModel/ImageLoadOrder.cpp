@@ -5,6 +5,7 @@
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraInfrastructure/Numbers.h"
 #include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMIndexSortingDicomTreeElement.h"
 #include "StudyDataModel/DMWorkList.h"
 
@@ -61,6 +62,7 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
         imagesBySeries[image->GetParent()].push_back(image);
 
     UniqueElements first;
+    UniqueElements middle; // whose windows all slices have that are stored without one
     UniqueElements others;
     std::unordered_set<const DMDicomTreeElement*> shownSeries;
     const auto addSorted = [&](const DMHangingProtocolMonitorViewPort& viewPort) {
@@ -71,6 +73,9 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
             Elements shown = found->second;
             Sort(shown, viewPort.mViewPortPresentationState.GetImageSortingData());
             first.Add(shown.front());
+            auto* const inMiddle = dynamic_cast<DMImage&>(*shown.front()).GetStackFromMiddle().front();
+            if (std::ranges::find(shown, inMiddle) != shown.end())
+                middle.Add(inMiddle);
             others.Add(shown);
             shownSeries.insert(displaySet->GetSeries());
         }
@@ -90,6 +95,7 @@ std::vector<DMDicomTreeElement*> GetImageLoadOrder(const DMWorkList& workList, c
             others.Add(found->second.back());
         }
 
+    first.Add(middle.Get());
     first.Add(others.Get());
     first.Add(images);
     return first.Get();

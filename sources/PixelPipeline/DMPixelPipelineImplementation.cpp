@@ -6,6 +6,7 @@
 #include "PixelPipeline/FrameRenderer.h"
 #include "Platform/Drawing.h"
 #include "Platform/TextCase.h"
+#include "StudyDataModel/DMFrameList.h"
 #include "StudyDataModel/DMImage.h"
 
 #include <algorithm>
@@ -122,13 +123,23 @@ DMWindowLevel DMPixelPipelineImplementation::ComputeDefaultWindow() const {
 
     if (const DMDicomLUT& table = stages.modalityLut; table.GetLargest() > table.GetSmallest())
         return {(table.GetSmallest() + table.GetLargest()) / 2.0, double(table.GetLargest() - table.GetSmallest())};
-    if (const DMWindowLevel* const window = image.GetSeriesWindow())
-        return *window;
-    const DMWindowLevel window = SpanValues(pixels.FindSamples());
-    if (window.GetWidth() <= 0) // all pixels are equal
-        return SpanValues(std::vector<char>(pixels.GetValueMask() + 1, true));
-    image.SetSeriesWindow(window);
-    return window;
+    return FindWindowOfStack();
+}
+
+// With a window of its own for each slice, scrolling would flicker. The first and the last one may show only air.
+DMWindowLevel DMPixelPipelineImplementation::FindWindowOfStack() const {
+    for (DMImage* const other : image.GetStackFromMiddle()) {
+        if (!other->IsLoaded() || !other->IsSameKindAs(image))
+            continue;
+        if (!other->GetWindowOfPixels()) {
+            const int middleFrame = static_cast<int>(other->GetFrameList()->GetFrameCount() / 2 + 1);
+            const DMPixelPipelineImplementation pipeline(*other, middleFrame);
+            other->SetWindowOfPixels(pipeline.SpanValues(pipeline.pixels.FindSamples()));
+        }
+        if (other->GetWindowOfPixels()->GetWidth() > 0) // else all its pixels are equal
+            return *other->GetWindowOfPixels();
+    }
+    return SpanValues(std::vector<char>(pixels.GetValueMask() + 1, true));
 }
 
 // From the lowest to the highest value of these samples, but for those that only fill up the edges of the picture.

@@ -33,6 +33,7 @@ private:
     void ReadColours(const std::string& interpretation);
     void ReadGrayStages(const std::string& interpretation);
     void ReadShutters();
+    DMWindowLevel FindWindowOfStack() const;
     DMWindowLevel SpanValues(const std::vector<char>& samples) const;
     const DMPixelLUT& GetTable(const DMWindowLevel& window, bool invert);
     std::vector<const DMShutter*> GetShownShutters(bool areShown) const;

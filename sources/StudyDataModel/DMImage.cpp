@@ -200,24 +200,35 @@ DMWindowLevel DMImage::ReadWindowLevel() const {
     return {centre, width};
 }
 
-void DMImage::SetSeriesWindow(const DMWindowLevel& window) {
-    seriesWindow = std::make_unique<DMWindowLevel>(window);
+void DMImage::SetWindowOfPixels(const DMWindowLevel& window) {
+    windowOfPixels = std::make_unique<DMWindowLevel>(window);
 }
 
-const DMWindowLevel* DMImage::GetSeriesWindow() const {
-    if (seriesWindow || !GetParent())
-        return seriesWindow.get();
+std::vector<DMImage*> DMImage::GetStackFromMiddle() {
+    const bool isRadiograph = IsXRayShadow() && !IsStackModality(GetText(tag::Modality));
+    if (!GetParent() || isRadiograph)
+        return {this};
+    std::vector<std::pair<int, DMImage*>> stack; // by number
+    for (const auto& sibling : GetParent()->GetChildren())
+        if (auto* const other = dynamic_cast<DMImage*>(sibling.get()))
+            stack.emplace_back(LeadingInteger(other->GetAttributeValue(tag::InstanceNumber).value_or("")), other);
+    std::ranges::stable_sort(stack, {}, &std::pair<int, DMImage*>::first);
+
+    std::vector<DMImage*> fromMiddle;
+    for (std::size_t i = 0; i < stack.size(); ++i) {
+        const std::size_t middle = stack.size() / 2, distance = (i + 1) / 2;
+        fromMiddle.push_back(stack[i % 2 == 0 ? middle + distance : middle - distance].second);
+    }
+    return fromMiddle;
+}
+
+bool DMImage::IsSameKindAs(const DMImage& other) const {
     const auto getBits = [](const DMImage& image) {
         std::uint16_t bits = 0;
         image.GetInstanceProperty(tag::BitsStored, bits, 0);
         return bits;
     };
-    for (const auto& sibling : GetParent()->GetChildren()) {
-        const auto* const image = dynamic_cast<const DMImage*>(sibling.get());
-        if (image && image->seriesWindow && getBits(*image) == getBits(*this)) // else it shows something else
-            return image->seriesWindow.get();
-    }
-    return nullptr;
+    return getBits(other) == getBits(*this) && other.IsColor() == IsColor() && other.IsXRayShadow() == IsXRayShadow();
 }
 
 DMFrameList* DMImage::GetFrameList() {

@@ -68,10 +68,13 @@ public:
             value = missing;
     }
 
-    // The window that the first one of them that was shown has given to the images of the series, since their data sets
-    // tell none; null as long as none was shown. With a window of its own for each, scrolling would flicker.
-    const DMWindowLevel* GetSeriesWindow() const;
-    void SetSeriesWindow(const DMWindowLevel& window);
+    // The images of the series that are seen one behind the other with this one: the one in the middle, then its
+    // neighbours, also those that are still to be loaded. A radiograph is alone.
+    std::vector<DMImage*> GetStackFromMiddle();
+    bool IsSameKindAs(const DMImage& other) const; // of picture; both have their data sets
+    // From the darkest to the brightest pixel; null until somebody has looked for them.
+    const DMWindowLevel* GetWindowOfPixels() const { return windowOfPixels.get(); }
+    void SetWindowOfPixels(const DMWindowLevel& window);
 
     DMPresentationState* GetPresentationState(); // made on first use
     void CreatePresentationState();              // anew, as the data set wants it
@@ -134,7 +137,7 @@ private:
     bool IsPixelSpacingAtDetector() const;
 
     std::unique_ptr<DMDataset> dataset;
-    std::unique_ptr<DMWindowLevel> seriesWindow; // of the image that has found it
+    std::unique_ptr<DMWindowLevel> windowOfPixels;
     std::unique_ptr<DMPresentationState> presentationState;
     std::shared_ptr<DMAnnotationsOverlay> annotationsOverlay; // shared with presentation states
     std::unique_ptr<DMFrameList> frameList;

@@ -163,19 +163,48 @@ TEST(DMPixelPipeline, LeavesPaddingOutOfTheDefaultWindow) {
     EXPECT_EQ(DMPixelPipeline(several.GetFrame()).ComputeDefaultWindow(), DMWindowLevel(400, 600));
 }
 
-TEST(DMPixelPipeline, FindsOneDefaultWindowForASeries) {
-    DMDicomTreeElement series(level::Series);
-    const auto findWindow = [&](const Words& samples, const Values& values = {}) {
+namespace {
+
+// Images of one series, in the order in which they came
+class Series {
+public:
+    explicit Series(const std::string& modality) { series.SetAttributeValue(tag::Modality, modality); }
+
+    DMWindowLevel FindWindow(int number, const Words& samples, Values values = {}) {
+        values.emplace_back(tag::InstanceNumber, std::to_string(number));
         auto image = std::make_unique<DMImage>();
         image->SetDataset(GrayImage(static_cast<int>(samples.size()), 1, samples, values));
         series.AddChild(std::move(image));
-        DMFrame frame(static_cast<DMImage*>(series.GetChildren().back().get()), 1);
-        return DMPixelPipeline(frame).ComputeDefaultWindow();
-    };
-    findWindow({0, 0}); // an empty slice tells nothing
-    EXPECT_EQ(findWindow({100, 200}), DMWindowLevel(150, 100));
-    EXPECT_EQ(findWindow({100, 900}), DMWindowLevel(150, 100));
-    EXPECT_EQ(findWindow({100, 900}, {{tag::WindowCenter, "40"}, {tag::WindowWidth, "80"}}), DMWindowLevel(40, 80));
-    EXPECT_EQ(findWindow({100, 900}, {{tag::BitsStored, "10"}, {tag::HighBit, "9"}}), DMWindowLevel(500, 800))
+        auto& added = dynamic_cast<DMImage&>(*series.GetChildren().back());
+        added.ValidateDataset();
+        return DMPixelPipeline(DMFrame(&added, 1)).ComputeDefaultWindow();
+    }
+
+private:
+    DMDicomTreeElement series{level::Series};
+};
+
+} // namespace
+
+TEST(DMPixelPipeline, SlicesShareTheWindowOfTheMiddleOne) {
+    Series slices("MR");
+    EXPECT_EQ(slices.FindWindow(1, {100, 110}), DMWindowLevel(105, 10)) << "which is all there is";
+    slices.FindWindow(5, {100, 900});
+    slices.FindWindow(3, {100, 200});
+    EXPECT_EQ(slices.FindWindow(2, {100, 110}), DMWindowLevel(150, 100));
+    EXPECT_EQ(slices.FindWindow(4, {0, 4000}), DMWindowLevel(150, 100));
+    EXPECT_EQ(slices.FindWindow(6, {0, 1}, {{tag::WindowCenter, "40"}, {tag::WindowWidth, "80"}}),
+              DMWindowLevel(40, 80));
+    EXPECT_EQ(slices.FindWindow(7, {100, 900}, {{tag::BitsStored, "10"}, {tag::HighBit, "9"}}), DMWindowLevel(500, 800))
         << "another kind of picture";
+
+    Series withEmptySlice("MR");
+    withEmptySlice.FindWindow(1, {100, 200});
+    EXPECT_EQ(withEmptySlice.FindWindow(2, {7, 7}), DMWindowLevel(150, 100));
+}
+
+TEST(DMPixelPipeline, EachRadiographHasItsOwnWindow) {
+    Series radiographs("CR");
+    EXPECT_EQ(radiographs.FindWindow(1, {200, 1200}), DMWindowLevel(700, 1000));
+    EXPECT_EQ(radiographs.FindWindow(2, {2200, 4000}), DMWindowLevel(3100, 1800));
 }

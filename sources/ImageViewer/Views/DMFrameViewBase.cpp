@@ -188,6 +188,8 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     else if (placeFromSlice != DMVector3d()) // the slice for this place may have come
         Follow({GetSliceNormal(*GetCurrentFrame()), 0});
     FollowList();
+    if (state.AwaitsWindowOf(GetDisplaySet()->GetImage(GetDisplaySet()->GetFrameCount() - 1)))
+        ReapplyState();
 }
 
 void DMFrameViewBase::OnDisplaySetsMerged() {

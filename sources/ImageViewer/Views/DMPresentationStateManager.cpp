@@ -79,6 +79,7 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
     const bool followsImages = isScrolled && ShowsWindowOfImage();
 
     frame = newFrame;
+    awaitedImage = nullptr;
     SetMediator(std::move(newMediator));
     startsAnew = false;
     DeleteOverlay(OverlayType::Position);
@@ -120,14 +121,21 @@ void DMPresentationStateManager::TakeOrientationOfImage() {
 
 bool DMPresentationStateManager::ShowsWindowOfImage() const {
     return frame.IsValid() && viewPort.GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow &&
-           GetWindowLevel() == frame.GetImagePresentationState()->GetWindowLevel();
+           GetWindowLevel() == (awaitedImage ? preliminaryWindow : frame.GetImagePresentationState()->GetWindowLevel());
 }
 
-const DMWindowLevel& DMPresentationStateManager::GetWindowOfImage() {
+DMWindowLevel DMPresentationStateManager::GetWindowOfImage() {
     DMPresentationState& image = *frame.GetImagePresentationState();
-    if (image.GetWindowLevel().GetWidth() == DMWindowLevel::NoStoredWindow)
-        image.SetWindowLevel(mediator->ComputeDefaultWindow(frame).value());
-    return image.GetWindowLevel();
+    if (image.GetWindowLevel().GetWidth() != DMWindowLevel::NoStoredWindow)
+        return image.GetWindowLevel();
+    const DMWindowLevel window = mediator->ComputeDefaultWindow(frame).value();
+    const DMImage* const middle = frame.GetImage()->GetStackFromMiddle().front();
+    awaitedImage = middle->IsLoaded() ? nullptr : middle;
+    if (awaitedImage)
+        preliminaryWindow = window;
+    else
+        image.SetWindowLevel(window);
+    return window;
 }
 
 bool DMPresentationStateManager::ValidateWindowLevel() {

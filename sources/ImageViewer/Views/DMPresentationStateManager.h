@@ -31,8 +31,10 @@ public:
     int GetMediatorNumber() const { return mediatorNumber; } // each mediator has another one
     // False when the window was impossible. Then it is logged, and the default window of the frame takes its place.
     bool ValidateWindowLevel();
-    bool ShowsWindowOfImage() const;         // which each slice of a stack has, until the user chooses one
-    const DMWindowLevel& GetWindowOfImage(); // the default one when it has none stored
+    bool ShowsWindowOfImage() const;  // which each slice of a stack has, until the user chooses one
+    DMWindowLevel GetWindowOfImage(); // the default one when it has none stored
+    // Whether this image has been missing so far to tell the default window.
+    bool AwaitsWindowOf(const DMImage* image) const { return awaitedImage && awaitedImage == image; }
 
     void SetViewPortSize(SIZE size) override;
     void Fit(); // the whole image into the viewport, from now on
@@ -66,6 +68,8 @@ private:
     DMFrame frame;
     std::unique_ptr<DMPipelineMediator> mediator = std::make_unique<DMPipelineMediator>(frame);
     int mediatorNumber = 0;
+    const DMImage* awaitedImage = nullptr;                       // may have gone meanwhile
+    DMWindowLevel preliminaryWindow{0, DMWindowLevel::NoWindow}; // until it comes
     DMViewPortPresentationState viewPort;                // as it was assigned
     std::optional<DMViewPortPresentationState> restored; // for the next frame
     bool startsAnew = true;                              // the next frame does not follow the one before

@@ -287,3 +287,31 @@ TEST(CheckOrthoOrientation, TellsWhetherThePatientLiesAsHipsAreMeasured) {
     }
     EXPECT_THROW(view.CheckOrthoOrientation(command::MeasureLength), DMException);
 }
+
+TEST_F(DMFrameViewBaseTest, SlicesWithoutAWindowLookTheSameInWhateverOrderTheyArrive) {
+    const auto withoutWindow = [](const samples::ImageMaker& make) {
+        return [make] {
+            auto dataset = make();
+            dataset->findAndDeleteElement(DCM_WindowCenter);
+            dataset->findAndDeleteElement(DCM_WindowWidth);
+            return dataset;
+        };
+    };
+    samples::Images slices = CtSlices(5);
+    std::ranges::transform(slices, slices.begin(), withoutWindow);
+    const auto images = station.AddImages(slices);
+    station.Hang();
+    DMFrameView& view = station.GetView();
+    station.Receive(*images.at(0));
+    station.Receive(*images.at(1));
+    const DMWindowLevel preliminary = view.GetState().GetWindowLevel();
+    station.Receive(*images.at(2));
+    const DMWindowLevel window = view.GetState().GetWindowLevel();
+    EXPECT_FALSE(window == preliminary);
+    EXPECT_EQ(window, *images.at(2)->GetWindowOfPixels());
+    view.StepBy(1);
+    EXPECT_EQ(view.GetState().GetWindowLevel(), window);
+    station.ReceiveAll();
+    view.StepBy(2);
+    EXPECT_EQ(view.GetState().GetWindowLevel(), window);
+}
