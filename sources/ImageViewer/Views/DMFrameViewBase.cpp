@@ -93,6 +93,11 @@ void DMFrameViewBase::SetViewPort(std::size_t monitor, std::size_t position) {
         GetFrameList().SetSortMethod(sorting);
 }
 
+void DMFrameViewBase::BeginAs(const DMFrameViewBase& whole) {
+    viewPort = whole.viewPort;
+    state.Assign(whole.state);
+}
+
 // A viewport for localizers hides annotations. A stack that is read there has them.
 void DMFrameViewBase::BeginAsProtocolSays() {
     state.Assign(viewPort.mViewPortPresentationState);

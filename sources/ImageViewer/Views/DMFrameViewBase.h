@@ -108,6 +108,9 @@ public:
     bool HasTabCommand() const override { return true; } // it goes to the next viewport
 
 protected:
+    // For a view that is a part of another one.
+    void BeginAs(const DMFrameViewBase& whole);
+
     void OnInitialUpdate() override;
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
     void OnActivateView(bool activate, platform::View* activated, platform::View* deactivated) override;

@@ -65,6 +65,7 @@ public:
             GetState().DeleteOverlay(OverlayType::Dicom);
     }
 
+    using DMFrameView::BeginAs;
     using DMFrameView::ReapplyState;
 
 private:
@@ -116,7 +117,7 @@ void DMViewportCompositeView::SetViewPort(std::size_t monitor, std::size_t posit
     matrix = GetViewPort().tileMatrix;
     for (int index = 0; index < matrix.GetRows() * matrix.GetColumns(); ++index) {
         tiles.push_back(new Tile({GetDocument(), GetParentFrame()}, *this));
-        tiles.back()->GetState().Assign(GetState());
+        tiles.back()->BeginAs(*this);
         tiles.back()->hide();
     }
 }

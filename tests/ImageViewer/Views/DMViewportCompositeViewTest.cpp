@@ -96,6 +96,21 @@ TEST_F(DMViewportCompositeViewTest, SlicesLookAlike) {
     EXPECT_FALSE(GetTile(3).GetState().IsInverted());
 }
 
+TEST_F(DMViewportCompositeViewTest, ResetGoesBackToWhatTheProtocolSays) {
+    station.AddImages(CtSlices(6));
+    DMHangingProtocolMonitorViewPort viewPort;
+    viewPort.tileMatrix = {2, 2};
+    viewPort.mViewPortPresentationState.SetInverted(true);
+    station.Hang({{{true, 1, 1, true, {viewPort}}}, "Tiles"});
+    station.ReceiveAll();
+    ASSERT_TRUE(GetTile(1).GetState().IsInverted());
+    station.window->SetActiveView(&GetTile(1));
+    Command(command::Invert);
+    Command(command::ResetView);
+    for (const int index : {0, 1, 2, 3})
+        EXPECT_TRUE(GetTile(index).GetState().IsInverted()) << index;
+}
+
 TEST_F(DMViewportCompositeViewTest, RadiographsKeepTheirOwnLook) {
     Show(Join(samples::CrThorax({.matrix = 64}), samples::CrThorax({.number = 2, .date = "20200101", .matrix = 64})),
          {1, 2});
