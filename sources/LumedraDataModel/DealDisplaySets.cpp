@@ -15,7 +15,7 @@
 //    grid, get one each, in turn. Those that differ, in their window for example, show the same.
 // 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
 //    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
-//    grid each study has the right breast on the left.
+//    grid each study has the right breast on the left. Earlier mammograms get what room the newest study leaves.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other, and
 //    no stack where its study has one in the plane that is asked for. Viewports that choose stacks by more than their
@@ -144,7 +144,10 @@ private:
     Share& GetShare(const ViewPort& viewPort);
     Choices FindChoices(const ViewPort& viewPort) const;
     Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
-    void PutMainImagesFirst(Choices& choices) const;
+    enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
+    void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
+    std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
+    std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
     void LineUpBreasts(Choices& choices) const;
     bool IsInVain(const DMDisplaySet& displaySet) const;
     bool IsOfNewestStudy(const DMDisplaySet& displaySet) const {
@@ -199,8 +202,14 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
                std::ranges::any_of(sets, [=](const auto* set) { return set->GetSeries() == other->GetSeries(); });
     });
     std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
+    const Choices all = choices;
     PutMainImagesFirst(choices);
     LineUpBreasts(choices);
+    if (choices.size() > CountPlaces(viewPort)) { // nothing of the newest study is left out for an earlier one
+        choices = all;
+        PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
+        LineUpBreasts(choices);
+    }
     if (std::ranges::none_of(choices, [this](const Choice& choice) {
             return choice.images.displaySet && IsOfNewestStudy(*choice.images.displaySet);
         }))
@@ -227,16 +236,33 @@ Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) co
     return choices;
 }
 
-void Dealer::PutMainImagesFirst(Choices& choices) const {
+std::size_t Dealer::CountPlaces(const ViewPort& viewPort) const {
+    std::ptrdiff_t count = 0;
+    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors())
+        if (monitor.mbEnabled)
+            count += std::ranges::count_if(monitor.GetViewPorts(),
+                                           [&](const auto& other) { return other.IsLike(viewPort); });
+    return static_cast<std::size_t>(count);
+}
+
+void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
     std::ranges::stable_partition(
         choices, [](const Choice& choice) { return !IsAuxiliary(*choice.images.displaySet->GetSeries()); });
-    const auto findPlace = [this](const Choice& choice) {
-        return choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
+    const auto getRank = [&](const Choice& choice, bool isStandard) {
+        const DMDisplaySet& displaySet = *choice.images.displaySet;
+        const bool isPreferred = order == MammogramOrder::NewestStudyFirst && IsOfNewestStudy(displaySet) &&
+                                 IsMammogram(*displaySet.GetSeries());
+        return (isPreferred ? 0 : 2) + (isStandard ? 0 : 1);
     };
     std::ranges::stable_sort(choices, [&](const Choice& a, const Choice& b) {
-        const auto place = findPlace(a), other = findPlace(b);
-        return place && (!other || *place < *other);
+        const auto place = FindPlace(a), other = FindPlace(b);
+        const int rank = getRank(a, place.has_value()), otherRank = getRank(b, other.has_value());
+        return rank != otherRank ? rank < otherRank : place && *place < *other;
     });
+}
+
+std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice) const {
+    return choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
 }
 
 // A view that only one of the breasts has leaves the place beside it empty, or the others would change sides.
@@ -246,10 +272,12 @@ void Dealer::LineUpBreasts(Choices& choices) const {
     Choices linedUp;
     std::optional<StandardMammograms::Place> right; // that waits for the left one
     for (const auto& choice : choices) {
-        const auto place = choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
+        const auto place = FindPlace(choice);
         const bool isLeft = place && place->view.side == "L";
         const bool isPair = isLeft && right && right->study == place->study && right->view.view == place->view.view;
         if (right && !isPair)
+            linedUp.emplace_back();
+        if (place && !isPair && linedUp.size() % 2 == 1) // behind a magnification, say
             linedUp.emplace_back();
         if (isLeft && !isPair)
             linedUp.emplace_back();
