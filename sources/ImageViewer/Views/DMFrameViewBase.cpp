@@ -602,7 +602,8 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     case hint::FramesChanged:
         return OnFramesChanged(GetPayload<DMFrameVectorHint>(payload).frames);
     case hint::ImagesReady:
-        return NoteSeen();
+        NoteSeen();
+        [[fallthrough]]; // only now is it known which images nobody sees
     case hint::PresentationOutdated:
         UpdateSeriesStatus();
         return UpdateTexts();

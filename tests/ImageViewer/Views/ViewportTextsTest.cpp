@@ -93,10 +93,14 @@ TEST(ViewportTexts, TellStudiesOfOneDayApartByTheirTimes) {
 TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     ViewingStation station;
     station.Show(samples::Mammography({.matrix = 32}), 1, 2);
-    station.document.SetImagesShown(true);
-    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    for (int index = 0; index < 2; ++index)
-        EXPECT_THAT(GetTexts(station.GetView(index)), Contains("Images not shown: 2"));
+    for (const char* const protocol : {"first", "another one"}) {
+        station.document.SetImagesShown(false);
+        station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+        station.document.SetImagesShown(true);
+        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+        for (int index = 0; index < 2; ++index)
+            EXPECT_THAT(GetTexts(station.GetView(index)), Contains("Images not shown: 2")) << protocol;
+    }
     station.GetView(1).StepBySeries(1);
     EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Images not shown: 1")) << "in every viewport";
     station.GetView(1).StepBySeries(1);
