@@ -14,7 +14,7 @@ std::array<POINT, 4> OrderLines(const std::array<POINT, 4>& points) {
 
 DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, bool selectable)
     : DMLongitudinalAxisAnnotation(OrderLines(points), {}, selectable) {
-    endPointPlaced = false;
+    placed = {.firstLine = true, .secondLine = true};
     DMLongitudinalAxisAnnotation::Reshape();
 }
 
@@ -25,12 +25,10 @@ DMLongitudinalAxisAnnotation::DMLongitudinalAxisAnnotation(const std::array<POIN
       secondLine(points[2], points[3], selectable),
       axis(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]), endPoint, true) {
     SetAdjustmentPoints({points[0], points[1], points[2], points[3], endPoint});
-    endPointPlaced = IsFitted() && endPoint != Midpoint(axis.GetAdjustmentPoint(0), axis.GetAdjustmentPoint(1));
-}
-
-bool DMLongitudinalAxisAnnotation::IsFitted() const {
     constexpr int rounding = 1;
-    return !IsNearPoint(GetAdjustmentPoint(4), axis.GetAdjustmentPoint(0), rounding);
+    const POINT first = axis.GetAdjustmentPoint(0), second = axis.GetAdjustmentPoint(1);
+    const bool isFitted = !IsNearPoint(endPoint, first, rounding);
+    placed = {isFitted, isFitted, isFitted && endPoint != Midpoint(first, second)};
 }
 
 std::unique_ptr<DMAnnotation> DMLongitudinalAxisAnnotation::ReadRecord(const AnnotationRecord& record) {
@@ -48,15 +46,15 @@ bool DMLongitudinalAxisAnnotation::HitTest(POINT point, int tolerance) const {
 }
 
 void DMLongitudinalAxisAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
-    endPointPlaced |= index == 4;
+    (index < 2 ? placed.firstLine : index < 4 ? placed.secondLine : placed.endPoint) = true;
     DMAnnotation::PlaceAdjustmentPoint(index, position);
 }
 
 std::function<void()> DMLongitudinalAxisAnnotation::KeepShape() {
-    return [this, restore = DMAnnotation::KeepShape(), wasPlaced = endPointPlaced] {
-        endPointPlaced = true; // where it was
+    return [this, restore = DMAnnotation::KeepShape(), formerly = placed] {
+        placed.endPoint = true; // where it was
         restore();
-        endPointPlaced = wasPlaced;
+        placed = formerly;
     };
 }
 
@@ -77,7 +75,7 @@ void DMLongitudinalAxisAnnotation::Reshape() {
     secondLine.SetPoints(points[2], points[3]);
     const POINT first = Midpoint(points[0], points[1]);
     const POINT second = Midpoint(points[2], points[3]);
-    if (!endPointPlaced)
-        SetAdjustmentPoint(4, Midpoint(first, second));
+    if (!placed.endPoint)
+        SetAdjustmentPoint(4, IsFitted() ? Midpoint(first, second) : first);
     axis.SetPoints(first, second, GetAdjustmentPoint(4));
 }

@@ -12,8 +12,9 @@ public:
     DMLongitudinalAxisAnnotation(const std::array<POINT, 4>& points, POINT endPoint, bool selectable);
     static std::unique_ptr<DMAnnotation> ReadRecord(const AnnotationRecord& record);
 
-    // False as long as the end point is in the middle of the first line: nobody has moved anything to the bone yet.
-    bool IsFitted() const;
+    // Whether both lines, or the end point, have been moved to the bone. Until then the end point is in the middle of
+    // the first line.
+    bool IsFitted() const { return placed.endPoint || (placed.firstLine && placed.secondLine); }
 
     const DMLineAnnotation& GetFirstLine() const { return firstLine; }
     const DMLineAnnotation& GetSecondLine() const { return secondLine; }
@@ -33,5 +34,9 @@ private:
     DMLineAnnotation firstLine;
     DMLineAnnotation secondLine;
     DMParallelAnnotation axis;
-    bool endPointPlaced;
+    struct Placed { // by the user
+        bool firstLine = false;
+        bool secondLine = false;
+        bool endPoint = false;
+    } placed;
 };

@@ -109,7 +109,8 @@ void DMTotalHipMeasurementAnnotation::MeasureSide(Side& side) {
     side.d1.SetPoints(footOn(reference.GetFirstLineStart(), reference.GetFirstLineEnd()), centre);
 
     const DMVector2d pixel = calibration.GetPixelSize();
-    const DMVector2d along = calibration.Measure(axis.GetFirstLineStart(), axis.GetFirstLineEnd());
+    constexpr double length = 1000; // of a line whose direction is not lost when its ends are rounded
+    const DMVector2d along = GetDirection(side).value_or(DMVector2d(0, 1)).Scaled(length);
     const DMVector2d across(-along.y / pixel.x, along.x / pixel.y);
     side.d2.SetPoints(centre, (DMVector2d(centre) + across).Round(), side.d2.GetAdjustmentPoint(0));
 }
@@ -152,6 +153,15 @@ std::optional<DMVector2d> DMTotalHipMeasurementAnnotation::GetDownwards() const 
     return isUpwards ? down.Scaled(-1) : down;
 }
 
+std::optional<DMVector2d> DMTotalHipMeasurementAnnotation::GetDirection(const Side& side) const {
+    if (!side.axis.IsFitted())
+        return GetDownwards();
+    const auto& points = side.axis.GetAdjustmentPoints();
+    DMVector2d along = GetCalibration().Measure(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]));
+    along.Normalize();
+    return along.Length() == 0 ? std::nullopt : std::optional(along);
+}
+
 std::optional<double> DMTotalHipMeasurementAnnotation::GetOffset(const Side& side) {
     return side.axis.IsFitted() ? std::optional(side.offset.GetLength()) : std::nullopt;
 }
@@ -164,14 +174,11 @@ std::optional<double> DMTotalHipMeasurementAnnotation::GetCentreHeight(const Sid
 }
 
 std::optional<double> DMTotalHipMeasurementAnnotation::GetLegLength(const Side& side) const {
-    const auto& points = side.axis.GetAdjustmentPoints();
-    DMVector2d along = GetCalibration().Measure(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]));
-    const auto down = GetDownwards();
-    if (!down || along.Dot(*down) == 0)
+    const auto down = GetDownwards(), along = GetDirection(side);
+    if (!down || !along || along->Dot(*down) == 0)
         return std::nullopt;
-    along.Normalize();
-    const double length = along.Dot(GetCalibration().Measure(side.centre.GetCentre(), side.d2.GetAdjustmentPoint(0)));
-    return along.Dot(*down) < 0 ? -length : length;
+    const double length = along->Dot(GetCalibration().Measure(side.centre.GetCentre(), side.d2.GetAdjustmentPoint(0)));
+    return along->Dot(*down) < 0 ? -length : length;
 }
 
 std::optional<double> DMTotalHipMeasurementAnnotation::GetCentreHeightDifference() const {

@@ -63,6 +63,8 @@ private:
     const Part* GetNamedHitPart() const;
     void MeasureSide(Side& side);
     std::optional<DMVector2d> GetDownwards() const; // at right angles to the horizontal line, towards the femurs
+    // Of a femur, with the length 1. As long as its axis is not fitted, it counts as upright.
+    std::optional<DMVector2d> GetDirection(const Side& side) const;
     static std::optional<double> GetOffset(const Side& side);
     std::optional<double> GetCentreHeight(const Side& side) const;
     std::optional<double> GetLegLength(const Side& side) const;

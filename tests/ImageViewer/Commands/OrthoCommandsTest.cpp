@@ -259,9 +259,12 @@ TEST_F(OrthoCommandsTest, ADragMovesTheTemplateAndNotTheHipsBelowItAndCanBeUndon
     CCommandHistory::Instance().Undo();
     EXPECT_EQ(View().GetTotalHipMeasurement()->GetAdjustmentPoints(), hips);
 
-    constexpr int endOfLineAcross = 11;
-    const POINT end = hips.at(endOfLineAcross);
-    drag(end, {end.x - 20, end.y + 5});
+    constexpr std::size_t endsOfLinesAcross[] = {11, 13};
+    for (const std::size_t index : endsOfLinesAcross) {
+        EXPECT_FALSE(View().GetTotalHipMeasurement()->GetRightOffset()) << "both lines have to be fitted";
+        const POINT end = hips.at(index);
+        drag(end, {end.x - 20, end.y + 5});
+    }
     EXPECT_TRUE(View().GetTotalHipMeasurement()->GetRightOffset());
     CCommandHistory::Instance().Undo();
     EXPECT_FALSE(View().GetTotalHipMeasurement()->GetRightOffset()) << "the femur is not fitted again";

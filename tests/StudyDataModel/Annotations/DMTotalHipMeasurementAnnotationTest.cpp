@@ -66,8 +66,12 @@ TEST(DMTotalHipMeasurementAnnotation, TheOffsetIsTheDistanceToTheAxisThatTheUser
     const auto unfitted = restore(hip);
     EXPECT_EQ(dynamic_cast<DMTotalHipMeasurementAnnotation&>(*unfitted).GetRightOffset(), std::nullopt);
 
-    for (const auto& [index, place] : std::initializer_list<std::pair<int, POINT>>{
-             {10, {120, 450}}, {11, {160, 450}}, {12, {120, 575}}, {13, {160, 575}}})
+    for (const auto& [index, place] : std::initializer_list<std::pair<int, POINT>>{{12, {120, 575}}, {13, {160, 575}}})
+        hip.PlaceAdjustmentPoint(index, place);
+    EXPECT_EQ(hip.GetRightOffset(), std::nullopt) << "the other line is still beside the shaft";
+    EXPECT_DOUBLE_EQ(hip.GetRightLegLength().value(), 210 * 0.5);
+    EXPECT_NEAR(hip.GetRightSide().d2.GetLengthMeasurement().GetLength(), 210 * 0.5, 0.01);
+    for (const auto& [index, place] : std::initializer_list<std::pair<int, POINT>>{{10, {120, 450}}, {11, {160, 450}}})
         hip.PlaceAdjustmentPoint(index, place);
     EXPECT_DOUBLE_EQ(hip.GetRightOffset().value(), 60 * 0.5);
     EXPECT_EQ(hip.GetLeftOffset(), std::nullopt) << "that one is not fitted yet";
