@@ -14,6 +14,7 @@ namespace platform {
 namespace {
 
 constexpr int digitsOfYear = 4;
+constexpr int firstYear = 1800; // earlier ones are day and month: 20101210 is not the 20th of October 1210
 const QString yearFirst = "yMd";
 
 // "dMy" for "dd-MM-yyyy"
@@ -44,7 +45,7 @@ QDate ToDate(const QStringList& numbers, const QString& order) {
             return {};
         parts[order[index]] = numbers[index].toInt();
     }
-    return {parts['y'], parts['M'], parts['d']};
+    return parts['y'] < firstYear ? QDate() : QDate(parts['y'], parts['M'], parts['d']);
 }
 
 } // namespace

@@ -49,3 +49,9 @@ TEST(DateEdit, IsCorrectedInTheMiddleAndByArrows) {
     QTest::keyClick(&edit, Qt::Key_Up);
     EXPECT_EQ(edit.text().toStdString(), "07-03-2015");
 }
+
+TEST(DateEdit, DigitsAloneAreNoDateOfTheMiddleAges) {
+    DateEdit edit("dd-MM-yyyy");
+    QTest::keyClicks(&edit, "20101210");
+    EXPECT_EQ(edit.GetDate(), QDate(2010, 12, 10));
+}

@@ -101,9 +101,11 @@ void DMPACSProfileEditDialog::ShowFolders() {
     FillCombo(folderList, GetEntries(folders), chosen);
 }
 
+// Where the archive of the profile has gone, the user has to say which one takes its place.
 void DMPACSProfileEditDialog::ShowLocations(const DMArchiveLocation* chosen) {
     const DMArchiveLocationList& locations = document.GetArchiveLocations();
-    FillCombo(locationList, GetEntries(locations), std::max(FindIndex(locations, chosen), 0));
+    const int proposed = profile.GetMissingLocationName().empty() ? 0 : -1;
+    FillCombo(locationList, GetEntries(locations), std::max(FindIndex(locations, chosen), proposed));
     EnableQueryOptions();
 }
 
@@ -149,8 +151,11 @@ void DMPACSProfileEditDialog::EnableQueryOptions() {
 void DMPACSProfileEditDialog::OnOK() {
     if (!ReadControls() || !Accept(nameEdit, CheckName(name, otherNames)))
         return;
-    if (!GetLocation())
+    if (document.GetArchiveLocations().GetCount() == 0)
         return (void)Refuse(locationButton, "There is no archive location yet. Make one here.");
+    if (!GetLocation())
+        return (void)Refuse(locationList, "The archive location \"" + profile.GetMissingLocationName() +
+                                              "\" no longer exists. Please choose another one.");
     if (const auto index = GetChosen(folderList)) {
         DMPACSProfileFolder* const folder = document.GetPACSProfileFolders()[*index];
         if (folder->IsReadOnly() && Control(folderList)->isEnabled())

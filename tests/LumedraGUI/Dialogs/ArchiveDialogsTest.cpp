@@ -257,6 +257,25 @@ TEST_F(ArchiveDialogsTest, RenamedThingsKeepTheirProfiles) {
     EXPECT_EQ(GetProfile("Local Today").GetParentFolder()->GetName(), "Renamed");
 }
 
+TEST_F(ArchiveDialogsTest, AProfileWithoutItsArchiveGetsAnotherOnlyFromTheUser) {
+    DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileByName("Local Today");
+    profile.SetArchiveLocation(nullptr);
+    profile.SetMissingLocationName("Hospital");
+    const test::ScriptedDialogs user({
+        PressWith("Local Today", editButton),
+        [](const Dialog& edited) {
+            Click(edited, platform::IDOK);
+            EXPECT_THAT(test::GetFieldNote(edited), HasSubstr("\"Hospital\" no longer exists"));
+            Enter(edited, 5631, "Local");
+            Click(edited, platform::IDOK);
+        },
+        Press(platform::IDOK),
+    });
+    EditPacsProfiles(*document, nullptr);
+    ASSERT_TRUE(GetProfile("Local Today").GetArchiveLocation());
+    EXPECT_EQ(GetProfile("Local Today").GetArchiveLocation()->GetName(), "Local");
+}
+
 TEST_F(ArchiveDialogsTest, TheWorkstationListensWhereItShould) {
     QTcpServer other;
     ASSERT_TRUE(other.listen());
