@@ -167,7 +167,7 @@ void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {
         document.OnQueryFailed(operation);
     Report(operation, document.GetDisplaySets());
     if (operation.GetOperationType() == OperationType::Delete) // the work list still has what has gone
-        QueryPACSProfile(document, *document.GetPACSProfileManager().GetSelectedProfile());
+        ShowChangedArchive(document);
 }
 
 // The last one of several operations does it.

@@ -9,6 +9,32 @@
 #include "Platform/Messages.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
+#include "StudyDataModel/DMWorkList.h"
+
+namespace {
+
+// Has the profile select something else for a while.
+class OtherSelection {
+public:
+    OtherSelection(DMPACSProfile& profile, const DMSelectionFilter& other)
+        : profile(profile), own(profile.GetSelectionFilter()) {
+        profile.SetSelectionFilter(other);
+    }
+    ~OtherSelection() { profile.SetSelectionFilter(own); }
+
+private:
+    DMPACSProfile& profile;
+    const DMSelectionFilter own;
+};
+
+DMSelectionFilter SelectAgain(const DMWorkList& workList) {
+    std::vector<DMDicomAttribute> keys;
+    for (const auto* const study : workList.GetSelectedStudies())
+        keys.emplace_back(tag::StudyInstanceUID, study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+    return DMSelectionFilter(SelectionType::MatchingStudies, keys);
+}
+
+} // namespace
 
 bool HasArchiveToAsk(const DMPACSProfile& profile) {
     if (profile.GetArchiveLocation())
@@ -29,6 +55,12 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     document.ActivatePACSProfile(&profile);
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
+}
+
+void ShowChangedArchive(DMLumedraDoc& document) {
+    DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    const OtherSelection forThisQuery(profile, SelectAgain(document.GetWorkList()));
+    QueryPACSProfile(document, profile);
 }
 
 void RefreshWorkList(DMLumedraDoc& document) {

@@ -10,5 +10,9 @@ bool HasArchiveToAsk(const DMPACSProfile& profile);
 // the profile finds. Nothing ends when the profile has no archive to ask.
 void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
 
+// After a change in the archive, with the selected profile. Those of the selected studies that are still there stay
+// selected, and no others: the next order would be about them.
+void ShowChangedArchive(DMLumedraDoc& document);
+
 // The selected profile asks again. The user says what to look for where the profile leaves it to him.
 void RefreshWorkList(DMLumedraDoc& document);

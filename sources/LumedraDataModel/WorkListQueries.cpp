@@ -175,8 +175,9 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     ShowLoadedElements(elementLevel);
     TraceWorkListLoading(elementLevel, "Handling loaded worklist data done.\n");
 
-    if (!element.IsSelected() && !element.GetChildren().empty())
-        return; // the user has changed his mind meanwhile
+    const bool isNothingChosen = !element.IsSelected() && !element.GetChildren().empty();
+    if (isNothingChosen && !IsSearchByNumber())
+        return; // by a user who has changed his mind meanwhile, or since the former choice has gone
     if (!GetCurrentWorkList().HasSelectedImages())
         platform::ShowMessageBox(platform::LoadString(text::NothingFound));
     else if (showsImagesAfterQuery && IsPatientUncertain())
@@ -185,10 +186,14 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
         platform::RunApplicationCommand(command::ViewImages);
 }
 
+bool WorkListQueries::IsSearchByNumber() const {
+    auto& profiles = settings.profileManager;
+    return profiles.GetSelectedProfile() == profiles.GetDefaultProfile();
+}
+
 // The beginning of a number may be that of others, too.
 bool WorkListQueries::IsPatientUncertain() const {
-    auto& profiles = settings.profileManager;
-    return profiles.GetSelectedProfile() == profiles.GetDefaultProfile() && workList.GetPatients().size() > 1;
+    return IsSearchByNumber() && workList.GetPatients().size() > 1;
 }
 
 // The views show again what is selected, and what has come before the failure.

@@ -46,6 +46,7 @@ public:
 
 private:
     bool IsWorkListBeingFilled() const;
+    bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
     void TraceWorkListLoading(int level, const std::string& step);

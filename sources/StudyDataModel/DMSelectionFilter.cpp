@@ -48,6 +48,7 @@ void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select)
     if (element.GetLevel() == level::WorkList && type != SelectionType::Element) {
         if (element.GetChildren().empty())
             return;
+        element.SetSelected(false, false, true); // until a patient is
         selected = ChoosePatient(dynamic_cast<const DMWorkList&>(element));
     }
     const bool choosesStudies = type != SelectionType::Element && type != SelectionType::Patient;

@@ -1,5 +1,6 @@
 #include "StudyDataModel/DMWorkList.h"
 
+#include "DicomDataModel/Person.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMSortedDicomTreeElementVector.h"
@@ -23,10 +24,8 @@ std::string ValueOf(const DMDicomTreeElement& element, std::uint32_t tag, Relati
     return element.GetAttributeValue(tag, relatives).value_or("");
 }
 
-// Several people may have got one patient ID.
-std::string Identify(const DMDicomTreeElement& patient) {
-    return ValueOf(patient, tag::PatientID) + '\n' + ValueOf(patient, tag::PatientName) + '\n' +
-           ValueOf(patient, tag::PatientBirthDate);
+std::string StoredValueOf(const DMDicomTreeElement& element, std::uint32_t tag) {
+    return element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
 }
 
 } // namespace
@@ -191,19 +190,41 @@ DMDicomTreeElement* DMWorkList::GetPatientInDirection(PatientDirection direction
 void DMWorkList::SetSelectedPatientId(const DMDicomTreeElement& patient) {
     if (patient.GetLevel() != level::Patient)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Passed tree element is not a patient.\n");
-    selectedPatientId = Identify(patient);
+    remembered = {.patientId = StoredValueOf(patient, tag::PatientID),
+                  .name = StoredValueOf(patient, tag::PatientName),
+                  .birthDate = StoredValueOf(patient, tag::PatientBirthDate)};
+    for (const auto* const study : patient.GetSelectedChildren())
+        remembered.studies.insert(StoredValueOf(*study, tag::StudyInstanceUID));
 }
 
 DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {
-    const auto id = selectedPatientId.substr(0, selectedPatientId.find('\n'));
-    if (id.empty()) // which several patients may have
+    if (auto* const patient = FindSelectedPerson())
+        return patient;
+    const auto hasSelectedStudy = [this](const auto* patient) {
+        return std::ranges::any_of(patient->GetChildren(), [this](const auto& study) {
+            return remembered.studies.contains(StoredValueOf(*study, tag::StudyInstanceUID));
+        });
+    };
+    const auto patients = GetPatients();
+    const auto found = std::ranges::find_if(patients, hasSelectedStudy); // his ID or name has been corrected
+    return found == patients.end() ? nullptr : *found;
+}
+
+// Several people may have got one patient ID, or none.
+DMDicomTreeElement* DMWorkList::FindSelectedPerson() const {
+    if (remembered.patientId.empty())
         return nullptr;
     auto patients = GetPatients();
-    const auto found = std::ranges::find(patients, selectedPatientId, [](const auto* p) { return Identify(*p); });
-    if (found != patients.end())
-        return *found;
-    std::erase_if(patients, [&](const auto* patient) { return ValueOf(*patient, tag::PatientID) != id; });
-    return patients.size() == 1 ? patients.front() : nullptr; // his name may have been corrected
+    std::erase_if(patients,
+                  [this](const auto* p) { return StoredValueOf(*p, tag::PatientID) != remembered.patientId; });
+    if (remembered.name.empty()) // only the ID is known
+        return patients.size() == 1 ? patients.front() : nullptr;
+    const Person person(remembered.patientId, remembered.name, remembered.birthDate);
+    const auto found = std::ranges::find_if(patients, [&](const auto* patient) {
+        return person.IsSameAs({remembered.patientId, StoredValueOf(*patient, tag::PatientName),
+                                StoredValueOf(*patient, tag::PatientBirthDate)});
+    });
+    return found == patients.end() ? nullptr : *found;
 }
 
 void DMWorkList::ClearQueriedStudyUids() {

@@ -5,6 +5,7 @@
 #include "StudyDataModel/SearchGaps.h"
 
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -54,7 +55,7 @@ public:
     // Previous and next go round in a circle.
     DMDicomTreeElement* GetPatientInDirection(PatientDirection direction) const;
 
-    // The patient whom a later query finds again by the patient ID.
+    // The patient whom a later query finds again, also when his ID or name was corrected: by his selected studies.
     void SetSelectedPatientId(const DMDicomTreeElement& patient);
     DMDicomTreeElement* FindSelectedPatient() const; // null when there is none
 
@@ -68,6 +69,7 @@ public:
 
 private:
     void BeforeRemoval(const DMDicomTreeElement& ancestor) override;
+    DMDicomTreeElement* FindSelectedPerson() const;
 
     RemovalHandler removalHandler;
     std::vector<std::string> queriedStudyUids;
@@ -75,5 +77,8 @@ private:
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;
     std::vector<DMDicomTreeElement*> patientOrder;
-    std::string selectedPatientId;
+    struct {
+        std::string patientId, name, birthDate; // as stored
+        std::set<std::string> studies;
+    } remembered;
 };

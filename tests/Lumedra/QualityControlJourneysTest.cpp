@@ -139,6 +139,30 @@ TEST_F(QualityControlJourneys, AMisspeltNameIsCorrected) {
     EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName}), ElementsAre("A1 Hansen^Anne", "B1 Berg^Bo"));
 }
 
+TEST_F(QualityControlJourneys, TheNextOrderIsNeverAboutSomebodyElse) {
+    const auto getSelected = [&] {
+        const auto isFilled = [&] {
+            return document->IsIdle() && window->centralWidget()->findChild<CReportCtrl*>()->GetRowCount() > 0;
+        };
+        EXPECT_TRUE(QTest::qWaitFor(isFilled));
+        QApplication::processEvents(); // the lists may choose somebody
+        EXPECT_TRUE(QTest::qWaitFor(isFilled));
+        std::vector<std::string> patients;
+        for (const auto* const study : document->GetWorkList().GetSelectedStudies())
+            patients.push_back(study->GetAttributeValue(tag::PatientID, Relatives::Ancestors).value_or(""));
+        return patients;
+    };
+    Work([&] {
+        Choose("Hansen, Anna");
+        Order(command::EditPatient, {Enter(newPatientId, "A2", nextButton), Click(writeButton), WaitForEnd});
+        EXPECT_THAT(getSelected(), ElementsAre("A2"));
+        Execute(command::StudyHistoryLayout);
+        Order(command::DeleteStudy, {Click(IDOK), WaitForEnd});
+        EXPECT_THAT(getSelected(), IsEmpty());
+        EXPECT_FALSE(GetCommandState(*window, command::DeleteStudy).enabled);
+    });
+}
+
 TEST_F(QualityControlJourneys, OneSeriesIsMovedToAnotherPatient) {
     const Step findBo = [](platform::Dialog& dialog) {
         platform::SetControlText(*dialog.Control(patientIdToFind), "B1");

@@ -104,15 +104,18 @@ TEST_F(WorkListTest, SelectedPatientIsFoundAgainAfterAQuery) {
               "Passed tree element is not a patient.\n");
     workList.RemoveAllChildren();
     EXPECT_EQ(workList.FindSelectedPatient(), nullptr);
-    Add(workList, {{tag::PatientID, "12"}});
-    const auto& again = Add(workList, {{tag::PatientID, "2"}});
+    Add(workList, {{tag::PatientID, "12"}, {tag::PatientName, "BOB"}});
+    const auto& again = Add(workList, {{tag::PatientID, "2"}, {tag::PatientName, "BOB"}});
     EXPECT_EQ(workList.FindSelectedPatient(), &again);
 
-    workList.GetPatients().front()->SetSelected(true, false, false); // the user has chosen another one since
+    auto& other = *workList.GetPatients().front(); // whom the user has chosen since
+    Add(other, {{tag::StudyInstanceUID, "1.4"}}).SetSelected(true, true, false);
     workList.RemoveAllChildren();
-    const auto& chosen = Add(workList, {{tag::PatientID, "12"}});
-    Add(workList, {{tag::PatientID, "2"}});
-    EXPECT_EQ(workList.FindSelectedPatient(), &chosen);
+    Add(workList, {{tag::PatientID, "12"}, {tag::PatientName, "EVE"}});
+    EXPECT_EQ(workList.FindSelectedPatient(), nullptr) << "somebody else with this ID";
+    auto& corrected = Add(workList, {{tag::PatientID, "13"}, {tag::PatientName, "ROB"}});
+    Add(corrected, {{tag::StudyInstanceUID, "1.4"}});
+    EXPECT_EQ(workList.FindSelectedPatient(), &corrected);
 }
 
 TEST_F(WorkListTest, QueriedStudiesComeInTheOrderOfTheQuery) {

@@ -36,9 +36,7 @@ void DMSoftStudyListView::OnUpdate(View* sender, int hint, platform::Payload* pa
     DMDicomAttributesListView::OnUpdate(sender, hint, payload);
     if (hint == hint::WorkListOutdated && GetParentFrame() == platform::GetMainFrame())
         setFocus(); // for the keyboard: the user waits for what will be here
-    const bool isNewWorkList =
-        hint == hint::ElementsLoaded && GetPayload<DMDicomHint>(payload).level == level::WorkList;
-    if (isNewWorkList || hint == hint::WorkListConfigured) // when all others know it, too
+    if (hint == hint::WorkListConfigured) // when all others know it, too
         QMetaObject::invokeMethod(this, platform::Guarded([this] { SelectFirstStudy(); }), Qt::QueuedConnection);
 }
 

@@ -51,7 +51,7 @@ private:
 void Refresh(DMLumedraDoc& document) {
     DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     if (!profile.IsAdHocQuery())
-        return QueryPACSProfile(document, profile);
+        return ShowChangedArchive(document);
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
