@@ -57,6 +57,25 @@ std::unique_ptr<DMArchiveLocation> MakeDefaultLocation() {
                                                "C:\\SPOOL\\", false, 0);
 }
 
+// What the user has stored comes before what an administrator has stored for all.
+constexpr const char* masterKey = "MasterArchiveLocation";
+constexpr const char* masterValue = "Location Name";
+
+std::string LoadMasterName(bool perUser) {
+    std::string name;
+    DMEasyPersist::ReadString(masterKey, masterValue, name, perUser);
+    return name;
+}
+
+void SaveMasterName(const std::string& name, bool perUser) {
+    RequireSaved(DMEasyPersist::WriteString(masterKey, masterValue, name, perUser),
+                 "Could not save the master archive location.\n", perUser);
+}
+
+bool IsForAll(const DMArchiveLocation& location) {
+    return location.IsReadOnly() && GetPermission().IsAdministrator();
+}
+
 bool MayRemove(const DMArchiveLocation& location) {
     return !location.IsReadOnly() || GetPermission().IsAdministrator();
 }
@@ -66,7 +85,23 @@ bool MayRemove(const DMArchiveLocation& location) {
 bool DMArchiveLocationList::LoadArchiveLocations() {
     if (!DMArchiveLocationsSetting(*this, memory).Load())
         ImportOlderArchiveLocations();
+    LoadMaster();
     return GetCount() > 0;
+}
+
+void DMArchiveLocationList::LoadMaster() {
+    for (const bool perUser : {true, false})
+        if (const auto* const stored = FindArchiveLocation(LoadMasterName(perUser)))
+            return MarkMaster(*stored);
+    // Earlier versions marked it in the list.
+    const auto marked = std::ranges::find_if(*this, [](const auto& location) { return location->IsMaster(); });
+    if (marked != end() && IsForAll(**marked) && LoadMasterName(false).empty())
+        SaveMasterName((*marked)->GetName(), false);
+}
+
+void DMArchiveLocationList::MarkMaster(const DMArchiveLocation& master) {
+    for (const auto& location : *this)
+        location->SetMaster(location.get() == &master);
 }
 
 // Earlier versions kept them by their names.
@@ -107,9 +142,7 @@ bool DMArchiveLocationList::EnsureSingleMasterArchiveLocation() {
     if (GetCount() == 0)
         return false;
     const auto marked = std::ranges::find_if(*this, [](const auto& location) { return location->IsMaster(); });
-    const auto& master = marked == end() ? *begin() : *marked;
-    for (const auto& location : *this)
-        location->SetMaster(location == master);
+    MarkMaster(marked == end() ? **begin() : **marked);
     return true;
 }
 
@@ -122,11 +155,13 @@ DMArchiveLocation* DMArchiveLocationList::GetMasterArchiveLocation() {
 void DMArchiveLocationList::SetMasterArchiveLocation(DMArchiveLocation* location) {
     if (!location)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed archive location is 0.\n");
-    if (auto* previous = GetMasterArchiveLocation())
-        previous->SetMaster(false);
-    location->SetMaster(true);
+    MarkMaster(*location);
     profiles.GetDefaultProfile()->SetArchiveLocation(location);
     SaveArchiveLocations();
+    const bool isForAll = IsForAll(*location);
+    if (isForAll)
+        SaveMasterName(location->GetName(), false);
+    SaveMasterName(isForAll ? "" : location->GetName(), true);
 }
 
 DMArchiveLocation* DMArchiveLocationList::FindWorkingArchiveLocation() {
@@ -150,8 +185,12 @@ bool DMArchiveLocationList::IsSelectedArchiveLocal() const {
 }
 
 void DMArchiveLocationList::UpdateArchiveLocation(const DMArchiveLocation& location, const DMArchiveLocation& values) {
+    const std::string formerName = location.GetName(), newName = values.GetName();
     Update(location, values);
     SaveArchiveLocations();
+    for (const bool perUser : {true, false})
+        if (newName != formerName && LoadMasterName(perUser) == formerName && (perUser || IsForAll(values)))
+            SaveMasterName(newName, perUser);
 }
 
 bool DMArchiveLocationList::MayDeleteArchiveLocation(std::string_view name) const {

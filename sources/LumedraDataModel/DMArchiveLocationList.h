@@ -39,6 +39,8 @@ public:
 
 private:
     void ImportOlderArchiveLocations();
+    void LoadMaster();
+    void MarkMaster(const DMArchiveLocation& master);
 
     DMPACSProfileManager& profiles;
     ListMemory<DMArchiveLocation> memory;

@@ -133,6 +133,53 @@ TEST_F(ConfigurationListsTest, OneArchiveLocationIsTheMaster) {
     EXPECT_EQ(test::FailureOf(getWorkingLocation), "The master location is invalid.\n");
 }
 
+TEST_F(ConfigurationListsTest, TheMasterIsTheUsersOrElseTheMachines) {
+    // Each of them starts the program anew.
+    const auto choose = [&](const char* name) {
+        DMArchiveLocationList list(manager);
+        list.LoadArchiveLocations();
+        list.SetMasterArchiveLocation(list.FindArchiveLocation(name));
+    };
+    const auto getMaster = [&] {
+        DMArchiveLocationList list(manager);
+        list.LoadArchiveLocations();
+        const std::string name = list.GetMasterArchiveLocation()->GetName();
+        list.SaveArchiveLocations(); // as at the end
+        return name;
+    };
+    AddLocation("First").SetReadOnly(true);
+    AddLocation("Central", true).SetReadOnly(true);
+    AddLocation("Other").SetReadOnly(true);
+    AddLocation("Mine");
+    locations.SaveArchiveLocations();
+    DMEasyPersist::WriteDWORD("ArchiveLocations\\1", "Master", 1, false); // as earlier versions did
+    {
+        const test::OrdinaryUser user;
+        DestroyPermission();
+        EXPECT_EQ(getMaster(), "Central");
+    }
+    DestroyPermission();
+    EXPECT_EQ(getMaster(), "Central");
+    EXPECT_EQ(getMaster(), "Central") << "whatever an administrator has stored meanwhile";
+
+    DMArchiveLocationList others(manager); // of another administrator
+    others.LoadArchiveLocations();
+    choose("Other");
+    others.UpdateArchiveLocation(*others.FindArchiveLocation("First"), *others.FindArchiveLocation("First"));
+    EXPECT_EQ(getMaster(), "Other");
+    choose("Mine");
+    EXPECT_EQ(getMaster(), "Mine");
+    DMEasyPersist::WriteString("MasterArchiveLocation", "Location Name", "", true); // somebody else
+    EXPECT_EQ(getMaster(), "Other");
+
+    others.RemoveAll();
+    others.LoadArchiveLocations();
+    DMArchiveLocation renamed(*others.FindArchiveLocation("Other"));
+    renamed.SetName("Renamed");
+    others.UpdateArchiveLocation(*others.FindArchiveLocation("Other"), renamed);
+    EXPECT_EQ(getMaster(), "Renamed");
+}
+
 TEST_F(ConfigurationListsTest, OnlyUnusedArchiveLocationsAreDeleted) {
     auto& used = AddLocation("Used");
     auto& machine = AddLocation("Dr. No");

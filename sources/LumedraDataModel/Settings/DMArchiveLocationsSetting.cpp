@@ -74,11 +74,12 @@ std::unique_ptr<DMArchiveLocation> StoredLocation::MakeLocation() const {
 
 using StoredLocations = std::vector<StoredLocation>;
 
+// Which location is the master for one user must not become so for all.
 StoredLocations ToStored(const DMVectorManager<DMArchiveLocation>& locations, bool isReadOnly) {
     StoredLocations stored;
     for (const auto& location : locations)
         if (location->IsReadOnly() == isReadOnly)
-            stored.emplace_back(*location);
+            stored.emplace_back(*location).master &= !isReadOnly;
     return stored;
 }
 
