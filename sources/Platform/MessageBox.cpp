@@ -1,6 +1,7 @@
 #include "Platform/MessageBox.h"
 
 #include "Platform/FrameWindow.h"
+#include "Platform/IgnoreHeldKeys.h"
 #include "Platform/StayInFront.h"
 #include "Platform/UnawaitedMessageBoxes.h"
 #include "Platform/UserInterfaceThread.h"
@@ -94,6 +95,7 @@ void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<
         box.addButton(button.button);
     box.setDefaultButton(request.defaultIsNo ? buttons.back().button : buttons.front().button);
     box.setWindowFlag(Qt::WindowStaysOnTopHint);
+    IgnoreHeldKeys(box, HeldKeys::All); // some things are told only once
 }
 
 int ShowToUser(const MessageBoxRequest& request) {

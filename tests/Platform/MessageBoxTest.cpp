@@ -10,6 +10,7 @@
 #include <QFileDialog>
 #include <QMessageBox>
 #include <QPointer>
+#include <QPushButton>
 #include <QScreen>
 #include <QTest>
 #include <QTimer>
@@ -24,7 +25,9 @@ namespace {
 // Brings the boxes and dialogs that a person sees, and hands the next one to the answer.
 class MessageBoxTest : public testing::Test {
 protected:
+    MessageBoxTest() { QApplication::setKeyboardInputInterval(0); } // these people read fast
     ~MessageBoxTest() override {
+        QApplication::setKeyboardInputInterval(usualInterval);
         SetMessageBoxPresenter(boxes);
         SetFileDialogPresenter(fileDialogs);
     }
@@ -38,6 +41,7 @@ protected:
         });
     }
 
+    const int usualInterval = QApplication::keyboardInputInterval();
     MessageBoxPresenter* boxes = SetMessageBoxPresenter(nullptr);
     FileDialogPresenter* fileDialogs = SetFileDialogPresenter(nullptr);
 };
@@ -64,6 +68,21 @@ TEST_F(MessageBoxTest, KeysAnswerAsTheButtonsDo) {
         WhenShown<QMessageBox>([&](QMessageBox& box) { QTest::keyClick(&box, row.key); });
         EXPECT_EQ(ShowMessageBox(row.request), row.answer);
     }
+}
+
+TEST_F(MessageBoxTest, KeysThatAreStillHeldOrTypedAnswerNothing) {
+    constexpr int interval = 100;
+    QApplication::setKeyboardInputInterval(interval);
+    WhenShown<QMessageBox>([&](QMessageBox& box) {
+        for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Escape, Qt::Key_Space, Qt::Key_Y}) {
+            QTest::keyClick(box.defaultButton(), key);
+            EXPECT_TRUE(box.isVisible()) << key;
+            QTest::qWait(interval / 2);
+        }
+        QTest::qWait(interval);
+        QTest::keyClick(&box, Qt::Key_Return);
+    });
+    EXPECT_EQ(ShowMessageBox({.text = "Text", .buttons = MessageBoxButtons::YesNo, .defaultIsNo = true}), IDNO);
 }
 
 TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {

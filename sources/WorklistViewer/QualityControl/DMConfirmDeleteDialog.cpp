@@ -1,15 +1,15 @@
 #include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
 
+#include "Platform/IgnoreHeldKeys.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
-#include "WorklistViewer/QualityControl/IgnoreHeldEnter.h"
 
 #include <QLabel>
 
 DMConfirmDeleteDialog::DMConfirmDeleteDialog(DMQCActionDelete& action, QWidget* parent)
     : Dialog("Confirm Delete", parent) {
-    IgnoreHeldEnter(*this);
+    platform::IgnoreHeldKeys(*this, platform::HeldKeys::Enter);
     const DMQCAction::Images sources = action.PrepareImageList();
     const std::vector<DMDicomTreeElement*> images(sources.begin(), sources.end());
     auto* const table = New<ElementTable>(20500);

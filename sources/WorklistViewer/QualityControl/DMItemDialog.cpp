@@ -1,8 +1,8 @@
 #include "WorklistViewer/QualityControl/DMItemDialog.h"
 
+#include "Platform/IgnoreHeldKeys.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
-#include "WorklistViewer/QualityControl/IgnoreHeldEnter.h"
 
 #include <QScrollArea>
 #include <QScrollBar>
@@ -32,7 +32,7 @@ private:
 
 DMItemDialog::DMItemDialog(const std::string& caption, DMQCActionEdit& action, QWidget* parent)
     : Dialog(caption, parent), action(action) {
-    IgnoreHeldEnter(*this);
+    platform::IgnoreHeldKeys(*this, platform::HeldKeys::Enter);
     const DMImage& image = action.GetFirstSource();
     for (const DMDicomTag* const definition : action.GetEditableAttributes()) {
         const auto original = image.GetAttributeValue(definition->tag, Relatives::All, ValueForm::Stored).value_or("");

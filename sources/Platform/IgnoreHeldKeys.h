@@ -1,0 +1,16 @@
+#pragma once
+
+class QDialog;
+
+namespace platform {
+
+enum class HeldKeys {
+    Enter,
+    All // for dialogs in which nothing is typed
+};
+
+// Who still holds down the key with which he has ordered something, or types on, has not read the dialog that comes up
+// meanwhile, and does not answer it.
+void IgnoreHeldKeys(QDialog& dialog, HeldKeys keys);
+
+} // namespace platform
