@@ -1,41 +1,37 @@
 #include "LumedraGUI/Dialogs/DMSearchFilterTimeSubDialog.h"
 
+#include "Platform/TimeEdit.h"
+
 #include <QCheckBox>
-#include <QTimeEdit>
+
+using platform::TimeEdit;
 
 namespace {
 
-constexpr const char* form = "HH:mm:ss";
-
 // Other programs store the digits alone, and fewer of them.
-void Show(QTimeEdit& edit, const std::string& text) {
+void Show(TimeEdit& edit, const std::string& text) {
     const QString digits = QString::fromStdString(text).remove(':').left(6);
     if (const QTime time = QTime::fromString(digits.leftJustified(6, '0'), "HHmmss");
         !digits.isEmpty() && time.isValid())
-        edit.setTime(time);
+        edit.SetTime(time);
 }
 
-std::string Format(const QTimeEdit& edit) {
-    return edit.time().toString(form).toStdString();
+std::string Format(const TimeEdit& edit) {
+    return edit.GetTime().toString("HH:mm:ss").toStdString();
 }
 
 } // namespace
 
 DMSearchFilterTimeSubDialog::DMSearchFilterTimeSubDialog(QWidget& place) : DMSearchFilterSubDialog(place) {
     SetContent(Grid({
-        {"Begin time", begin = NewTimeEdit(5684)},
+        {"Begin time", begin = New<TimeEdit>(5684)},
         {isRange = New<QCheckBox>(5561, "Range")},
-        {"End time", end = NewTimeEdit(5687)},
+        {"End time", end = New<TimeEdit>(5687)},
     }));
-    end->setTime(QTime(23, 59, 59));
+    begin->SetTime(QTime(0, 0));
+    end->SetTime(QTime(23, 59, 59));
     end->setEnabled(false);
     QObject::connect(isRange, &QCheckBox::toggled, end, &QWidget::setEnabled);
-}
-
-QTimeEdit* DMSearchFilterTimeSubDialog::NewTimeEdit(int id) {
-    auto* const edit = New<QTimeEdit>(id);
-    edit->setDisplayFormat(form);
-    return edit;
 }
 
 void DMSearchFilterTimeSubDialog::SetValues(const std::vector<std::string>& values) {
@@ -57,5 +53,9 @@ void DMSearchFilterTimeSubDialog::StartTyping() {
 }
 
 bool DMSearchFilterTimeSubDialog::CheckValues() {
-    return !isRange->isChecked() || begin->time() <= end->time() || Refuse(5687, "A range can't go past midnight.");
+    for (const auto* const edit : {begin, end})
+        if (edit->isEnabled() && !edit->GetTime().isValid())
+            return Refuse(edit == begin ? 5684 : 5687, "Please type a time, such as 14:30.");
+    return !isRange->isChecked() || begin->GetTime() <= end->GetTime() ||
+           Refuse(5687, "A range can't go past midnight.");
 }

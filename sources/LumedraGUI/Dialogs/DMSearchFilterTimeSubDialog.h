@@ -3,7 +3,10 @@
 #include "LumedraGUI/Dialogs/DMSearchFilterSubDialog.h"
 
 class QCheckBox;
-class QTimeEdit;
+
+namespace platform {
+class TimeEdit;
+}
 
 // A time of the day, or a range from one to another: "14:30:00", one text for each.
 class DMSearchFilterTimeSubDialog : public DMSearchFilterSubDialog {
@@ -16,9 +19,7 @@ public:
     bool CheckValues() override;
 
 private:
-    QTimeEdit* NewTimeEdit(int id);
-
-    QTimeEdit* begin;
+    platform::TimeEdit* begin;
     QCheckBox* isRange;
-    QTimeEdit* end;
+    platform::TimeEdit* end;
 };

@@ -10,7 +10,6 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
-#include <QTimeEdit>
 
 #include <gmock/gmock.h>
 
@@ -151,6 +150,18 @@ TEST(DMDicomAttributesEditDialog, ABirthDateIsTypedWithItsSeparatorsAndWhole) {
     EXPECT_THAT(typed, ElementsAre(DMDicomAttribute(tag::PatientBirthDate, "20150206")));
 }
 
+TEST(DMDicomAttributesEditDialog, ATimeIsTypedWithItsSeparatorsAndWhole) {
+    const Attributes typed = Edit({DMDicomAttribute(tag::StudyTime, "08:00:00")}, [](Dialog& dialog) {
+        Type("9:");
+        Press(Qt::Key_Return);
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_THAT(test::GetFieldNote(dialog), HasSubstr("a time"));
+        Type("09:30:15"); // over the other one
+        Press(Qt::Key_Return);
+    });
+    EXPECT_THAT(typed, ElementsAre(DMDicomAttribute(tag::StudyTime, "09:30:15")));
+}
+
 TEST(DMDicomAttributesEditDialog, ARangeThatEndsBeforeItBeginsIsExplained) {
     Edit({DMDicomAttribute(tag::StudyDate, "20260131-20250101"), DMDicomAttribute(tag::StudyTime, "08:00:00")},
          [](Dialog& dialog) {
@@ -168,13 +179,12 @@ TEST(DMDicomAttributesEditDialog, TheTabKeyGoesThroughTheValuesToTheButtons) {
     Edit({DMDicomAttribute(tag::StudyTime, "08:00:00-09:00:00")}, [](Dialog& dialog) {
         std::vector<QWidget*> visited{QApplication::focusWidget()};
         while (visited.size() < 20) {
-            while (QApplication::focusWidget() == visited.back()) // hours, minutes, seconds
-                Press(Qt::Key_Tab);
+            Press(Qt::Key_Tab);
             if (QApplication::focusWidget() == visited.front())
                 break;
             visited.push_back(QApplication::focusWidget());
         }
-        EXPECT_THAT(visited, ElementsAre(&Shown<QTimeEdit>(dialog), &Shown<QCheckBox>(dialog), A<QWidget*>(),
+        EXPECT_THAT(visited, ElementsAre(&Shown<QLineEdit>(dialog), &Shown<QCheckBox>(dialog), A<QWidget*>(),
                                          dialog.Control(platform::IDOK), dialog.Control(platform::IDCANCEL),
                                          dialog.Control(availableList), dialog.Control(addButton),
                                          dialog.Control(removeButton), dialog.Control(selectedList)));
