@@ -28,10 +28,14 @@ std::string WithWildcardAtEnd(const std::string& value) {
     return value.ends_with('*') ? value : value + '*';
 }
 
-// Lists show "Doe, John M" for "Doe^John^M", and so it is typed.
-std::string ToStoredName(const std::string& name) {
+// Blanks around a value get there when it is copied from elsewhere. Lists show "Doe, John M" for "Doe^John^M", and so
+// it is typed.
+std::string ToStoredValue(const DMDicomAttribute& key) {
     static const QRegularExpression comma(" *, *");
-    return QString::fromStdString(name).trimmed().replace(comma, "^").toStdString();
+    QString value = QString::fromStdString(key.GetValue()).trimmed();
+    if (DMDicomDictionary::FindValueRepresentation(key.GetTag()) == DMValueRepresentation::PN)
+        value.replace(comma, "^");
+    return value.toStdString();
 }
 
 // People have several names, and archives differ in what stands between them.
@@ -52,7 +56,7 @@ DMQueryProfile::DMQueryProfile(const DMArchiveLocation* location, const DMSearch
         return;
     if (location && location->GetLocationType() == ArchiveLocationType::WorklistServer)
         ConvertToWorklistKeys();
-    ConvertNames();
+    ConvertTypedValues();
     if (this->searchFilter->UsesWildcards())
         ApplyWildcards();
 }
@@ -66,11 +70,10 @@ void DMQueryProfile::ConvertToWorklistKeys() {
     searchFilter->SetAttributes(std::move(keys));
 }
 
-void DMQueryProfile::ConvertNames() {
+void DMQueryProfile::ConvertTypedValues() {
     auto keys = searchFilter->GetAttributes();
     for (auto& key : keys)
-        if (DMDicomDictionary::FindValueRepresentation(key.GetTag()) == DMValueRepresentation::PN)
-            key.SetValue(ToStoredName(key.GetValue()));
+        key.SetValue(ToStoredValue(key));
     searchFilter->SetAttributes(std::move(keys));
 }
 

@@ -25,7 +25,7 @@ public:
 
 private:
     void ConvertToWorklistKeys();
-    void ConvertNames();
+    void ConvertTypedValues();
     void ApplyWildcards();
 
     std::unique_ptr<const DMArchiveLocation> location;

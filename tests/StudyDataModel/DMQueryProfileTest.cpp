@@ -45,6 +45,12 @@ TEST(DMQueryProfile, NamesAreTypedAsTheListsShowThem) {
               " 00080090=Roe^Jane");
 }
 
+TEST(DMQueryProfile, BlanksAroundACopiedNumberDoNotCount) {
+    const Keys keys{DMDicomAttribute(tag::PatientID, " 4711 "), DMDicomAttribute(tag::AccessionNumber, "A 1\t")};
+    EXPECT_EQ(SentKeys(keys, ArchiveLocationType::Archive), " 00100020=4711* 00080050=A 1*");
+    EXPECT_EQ(SentKeys(keys, ArchiveLocationType::WorklistServer), " 00100020=4711 00080050=A 1");
+}
+
 TEST(DMQueryProfile, WorklistServersGetTheirOwnKeys) {
     const DMDicomAttribute name(tag::PatientName, "DOE"), physician(tag::ReferringPhysicianName, "ROE");
     const DMDicomAttribute date(tag::StudyDate, "20040115");
