@@ -107,6 +107,18 @@ DicomMessage DMDicomAssociationCommand::ReceivePatiently() {
                       "Association TimeOut after " + std::to_string(waitsForAnswer) + " retries");
 }
 
+DicomMessage DMDicomAssociationCommand::AskUntilItHasResources(const std::function<DicomMessage()>& ask) {
+    constexpr auto shortestPause = 250ms, longestPause = 8000ms;
+    DicomMessage answer = ask();
+    for (auto pause = shortestPause; IsOutOfResources(answer.status) && pause <= longestPause; pause *= 2) {
+        association.WaitForData(pause); // none comes, but waiting ends when the user cancels
+        answer = ask();
+    }
+    if (IsOutOfResources(answer.status))
+        throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, DescribeStatus(answer.status));
+    return answer;
+}
+
 std::unique_ptr<DMDataset> DMDicomAssociationCommand::ReceiveDataset(const DicomMessage& answer) {
     if (!answer.hasDataset)
         return nullptr;

@@ -2,27 +2,11 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
-#include "DicomDataModel/DicomErrors.h"
 #include "LumedraInfrastructure/DMException.h"
-
-using namespace std::chrono_literals;
-
-namespace {
-
-// Between requests to an archive that is out of resources; each is twice as long as the one before
-constexpr auto shortestPause = 250ms, longestPause = 8000ms;
-
-} // namespace
 
 void DMDicomCMove::CMove(DMDataset& identifiers, const std::string& destinationAeTitle) {
     Perform(Effect::None, [&] {
-        DicomMessage answer = Move(identifiers, destinationAeTitle);
-        for (auto pause = shortestPause; IsOutOfResources(answer.status) && pause <= longestPause; pause *= 2) {
-            association.WaitForData(pause); // none comes, but waiting ends when the user cancels
-            answer = Move(identifiers, destinationAeTitle);
-        }
-        if (IsOutOfResources(answer.status))
-            throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, DescribeStatus(answer.status));
+        const DicomMessage answer = AskUntilItHasResources([&] { return Move(identifiers, destinationAeTitle); });
         CheckDicomStatus(answer.status);
         if (answer.failedSuboperations > 0 || (answer.status != 0 && answer.warningSuboperations == 0))
             throw DMException(DMDicomErrorCode::COMMAND_FAILED,

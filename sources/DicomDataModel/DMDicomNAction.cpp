@@ -61,9 +61,14 @@ std::unique_ptr<DMDataset> DMDicomNAction::NAction(const std::string& sopInstanc
 }
 
 std::unique_ptr<DMDataset> DMDicomNAction::Exchange(const std::string& sopInstanceUid, DMDataset* request) {
-    SendRequest(sopInstanceUid, request);
-    const DicomMessage answer = ReceivePatiently();
-    auto response = ReceiveDataset(answer);
+    std::unique_ptr<DMDataset> response;
+    const auto ask = [&] {
+        SendRequest(sopInstanceUid, request);
+        const DicomMessage answer = ReceivePatiently();
+        response = ReceiveDataset(answer);
+        return answer;
+    };
+    const DicomMessage answer = kind == DicomCommandKind::GetImage ? AskUntilItHasResources(ask) : ask();
     CheckStatus(answer, kind == DicomCommandKind::SetAttributes || kind == DicomCommandKind::SetImageAttributes);
     if (response == nullptr || kind == DicomCommandKind::SetImageAttributes)
         return nullptr;

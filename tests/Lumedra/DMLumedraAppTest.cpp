@@ -616,7 +616,7 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
         EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Able, Anna"); }));
 
         archive.Order("fault image delay 200");
-        archive.Order("fault image status 0xA700 times 2");
+        archive.Order("fault image status 0x0110 times 2");
         window.GetActions().Execute(command::ViewImages);
         const DMArchiveLocation other({}, "127.0.0.1", "OTHER", 104, ArchiveLocationType::Archive, {}, false, 0);
         DMLumedraWorkflow(document.CreateObserver())

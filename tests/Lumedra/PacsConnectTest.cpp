@@ -219,8 +219,7 @@ TEST_F(PacsConnectTest, LocksTheWorkstationToTheImagesThatItOpens) {
 TEST_F(PacsConnectTest, TellsWhenImagesHaveNotCome) {
     Run([&](DMLumedraApp& app) {
         const test::ScriptedMessageBoxes boxes{platform::IDOK};
-        archive.Order("fault move status 0xA700");
-        archive.Order("fault image status 0xA700");
+        archive.Order("fault image status 0x0110");
         EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100) << "they are on their way";
         EXPECT_EQ(PacsConnectCommand("-b", app.GetDocument()), 62);
         EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));

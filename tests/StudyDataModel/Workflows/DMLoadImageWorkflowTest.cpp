@@ -112,6 +112,11 @@ TEST_F(DMLoadImageWorkflowTest, AnImageThatHasArrivedIsTakenWhateverTheArchiveSa
 }
 
 TEST_F(DMLoadImageWorkflowTest, AnArchiveThatIsOutOfResourcesNowAndThenCostsNoImage) {
+    archive.Order("fault image status 0xA700 times 2");
+    EXPECT_THAT(Query(*image)->results, ElementsAre(image));
+}
+
+TEST_F(DMLoadImageWorkflowTest, NorDoesOneThatSendsItsImages) {
     archive.Order("fault image refuse");
     archive.Order("fault move status 0xA700 times 2");
     EXPECT_THAT(Query(*image)->results, ElementsAre(image));
