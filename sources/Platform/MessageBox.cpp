@@ -70,6 +70,9 @@ void SetText(QMessageBox& box, const QString& text) {
     constexpr int usualWidth = 400;
     const int room = box.screen()->availableGeometry().height() / 2;
     auto lines = text.split('\n');
+    for (QString& line : lines)
+        if (constexpr QChar leftToRight(0x200E); line.isRightToLeft()) // as it begins with a name in Arabic or Hebrew
+            line.prepend(leftToRight);
     const auto getHeight = [&] {
         return box.fontMetrics().boundingRect(0, 0, usualWidth, 0, Qt::TextWordWrap, lines.join('\n')).height();
     };

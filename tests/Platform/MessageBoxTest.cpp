@@ -98,6 +98,14 @@ TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {
     EXPECT_NE(QGuiApplication::overrideCursor(), nullptr);
 }
 
+TEST_F(MessageBoxTest, ANameInArabicLeavesTheOrderOfItsSentence) {
+    WhenShown<QMessageBox>([](QMessageBox& box) {
+        EXPECT_FALSE(box.text().isRightToLeft());
+        box.accept();
+    });
+    ShowMessageBox("خوري, سامي (4711), study of 24-12-2026");
+}
+
 TEST_F(MessageBoxTest, TheButtonsStayOnTheScreenHoweverMuchThereIsToTell) {
     std::string text = "Some images could not be retrieved:";
     for (int image = 0; image < 1000; ++image)
