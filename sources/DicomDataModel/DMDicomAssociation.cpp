@@ -255,9 +255,11 @@ void DMDicomAssociation::CheckCondition(const OFCondition& condition, std::sourc
         return;
     const bool isLost = condition == DIMSE_SENDFAILED || condition == DUL_PEERABORTEDASSOCIATION;
     const bool worthAnotherTry = isLost && ++lossCount < maximalLosses;
+    LogTrace(LogLevel::Warn, "DICOM condition " + std::to_string(condition.module()) + "," +
+                                 std::to_string(condition.code()) + ": " + condition.text() + "\n");
     throw DMException(worthAnotherTry ? DMDicomErrorCode::ARCHIVE_NOT_FOUND : DMDicomErrorCode::COMMAND_FAILED,
-                      "Command Failed: Dicom Error (" + std::to_string(condition.module()) + "," +
-                          std::to_string(condition.code()) + "):" + condition.text(),
+                      isLost ? "The connection to " + GetPeer() + " was lost."
+                             : "The exchange with " + GetPeer() + " has failed. Its log may tell why.",
                       where);
 }
 

@@ -115,7 +115,7 @@ DicomMessage DMDicomAssociationCommand::AskUntilItHasResources(const std::functi
         answer = ask();
     }
     if (IsOutOfResources(answer.status))
-        throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, DescribeStatus(answer.status));
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, DescribeStatus(answer.status));
     return answer;
 }
 

@@ -39,7 +39,7 @@ protected:
     std::optional<DicomMessage> TryToReceive(std::chrono::milliseconds limit); // none when it does not come by then
     // Waits several times, each longer than the one before, and throws ARCHIVE_TIMEOUT after the last.
     DicomMessage ReceivePatiently();
-    // Repeats a question while the archive is out of resources, and throws ARCHIVE_TIMEOUT when it still is after some
+    // Repeats a question while the archive is out of resources, and throws FUNCTION_FAILED when it still is after some
     // seconds.
     DicomMessage AskUntilItHasResources(const std::function<DicomMessage()>& ask);
     std::unique_ptr<DMDataset> ReceiveDataset(const DicomMessage& answer); // null when the answer has none

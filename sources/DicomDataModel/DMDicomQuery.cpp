@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/DicomErrors.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMException.h"
 
@@ -32,7 +33,7 @@ DMDicomCommand::Datasets DMDicomQuery::Query(DMDataset& request) {
         const auto search = [&] { answers = Search(request); };
         Perform(Effect::None, search, "Unexpected Dicom Error. Retry!");
     } catch (const DMException& exception) {
-        if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
+        if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED || IsOutOfResources(lastStatus))
             throw;
         throw DMException(DMDicomErrorCode::COMMAND_FAILED,
                           "Archive aborted connection.\nRefresh or check your rights to query the archive!\n"
@@ -77,6 +78,7 @@ DMDicomCommand::Datasets DMDicomQuery::Find(DMDataset& request) {
         const DicomMessage answer = Receive();
         auto dataset = ReceiveDataset(answer);
         if (!DICOM_PENDING_STATUS(answer.status)) {
+            lastStatus = answer.status;
             CheckDicomStatus(answer.status);
             return answers;
         }

@@ -14,4 +14,6 @@ public:
 private:
     Datasets Search(DMDataset& request);
     Datasets Find(DMDataset& request);
+
+    std::uint16_t lastStatus = 0;
 };

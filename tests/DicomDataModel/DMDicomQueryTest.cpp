@@ -12,7 +12,10 @@
 
 namespace {
 
+using testing::AllOf;
+using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 using testing::UnorderedElementsAreArray;
 
 std::vector<std::string> Values(const DMDicomCommand::Datasets& datasets, std::uint32_t tag) {
@@ -83,14 +86,21 @@ TEST_F(DMDicomQueryTest, WhatTheUserAsksForIsNeverLeftOut) {
 }
 
 TEST_F(DMDicomQueryTest, TellsWhyTheArchiveDidNotSearch) {
-    archive.Order("fault find status 0xA700");
-    try {
-        Find();
-        FAIL();
-    } catch (const DMException& failure) {
-        EXPECT_THAT(failure.GetDescription(),
-                    HasSubstr("Archive aborted connection.\nRefresh or check your rights to query the archive!"));
-        EXPECT_THAT(failure.GetDescription(), HasSubstr("no time or no room"));
+    const std::string rights = "Archive aborted connection.\nRefresh or check your rights to query the archive!";
+    const std::pair<const char*, testing::Matcher<std::string>> cases[] = {
+        {"status 0xA700", StartsWith("The archive has no time or no room")},
+        {"status 0x0124", AllOf(StartsWith(rights), HasSubstr("does not allow"))},
+        {"abort 0", AllOf(StartsWith(rights), EndsWith("was lost."))},
+    };
+    for (const auto& [fault, reason] : cases) {
+        archive.Order(std::string("fault find ") + fault);
+        try {
+            Find();
+            ADD_FAILURE() << fault;
+        } catch (const DMException& failure) {
+            EXPECT_THAT(failure.GetDescription(), reason);
+        }
+        archive.Order("clear");
     }
 }
 
