@@ -21,9 +21,7 @@ Description Describe(const OFCondition& condition) {
     if (condition == DIMSE_SENDFAILED)
         return {DMDicomErrorCode::ARCHIVE_NOT_FOUND,
                 ". Dicom Error (DIMSE_SENDFAILED). Failed to send command. Probably archive is down."};
-    char numbers[20];
-    std::snprintf(numbers, sizeof numbers, "%08x:%08x:", condition.module(), condition.code());
-    return {DMDicomErrorCode::COMMAND_FAILED, std::string(".Dicom Error (") + numbers + condition.text() + ")"};
+    return {DMDicomErrorCode::COMMAND_FAILED, std::string(" (") + condition.text() + ")"};
 }
 
 constexpr std::uint16_t processingFailure = 0x0110, noSuchObject = 0x0112, notAuthorized = 0x0124,

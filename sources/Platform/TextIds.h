@@ -314,7 +314,6 @@ inline constexpr unsigned TargetWithoutPatientID = 20042;
 inline constexpr unsigned FindMatchButton = 20043;
 inline constexpr unsigned FindTargetButton = 20044;
 inline constexpr unsigned NoAttributesChanged = 20045;
-inline constexpr unsigned ModificationError = 20094;
 inline constexpr unsigned LeftOverTransactions = 20100;
 inline constexpr unsigned QualityControlFailed = 20101;
 inline constexpr unsigned TransactionsFailed = 20110;

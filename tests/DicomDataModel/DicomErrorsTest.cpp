@@ -19,7 +19,7 @@ TEST(DicomErrors, ConditionsNameTheStepAndTheReason) {
          "Step.Dicom Error (DIMSE_PEERABORTEDASSOCIATION). Archive aborted association."},
         {DIMSE_SENDFAILED, DMDicomErrorCode::ARCHIVE_NOT_FOUND,
          "Step. Dicom Error (DIMSE_SENDFAILED). Failed to send command. Probably archive is down."},
-        {EC_TagNotFound, DMDicomErrorCode::COMMAND_FAILED, "Step.Dicom Error (00000001:00000002:Tag not found)"},
+        {EC_TagNotFound, DMDicomErrorCode::COMMAND_FAILED, "Step (Tag not found)"},
     };
     for (const auto& [condition, code, description] : cases) {
         try {

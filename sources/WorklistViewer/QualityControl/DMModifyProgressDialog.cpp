@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DicomErrors.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Log.h"
@@ -172,7 +173,7 @@ void DMModifyProgressDialog::Evaluate(int status) {
         return;
     const auto known = std::ranges::find(failures, status, &Failure::status);
     if (known == std::end(failures))
-        Fail(platform::FormatString(text::ModificationError, {std::to_string(status)}), MessageBoxIcon::Error);
+        Fail(DescribeStatus(static_cast<std::uint16_t>(status)), MessageBoxIcon::Error);
     else
         Fail(platform::LoadString(known->text), known->icon);
 }
