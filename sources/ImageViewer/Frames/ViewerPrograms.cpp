@@ -115,7 +115,7 @@ void ViewerPrograms::OnUpdateStartSelected3DViewer(platform::CommandState& state
 }
 
 void ViewerPrograms::OnReview() {
-    LaunchReview(frame.GetLumedraDocument().GetCurrentWorkList());
+    LaunchReview(frame.GetLumedraDocument().GetDisplaySets().GetStudies()); // the work list may have gone on to others
 }
 
 void ViewerPrograms::OnUpdateReview(platform::CommandState& state) {

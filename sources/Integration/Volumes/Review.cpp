@@ -1,10 +1,10 @@
 #include "Integration/Volumes/Review.h"
 
+#include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/Process.h"
-#include "StudyDataModel/DMWorkList.h"
 
 #include <QCoreApplication>
 
@@ -30,8 +30,8 @@ bool IsReviewEnabled() {
     return isEnabled;
 }
 
-void LaunchReview(const DMWorkList& workList) {
-    for (const DMDicomTreeElement* const study : workList.GetSelectedStudies()) {
+void LaunchReview(const std::vector<DMDicomTreeElement*>& studies) {
+    for (const DMDicomTreeElement* const study : studies) {
         const auto getValue = [&](std::uint32_t tag) {
             return study->GetAttributeValue(tag, Relatives::All).value_or("");
         };

@@ -113,6 +113,7 @@ TEST_F(ViewerPrograms, GetEachValueAsOneArgument) {
     MakeProgram("Review.exe");
     auto& study = *image.GetAncestor(level::Study);
     study.SetAttributeValue(tag::AccessionNumber, "A 1; ls");
+    station.document.GetWorkList().SetSelected(false, false, true); // the next patient may be chosen already
     EXPECT_TRUE(station.window->OnCmdMsg(command::Review));
     setenv("PATH", path.c_str(), 1);
     EXPECT_THAT(WaitForLines("arguments", 5),
