@@ -5,6 +5,6 @@
 
 class DMPixmap;
 
-// Scales the whole source. Each pixel of a smaller picture is the mean of what it covers; a larger one is interpolated
-// between the pixels. When one axis grows and the other does not, the nearest pixels are taken.
+// Scales the whole source, each axis by itself: where it becomes smaller, each pixel is the mean of what it covers, so
+// that nothing gets lost; where it becomes larger, it is interpolated between the pixels.
 void StretchBitmap(const DMPixmap& source, SIZE size, const RowTaker& take);

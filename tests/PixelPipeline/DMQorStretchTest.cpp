@@ -117,10 +117,17 @@ TEST(DMQorStretch, LargerPicturesAreInterpolated) {
     EXPECT_THAT(GetSamples(Stretch(MakeBitmap(7, 7, 1, [](int, int) { return 100; }), 7, 7)), Each(99));
 }
 
-TEST(DMQorStretch, TakesTheNearestPixelsWhenOnlyOneAxisGrows) {
-    const auto source = MakeBitmap(3, 2, 1, [](int x, int y) { return 1 + x + 3 * y; });
-    EXPECT_THAT(GetSamples(Stretch(source, 6, 2)), ElementsAre(1, 1, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6));
-    EXPECT_THAT(GetSamples(Stretch(source, 2, 4)), ElementsAre(1, 2, 1, 2, 4, 5, 4, 5));
-    const auto column = MakeBitmap(1, 2, 3, [](int i, int y) { return 1 + i + 3 * y; });
-    EXPECT_THAT(GetSamples(Stretch(column, 2, 3)), ElementsAre(1, 2, 3, 1, 2, 3, 1, 2, 3, 1, 2, 3, 4, 5, 6, 4, 5, 6));
+TEST(DMQorStretch, EachAxisIsScaledByItself) {
+    for (const int samplesPerPixel : {1, 3}) {
+        const auto source = MakeBitmap(101, 73, samplesPerPixel, Noise);
+        for (const SIZE size : {SIZE{41, 100}, SIZE{250, 30}, SIZE{101, 100}, SIZE{250, 73}}) {
+            const auto smaller = Stretch(source, std::min(size.cx, 101), std::min(size.cy, 73));
+            const auto [lowest, highest] = Compare(smaller, Stretch(source, size.cx, size.cy), Interpolate);
+            EXPECT_GT(lowest, -1.1 - 255.0 / 64) << size.cx << " x " << size.cy;
+            EXPECT_LT(highest, 255.0 / 64) << size.cx << " x " << size.cy;
+        }
+    }
+    const auto row = MakeBitmap(2, 1, 1, [](int x, int) { return 100 * x; });
+    EXPECT_THAT(GetSamples(Stretch(row, 4, 2)), ElementsAre(0, 0, 100, 100, 0, 0, 100, 100));
+    EXPECT_THAT(GetSamples(Stretch(row, 1, 2)), ElementsAre(50, 50));
 }

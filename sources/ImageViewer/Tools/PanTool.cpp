@@ -4,10 +4,10 @@
 
 void PanTool::Press(POINT point, Qt::KeyboardModifiers) {
     last = point;
-    view.GetPixelManager().UpdateReductionLevel(ReductionContext::Panning);
 }
 
 void PanTool::Drag(POINT point) {
+    view.GetPixelManager().UpdateReductionLevel(ReductionContext::Panning);
     view.PanBy({point.x - last.x, point.y - last.y});
     last = point;
 }

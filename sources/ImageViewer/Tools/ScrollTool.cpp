@@ -6,14 +6,15 @@
 
 void ScrollTool::Press(POINT point, Qt::KeyboardModifiers) {
     startY = point.y;
-    view.GetPixelManager().UpdateReductionLevel(ReductionContext::Navigation);
 }
 
 void ScrollTool::Drag(POINT point) {
     constexpr LONG pixelsForImage = 8;
     const int wanted = (point.y - startY) / pixelsForImage;
-    if (const int missing = wanted - std::exchange(steps, wanted); missing != 0)
+    if (const int missing = wanted - std::exchange(steps, wanted); missing != 0) {
+        view.GetPixelManager().UpdateReductionLevel(ReductionContext::Navigation);
         view.GetNavigator().StepBy(missing);
+    }
 }
 
 void ScrollTool::Release(POINT) {

@@ -16,7 +16,6 @@ void WindowLevelTool::Press(POINT point, Qt::KeyboardModifiers) {
     start = point;
     atStart = view.GetState().GetWindowLevel();
     change = std::make_unique<WindowChange>(view, command::WindowLevelTool);
-    view.GetPixelManager().UpdateReductionLevel(ReductionContext::WindowLevel);
 }
 
 void WindowLevelTool::Drag(POINT point) {
@@ -26,6 +25,7 @@ void WindowLevelTool::Drag(POINT point) {
     const double step = std::max(smallest, atStart->GetWidth() / 400);                    // for each pixel
     const double width = std::max(smallest, atStart->GetWidth() + step * (point.x - start.x));
     const double centre = atStart->GetCenter() + step * (point.y - start.y);
+    view.GetPixelManager().UpdateReductionLevel(ReductionContext::WindowLevel);
     change->Show(centre, width);
 }
 

@@ -7,11 +7,11 @@
 void ZoomTool::Press(POINT point, Qt::KeyboardModifiers) {
     start = point;
     lastY = point.y;
-    view.GetPixelManager().UpdateReductionLevel(ReductionContext::Panning);
 }
 
 void ZoomTool::Drag(POINT point) {
     constexpr float pixelsToDouble = 100;
+    view.GetPixelManager().UpdateReductionLevel(ReductionContext::Panning);
     view.ZoomAbout(std::exp2(static_cast<float>(lastY - point.y) / pixelsToDouble), start);
     lastY = point.y;
 }

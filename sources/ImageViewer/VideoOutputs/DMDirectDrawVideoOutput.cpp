@@ -94,8 +94,9 @@ void DMDirectDrawVideoOutput::DrawBitmap(const DMGdiplusBitmap& bitmap, const RE
     if (size.cx <= 0 || size.cy <= 0)
         return;
 
-    const bool isSmall = bitmap.GetWidth() < monitorRect.Width() && bitmap.GetHeight() < monitorRect.Height();
-    const bool isStretchedByCard = isSmall && !options.resample && UpdateImageSurface(bitmap);
+    // Cards may leave out pixels where a picture becomes smaller.
+    const bool isEnlarged = bitmap.GetWidth() <= size.cx && bitmap.GetHeight() <= size.cy;
+    const bool isStretchedByCard = isEnlarged && !options.resample && UpdateImageSurface(bitmap);
     if (!isStretchedByCard && !UpdateImageSurface(GetScaledBitmap(bitmap, size)))
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Invalid surface.\n");
     BltSurface(*imageSurface, GetWhole(imageSurface->GetSize()), *backSurface,
@@ -107,8 +108,7 @@ const DMGdiplusBitmap& DMDirectDrawVideoOutput::GetScaledBitmap(const DMGdiplusB
         scaledBitmap.Create(size.cy, size.cx, bitmap.GetSamplesPerPixel());
         QImage target = scaledBitmap.GetGdiplusBitmap();
         ScaleBitmap(bitmap, target, GetWhole(size),
-                    options.resample ? Scaling::Smooth
-                                     : ChooseFastScaling(bitmap.GetWidth(), size.cx, options.scaling));
+                    options.resample ? Scaling::Smooth : ChooseFastScaling(GetSize(bitmap), size));
     }
     return scaledBitmap;
 }

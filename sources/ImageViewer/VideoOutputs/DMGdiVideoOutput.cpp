@@ -23,12 +23,13 @@ void DMGdiVideoOutput::DrawBitmap(const DMGdiplusBitmap& bitmap, const RECT& ima
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Invalid back buffer.\n");
     if (!bitmap.IsValid())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Invalid bitmap.\n");
-    const Scaling scaling = NeedsScaling() ? ChooseScaling(bitmap.GetWidth(), imageRect.Width()) : Scaling::None;
+    const SIZE size{bitmap.GetWidth(), bitmap.GetHeight()}, newSize{imageRect.Width(), imageRect.Height()};
+    const Scaling scaling = NeedsScaling() ? ChooseScaling(size, newSize) : Scaling::None;
     ScaleBitmap(bitmap, backBuffer, imageRect, scaling, options.gray);
 }
 
-Scaling DMGdiVideoOutput::ChooseScaling(int width, int newWidth) const {
-    return options.resample ? Scaling::Smooth : ChooseFastScaling(width, newWidth, options.scaling);
+Scaling DMGdiVideoOutput::ChooseScaling(SIZE size, SIZE newSize) const {
+    return options.resample ? Scaling::Smooth : ChooseFastScaling(size, newSize);
 }
 
 void DMGdiVideoOutput::PaintBackBuffer(const std::function<void(QPainter& device, const RECT& window)>& paint) {

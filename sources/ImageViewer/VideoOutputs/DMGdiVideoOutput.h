@@ -4,8 +4,7 @@
 
 #include <QImage>
 
-// The plain output. It scales fast: it repeats pixels of the frame or leaves some out, unless asked to resample. Only
-// strong magnification is smooth.
+// The plain output. It scales fast: up to double size it repeats pixels of the frame, unless asked to resample.
 class DMGdiVideoOutput : public DMBackBufferVideoOutput {
 public:
     void CreateBackBuffer(const RECT& window) override;
@@ -17,7 +16,7 @@ public:
 
 protected:
     void PaintBackBuffer(const std::function<void(QPainter& device, const RECT& window)>& paint) override;
-    virtual Scaling ChooseScaling(int width, int newWidth) const;
+    virtual Scaling ChooseScaling(SIZE size, SIZE newSize) const;
 
 private:
     QImage backBuffer;

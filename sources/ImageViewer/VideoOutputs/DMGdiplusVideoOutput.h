@@ -5,5 +5,5 @@
 // The output of good quality: pictures are scaled smoothly.
 class DMGdiplusVideoOutput : public DMGdiVideoOutput {
 protected:
-    Scaling ChooseScaling(int, int) const override { return options.resample ? Scaling::Smooth : options.scaling; }
+    Scaling ChooseScaling(SIZE, SIZE) const override { return Scaling::Smooth; }
 };

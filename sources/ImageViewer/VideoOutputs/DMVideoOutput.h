@@ -11,10 +11,9 @@ class QPainter;
 class DMVideoOutput {
 public:
     struct DrawOptions {
-        bool gray = false;                 // all in shades of gray
-        bool resample = false;             // no pixel of the frame may get lost when it is scaled
-        Scaling scaling = Scaling::Smooth; // where the output leaves a choice
-        double screenScale = 1;            // pixels of the screen for one of 96 dpi: how thick lines are
+        bool gray = false;      // all in shades of gray
+        bool resample = false;  // the frame is scaled smoothly also where the output has a faster way
+        double screenScale = 1; // pixels of the screen for one of 96 dpi: how thick lines are
     };
 
     DMVideoOutput() = default;

@@ -7,9 +7,11 @@ class QImage;
 
 enum class Scaling { None, Nearest, Smooth };
 
-// The fast way to scale a picture: only strong magnification is worth more than repeating pixels or leaving some out.
-inline Scaling ChooseFastScaling(int width, int newWidth, Scaling magnification) {
-    return newWidth > 2 * width ? magnification : Scaling::Nearest;
+// The fast way to scale a picture: up to double size it repeats pixels. It never leaves one out, which may be all that
+// is to be seen of a microcalcification.
+inline Scaling ChooseFastScaling(SIZE size, SIZE newSize) {
+    const bool isSmaller = newSize.cx < size.cx || newSize.cy < size.cy;
+    return isSmaller || newSize.cx > 2 * size.cx ? Scaling::Smooth : Scaling::Nearest;
 }
 
 // Draws the bitmap so that it fills the place, as far as that lies in the target; without scaling, in its own size at

@@ -50,8 +50,6 @@ DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget
                                   UpdateSeriesStatus();
                                   UpdateTexts();
                               }));
-    wheelTimer.setSingleShot(true);
-    wheelTimer.callOnTimeout(this, [this] { pixels.UpdateReductionLevel(ReductionContext::None); });
 }
 
 DMFrameViewBase::~DMFrameViewBase() {
@@ -306,9 +304,7 @@ void DMFrameViewBase::StepBy(int count) {
 }
 
 void DMFrameViewBase::ScrollBy(int notches) {
-    constexpr int rest = 300; // milliseconds until the wheel stands still
     pixels.UpdateReductionLevel(ReductionContext::Navigation);
-    wheelTimer.start(rest);
     StepBy(notches);
 }
 
@@ -396,7 +392,6 @@ bool DMFrameViewBase::IsFrameShown() const {
 void DMFrameViewBase::OnLeave() {
     LeaveFrame();
     statusTimer.stop();
-    wheelTimer.stop();
     ResetView();
 }
 

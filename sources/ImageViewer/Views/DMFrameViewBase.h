@@ -178,7 +178,6 @@ private:
     ViewportFrames images;
     DMPresentationStateManager state;
     DMPixelManager pixels{state, *this};
-    QTimer wheelTimer; // runs while the user scrolls
 
     SeriesStatus seriesStatus;
     QTimer statusTimer; // runs while images are being loaded

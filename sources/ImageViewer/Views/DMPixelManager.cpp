@@ -17,7 +17,7 @@ constexpr COLORREF black = 0, gray = RGB(128, 128, 128), white = RGB(255, 255, 2
 constexpr COLORREF activeBorder = RGB(250, 250, 250);
 constexpr const char *waiting = "Retrieving Image...", *noImage = "No Image Available";
 
-// Radiographs that are ready for reading must not lose a pixel where they are made smaller.
+// Radiographs that are ready for reading are always scaled smoothly.
 bool IsForPresentation(const DMFrame& frame) {
     const auto getText = [&](std::uint32_t tag) { return frame.GetAttributeValue(tag, Relatives::Ancestors); };
     return getText(tag::Modality) == "DX" && getText(tag::PresentationIntentType) == "FOR PRESENTATION";
@@ -34,7 +34,10 @@ RECT Move(const RECT& rect, int distance) {
 } // namespace
 
 DMPixelManager::DMPixelManager(DMPresentationStateManager& state, QWidget& window)
-    : state(state), window(window), textWithoutFrame(waiting) {}
+    : state(state), window(window), textWithoutFrame(waiting) {
+    restTimer.setSingleShot(true);
+    restTimer.callOnTimeout([this] { UpdateReductionLevel(ReductionContext::None); });
+}
 
 DMPixelManager::~DMPixelManager() = default;
 
@@ -65,15 +68,13 @@ void DMPixelManager::ApplyDisplaySettings() {
     const DMMonitorSettingInfo record = settings.GetByName(monitor ? monitor->name : "");
     const bool hasPalette = monitor && monitor->bitsPerPixel == 8;
 
-    drawsInGray = hasPalette || record.draw8Bits;
+    drawsInGray = hasPalette || (record.draw8Bits && !record.useDirectDraw);
     if (hasPalette)
         SetVideoOutputType(record.useFast ? VideoOutputType::Fast : VideoOutputType::Gdiplus);
     else if (record.useDirectDraw)
         SetVideoOutputType(VideoOutputType::DirectDraw);
     else
         SetVideoOutputType(record.useFast ? VideoOutputType::Fast : VideoOutputType::Gdi);
-    if (outputType == VideoOutputType::DirectDraw) // which has colours on each monitor
-        drawsInGray = false;
     state.SetOutputFlag(drawsInGray);
 }
 
@@ -89,7 +90,12 @@ void DMPixelManager::SetVideoOutputType(VideoOutputType type) {
 }
 
 void DMPixelManager::UpdateReductionLevel(ReductionContext context) {
+    constexpr int rest = 300; // milliseconds without a move
     reduction = context;
+    if (context == ReductionContext::None)
+        restTimer.stop();
+    else
+        restTimer.start(rest);
     Redraw();
 }
 
@@ -214,7 +220,6 @@ void DMPixelManager::DrawPicture() {
 void DMPixelManager::SetDrawOptions() {
     output->SetDrawOptions({.gray = drawsInGray,
                             .resample = IsForPresentation(state.GetFrame()),
-                            .scaling = GetScaling(),
                             .screenScale = window.devicePixelRatioF()});
     output->SetScale(state.GetZoomFactor(), state.GetTransformation().GetAspectRatio());
 }

@@ -5,6 +5,8 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPixelPipeline.h"
 
+#include <QTimer>
+
 #include <memory>
 #include <string>
 
@@ -32,7 +34,8 @@ public:
     void SetViewportBorder(bool active);
     void MarkSelected(bool selected);                    // with a frame inside the border
     void MarkNoImage(const std::string& reason = {});    // none will come: the view no longer says that it waits
-    void UpdateReductionLevel(ReductionContext context); // until the next call; None draws all pixels again
+    // To be called at each move of the picture. All pixels are drawn again with None or when it stands still.
+    void UpdateReductionLevel(ReductionContext context);
     void ApplyDisplaySettings();                         // of the window's monitor, after they have changed
     virtual void SetVideoOutputType(VideoOutputType type);
 
@@ -44,7 +47,6 @@ public:
 protected:
     virtual void Draw();
     virtual void DrawOverlays();
-    virtual Scaling GetScaling() const { return Scaling::Smooth; }
 
     DMPresentationStateManager& state;
     QWidget& window;
@@ -77,6 +79,7 @@ private:
     std::string textWithoutFrame;
     int failedMediator = -1; // its frame cannot be drawn
     ReductionContext reduction = ReductionContext::None;
+    QTimer restTimer; // runs while the picture moves
 
     DMGdiplusBitmap bitmap;
     Source source; // of the bitmap

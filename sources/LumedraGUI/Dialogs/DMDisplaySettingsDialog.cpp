@@ -25,11 +25,11 @@ DMDisplaySettingsDialog::DMDisplaySettingsDialog(DMMonitorSetting settings, QWid
     : Dialog("Display Settings", parent),
       settings(std::move(settings)),
       monitors(New<QListWidget>(6574)),
-      directDraw(New<QRadioButton>(6578, "Use DirectDraw")),
-      gdi(New<QRadioButton>(6582, "Use GDI")),
-      grayScale(New<QRadioButton>(6583, "Gray scale images (faster) (default)")),
-      colour(New<QRadioButton>(6577, "Color images")),
-      fast(New<QCheckBox>(6512, "Use high speed GDI")) {
+      directDraw(New<QRadioButton>(6578, "Smooth images (default)")),
+      gdi(New<QRadioButton>(6582, "Faster images: pixels are repeated up to double size")),
+      grayScale(New<QRadioButton>(6583, "Gray scale images")),
+      colour(New<QRadioButton>(6577, "Color images (default)")),
+      fast(New<QCheckBox>(6512, "Smooth as well, with less memory")) {
     MakeExclusive(*this, {directDraw, gdi});
     MakeExclusive(*this, {grayScale, colour});
     monitors->setSizeAdjustPolicy(QAbstractScrollArea::AdjustToContents);
@@ -75,7 +75,7 @@ void DMDisplaySettingsDialog::StoreSelectedMonitor() {
                                .useFast = fast->isChecked()});
 }
 
-// Those below "Use GDI" are for it alone.
+// Those below the faster images are for them alone.
 void DMDisplaySettingsDialog::EnableChoices() {
     grayScale->setEnabled(gdi->isChecked());
     colour->setEnabled(gdi->isChecked() && directDraw->isEnabled());

@@ -82,13 +82,13 @@ TEST_F(DirectDrawTest, FramesTooLargeForTheCardAreScaledBefore) {
     card.videoMemory = 200 * 100;
     const auto output = MakeOutput();
     Draw(*output, 50, {1000, 900});
-    EXPECT_EQ(GetShade(100, 100), 50);
+    EXPECT_NEAR(GetShade(100, 100), 50, 1);
     output->ReleaseScaledBitmap();
     Draw(*output, 60, {2000, 2000}); // larger than the monitor
-    EXPECT_EQ(GetShade(100, 100), 60);
+    EXPECT_NEAR(GetShade(100, 100), 60, 1);
 
     card.videoMemory = 100;
-    EXPECT_THROW(Draw(*output, 70, {300, 300}), DMException);
+    EXPECT_THROW(Draw(*MakeOutput(), 70, {300, 300}), DMException);
     EXPECT_TRUE(MakeOutput()->IsBackBufferValid()) << "in system memory";
     card.systemMemory = 100;
     EXPECT_THROW(MakeOutput(), DMException);

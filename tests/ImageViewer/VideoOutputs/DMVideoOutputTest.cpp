@@ -8,6 +8,7 @@
 #include "StudyDataModel/DMViewPortPresentationState.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -135,21 +136,41 @@ TYPED_TEST(EachOutput, RefusesWhatItCannotDraw) {
     EXPECT_EQ(Show(fresh, window).pixel(50, 50), black) << "A window may paint before anything has been drawn.";
 }
 
-TEST(DMVideoOutput, KindsDifferInHowTheyScale) {
-    const auto stripes = MakeFrame(80, 80, 1, [](int x, int) { return x % 2 * 200; });
-    const auto getShade = [&](auto output, const DMVideoOutput::DrawOptions& options, RECT place) {
-        output->SetDrawOptions(options);
-        output->SetScale(0.5, 1);
-        output->CreateBackBuffer(window);
-        output->DrawBitmap(stripes, place);
-        return qRed(Show(*output, window).pixel(11, 11));
+// A microcalcification may be no larger.
+TYPED_TEST(EachOutput, LosesNoPixelWhereAnAxisShrinks) {
+    auto& output = this->output;
+    const RECT places[] = {{0, 0, 45, 45}, {0, 0, 99, 60}, {0, 0, 60, 80}, {0, 0, 100, 45}};
+    for (int dot = 0; dot < 70; ++dot)
+        for (const RECT& place : places) {
+            output.SetScale(0.5, 1);
+            output.Clear();
+            output.DrawBitmap(MakeFrame(70, 70, 1, [=](int x, int y) { return x == dot && y == dot ? 255 : 0; }),
+                              place);
+            const QImage shown = Show(output, window);
+            bool isSeen = false;
+            for (int y = 0; y < place.bottom; ++y)
+                for (int x = 0; x < place.right; ++x)
+                    isSeen = isSeen || qRed(shown.pixel(x, y)) > 20;
+            EXPECT_TRUE(isSeen) << dot << " in " << place.right << " x " << place.bottom;
+        }
+}
+
+TEST(DMVideoOutput, OnlyThePlainOneRepeatsPixels) {
+    const auto countShades = [](auto&& output, bool resample, RECT place) {
+        output.SetDrawOptions({.resample = resample});
+        output.SetScale(0.5, 1);
+        output.CreateBackBuffer(window);
+        output.DrawBitmap(MakeFrame(40, 40, 1, [](int x, int) { return x % 2 * 200; }), place);
+        const QImage shown = Show(output, window);
+        std::set<QRgb> shades;
+        for (int x = 0; x < 50; ++x)
+            shades.insert(shown.pixel(x, 20));
+        return shades.size();
     };
-    const RECT smaller{0, 0, 40, 40}, larger{0, 0, 400, 400};
-    EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {}, smaller), 0);
-    EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {.resample = true}, smaller), 99);
-    EXPECT_EQ(getShade(std::make_unique<DMGdiplusVideoOutput>(), {}, smaller), 99);
-    EXPECT_EQ(getShade(std::make_unique<DMGdiplusVideoOutput>(), {.scaling = Scaling::Nearest}, smaller), 0);
-    EXPECT_EQ(getShade(std::make_unique<DMFastVideoOutput>(), {.scaling = Scaling::Nearest}, smaller), 99);
-    EXPECT_EQ(getShade(std::make_unique<DMGdiVideoOutput>(), {.scaling = Scaling::Nearest}, larger), 0);
-    EXPECT_NEAR(getShade(std::make_unique<DMGdiVideoOutput>(), {}, larger), 40, 6);
+    const RECT slightlyLarger{0, 0, 60, 60}, muchLarger{0, 0, 400, 400};
+    EXPECT_EQ(countShades(DMGdiVideoOutput(), false, slightlyLarger), 2U);
+    EXPECT_GT(countShades(DMGdiVideoOutput(), false, muchLarger), 5U);
+    EXPECT_GT(countShades(DMGdiVideoOutput(), true, slightlyLarger), 5U);
+    EXPECT_GT(countShades(DMGdiplusVideoOutput(), false, slightlyLarger), 5U);
+    EXPECT_GT(countShades(DMFastVideoOutput(), false, slightlyLarger), 5U);
 }

@@ -9,6 +9,7 @@
 #include "StudyDataModel/Annotations/DMLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/LoggedText.h"
+#include "Support/Waiting.h"
 
 #include <gmock/gmock.h>
 
@@ -124,8 +125,8 @@ TEST(DMPixelManager, DrawsLargeImagesWithFewerPixelsWhileTheMouseDrags) {
         PictureWindow window({34, 34}, frame.GetFrame());
         window.pixels.UpdateReductionLevel(context);
         const int count = CountBlack(window.Show());
-        window.pixels.UpdateReductionLevel(ReductionContext::None);
-        EXPECT_LT(CountBlack(window.Show()), 34 * 34) << "all pixels in the end";
+        const auto showsAll = [&] { return CountBlack(window.Show()) < 34 * 34; };
+        EXPECT_TRUE(test::ProcessEventsUntil(showsAll)) << "when the mouse stands still, button down or not";
         return count;
     };
     EXPECT_EQ(countWhite({60, 60}, ReductionContext::WindowLevel), 34 * 34);
@@ -167,7 +168,8 @@ TEST(DMPixelManager, DrawsAsTheMonitorWantsIt) {
         bool isGray;
     } cases[] = {
         {"by default", {}, 32, false},
-        {"in gray scale", {.draw8Bits = true}, 32, true},
+        {"in gray scale", {.draw8Bits = true, .useDirectDraw = false}, 32, true},
+        {"smoothly, which has colours", {.draw8Bits = true}, 32, false},
         {"likewise, fast", {.draw8Bits = true, .useDirectDraw = false, .useFast = true}, 32, true},
         {"on a monitor that has no colours", {}, 8, true},
     };
