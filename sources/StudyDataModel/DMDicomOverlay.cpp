@@ -3,11 +3,15 @@
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
 
+#include <algorithm>
+
 DMDicomOverlay::DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image, int frameNumber)
     : DMOverlay(OverlayType::Dicom) {
     if (!configuration || !image)
         return;
-    for (const auto& item : configuration->GetItems()) {
+    auto items = configuration->GetItems();
+    std::ranges::stable_sort(items, {}, [](const DMDicomOverlayData& item) { return std::min(item.y, 1 - item.y); });
+    for (const auto& item : items) {
         const std::string text = item.GetText(*image, frameNumber);
         if (text.empty())
             continue;

@@ -42,8 +42,10 @@ public:
     void SetAnimationMode(bool animated) { mAnimationMode = animated; }
     bool GetOutputFlag() const { return mOutputFlag; } // the video output draws gray scales
     void SetOutputFlag(bool flag) { mOutputFlag = flag; }
+    // A bar at the right edge, which leads through the frames
     bool IsNavigatorShown() const { return mShowNavigator; }
     void ShowNavigator(bool shown) { mShowNavigator = shown; }
+    static constexpr int navigatorWidth = 6; // pixels of a screen of 96 dpi
 
     DMImageSortingData& GetImageSortingData() { return mImageSortSettings; }
     const DMImageSortingData& GetImageSortingData() const { return mImageSortSettings; }

@@ -306,7 +306,7 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
 
 void AnnotationCommands::Paint(QPainter& painter) const {
     if (beingMeasured)
-        view.GetPixelManager().DrawAnnotation(painter, *beingMeasured);
+        view.GetPixelManager().DrawAnnotations(painter, {&beingMeasured, 1});
     if (clickedViewport != this || clicks.empty())
         return;
     constexpr unsigned pointPicture = 6200;

@@ -41,7 +41,7 @@ const platform::CommandMap& NavigatorBar::GetCommandMap() const {
 
 void NavigatorBar::OnShow() {
     view.GetState().ShowNavigator(!view.GetState().IsNavigatorShown());
-    view.update();
+    view.Redraw(); // texts make room for it
 }
 
 void NavigatorBar::OnUpdateShow(platform::CommandState& state) {
@@ -54,8 +54,7 @@ bool NavigatorBar::IsShown() const {
 }
 
 int NavigatorBar::GetWidth() const {
-    constexpr int width = 6; // on a screen of 96 dpi
-    return static_cast<int>(std::lround(width * view.devicePixelRatioF()));
+    return static_cast<int>(std::lround(DMViewPortPresentationState::navigatorWidth * view.devicePixelRatioF()));
 }
 
 void NavigatorBar::Paint(QPainter& painter) const {

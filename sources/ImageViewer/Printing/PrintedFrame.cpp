@@ -35,6 +35,7 @@ void TakeLook(const DMPrintSelection::Item& item, const PrintedLook& look, DMPre
     state.SetOverlay(OverlayType::Dicom,
                      std::make_shared<DMDicomOverlay>(look.texts, frame.GetImage(), frame.GetFrameNumber()));
     state.DeleteOverlay(OverlayType::Position);
+    state.ShowNavigator(false);
     state.SetOutputFlag(!look.colour);
 }
 

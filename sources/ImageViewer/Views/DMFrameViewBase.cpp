@@ -716,7 +716,6 @@ void DMFrameViewBase::paintEvent(QPaintEvent*) {
     platform::PixelPainter painter(*this);
     pixels.Present(painter);
     if (state.GetFrame().IsValid() && texts && !state.IsOverlayShown(OverlayType::Dicom))
-        for (const auto* const warning : texts->GetWarnings())
-            pixels.DrawAnnotation(painter, *warning);
+        pixels.DrawAnnotations(painter, texts->GetWarnings());
     PaintOnPicture(painter);
 }

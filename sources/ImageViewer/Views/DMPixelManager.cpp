@@ -229,11 +229,13 @@ void DMPixelManager::DrawOverlays() {
     output->DrawOverlaySet(state, ClipRect(viewport, imageRect), viewport, false);
 }
 
-void DMPixelManager::DrawAnnotation(QPainter& painter, const DMAnnotation& annotation) const {
+void DMPixelManager::DrawAnnotations(QPainter& painter, std::span<const DMAnnotation* const> annotations) const {
     const RECT viewport = GetViewportRect();
     const PaintSettings settings{.state = state,
                                  .imageRect = ClipRect(viewport, imageRect),
                                  .offset = {viewport.left, viewport.top},
                                  .screenScale = window.devicePixelRatioF()};
-    DMGdiOverlayPainter(painter, settings).PaintAnnotation(annotation);
+    DMGdiOverlayPainter overlayPainter(painter, settings);
+    for (const DMAnnotation* const annotation : annotations)
+        overlayPainter.PaintAnnotation(*annotation);
 }

@@ -8,6 +8,7 @@
 #include <QTimer>
 
 #include <memory>
+#include <span>
 #include <string>
 
 class DMAnnotation;
@@ -29,7 +30,7 @@ public:
     // Within the window's paint event, with a platform::PixelPainter. What cannot be drawn is logged once and leaves a
     // text in its place.
     void Present(QPainter& painter);
-    void DrawAnnotation(QPainter& painter, const DMAnnotation& annotation) const; // one that is in no overlay yet
+    void DrawAnnotations(QPainter& painter, std::span<const DMAnnotation* const> annotations) const; // beside overlays
 
     void SetViewportBorder(bool active);
     void MarkSelected(bool selected);                    // with a frame inside the border

@@ -4,6 +4,7 @@
 #include "Platform/Drawing.h"
 #include "Platform/Fonts.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
 
 #include <QPainter>
 
@@ -20,16 +21,35 @@ RECT GetRect(POINT corner, SIZE size) {
     return {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy};
 }
 
+// Grows from start to end around its middle, as far as the view goes.
+std::pair<int, int> Grow(int start, int end, int size, int viewStart, int viewEnd) {
+    const int missing = std::min(size, viewEnd - viewStart) - (end - start);
+    if (missing <= 0)
+        return {start, end};
+    const int newStart =
+        std::clamp(start - missing / 2, viewStart, std::max(viewEnd - (end - start + missing), viewStart));
+    return {newStart, newStart + end - start + missing};
+}
+
+// What a line of text needs for itself: less than the height of its letters' cells, but a space on both sides.
+QRect FindLine(const RECT& text) {
+    const int space = text.Height() / 4;
+    return {text.left - space, text.top, text.Width() + 2 * space, text.Height() * 15 / 16};
+}
+
 } // namespace
 
-std::optional<QFont> DMGdiTextPainter::MakeFont(const DMTextAnnotation& annotation) const {
+QFont DMGdiTextPainter::MakeFont(const DMTextAnnotation& annotation, const RECT& picture) const {
     constexpr float designSize = 400; // of the picture that font heights are made for
-    const int pictureSize = std::min(std::abs(settings.imageRect.Width()), std::abs(settings.imageRect.Height()));
-    LOGFONT font = annotation.GetLogFont();
-    font.lfHeight = RoundHalfUp(static_cast<float>(font.lfHeight) * static_cast<float>(pictureSize) / designSize);
-    if (font.lfHeight == 0)
-        return std::nullopt;
-    return platform::ToQFont(font);
+    constexpr int smallest = 10;      // pixels of a screen of 96 dpi
+    const int pictureSize = std::min(std::abs(picture.Width()), std::abs(picture.Height()));
+    LOGFONT description = annotation.GetLogFont();
+    description.lfHeight =
+        RoundHalfUp(static_cast<float>(description.lfHeight) * static_cast<float>(pictureSize) / designSize);
+    QFont font = platform::ToQFont(description);
+    if (description.lfHeight == 0 || font.pixelSize() < settings.Scale(smallest))
+        font.setPixelSize(settings.Scale(smallest));
+    return font;
 }
 
 void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
@@ -38,40 +58,68 @@ void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
         const RECT rect = GetRect(corner, size);
         return platform::GetVisibleRect(device).Contains(corner) ? MoveIntoView(rect) : rect;
     };
-    const auto rect = Draw(annotation.GetText(), annotation, place);
+    const auto rect = Draw(annotation.GetText(), annotation, settings.imageRect, place);
     if (rect && settings.textPlaces)
         (*settings.textPlaces)[&annotation] = settings.DeviceToImage(*rect);
 }
 
 void DMGdiTextPainter::DrawFixedText(const DMFixedTextAnnotation& annotation) {
-    const RECT& image = settings.imageRect;
+    const RECT& area = fixedTextArea;
     const PointF position = annotation.GetRelativePosition();
-    const int x = image.left + RoundHalfUp(position.x * static_cast<float>(image.Width()));
-    const int y = image.top + RoundHalfUp(position.y * static_cast<float>(image.Height()));
+    const int x = area.left + RoundHalfUp(position.x * static_cast<float>(area.Width()));
+    const int y = area.top + RoundHalfUp(position.y * static_cast<float>(area.Height()));
     const auto place = [&](SIZE size) {
         const int widthOnTheLeft[] = {0, size.cx / 2, size.cx}; // by the alignment
         const POINT corner{x - widthOnTheLeft[static_cast<int>(annotation.GetAlignment())], y};
-        return MoveIntoView(GetRect(corner, size));
+        return MoveApart(MoveIntoView(GetRect(corner, size)), position.y < 0.5F);
     };
-    Draw(GetFixedText(annotation), annotation, place);
+    Draw(GetFixedText(annotation), annotation, area, place);
+}
+
+RECT DMGdiTextPainter::GetView() const {
+    const int outline = settings.Scale(1);
+    const SIZE border{settings.offset.x + outline, settings.offset.y + outline}; // the same on all sides
+    const int navigator =
+        settings.state.IsNavigatorShown() ? settings.Scale(DMViewPortPresentationState::navigatorWidth) : 0;
+    const RECT visible = platform::GetVisibleRect(device);
+    return {visible.left + border.cx, visible.top + border.cy, visible.right - border.cx - navigator,
+            visible.bottom - border.cy};
+}
+
+RECT DMGdiTextPainter::FindFixedTextArea() const {
+    constexpr int readableSize = 500; // where ordinary texts are large enough, in pixels of a screen of 96 dpi
+    const RECT &image = settings.imageRect, view = GetView();
+    const int size = settings.Scale(readableSize);
+    const auto [left, right] = Grow(image.left, image.right, size, view.left, view.right);
+    const auto [top, bottom] = Grow(image.top, image.bottom, size, view.top, view.bottom);
+    return {left, top, right, bottom};
 }
 
 RECT DMGdiTextPainter::MoveIntoView(const RECT& rect) const {
-    const int outline = settings.Scale(1);
-    const RECT visible = platform::GetVisibleRect(device);
-    const SIZE border{settings.offset.x + outline, settings.offset.y + outline}; // the same on all sides
-    const POINT corner{
-        std::max(std::min(rect.left, visible.right - border.cx - rect.Width()), visible.left + border.cx),
-        std::max(std::min(rect.top, visible.bottom - border.cy - rect.Height()), visible.top + border.cy)};
+    const RECT view = GetView();
+    const POINT corner{std::max(std::min(rect.left, view.right - rect.Width()), view.left),
+                       std::max(std::min(rect.top, view.bottom - rect.Height()), view.top)};
     return GetRect(corner, {rect.Width(), rect.Height()});
 }
 
-std::optional<RECT> DMGdiTextPainter::Draw(const std::string& text, const DMTextAnnotation& looks,
+RECT DMGdiTextPainter::MoveApart(RECT rect, bool isInUpperHalf) {
+    const SIZE size{rect.Width(), rect.Height()};
+    const auto findTouched = [&] {
+        return std::ranges::find_if(fixedTexts, [&](const QRect& other) { return other.intersects(FindLine(rect)); });
+    };
+    for (auto touched = findTouched(); touched != fixedTexts.end(); touched = findTouched())
+        rect = GetRect({rect.left, isInUpperHalf ? touched->bottom() + 1 : touched->top() - FindLine(rect).height()},
+                       size);
+    fixedTexts.push_back(FindLine(rect));
+    return rect;
+}
+
+std::optional<RECT> DMGdiTextPainter::Draw(const std::string& text, const DMTextAnnotation& looks, const RECT& picture,
                                            const std::function<RECT(SIZE)>& place) {
-    const auto font = MakeFont(looks);
-    if (text.empty() || !font)
+    if (text.empty())
         return std::nullopt;
-    const RECT rect = place(platform::MeasureText(*font, text));
-    DrawOutlinedText(device, text, {*font, settings.GetColor(looks), settings.GetOutline(looks)}, rect);
+    const QFont font = MakeFont(looks, picture);
+    const RECT rect = place(platform::MeasureText(font, text));
+    DrawOutlinedText(device, text, {font, settings.GetColor(looks), settings.GetOutline(looks)}, rect);
     return rect;
 }

@@ -3,26 +3,35 @@
 #include "PixelPipeline/Painters/DMTextPainter.h"
 
 #include <QFont>
+#include <QRect>
 
 #include <functional>
+#include <vector>
 
 class QPainter;
 
 class DMGdiTextPainter : public DMTextPainter {
 public:
-    DMGdiTextPainter(QPainter& device, const PaintSettings& settings) : DMTextPainter(settings), device(device) {}
+    DMGdiTextPainter(QPainter& device, const PaintSettings& settings)
+        : DMTextPainter(settings), device(device), fixedTextArea(FindFixedTextArea()) {}
 
 protected:
     void DrawTextAnnotation(const DMTextAnnotation& annotation) override;
     void DrawFixedText(const DMFixedTextAnnotation& annotation) override;
 
 private:
-    std::optional<QFont> MakeFont(const DMTextAnnotation& annotation) const; // none when it would have no height
+    QFont MakeFont(const DMTextAnnotation& annotation, const RECT& picture) const; // large enough to be read
+    RECT GetView() const;                                                          // where texts may lie
+    RECT FindFixedTextArea() const;
     // Half a number would tell something else. What is too large begins inside.
     RECT MoveIntoView(const RECT& rect) const;
-    // Where the text has been drawn, if it could be. Its size on the device decides about its place.
-    std::optional<RECT> Draw(const std::string& text, const DMTextAnnotation& looks,
+    // Towards the middle of the picture, until the text touches no other one.
+    RECT MoveApart(RECT rect, bool isInUpperHalf);
+    // Returns where the text has been drawn, if there is one. Its size on the device decides about its place.
+    std::optional<RECT> Draw(const std::string& text, const DMTextAnnotation& looks, const RECT& picture,
                              const std::function<RECT(SIZE)>& place);
 
     QPainter& device;
+    const RECT fixedTextArea; // the picture or, where that is too small for them, more of the view
+    std::vector<QRect> fixedTexts;
 };

@@ -2,7 +2,7 @@
 
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
 #include "Platform/Drawing.h"
-#include "StudyDataModel/Annotations/DMAnnotation.h"
+#include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/DMViewPortPresentationState.h"
 
 #include <QImage>
@@ -18,6 +18,11 @@ public:
         image.fill(ground);
         QPainter device(&image);
         DMGdiOverlayPainter(device, settings).PaintAnnotation(annotation);
+    }
+    void Paint(const DMOverlay& overlay) {
+        image.fill(ground);
+        QPainter device(&image);
+        DMGdiOverlayPainter(device, settings).PaintOverlay(overlay);
     }
 
     COLORREF GetColor(int x, int y) const { return platform::ToColorRef(image.pixelColor(x, y)); }

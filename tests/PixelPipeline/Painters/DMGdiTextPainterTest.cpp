@@ -67,8 +67,10 @@ TEST(DMGdiTextPainter, TextsGrowWithThePictureAndTellWhereTheyAre) {
     EXPECT_NEAR(painted.left, 210, 3);
     EXPECT_GE(painted.top, 110);
 
-    getHeight({0, 0, 2, 2});
-    EXPECT_EQ(canvas.GetPainted(), RECT{}) << "no letter is that small";
+    for (const double scale : {1.0, 2.0}) {
+        canvas.settings.screenScale = scale;
+        EXPECT_GE(getHeight({0, 0, 2, 2}), 10 * scale) << "or nobody could read them";
+    }
     text.SetTextOffset({30, 40});
     getHeight({0, 0, 400, 400});
     EXPECT_EQ(places[&text].left, 130);
@@ -100,21 +102,66 @@ TEST(DMGdiTextPainter, FixedTextsKeepTheirPlaceInThePicture) {
         PointF position;
         int left;
     };
-    Canvas canvas(400, 400);
-    canvas.settings.imageRect = {100, 100, 300, 300};
-    const int width = platform::MeasureText(platform::ToQFont({.lfHeight = 10, .lfFaceName = "Verdana"}), "HHHH").cx;
+    Canvas canvas(800, 800);
+    canvas.settings.imageRect = {100, 100, 700, 700};
+    const int width = platform::MeasureText(platform::ToQFont({.lfHeight = 30, .lfFaceName = "Verdana"}), "HHHH").cx;
     for (const auto& [alignment, position, left] :
-         {Place{TextAlignment::Left, {0.1F, 0.2F}, 120}, Place{TextAlignment::Centered, {0.5F, 0.2F}, 200 - width / 2},
-          Place{TextAlignment::Right, {0.9F, 0.2F}, 280 - width}}) {
+         {Place{TextAlignment::Left, {0.1F, 0.2F}, 160}, Place{TextAlignment::Centered, {0.5F, 0.2F}, 400 - width / 2},
+          Place{TextAlignment::Right, {0.9F, 0.2F}, 640 - width}}) {
         DMFixedTextAnnotation text("HHHH", alignment, position, tag::PatientName, true);
         text.SetLogFont({.lfHeight = 20, .lfFaceName = "Verdana"});
         canvas.Paint(text);
         const RECT painted = canvas.GetPainted();
-        EXPECT_NEAR(painted.left, left, 2);
-        EXPECT_NEAR(painted.right, left + width, 2);
-        EXPECT_GE(painted.top, 140);
-        EXPECT_LE(painted.bottom, 150);
+        EXPECT_NEAR(painted.left, left, 4);
+        EXPECT_NEAR(painted.right, left + width, 4);
+        EXPECT_GE(painted.top, 220);
+        EXPECT_LE(painted.bottom, 250);
     }
+}
+
+// Beyond a small picture, if need be
+TEST(DMGdiTextPainter, FixedTextsDoNotTouchEachOther) {
+    const auto countLines = [](SIZE view, const std::vector<std::pair<TextAlignment, PointF>>& places) {
+        DMOverlay overlay(OverlayType::Dicom);
+        for (const auto& [alignment, position] : places) {
+            auto text = std::make_unique<DMFixedTextAnnotation>("HHHHHHHH", alignment, position, 0, true);
+            text->SetLogFont({.lfHeight = -8, .lfFaceName = "Verdana"});
+            overlay.AddAnnotation(std::move(text));
+        }
+        Canvas canvas(view.cx, view.cy);
+        canvas.settings.imageRect = {view.cx / 2 - 20, 0, view.cx / 2 + 20, view.cy};
+        canvas.Paint(overlay);
+        int count = 0;
+        bool wasPainted = false;
+        for (int y = 0; y < view.cy; ++y) {
+            bool isPainted = false;
+            for (int x = 0; x < view.cx; ++x)
+                isPainted = isPainted || canvas.image.pixelColor(x, y) != Canvas::ground;
+            count += isPainted && !wasPainted;
+            wasPainted = isPainted;
+        }
+        return count;
+    };
+    using enum TextAlignment;
+    EXPECT_EQ(countLines({160, 200}, {{Left, {0, 0}},
+                                      {Left, {0, 0.02F}},
+                                      {Left, {0, 0.04F}},
+                                      {Left, {0, 0.97F}},
+                                      {Left, {0, 0.95F}},
+                                      {Left, {0, 0.93F}}}),
+              6);
+    const std::vector<std::pair<TextAlignment, PointF>> row{{Left, {0, 0}}, {Centered, {0.5F, 0}}, {Right, {1, 0}}};
+    EXPECT_EQ(countLines({400, 200}, row), 1);
+    EXPECT_EQ(countLines({150, 200}, row), 2);
+    EXPECT_EQ(countLines({100, 200}, row), 3);
+}
+
+TEST(DMGdiTextPainter, TheNavigatorCoversNoDigit) {
+    Canvas canvas;
+    const DMFixedTextAnnotation window("WW: 1500", TextAlignment::Right, {1, 0}, 0, true);
+    canvas.state.ShowNavigator(true);
+    canvas.Paint(window);
+    EXPECT_LE(canvas.GetPainted().right, 200 - DMViewPortPresentationState::navigatorWidth);
 }
 
 TEST(DMGdiTextPainter, NumbersAreNotCutOffAtTheEdge) {
