@@ -259,7 +259,8 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
         LetLoginExpire();
         EXPECT_FALSE(GetCommandState(*window, command::ImportSelectedImages).enabled);
         LogInAgain();
-        EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}), ElementsAre(HasSubstr("confirmed 3 of 4")));
+        EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}),
+                    ElementsAre("1 of 4 images were in the archive already. The others are there now, too."));
         profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
     EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));

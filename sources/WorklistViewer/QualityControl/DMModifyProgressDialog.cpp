@@ -211,6 +211,13 @@ void DMModifyProgressDialog::TellOutcome() const {
     const int left = action.GetTransactionCount();
     const int failed = total - left - confirmed;
     const std::string totalText = std::to_string(total);
+    const bool isImport = dynamic_cast<const DMQCActionImport*>(&action) != nullptr;
+    if (isImport && left == 0 && failure.empty()) { // as after a first try that was cut off
+        platform::ShowMessageBox(std::to_string(failed) + " of " + totalText + " images were in the archive already." +
+                                     (confirmed > 0 ? " The others are there now, too." : ""),
+                                 MessageBoxIcon::Information);
+        return;
+    }
     const std::string& reason = failure.empty() ? action.GetRefusal() : failure;
     std::string outcome = reason.empty() ? "" : reason + '\n';
     if (left > 0)
@@ -221,7 +228,7 @@ void DMModifyProgressDialog::TellOutcome() const {
         outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
     outcome += "The archive has confirmed " + std::to_string(confirmed) + " of " + totalText +
                (HasSteps(action) ? " transactions." : " images.");
-    if (failed > 0 && failure.empty() && dynamic_cast<const DMQCActionImport*>(&action))
+    if (failed > 0 && failure.empty() && isImport)
         outcome += "\nImages that it held already are not stored again.";
     platform::ShowMessageBox(outcome, failureIcon);
 }
