@@ -56,3 +56,7 @@ bool Person::IsSameAs(const Person& other) const {
     return !patientId.empty() && Agree(givenName, other.givenName) &&
            (isBirthDateMissing ? Agree(familyName, other.familyName) : isSameBirthDate);
 }
+
+bool HasLostItsLetters(const std::string& storedName) {
+    return !storedName.empty() && storedName.find_first_not_of("^=? ") == std::string::npos;
+}

@@ -23,3 +23,6 @@ private:
     std::set<std::string> familyName;
     std::set<std::string> givenName;
 };
+
+// Some archives leave out the letters that they cannot write, or put question marks for them: "^" for "Иванова^Анна".
+bool HasLostItsLetters(const std::string& storedName);

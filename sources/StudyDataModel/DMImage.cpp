@@ -1,7 +1,9 @@
 #include "StudyDataModel/DMImage.h"
 
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMDicomDictionary.h"
 #include "DicomDataModel/DicomErrors.h"
+#include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomStrings.h"
 #include "DicomDataModel/DicomTags.h"
 #include "DicomDataModel/PixelRefusal.h"
@@ -138,7 +140,11 @@ std::optional<std::string> DMImage::GetFrameValue(int frame, std::uint32_t tag, 
     const bool searchAncestors = relatives == Relatives::Ancestors || relatives == Relatives::All;
     auto text =
         DMDicomTreeElement::GetAttributeValue(tag, searchAncestors ? Relatives::Ancestors : Relatives::None, form);
-    return text && !text->empty() ? text : FindDatasetValue(tag, frame);
+    if (text && !text->empty())
+        return text;
+    text = FindDatasetValue(tag, frame);
+    const bool isName = DMDicomDictionary::FindValueRepresentation(tag) == DMValueRepresentation::PN;
+    return text && isName && form == ValueForm::Display ? FormatPersonName(*text) : text;
 }
 
 std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag, int frame) const {

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DMDicomDictionary.h"
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/Person.h"
 #include "DicomDataModel/QueryMatching.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Log.h"
@@ -36,7 +37,10 @@ bool IsCondition(const DMDicomAttribute& key) {
 
 std::optional<std::string> ReadAnswer(const DMDataset& answer, std::uint32_t tag) {
     try {
-        return answer.FindValue(tag);
+        auto value = answer.FindValue(tag);
+        if (tag == tag::PatientName && value && HasLostItsLetters(*value))
+            value->clear();
+        return value;
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
         return std::nullopt;

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/Person.h"
 #include "LumedraDataModel/Settings/DMPACSProfile.h"
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/StringTable.h"
@@ -293,8 +294,11 @@ bool DMQCActionEdit::IsSamePatient(const Attributes& study, const Attributes& va
     const auto isNew = [&](auto tag) { return IsNew(values, tag); };
     if (AreSourcesArchived() && !isNew(tag::PatientID) && std::ranges::none_of(identityTags, isNew))
         return true; // they stay where they are
-    return std::ranges::all_of(
-        identityTags, [&](auto tag) { return !study.HasAttribute(tag) || GetValue(study, tag) == getNew(tag); });
+    return std::ranges::all_of(identityTags, [&](auto tag) {
+        const auto known = GetValue(study, tag);
+        return !study.HasAttribute(tag) || known == getNew(tag) ||
+               (tag == tag::PatientName && HasLostItsLetters(known));
+    });
 }
 
 // Else the images stay with their patient, whose data are corrected.

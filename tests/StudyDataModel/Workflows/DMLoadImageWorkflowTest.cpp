@@ -1,7 +1,9 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/UidRoot.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
+#include "Support/ForeignArchive.h"
 #include "samples/SampleStudies.h"
 
 #include <fstream>
@@ -70,6 +72,21 @@ TEST_F(WorkflowTest, AnImageTellsInWhichLettersItsArchiveWritesNames) {
     Query(found, Profile(location));
     ASSERT_EQ(found.GetChildren().size(), 1U);
     EXPECT_EQ(found.GetChildren()[0]->GetAttributeValue(tag::PatientName), "Διονυσιος, Αννα");
+}
+
+TEST_F(WorkflowTest, AnImageTellsTheNameThatItsArchiveCannotWrite) {
+    const samples::Patient patient{.name = "Διονυσιος^Αννα", .characterSet = "ISO_IR 126"};
+    const auto folder =
+        samples::Save({samples::CrThorax({.patient = patient, .matrix = 16})}, test::SandboxFolder() / "latin");
+    const test::ForeignArchive latin(test::ForeignArchive::Maker::Orthanc, {{"WS", GetListenPort()}}, folder);
+    const auto location = LocationAt(latin.Port(), latin.AeTitle());
+    Query(workList, Profile(location));
+    auto& shown = *GetImages().at(0);
+    EXPECT_EQ(shown.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or(""), "");
+    Query(shown, Profile(location));
+    shown.ValidateDataset();
+    EXPECT_EQ(shown.GetAttributeValue(tag::PatientName, Relatives::Ancestors), "Διονυσιος, Αννα");
+    DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
 }
 
 TEST_F(DMLoadImageWorkflowTest, FetchesAnImageOnce) {

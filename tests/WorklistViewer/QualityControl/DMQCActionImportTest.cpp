@@ -98,13 +98,14 @@ TEST_F(DMQCActionImportTest, ImagesOfSeveralPatientsWouldBecomeOnes) {
 
 TEST_F(DMQCActionImportTest, ArchivesOfOtherMakersTakeImagesAndTellWhichTheyHave) {
     using Maker = test::ForeignArchive::Maker;
+    const Changes toAnna{{tag::PatientID, "NEW"}, {tag::PatientName, "Иванова^Анна"}}; // of which Orthanc keeps "^"
     for (const auto maker : {Maker::Orthanc, Maker::Dcmqrscp}) {
         const test::ForeignArchive peer(maker, {{"WS", test::FreePort()}});
         const DMArchiveLocation foreign("Peer", "127.0.0.1", peer.AeTitle(), peer.Port(), ArchiveLocationType::Archive,
                                         "", true, 0);
         for (const int failed : {0, 4}) {
             DMQCActionImport action("", foreign, GetImages("A1"));
-            action.SetModifiedAttributes(Edit(action, toPatient));
+            action.SetModifiedAttributes(Edit(action, toAnna));
             EXPECT_TRUE(action.IsValid()) << action.GetHint();
             EXPECT_EQ(CarryOut(action), 0);
             EXPECT_EQ(action.GetFailedTransactionCount(), failed) << static_cast<int>(maker);
