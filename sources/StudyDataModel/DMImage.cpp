@@ -81,9 +81,15 @@ void DMImage::ValidateDataset() {
 // The values stay the archive's: they may have been corrected there.
 void DMImage::ReadTextsOfAnswers() {
     std::string characterSet;
-    if (dataset && dataset->FindString(tag::SpecificCharacterSet, characterSet) == SUCCESS)
-        for (DMDicomTreeElement* element = this; element; element = element->GetParent())
-            element->ReadTextsAnew(characterSet);
+    if (!dataset || dataset->FindString(tag::SpecificCharacterSet, characterSet) != SUCCESS)
+        return;
+    const auto formerName = GetAttributeValue(tag::PatientName, Relatives::Ancestors);
+    for (DMDicomTreeElement* element = this; element; element = element->GetParent())
+        element->ReadTextsAnew(characterSet);
+    if (const auto* const patient = GetAncestor(level::Patient))
+        for (const auto& study : patient->GetChildren())
+            if (study->GetAttributeValue(tag::PatientName) == formerName) // so it is in the same letters
+                study->ReadTextsAnew(characterSet);
 }
 
 void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {

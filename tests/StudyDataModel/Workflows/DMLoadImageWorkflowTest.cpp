@@ -2,6 +2,7 @@
 #include "DicomDataModel/DMDicomNetwork.h"
 #include "DicomDataModel/DMDicomTasking.h"
 #include "DicomDataModel/UidRoot.h"
+#include "StudyDataModel/GetPatientNames.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/ForeignArchive.h"
 #include "samples/SampleStudies.h"
@@ -57,7 +58,9 @@ private:
 TEST_F(WorkflowTest, AnImageTellsInWhichLettersItsArchiveWritesNames) {
     const samples::Patient patient{.name = "Διονυσιος^Αννα", .characterSet = "ISO_IR 126"};
     const auto folder =
-        samples::Save({samples::CrThorax({.patient = patient, .matrix = 16})}, test::SandboxFolder() / "greek");
+        samples::Save({samples::CrThorax({.patient = patient, .matrix = 16}),
+                       samples::CrThorax({.patient = patient, .number = 2, .date = "20200101", .matrix = 16})},
+                      test::SandboxFolder() / "greek");
     const test::PracticeArchive greek({.objects = {folder}, .orders = {"no-character-set"}});
     const auto location = LocationAt(greek.Port(), greek.AeTitle());
     Query(workList, Profile(location));
@@ -66,11 +69,11 @@ TEST_F(WorkflowTest, AnImageTellsInWhichLettersItsArchiveWritesNames) {
     auto& shown = *GetImages().at(0);
     Query(shown, Profile(location));
     shown.ValidateDataset();
-    EXPECT_EQ(found.GetAttributeValue(tag::PatientName), "Διονυσιος, Αννα");
+    EXPECT_EQ(GetPatientNames(found, NamedBy::AllStudies), "Διονυσιος, Αννα");
     EXPECT_EQ(shown.GetAttributeValue(tag::PatientName, Relatives::Ancestors), "Διονυσιος, Αννα");
 
     Query(found, Profile(location));
-    ASSERT_EQ(found.GetChildren().size(), 1U);
+    ASSERT_EQ(found.GetChildren().size(), 2U);
     EXPECT_EQ(found.GetChildren()[0]->GetAttributeValue(tag::PatientName), "Διονυσιος, Αννα");
 }
 
