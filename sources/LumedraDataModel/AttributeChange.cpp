@@ -4,6 +4,7 @@
 #include "DicomDataModel/DicomXml.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Numbers.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
 namespace {
@@ -41,6 +42,16 @@ std::optional<std::string> FindValue(const DMDicomTreeElement& element, std::uin
     return attribute ? std::optional(attribute->GetValue()) : std::nullopt;
 }
 
+// Of an image that has come anew, the user has not read all that he has known before.
+void AddRecords(std::string& records, std::string_view others) {
+    std::string added;
+    const auto known = DMAnnotationsOverlayParser::SplitAnnotations(records);
+    for (const std::string_view record : DMAnnotationsOverlayParser::SplitAnnotations(others))
+        if (std::ranges::find(known, record) == known.end())
+            added.append("\r\n").append(record);
+    records += added;
+}
+
 constexpr const char* noteSubject = "Changes";
 
 // The names of what is noted on disk. The keys of the element stand beside them, under the digits of their tags.
@@ -59,9 +70,9 @@ constexpr const char* port = "Port";
 constexpr const char* aeTitle = "AE Title";
 } // namespace field
 
-// "Change 1000 3f9a.12". Fields are kept in the order of their names.
-std::string MakeChangeField(std::size_t index, const std::string& name) {
-    return field::change + std::to_string(1000 + index) + " " + name;
+// Fields are kept in the order of their names.
+std::string MakeChangeField(std::size_t index) {
+    return field::change + std::to_string(1000 + index) + " ";
 }
 
 const std::string& Get(const DiskNote& note, const char* name) {
@@ -84,16 +95,15 @@ DMArchiveLocation ReadLocation(const DiskNote& note) {
 
 } // namespace
 
-AttributeChange::AttributeChange(std::string name, DMDicomTreeElement& changed, DMDicomAttribute newAttribute,
+AttributeChange::AttributeChange(DMDicomTreeElement& changed, DMDicomAttribute newAttribute,
                                  const DMArchiveLocation& itsLocation, std::string records, Done whenDone)
     : element(&changed),
       key(changed.GetLevel()),
       attribute(std::move(newAttribute)),
       location(itsLocation),
       description(Describe(changed, attribute.GetTag(), location)),
-      values{{std::move(name), attribute.GetValue()}},
+      values{attribute.GetValue()},
       knownRecords(std::move(records)),
-      shown(FindValue(changed, attribute.GetTag()).value_or("")),
       former(FindValue(changed, attribute.GetTag())),
       done{std::move(whenDone)} {
     CopyKey(changed, key);
@@ -113,15 +123,20 @@ AttributeChange::AttributeChange(const DiskNote& left)
       earlierTime(left.GetFields().contains(field::time) ? Get(left, field::time) : left.GetTime()),
       note(left),
       isSent(true) {
-    for (const auto& [name, value] : left.GetFields())
-        if (name.starts_with(field::change))
-            values.push_back({name.substr(MakeChangeField(0, "").size()), value});
-        else if (const auto tag = ParseHexTag(name))
+    std::string name;
+    for (const auto& [fieldName, value] : left.GetFields())
+        if (fieldName.starts_with(field::change)) {
+            name = fieldName.substr(MakeChangeField(0).size());
+            values.push_back(value);
+        } else if (const auto tag = ParseHexTag(fieldName)) {
             key.SetAttributeValue(tag, value);
+        }
     if (values.empty())
-        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no name.\n");
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no value.\n");
     if (left.GetFields().contains(field::formerValue))
         former = Get(left, field::formerValue);
+    if (attribute.HasTag(tag::GraphAttribute) && !name.empty()) // noted by an older version, which told it there
+        attribute.SetValue(AnnotationsMerge::NameChange(attribute.GetValue(), former.value_or(""), name));
 }
 
 void AttributeChange::WriteNote() {
@@ -137,7 +152,7 @@ void AttributeChange::WriteNote() {
     if (former)
         fields[field::formerValue] = *former;
     for (std::size_t index = 0; index < values.size(); ++index)
-        fields[MakeChangeField(index, values[index].name)] = values[index].text;
+        fields[MakeChangeField(index)] = values[index];
     if (!earlierTime.empty())
         fields[field::time] = earlierTime;
     for (const auto& [tag, keyAttribute] : key.GetAttributes())
@@ -153,14 +168,14 @@ std::string AttributeChange::GetDescription() const {
 
 DMMessengerSet::Merge AttributeChange::GetMerge() const {
     if (attribute.HasTag(tag::GraphAttribute))
-        return AnnotationsMerge{values, knownRecords, former.value_or("")};
+        return AnnotationsMerge{attribute.GetValue(), knownRecords};
     if (earlierTime.empty())
         return {};
     return [values = values, former = former](const auto& present) -> std::optional<std::string> {
-        const std::string& value = values.back().text;
+        const std::string& value = values.back();
         if (present == value)
             return std::nullopt;
-        if (present != former && std::ranges::find(values, present, &AnnotationsMerge::Change::text) == values.end())
+        if (present != former && std::ranges::find(values, present) == values.end())
             throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "It may have been changed by somebody else since.");
         return value;
     };
@@ -177,15 +192,13 @@ bool AttributeChange::HasSameTarget(const AttributeChange& other) const {
 
 void AttributeChange::Follow(const AttributeChange& older) {
     constexpr std::ptrdiff_t mostValues = 30;
+    AddRecords(knownRecords, older.knownRecords);
     const auto restoredHere = std::ranges::find_if(
         older.restored, [&](const auto& known) { return known.element.Get() && known.element.Get() == element.Get(); });
-    const bool wasRestored = restoredHere != older.restored.end();
-    former = wasRestored ? restoredHere->former : older.former;
+    former = restoredHere != older.restored.end() ? restoredHere->former : older.former;
     auto olderValues = older.values;
     if (!older.isSent)
         olderValues.pop_back();
-    else if (wasRestored || older.looks > 0) // the element had it already, together with the changes of others
-        olderValues.back().text = shown;
     values.insert(values.begin(), olderValues.begin(), olderValues.end());
     values.erase(values.begin(), values.end() - std::min(std::ssize(values), mostValues));
     WriteNote();

@@ -15,10 +15,9 @@ class AttributeChange {
 public:
     using Done = std::function<void(const DMException* failure)>; // null: the archive has it
 
-    // The name is one that no other change has. Of annotations, it takes the records that the user has known up to now:
-    // see AnnotationsMerge, also for the name.
-    AttributeChange(std::string name, DMDicomTreeElement& element, DMDicomAttribute attribute,
-                    const DMArchiveLocation& location, std::string knownRecords, Done done);
+    // Of annotations, it takes the records that the user has known up to now: see AnnotationsMerge.
+    AttributeChange(DMDicomTreeElement& element, DMDicomAttribute attribute, const DMArchiveLocation& location,
+                    std::string knownRecords, Done done);
     // Of an earlier session, which has left notes. Throws when nobody can make sense of this one.
     static std::vector<DiskNote> FindLeftNotes();
     explicit AttributeChange(const DiskNote& left);
@@ -65,9 +64,8 @@ private:
     DMDicomAttribute attribute;
     DMArchiveLocation location;
     std::string description;
-    std::vector<AnnotationsMerge::Change> values; // this one, after those before it that may have arrived
+    std::vector<std::string> values; // this one, after those before it that may have arrived
     std::string knownRecords;
-    std::string shown;                 // the element's value when this was made
     std::optional<std::string> former; // what the archive had before them; none: nobody has told it
     std::string earlierTime;           // when it was made, by an earlier session
     std::optional<DiskNote> note;

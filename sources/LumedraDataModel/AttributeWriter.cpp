@@ -26,9 +26,8 @@ bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, cons
     if (!DMLumedraWorkflow::IsOperationAllowed(profile, OperationType::SetAttributes, element.GetLevel()))
         return false;
     const DMArchiveLocation& location = *profile.GetArchiveLocation();
-    GetQueue(location).Add(std::make_unique<AttributeChange>(name + '.' + std::to_string(++changeCount), element,
-                                                             DMDicomAttribute(tag, value), location, knownRecords,
-                                                             std::move(done)));
+    GetQueue(location).Add(std::make_unique<AttributeChange>(element, DMDicomAttribute(tag, value), location,
+                                                             knownRecords, std::move(done)));
     return true;
 }
 

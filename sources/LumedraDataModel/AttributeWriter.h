@@ -32,10 +32,11 @@ public:
     // The element gets the value when the archive has it, unless it is deleted meanwhile. False when the location of
     // the profile can only be read, which the user has been told.
     //
-    // Annotations are merged with those that the archive has by then, which then are the element's, too. For this it
-    // takes the records that the user has known.
+    // Annotations are merged with those that the archive has by then, which then are the element's, too. For this their
+    // text names the change, and it takes the records that the user has known: see AnnotationsMerge.
     bool Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, const DMPACSProfile& profile,
                Done done = {}, const std::string& knownRecords = {});
+    std::string NameChange() { return name + '.' + std::to_string(++changeCount); }
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
 
     // Elements that have come anew from this archive get what it is still to store: the user has seen it there before,

@@ -15,17 +15,14 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     std::string stored;
     image.GetInstanceProperty(tag::GraphAttribute, stored, "");
     image.SetAttributeValue(tag::GraphAttribute, stored); // which may be known from the image's own header alone
-    const std::string nothing = "N";
-    std::string text = nothing;
+    std::string text = "N";
     overlay->WriteAnnotations(text);
     DMAnnotationsOverlay::CarryOverForeignRecords(stored, text);
-    if (text == nothing)
-        text.clear();
     AttributeWriter& writer = document.GetAttributeWriter();
     if (AnnotationsMerge::HaveSameAnnotations(text, stored) &&
         !writer.IsStoring(image, tag::GraphAttribute)) // else the archive is to get something else
         return;
-    overlay->AddWrittenRecords(text);
+    overlay->NameChange(text, writer.NameChange());
     const auto followArchive = [&document, &writer,
                                 pointer = platform::WeakPointer<DMDicomTreeElement>(&image)](const auto* failure) {
         auto* const image = dynamic_cast<DMImage*>(pointer.Get());

@@ -44,9 +44,13 @@ public:
         GetImage().GetAnnotationsOverlay()->AddAnnotation(
             std::make_unique<DMExtendedLineAnnotation>(POINT{x, 0}, POINT{x, 9}, true));
     }
-    void DeleteFirst() {
+    void Delete(int x) {
         auto& overlay = *GetImage().GetAnnotationsOverlay();
-        overlay.RemoveAnnotation(overlay.GetAnnotationList().front().get());
+        const auto& annotations = overlay.GetAnnotationList();
+        const auto line = std::ranges::find_if(
+            annotations, [=](const auto& annotation) { return annotation->GetAdjustmentPoint(0).x == x; });
+        ASSERT_NE(line, annotations.end()) << x;
+        overlay.RemoveAnnotation(line->get());
     }
     void BeginToSave() { SaveAnnotations(GetImage(), workstation.GetDocument()); }
     bool IsSaved() { return workstation.GetDocument().GetAttributeWriter().IsIdle(); }
@@ -94,13 +98,13 @@ TEST_F(SaveAnnotationsTest, TheMarksOfTwoReadersSurvive) {
     second.Draw(12);
     second.Save();
     EXPECT_THAT(second.GetLines(), ElementsAre(12, 1)) << "seen at once";
-    first.DeleteFirst();
+    first.Delete(1);
     first.Draw(3);
     first.Save();
     EXPECT_THAT(first.GetLines(), ElementsAre(3, 12));
     EXPECT_THAT(Reader(archive).GetLines(), ElementsAre(3, 12));
-    for (int count = 0; count < 2; ++count)
-        second.DeleteFirst();
+    for (const int line : {12, 1})
+        second.Delete(line);
     second.Save();
     EXPECT_THAT(second.GetLines(), ElementsAre(3));
 }
@@ -111,7 +115,7 @@ TEST_F(SaveAnnotationsTest, WhatOneReaderCorrectsIsCorrectedForTheOther) {
     first.Save();
     second.Draw(12);
     second.Save();
-    first.DeleteFirst();
+    first.Delete(1);
     first.Draw(3);
     first.Save();
     second.Draw(13);
@@ -144,9 +148,27 @@ TEST_F(SaveAnnotationsTest, WhatIsDeletedBeforeTheArchiveHasItDoesNotComeBack) {
     archive.Order("fault annotate delay 300");
     first.Draw(1);
     first.BeginToSave();
-    first.DeleteFirst();
+    first.Delete(1);
     first.Save();
     EXPECT_THAT(Reader(archive).GetLines(), IsEmpty());
+}
+
+TEST_F(SaveAnnotationsTest, WhatBothHaveDeletedStaysDeleted) {
+    first.Draw(1);
+    first.Save();
+    second.Draw(2);
+    second.Save();
+    second.Delete(1);
+    second.Draw(14);
+    second.Save();
+    first.Delete(1); // the archive has that already
+    first.Save();
+    second.Delete(14);
+    second.Save();
+    first.Draw(5);
+    first.Save();
+    EXPECT_THAT(first.GetLines(), UnorderedElementsAre(2, 5));
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 5));
 }
 
 TEST_F(SaveAnnotationsTest, WhatSomebodyHasOverwrittenUnseenIsStoredAgain) {

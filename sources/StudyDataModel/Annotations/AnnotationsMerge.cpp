@@ -5,26 +5,27 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
 using Parser = DMAnnotationsOverlayParser;
-using Pieces = std::vector<std::string_view>;
-using Names = std::vector<std::string>;
+using Names = std::vector<std::string>; // the last change of each reader, the newest at the end
 
 constexpr std::size_t mostReaders = 20; // that a text names
 
-bool IsAmong(std::string_view piece, const Pieces& pieces) {
-    return std::ranges::find(pieces, piece) != pieces.end();
-}
+struct Annotation {
+    auto operator<=>(const Annotation&) const = default;
 
-Names GetNames(std::string_view text) {
+    std::string_view record;
+    std::string_view change; // that has brought it; empty when nobody tells
+};
+using Annotations = std::vector<Annotation>;
+
+struct NamedText {
+    Annotations annotations;
     Names names;
-    for (const std::string_view record : Parser::SplitRecords(text))
-        if (Parser::IsNameRecord(record))
-            std::ranges::move(SplitString(record.substr(2), ' '), std::back_inserter(names));
-    return names;
-}
+};
 
 bool IsOfSameReader(std::string_view name, std::string_view other) {
     return name.substr(0, name.find('.')) == other.substr(0, other.find('.'));
@@ -34,62 +35,131 @@ int GetNumber(std::string_view name) {
     return LeadingInteger(name.substr(std::min(name.find('.'), name.size() - 1) + 1));
 }
 
-// A later change of the same reader has it in it.
 bool HoldsChange(const Names& names, std::string_view change) {
     return std::ranges::any_of(
         names, [&](const auto& name) { return IsOfSameReader(name, change) && GetNumber(name) >= GetNumber(change); });
 }
 
-std::string MakeNameRecord(Names names, const std::string& newest) {
-    std::erase_if(names, [&](const auto& name) { return IsOfSameReader(name, newest); });
-    if (names.size() >= mostReaders)
-        names.erase(names.begin(), names.end() - (mostReaders - 1));
-    names.push_back(newest);
-    std::string record = "~";
-    for (const auto& name : names)
-        record += " " + name;
-    return record;
+Names ReadNames(std::string_view text) {
+    Names names;
+    for (const std::string_view record : Parser::SplitRecords(text))
+        if (Parser::IsNameRecord(record))
+            for (auto& name : SplitString(record.substr(2), ' '))
+                if (!name.empty() && !name.starts_with('='))
+                    names.push_back(std::move(name));
+    return names;
 }
 
-// The newest text of this reader that whoever has stored the present one has seen. None: he has not even seen the
-// former one, and has overwritten it.
-std::optional<std::string_view> FindSeenText(const AnnotationsMerge& merge, const Names& presentNames) {
-    const auto seen = std::ranges::find_if(merge.changes.rbegin(), merge.changes.rend(),
-                                           [&](const auto& change) { return HoldsChange(presentNames, change.name); });
-    if (seen != merge.changes.rend())
-        return seen->text;
-    const Names formerNames = GetNames(merge.former);
-    if (!presentNames.empty() && !formerNames.empty() && !HoldsChange(presentNames, formerNames.back()))
-        return std::nullopt;
-    return merge.former;
+// Nobody can tell any more who has seen them.
+void ForgetUnnamedChanges(NamedText& text) {
+    for (auto& annotation : text.annotations)
+        if (!HoldsChange(text.names, annotation.change))
+            annotation.change = {};
+}
+
+// It follows the annotation, which is a part of the text.
+std::string_view ReadChange(std::string_view text, std::string_view annotation) {
+    constexpr std::string_view beginning = "\r\n~ =";
+    text.remove_prefix(annotation.data() + annotation.size() - text.data());
+    if (!text.starts_with(beginning))
+        return {};
+    text.remove_prefix(beginning.size());
+    return text.substr(0, text.find_first_of("\r\n "));
+}
+
+NamedText Read(std::string_view text) {
+    NamedText read{{}, ReadNames(text)};
+    for (const std::string_view record : Parser::SplitAnnotations(text))
+        read.annotations.push_back({record, ReadChange(text, record)});
+    ForgetUnnamedChanges(read);
+    return read;
+}
+
+std::string Write(const NamedText& named) {
+    std::string text = "N";
+    for (const auto& [record, change] : named.annotations) {
+        text.append("\r\n").append(record);
+        if (!change.empty())
+            text.append("\r\n~ =").append(change);
+    }
+    text += "\r\n~";
+    for (const auto& name : named.names)
+        text += " " + name;
+    return text;
+}
+
+// The newest of the others is the newest of both.
+Names Unite(Names names, const Names& others) {
+    for (const auto& name : std::views::reverse(others)) {
+        if (HoldsChange(names, name))
+            continue;
+        std::erase_if(names, [&](const auto& older) { return IsOfSameReader(older, name); });
+        names.insert(name == others.back() ? names.end() : names.begin(), name);
+    }
+    names.erase(names.begin(), names.end() - std::min(names.size(), mostReaders));
+    return names;
+}
+
+const Annotation* Find(const NamedText& text, std::string_view record) {
+    const auto found = std::ranges::find(text.annotations, record, &Annotation::record);
+    return found == text.annotations.end() ? nullptr : &*found;
+}
+
+// Of two that look the same, one may have been drawn anew after the other was deleted.
+std::string_view GetNewerChange(const Annotation& own, const Annotation& other, const Names& otherNames) {
+    const bool isOwnNewer = !own.change.empty() && !HoldsChange(otherNames, own.change);
+    return isOwnNewer || other.change.empty() ? own.change : other.change;
+}
+
+bool IsSame(NamedText text, NamedText other) {
+    std::ranges::sort(text.annotations);
+    std::ranges::sort(other.annotations);
+    return text.annotations == other.annotations && text.names == other.names;
 }
 
 } // namespace
 
 bool AnnotationsMerge::HaveSameAnnotations(std::string_view text, std::string_view other) {
-    Pieces pieces = Parser::SplitAnnotations(text);
-    Pieces others = Parser::SplitAnnotations(other);
-    std::ranges::sort(pieces);
+    auto annotations = Parser::SplitAnnotations(text);
+    auto others = Parser::SplitAnnotations(other);
+    std::ranges::sort(annotations);
     std::ranges::sort(others);
-    return pieces == others;
+    return annotations == others;
+}
+
+std::string AnnotationsMerge::NameChange(std::string_view text, std::string_view former, const std::string& name) {
+    const NamedText before = Read(former);
+    NamedText after{{}, Unite(before.names, {name})};
+    for (const std::string_view record : Parser::SplitAnnotations(text))
+        if (const Annotation* const known = Find(before, record))
+            after.annotations.push_back(*known);
+        else
+            after.annotations.push_back({record, Parser::IsForeignRecord(record) ? std::string_view() : name});
+    return Write(after);
 }
 
 std::optional<std::string> AnnotationsMerge::operator()(std::string_view presentText) const {
-    const Names names = GetNames(presentText);
-    const Pieces present = Parser::SplitAnnotations(presentText);
-    const Pieces written = Parser::SplitAnnotations(changes.back().text);
-    const auto seenText = FindSeenText(*this, names);
-    const Pieces seen = Parser::SplitAnnotations(seenText.value_or(""));
-    const Pieces read = Parser::SplitAnnotations(known);
-    const auto isDeletedHere = [&](auto piece) { return IsAmong(piece, read) && (!seenText || IsAmong(piece, seen)); };
-    std::string merged;
-    for (const std::string_view piece : written)
-        if (!Parser::IsForeignRecord(piece) && (IsAmong(piece, present) || !IsAmong(piece, seen)))
-            merged.append("\r\n").append(piece);
-    for (const std::string_view piece : present)
-        if (Parser::IsForeignRecord(piece) || (!IsAmong(piece, written) && !isDeletedHere(piece)))
-            merged.append("\r\n").append(piece);
-    if (HaveSameAnnotations(merged, presentText))
-        return std::nullopt;
-    return merged.empty() ? "" : "N" + merged + "\r\n" + MakeNameRecord(names, changes.back().name);
+    const NamedText own = Read(written);
+    const NamedText present = Read(presentText);
+    const auto read = Parser::SplitAnnotations(known);
+    const bool isOwnChangeThere = !own.names.empty() && HoldsChange(present.names, own.names.back());
+    const auto isDeletedHere = [&](const Annotation& annotation) {
+        return annotation.change.empty() ? !isOwnChangeThere && std::ranges::find(read, annotation.record) != read.end()
+                                         : HoldsChange(own.names, annotation.change);
+    };
+    NamedText merged{{}, Unite(present.names, own.names)};
+    for (const Annotation& annotation : own.annotations)
+        if (Parser::IsForeignRecord(annotation.record))
+            continue;
+        else if (const Annotation* const other = Find(present, annotation.record))
+            merged.annotations.push_back({annotation.record, GetNewerChange(annotation, *other, present.names)});
+        else if (!annotation.change.empty() && !HoldsChange(present.names, annotation.change))
+            merged.annotations.push_back(annotation);
+    for (const Annotation& annotation : present.annotations)
+        if (Parser::IsForeignRecord(annotation.record) ||
+            (!Find(own, annotation.record) && !isDeletedHere(annotation)))
+            merged.annotations.push_back(annotation);
+    ForgetUnnamedChanges(merged);
+    const bool isUntouched = merged.annotations.empty() && present.annotations.empty() && present.names.empty();
+    return isUntouched || IsSame(merged, present) ? std::nullopt : std::optional(Write(merged));
 }

@@ -1,5 +1,6 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 
+#include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 
@@ -59,20 +60,29 @@ std::string DMAnnotationsOverlay::GetKnownRecords() const {
     return text;
 }
 
-void DMAnnotationsOverlay::AddWrittenRecords(std::string_view text) {
-    followedText.append("\r\n").append(text);
+void DMAnnotationsOverlay::AddKnownRecords(std::string_view text) {
     for (const std::string_view piece : DMAnnotationsOverlayParser::SplitAnnotations(text))
         knownRecords.emplace(piece);
 }
 
+void DMAnnotationsOverlay::NameChange(std::string& text, const std::string& name) {
+    text = AnnotationsMerge::NameChange(text, lastText, name);
+    lastText = text;
+    AddKnownRecords(text);
+}
+
 std::string DMAnnotationsOverlay::FollowArchive(std::string_view text) {
     const Pieces present = DMAnnotationsOverlayParser::SplitAnnotations(text);
-    const std::string formerText = std::exchange(followedText, {});
+    const std::string formerText = std::exchange(lastText, text);
     const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(formerText);
-    AddWrittenRecords(text);
+    AddKnownRecords(text);
     std::erase_if(annotations, [&](const auto& annotation) {
         const std::string record = WriteRecord(*annotation);
-        return !IsSelected(*annotation) && IsAmong(record, known) && !IsAmong(record, present);
+        if (!IsAmong(record, known) || IsAmong(record, present))
+            return false;
+        if (IsSelected(*annotation))
+            lastText.append("\r\n").append(record); // else it would seem to be a new one of his
+        return !IsSelected(*annotation);
     });
     std::string added;
     for (const std::string_view piece : present)

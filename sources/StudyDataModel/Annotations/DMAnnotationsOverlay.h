@@ -21,7 +21,8 @@ public:
     static bool CarryOverForeignRecords(std::string_view storedText, std::string& text);
 
     std::string GetKnownRecords() const; // all that the reader has ever read or written
-    void AddWrittenRecords(std::string_view text);
+    // For a text that he has made of the annotations, which is to be stored: names it as his change. See AnnotationsMerge.
+    void NameChange(std::string& text, const std::string& name);
     // The archive has this text now. Annotations that others have deleted are gone afterwards, but for the one that he
     // works with at the moment; the records of those that they have added come back.
     std::string FollowArchive(std::string_view text);
@@ -43,10 +44,11 @@ public:
 
 private:
     std::string WriteRecord(const DMAnnotation& annotation) const;
+    void AddKnownRecords(std::string_view text);
     void KeepFormsOf(std::string_view text);
 
     RecordCoordinates coordinates;
     std::set<std::string, std::less<>> knownRecords;
-    std::string followedText;                       // what the archive had, and what he has written since
+    std::string lastText;                           // that he has read or written, with its names
     std::map<std::string, std::string> storedForms; // by what is written today
 };

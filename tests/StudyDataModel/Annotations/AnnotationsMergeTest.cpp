@@ -1,45 +1,141 @@
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+
 #include <gtest/gtest.h>
+
+#include <array>
+#include <random>
+#include <set>
 
 TEST(AnnotationsMerge, TwoReadersKeepTheirMarks) {
     const struct {
-        const char *what, *present, *written, *known, *former, *merged;
+        const char *what, *former, *written, *present, *merged;
     } cases[] = {
-        {"nobody else has stored", "N\r\nL 1\r\nQ 1", "N\r\nL 1\r\nL 2\r\nQ 1", "N\r\nL 1\r\nQ 1", "N\r\nL 1\r\nQ 1",
-         "N\r\nL 1\r\nL 2\r\nQ 1\r\n~ me.7"},
-        {"both have added", "N\r\nL 1\r\nL 3", "N\r\nL 1\r\nL 2", "N\r\nL 1", "N\r\nL 1",
-         "N\r\nL 1\r\nL 2\r\nL 3\r\n~ me.7"},
-        {"one has deleted, the other added", "N\r\nL 1\r\nL 3", "", "N\r\nL 1", "N\r\nL 1", "N\r\nL 3\r\n~ me.7"},
-        {"the last one is deleted", "N\r\nL 1\r\n~ me.6", "", "N\r\nL 1", "N\r\nL 1", ""},
-        {"the other has deleted it", "N\r\nL 3", "N\r\nL 1\r\nL 2", "N\r\nL 1", "N\r\nL 1",
-         "N\r\nL 2\r\nL 3\r\n~ me.7"},
-        {"another program has changed its record", "N\r\nQ 2", "N\r\nL 1\r\nQ 1", "N\r\nQ 1", "N\r\nQ 1",
-         "N\r\nL 1\r\nQ 2\r\n~ me.7"},
-        {"on two frames of a movie", "N\r\nL 1\r\n# 5 L 1", "N\r\nL 1\r\n# 6 L 1", "", "",
-         "N\r\nL 1\r\n# 6 L 1\r\nL 1\r\n# 5 L 1\r\n~ me.7"},
-        {"all names are kept", "N\r\n~ she.3 me.6 he.12", "N\r\nL 1", "", "", "N\r\nL 1\r\n~ she.3 he.12 me.7"},
+        {"nobody else has stored", "N\r\nL 1\r\nQ 1", "N\r\nL 1\r\nL 2\r\nQ 1", "N\r\nL 1\r\nQ 1",
+         "N\r\nL 1\r\nL 2\r\n~ =me.7\r\nQ 1\r\n~ me.7"},
+        {"both have added", "N\r\nL 1", "N\r\nL 1\r\nL 2", "N\r\nL 1\r\nL 3\r\n~ =she.3\r\n~ she.3",
+         "N\r\nL 1\r\nL 2\r\n~ =me.7\r\nL 3\r\n~ =she.3\r\n~ she.3 me.7"},
+        {"one has deleted, the other added", "N\r\nL 1", "", "N\r\nL 1\r\nL 3", "N\r\nL 3\r\n~ me.7"},
+        {"the last one is deleted", "N\r\nL 1\r\n~ =me.6\r\n~ me.6", "", "N\r\nL 1\r\n~ =me.6\r\n~ me.6",
+         "N\r\n~ me.7"},
+        {"the other has deleted it", "N\r\nL 1", "N\r\nL 1\r\nL 2", "N\r\nL 3",
+         "N\r\nL 2\r\n~ =me.7\r\nL 3\r\n~ me.7"},
+        {"the other has never seen it", "N\r\nL 1\r\n~ =he.2\r\n~ he.2", "N\r\nL 1\r\nL 2", "N\r\n~ she.3",
+         "N\r\nL 1\r\n~ =he.2\r\nL 2\r\n~ =me.7\r\n~ he.2 she.3 me.7"},
+        {"the other has drawn it anew", "N\r\n~ she.3", "N\r\nL 2", "N\r\nL 1\r\n~ =she.4\r\n~ she.4",
+         "N\r\nL 2\r\n~ =me.7\r\nL 1\r\n~ =she.4\r\n~ she.4 me.7"},
+        {"the archive has it all", "N\r\nL 1", "N\r\nL 1\r\nL 2", "N\r\nL 2\r\n~ =me.7\r\nL 1\r\n~ me.7 she.3", nullptr},
+        {"nobody has ever drawn anything", "", "", "", nullptr},
+        {"another program has changed its record", "N\r\nQ 1", "N\r\nL 1\r\nQ 1", "N\r\nQ 2",
+         "N\r\nL 1\r\n~ =me.7\r\nQ 2\r\n~ me.7"},
+        {"on two frames of a movie", "", "N\r\nL 1\r\n# 6 L 1", "N\r\nL 1\r\n# 5 L 1",
+         "N\r\nL 1\r\n# 6 L 1\r\n~ =me.7\r\nL 1\r\n# 5 L 1\r\n~ me.7"},
     };
-    for (const auto& [what, present, written, known, former, merged] : cases)
-        EXPECT_EQ((AnnotationsMerge{{{"me.7", written}}, known, former}(present)), merged) << what;
-    EXPECT_EQ((AnnotationsMerge{{{"me.7", "N\r\nL 1"}}, "L 1", ""}("N\r\nL 2\r\nL 1")), std::nullopt)
-        << "the archive has it all";
+    for (const auto& [what, former, written, present, merged] : cases) {
+        const AnnotationsMerge merge{AnnotationsMerge::NameChange(written, former, "me.7"), former};
+        EXPECT_EQ(merge(present), merged ? std::optional<std::string>(merged) : std::nullopt) << what;
+    }
 }
 
-// What is missing was deleted by others only if they have ever seen it.
-TEST(AnnotationsMerge, WhatOthersHaveNeverSeenTheyHaveNotDeleted) {
-    const struct {
-        const char *what, *present, *merged;
-    } cases[] = {
-        {"neither change has arrived", "N\r\n~ she.3", "N\r\nL 1\r\nL 2\r\n~ she.3 me.7"},
-        {"the first has, and its mark was deleted", "N\r\n~ me.6 she.4", "N\r\nL 2\r\n~ she.4 me.7"},
-        {"both have", "N\r\nL 3\r\n~ me.7 she.4", nullptr},
-        {"another one was stored over the former text", "N\r\nL 8\r\nL 9\r\n~ he.1",
-         "N\r\nL 0\r\nL 1\r\nL 2\r\nL 9\r\n~ he.1 me.7"},
-    };
-    for (const auto& [what, present, merged] : cases) {
-        const std::string first = "N\r\nL 0\r\nL 1", second = "N\r\nL 0\r\nL 1\r\nL 2";
-        const AnnotationsMerge merge{{{"me.6", first}, {"me.7", second}}, second + "\r\nL 8", "N\r\nL 0\r\n~ she.3"};
-        EXPECT_EQ(merge(present), merged ? std::optional<std::string>(merged) : std::nullopt) << what;
+namespace {
+
+using Marks = std::set<std::string>;
+
+Marks Split(std::string_view text) {
+    const auto records = DMAnnotationsOverlayParser::SplitAnnotations(text);
+    return {records.begin(), records.end()};
+}
+
+// Asks the archive, stores what has to be stored, and asks again. In between anything may happen.
+class Reader {
+public:
+    explicit Reader(std::string name, std::string& archive)
+        : name(std::move(name)), archive(archive), read(archive), known(archive), marks(Split(archive)) {}
+
+    const Marks& GetMarks() const { return marks; }
+    void Change(const std::string& mark) {
+        if (marks.erase(mark) == 0)
+            marks.insert(mark);
+        std::string text = "N";
+        for (const auto& shown : marks)
+            text += "\r\n" + shown;
+        read = written = AnnotationsMerge::NameChange(text, read, name + "." + std::to_string(++count));
+        known += "\r\n" + read;
+        isStored = false;
+    }
+    void TakeStep() {
+        if (isStored)
+            return;
+        if (!asked) {
+            asked = archive;
+            sent = written;
+            merged = AnnotationsMerge{sent, known}(*asked);
+            return;
+        }
+        if (merged)
+            archive = *merged;
+        else if (sent == written)
+            Follow(*asked);
+        asked.reset();
+    }
+    void LookAgain() { isStored = isStored && written.empty(); }
+    void Finish() {
+        LookAgain();
+        while (!isStored)
+            TakeStep();
+    }
+
+private:
+    void Follow(const std::string& text) {
+        const Marks former = Split(read), present = Split(text);
+        std::erase_if(marks, [&](const auto& mark) { return former.contains(mark) && !present.contains(mark); });
+        marks.insert(present.begin(), present.end());
+        read = text;
+        known += "\r\n" + text;
+        isStored = true;
+    }
+
+    const std::string name;
+    std::string& archive;
+    std::string read, written, known;
+    std::string sent; // what he has written, perhaps without his last change
+    Marks marks;
+    std::optional<std::string> asked, merged;
+    int count = 0;
+    bool isStored = true;
+};
+
+} // namespace
+
+// The archive takes whatever comes last, however old the text is that it was made from.
+TEST(AnnotationsMerge, InWhateverOrderReadersAskAndStoreNoMarkIsLostAndNoneComesBack) {
+    for (unsigned seed = 1; seed <= 300; ++seed) {
+        std::mt19937 random(seed);
+        std::string archive = seed % 2 == 0 ? "" : "N\r\nL 1\r\nL 2\r\nL 3";
+        std::array readers{Reader("a", archive), Reader("b", archive), Reader("c", archive)};
+        Marks expected = Split(archive);
+        for (int step = 0; step < 80; ++step) {
+            Reader& reader = readers[random() % readers.size()];
+            const auto& marks = reader.GetMarks();
+            const auto choice = random() % 8;
+            if (choice == 0) {
+                const std::string mark = "L " + std::to_string(100 + step);
+                reader.Change(mark);
+                expected.insert(mark);
+            } else if (choice == 1 && !marks.empty()) {
+                const std::string mark = *std::next(marks.begin(), static_cast<int>(random() % marks.size()));
+                reader.Change(mark);
+                expected.erase(mark);
+            } else if (choice == 2) {
+                reader.LookAgain();
+            } else {
+                reader.TakeStep();
+            }
+        }
+        for (int round = 0; round < 3; ++round)
+            for (Reader& reader : readers)
+                reader.Finish();
+        ASSERT_EQ(Split(archive), expected) << "seed " << seed;
     }
 }
