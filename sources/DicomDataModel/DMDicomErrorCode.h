@@ -22,4 +22,5 @@ struct DMDicomErrorCode {
     static constexpr DMErrorCode IMAGE_OFFLINE{1, 15, 18051u};
     static constexpr DMErrorCode JPEG2000_DECOMPRESSION{1, 16, 18052u};
     static constexpr DMErrorCode ASSOCIATION_REJECTED{1, 17, 18053u};
+    static constexpr DMErrorCode OBJECT_NOT_FOUND{1, 18, 18054u}; // the archive does not have what it is asked about
 };

@@ -20,9 +20,12 @@ constexpr ActionType actionTypes[] = {
     {DicomCommandKind::QualityControl, 3},
 };
 
-// Archives that have no time or no room at the moment say so in different ways.
-bool IsTemporary(std::uint16_t status) {
-    return status == STATUS_N_ProcessingFailure || IsOutOfResources(status);
+// Archives that have no time or no room at the moment say so in different ways. But a failure may also be about this
+// object alone.
+const DMErrorCode& GetChangeFailure(std::uint16_t status) {
+    if (IsOutOfResources(status))
+        return DMDicomErrorCode::ARCHIVE_TIMEOUT;
+    return status == STATUS_N_ProcessingFailure ? DMDicomErrorCode::COMMAND_FAILED : DMBasicErrorCode::FUNCTION_FAILED;
 }
 
 void CheckStatus(const DicomMessage& answer, bool changesValues) {
@@ -31,8 +34,7 @@ void CheckStatus(const DicomMessage& answer, bool changesValues) {
     if (answer.status == STATUS_N_Refused_NotAuthorized)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "The archive does not allow you to do this. Your login may have expired.");
-    const DMErrorCode& failure = changesValues && IsTemporary(answer.status) ? DMDicomErrorCode::ARCHIVE_TIMEOUT
-                                                                             : DMBasicErrorCode::FUNCTION_FAILED;
+    const DMErrorCode& failure = changesValues ? GetChangeFailure(answer.status) : DMBasicErrorCode::FUNCTION_FAILED;
     if (answer.command == DIMSE_N_SET_RSP)
         throw DMException(failure, "Could not Persist Presentation State. " + DescribeStatus(answer.status));
     if (answer.hasDataset)

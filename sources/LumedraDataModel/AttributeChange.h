@@ -48,6 +48,9 @@ public:
 
     std::chrono::steady_clock::duration GetAge() const { return std::chrono::steady_clock::now() - begin; }
     bool isDelayTold = false;
+    int failures = 0;
+    int timesMissing = 0; // that the archive has not found the element
+    std::chrono::steady_clock::time_point pauseEnd; // before it is tried again
     int looks = 0; // since it was stored
 
 private:

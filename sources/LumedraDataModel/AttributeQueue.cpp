@@ -11,8 +11,15 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Before an archive is asked again
-constexpr std::chrono::milliseconds longestPause = 1min;
+constexpr std::chrono::seconds shortestPause = 3s, longestPause = 1min;
+
+// Before it is tried again, after it has failed that often
+std::chrono::seconds GetPause(int failures) {
+    return std::min(longestPause, shortestPause * (1 << std::clamp(failures - 1, 0, 10)));
+}
+
+// Quality control takes an image away for some moments while it changes it.
+constexpr int mostTimesMissing = 4;
 
 // Another reader, whom the archive answers much later, may overwrite annotations that he has not seen. So they are
 // looked at once more.
@@ -21,15 +28,14 @@ constexpr int mostLooks = 3; // should the archive not answer
 
 constexpr auto silentTime = 2min; // for an archive that is there, but cannot store anything at the moment
 
-// It is not there, has no time or no room. That passes, while a refusal stays.
-bool IsWorthAnotherTry(const DMErrorCode& code) {
-    return code == DMDicomErrorCode::ARCHIVE_NOT_FOUND || code == DMDicomErrorCode::ARCHIVE_TIMEOUT ||
-           code == DMDicomErrorCode::COMMAND_FAILED;
+// It is not there or has no time for anybody.
+bool IsAboutArchive(const DMErrorCode& code) {
+    return code == DMDicomErrorCode::ARCHIVE_NOT_FOUND || code == DMDicomErrorCode::ARCHIVE_TIMEOUT;
 }
 
 } // namespace
 
-// The first change on its way
+// A change on its way
 class AttributeQueue::Request : public DMLumedraDocObserver {
 public:
     explicit Request(AttributeQueue& queue) : queue(queue) {
@@ -39,29 +45,36 @@ public:
 
     void OnResult(DMDicomTreeElement*) override { queue.OnEnd(nullptr); }
     void OnError(const DMException& exception, DMDicomTreeElement* element) override {
-        if (queue.changes.front()->looks > 0)
-            return queue.PutOff();
-        if (exception.GetErrorCode() == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && IsMark()) {
+        const DMErrorCode& code = exception.GetErrorCode();
+        if (queue.sent->looks > 0)
+            return queue.PutOff(code);
+        if (code == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && IsMark()) {
             if (!std::exchange(queue.isLackTold, true))
                 TellLack(exception, element);
             return queue.OnEnd(&exception);
         }
-        if (!IsWorthAnotherTry(exception.GetErrorCode())) {
-            Tell("The archive has not stored this change:\n" + queue.changes.front()->GetDescription(), exception,
-                 element);
+        if (!IsWorthAnotherTry(code)) {
+            Tell("The archive has not stored this change:\n" + queue.sent->GetDescription(), exception, element);
             return queue.OnEnd(&exception);
         }
-        const bool isThere = exception.GetErrorCode() != DMDicomErrorCode::ARCHIVE_NOT_FOUND;
+        const bool isThere = code != DMDicomErrorCode::ARCHIVE_NOT_FOUND;
         if (const std::string news = queue.TakeNewsOfDelay(isThere ? silentTime : 0min); !news.empty())
             Tell((isThere ? "The archive has not stored this yet. It is tried again:"
                           : "This will be stored as soon as the archive can be reached:") +
                      news,
                  exception, element);
-        queue.PutOff();
+        queue.PutOff(code);
     }
 
 private:
-    bool IsMark() const { return queue.changes.front()->GetKey().GetLevel() == level::Image; }
+    bool IsMark() const { return queue.sent->GetKey().GetLevel() == level::Image; }
+
+    // A refusal stays, all else may pass.
+    bool IsWorthAnotherTry(const DMErrorCode& code) const {
+        if (code == DMDicomErrorCode::OBJECT_NOT_FOUND)
+            return ++queue.sent->timesMissing < mostTimesMissing;
+        return IsAboutArchive(code) || code == DMDicomErrorCode::COMMAND_FAILED;
+    }
 
     // Most makers' archives have no service for it.
     void TellLack(const DMException& reason, DMDicomTreeElement* element) {
@@ -69,7 +82,7 @@ private:
             " keeps images and reports only. What you draw, measure, calibrate or turn is gone when you open another "
             "patient. Print or export the images on which you need it.";
         DMLumedraDocObserver::OnError(
-            DMException(reason.GetErrorCode(), queue.changes.front()->GetLocation().GetName() + text), element);
+            DMException(reason.GetErrorCode(), queue.sent->GetLocation().GetName() + text), element);
     }
 
     void Tell(const std::string& what, const DMException& reason, DMDicomTreeElement* element) {
@@ -100,15 +113,19 @@ void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
         (*last)->RemoveNote();
         stored.erase(last);
     }
-    const auto waiting = std::ranges::find_if(changes.begin() + (request ? 1 : 0), changes.end(),
-                                              [&](const auto& other) { return other->HasSameTarget(*change); });
-    if (waiting != changes.end()) {
+    if (const auto waiting = FindWaiting(*change); waiting != changes.end()) {
         change->Replace(**waiting);
         *waiting = std::move(change);
     } else {
         changes.push_back(std::move(change));
     }
+    pauseEnd = {}; // perhaps the archive is there again
     StoreNext();
+}
+
+AttributeQueue::Changes::iterator AttributeQueue::FindWaiting(const AttributeChange& change) {
+    return std::ranges::find_if(
+        changes, [&](const auto& other) { return other.get() != sent && other->HasSameTarget(change); });
 }
 
 void AttributeQueue::ExpectEnd() {
@@ -130,25 +147,54 @@ void AttributeQueue::Restore(DMDicomTreeElement& tree) {
 }
 
 void AttributeQueue::StoreNext() {
-    if (request || changes.empty())
+    if (request)
         return;
-    AttributeChange& next = *changes.front();
-    next.MarkAsSent();
+    const auto now = Clock::now();
+    auto due = GetFirstOfEachElement();
+    std::erase_if(due, [&](const auto* change) { return std::max(change->pauseEnd, pauseEnd) > now; });
+    if (due.empty())
+        return WaitForNext();
+    sent = *std::ranges::min_element(due, {}, &AttributeChange::failures);
+    sent->MarkAsSent();
     const auto current = request = std::make_shared<Request>(*this); // it may end at once
     try {
-        DMPACSWorkflowProxy::Set(next.GetKey(), next.GetAttribute().GetTag(), next.GetAttribute().GetValue(), current,
-                                 {&next.GetLocation(), nullptr, DMSelectionFilter()}, next.GetMerge());
+        DMPACSWorkflowProxy::Set(sent->GetKey(), sent->GetAttribute().GetTag(), sent->GetAttribute().GetValue(),
+                                 current, {&sent->GetLocation(), nullptr, DMSelectionFilter()}, sent->GetMerge());
     } catch (const DMException& exception) {
         current->OnError(exception, nullptr);
     }
 }
 
+std::vector<AttributeChange*> AttributeQueue::GetFirstOfEachElement() const {
+    std::vector<AttributeChange*> first;
+    for (const auto& change : changes)
+        if (std::ranges::none_of(first, [&](const auto* older) { return older->IsFor(change->GetKey()); }))
+            first.push_back(change.get());
+    return first;
+}
+
+void AttributeQueue::WaitForNext() {
+    const auto waiting = GetFirstOfEachElement();
+    if (waiting.empty())
+        return;
+    const auto* const next = *std::ranges::min_element(waiting, {}, &AttributeChange::pauseEnd);
+    const auto pause = std::max(next->pauseEnd, pauseEnd) - Clock::now();
+    nextTry.start(std::max(0ms, std::chrono::ceil<std::chrono::milliseconds>(pause)));
+}
+
+std::unique_ptr<AttributeChange> AttributeQueue::TakeSent() {
+    const auto place = std::ranges::find(changes, std::exchange(sent, nullptr), &std::unique_ptr<AttributeChange>::get);
+    auto change = std::move(*place);
+    changes.erase(place);
+    return change;
+}
+
 void AttributeQueue::OnEnd(const DMException* failure) {
-    auto change = std::move(changes.front());
-    changes.pop_front();
+    auto change = TakeSent();
     request.reset();
-    pause = shortestPause;
-    const auto newer = std::ranges::find_if(changes, [&](const auto& other) { return other->HasSameTarget(*change); });
+    pauseEnd = {};
+    silences = 0;
+    const auto newer = FindWaiting(*change);
     if (newer != changes.end() && !failure)
         (*newer)->Follow(*change);
     StoreNext();
@@ -158,6 +204,24 @@ void AttributeQueue::OnEnd(const DMException* failure) {
         LookAgainLater(std::move(change));
     else
         change->RemoveNote();
+}
+
+void AttributeQueue::PutOff(const DMErrorCode& reason) {
+    request.reset();
+    ++sent->failures;
+    silences = IsAboutArchive(reason) ? silences + 1 : 0;
+    if (silences > 0)
+        pauseEnd = Clock::now() + GetPause(isEnding ? 1 : silences);
+    else
+        sent->pauseEnd = Clock::now() + GetPause(isEnding ? 1 : sent->failures);
+    if (FindWaiting(*sent) != changes.end()) {
+        const auto older = TakeSent();
+        (*FindWaiting(*older))->Replace(*older);
+    } else if (sent->looks > 0) {
+        LookAgainLater(TakeSent());
+    }
+    sent = nullptr;
+    WaitForNext();
 }
 
 void AttributeQueue::LookAgainLater(std::unique_ptr<AttributeChange> change) {
@@ -179,22 +243,6 @@ void AttributeQueue::LookAgain() {
         else
             changes.push_back(std::move(change));
     StoreNext();
-}
-
-// Perhaps the archive has just been started anew. Others have their turn meanwhile.
-void AttributeQueue::PutOff() {
-    auto change = std::move(changes.front());
-    changes.pop_front();
-    request.reset();
-    const auto newer = std::ranges::find_if(changes, [&](const auto& other) { return other->HasSameTarget(*change); });
-    if (newer != changes.end())
-        (*newer)->Replace(*change);
-    else if (change->looks == 0)
-        changes.push_back(std::move(change));
-    else
-        LookAgainLater(std::move(change));
-    nextTry.start(isEnding ? shortestPause : pause);
-    pause = std::min(2 * pause, longestPause);
 }
 
 std::vector<std::string> AttributeQueue::DescribeWaiting() const {

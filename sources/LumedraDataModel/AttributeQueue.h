@@ -7,8 +7,11 @@
 
 #include <deque>
 
-// The changes that one archive is to get, one after the other and in their order. An archive that is not there, busy or
-// full gets them later. For the user-interface thread.
+class DMErrorCode;
+
+// The changes that one archive is to get, one after the other. Those of one element keep their order. What the archive
+// cannot store at the moment gets a pause and holds up no others; when the archive itself does not answer, all wait. For
+// the user-interface thread.
 class AttributeQueue {
 public:
     using Changes = std::deque<std::unique_ptr<AttributeChange>>;
@@ -27,22 +30,28 @@ public:
     void ExpectEnd();
 
 private:
+    using Clock = std::chrono::steady_clock;
     class Request;
 
     void StoreNext();
-    void OnEnd(const DMException* failure); // of the first change
-    void PutOff();                          // the first change
+    std::vector<AttributeChange*> GetFirstOfEachElement() const; // the others have to wait for these
+    void WaitForNext();
+    void OnEnd(const DMException* failure); // of the change that was sent
+    void PutOff(const DMErrorCode& reason); // the same
+    std::unique_ptr<AttributeChange> TakeSent();
+    Changes::iterator FindWaiting(const AttributeChange& change); // for the same target
     void LookAgainLater(std::unique_ptr<AttributeChange> change);
     void LookAgain();
-    std::string TakeNewsOfDelay(std::chrono::steady_clock::duration age);
+    std::string TakeNewsOfDelay(Clock::duration age);
 
-    static constexpr std::chrono::milliseconds shortestPause{3000};
     const std::string address;
     const platform::WindowHandle window;
     Changes changes;
-    std::shared_ptr<Request> request; // that carries the first one; null while the archive gets a pause
+    AttributeChange* sent = nullptr; // one of them
+    std::shared_ptr<Request> request; // that carries it
     QTimer nextTry;
-    std::chrono::milliseconds pause = shortestPause; // before it is asked again
+    Clock::time_point pauseEnd; // of the archive
+    int silences = 0; // since it has last answered
     bool isEnding = false;
     bool isLackTold = false; // that the archive stores nothing of what is drawn on images
 

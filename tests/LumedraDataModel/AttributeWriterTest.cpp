@@ -1,6 +1,7 @@
 #include "LumedraDataModel/AttributeWriter.h"
 
 #include "LumedraDataModel/ArchiveWorkflowTest.h"
+#include "LumedraDataModel/AttributeChange.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Support/Waiting.h"
 
@@ -95,6 +96,38 @@ TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeA
     EXPECT_THAT(ends, ElementsAre("Chest refused", "Y refused"));
     EXPECT_EQ(Study().GetAttributeValue(tag::StudyDescription), "Thorax");
     EXPECT_FALSE(Study().HasAttribute(tag::Diagnosed));
+}
+
+TEST_F(AttributeWriterTest, AMarkFollowsItsImageToAnotherStudy) {
+    auto& image = *GetImages()[0];
+    archive.Order("fault find status 0xA700 times 1");
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
+    DMDicomAttributesContainer move;
+    move.SetAttributeValue(tag::PatientID, "OTHER");
+    move.SetAttributeValue(tag::SOPInstanceUID, image.GetAttributeValue(tag::SOPInstanceUID).value_or("") + "\\");
+    std::string transaction, newStudy;
+    DMLumedraWorkflow::MoveImages(move, location, transaction, newStudy);
+    EXPECT_NE(newStudy, "");
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute), testing::Optional(HasSubstr("L 1 2 3 4")));
+    EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
+    const auto leftNotes = AttributeChange::FindLeftNotes().size();
+    auto &gone = *GetImages()[0], &image = *GetImages()[1];
+    workflow.DeleteImages({&gone}, profile, false);
+    observer->WaitWhileRunning();
+    const std::string mark = "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1";
+    writer.Store(gone, tag::GraphAttribute, mark, profile);
+    writer.Store(image, tag::GraphAttribute, mark, profile);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsStoring(image, tag::GraphAttribute); }, 2s));
+    EXPECT_TRUE(writer.IsStoring(gone, tag::GraphAttribute)) << "quality control may be at work on it";
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }, 40s));
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("annotations"),
+                                        HasSubstr("does not have it any more")));
+    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes) << "the next session has nothing to do with it";
 }
 
 TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {

@@ -78,7 +78,7 @@ void DMSetWorkflow::StoreMerged(const DMMessengerSet::Merge& merge) {
         Store();
         Pause(std::chrono::steady_clock::now() - start);
     }
-    throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT,
+    throw DMException(DMDicomErrorCode::COMMAND_FAILED,
                       "Others change it at the same time, or the archive does not keep it as it is stored.");
 }
 
@@ -87,9 +87,10 @@ std::string DMSetWorkflow::QueryPresentValue() {
     try {
         return AskForPresentValue();
     } catch (const DMException& exception) {
-        if (IsCancelled() || exception.GetErrorCode() == DMDicomErrorCode::ARCHIVE_NOT_FOUND)
+        const DMErrorCode& code = exception.GetErrorCode();
+        if (IsCancelled() || code == DMDicomErrorCode::ARCHIVE_NOT_FOUND || code == DMDicomErrorCode::OBJECT_NOT_FOUND)
             throw;
-        throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT,
+        throw DMException(code == DMDicomErrorCode::ARCHIVE_TIMEOUT ? code : DMDicomErrorCode::COMMAND_FAILED,
                           "It does not tell what others have stored there.\n" + exception.GetDescription());
     }
 }
@@ -97,16 +98,28 @@ std::string DMSetWorkflow::QueryPresentValue() {
 std::string DMSetWorkflow::AskForPresentValue() {
     Connect(DicomCommandKind::Query);
     facade.LimitSilence(20s);
+    auto value = AskForPresentValue(ancestors);
+    if (!value && !ancestors.empty()) // quality control may have moved it to another study or series
+        value = AskForPresentValue({});
+    if (!value)
+        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND, "The archive does not have it any more.");
+    return *value;
+}
+
+std::optional<std::string> DMSetWorkflow::AskForPresentValue(const QueryCriteria& parents) {
     DMDataset request;
     request.SetValue(attribute.GetTag(), "");
-    AddCriteriaToDataset(ancestors, request);
+    AddCriteriaToDataset(parents, request);
     AddCriteriaToDataset(criteria, request);
     const DMDicomAttribute& key = criteria.back();
-    for (const auto& answer : facade.Query(request))
-        if (const auto value = answer->FindValue(attribute.GetTag());
-            value && answer->FindValue(key.GetTag()) == key.GetValue())
-            return *value;
-    throw DMException(DMDicomErrorCode::TAG_NOT_FOUND, "");
+    for (const auto& answer : facade.Query(request)) {
+        if (answer->FindValue(key.GetTag()) != key.GetValue())
+            continue;
+        if (auto value = answer->FindValue(attribute.GetTag()))
+            return value;
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED, "");
+    }
+    return std::nullopt;
 }
 
 void DMSetWorkflow::Pause(std::chrono::steady_clock::duration time) const {

@@ -17,6 +17,7 @@ private:
     void StoreMerged(const DMMessengerSet::Merge& merge);
     std::string QueryPresentValue();
     std::string AskForPresentValue();
+    std::optional<std::string> AskForPresentValue(const QueryCriteria& parents); // none: it is not there
     void Pause(std::chrono::steady_clock::duration time) const; // a cancel ends it
 
     QueryCriteria criteria;  // the level, then the element's unique key
