@@ -64,6 +64,7 @@ constexpr const char* formerValue = "Former Value";
 constexpr const char* knownRecords = "Known Records";
 constexpr const char* description = "Description";
 constexpr const char* time = "Time";
+constexpr const char* stored = "Stored";
 constexpr const char* archive = "Archive";
 constexpr const char* host = "Host";
 constexpr const char* port = "Port";
@@ -96,16 +97,19 @@ DMArchiveLocation ReadLocation(const DiskNote& note) {
 } // namespace
 
 AttributeChange::AttributeChange(DMDicomTreeElement& changed, DMDicomAttribute newAttribute,
-                                 const DMArchiveLocation& itsLocation, std::string records, Done whenDone)
+                                 const DMArchiveLocation& itsLocation, std::optional<std::string> known, Done whenDone)
     : element(&changed),
       key(changed.GetLevel()),
       attribute(std::move(newAttribute)),
       location(itsLocation),
       description(Describe(changed, attribute.GetTag(), location)),
       values{attribute.GetValue()},
-      knownRecords(std::move(records)),
       former(FindValue(changed, attribute.GetTag())),
       done{std::move(whenDone)} {
+    if (known && attribute.HasTag(tag::GraphAttribute))
+        knownRecords = *known;
+    else if (known)
+        former = known;
     CopyKey(changed, key);
     WriteNote();
 }
@@ -122,7 +126,8 @@ AttributeChange::AttributeChange(const DiskNote& left)
       knownRecords(Get(left, field::knownRecords)),
       earlierTime(left.GetFields().contains(field::time) ? Get(left, field::time) : left.GetTime()),
       note(left),
-      isSent(true) {
+      isSent(true),
+      looks(left.GetFields().contains(field::stored) ? 1 : 0) {
     std::string name;
     for (const auto& [fieldName, value] : left.GetFields())
         if (fieldName.starts_with(field::change)) {
@@ -155,11 +160,19 @@ void AttributeChange::WriteNote() {
         fields[MakeChangeField(index)] = values[index];
     if (!earlierTime.empty())
         fields[field::time] = earlierTime;
+    if (looks > 0)
+        fields[field::stored] = "";
     for (const auto& [tag, keyAttribute] : key.GetAttributes())
         fields[XmlTagName(tag)] = keyAttribute.GetValue();
     const auto older = std::exchange(note, DiskNote(noteSubject, std::move(fields)));
     if (older)
         older->Done();
+}
+
+// The first one is noted: the next session may have to look in place of this one.
+void AttributeChange::CountLook() {
+    if (++looks == 1)
+        WriteNote();
 }
 
 std::string AttributeChange::GetDescription() const {
@@ -169,13 +182,13 @@ std::string AttributeChange::GetDescription() const {
 DMMessengerSet::Merge AttributeChange::GetMerge() const {
     if (attribute.HasTag(tag::GraphAttribute))
         return AnnotationsMerge{attribute.GetValue(), knownRecords};
-    if (earlierTime.empty())
+    if (earlierTime.empty() && failures == 0)
         return {};
     return [values = values, former = former](const auto& present) -> std::optional<std::string> {
         const std::string& value = values.back();
         if (present == value)
             return std::nullopt;
-        if (present != former && std::ranges::find(values, present) == values.end())
+        if (present != former.value_or("") && std::ranges::find(values, present) == values.end())
             throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "It may have been changed by somebody else since.");
         return value;
     };

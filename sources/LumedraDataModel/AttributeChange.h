@@ -15,9 +15,9 @@ class AttributeChange {
 public:
     using Done = std::function<void(const DMException* failure)>; // null: the archive has it
 
-    // Of annotations, it takes the records that the user has known up to now: see AnnotationsMerge.
+    // For what is known see AttributeWriter.
     AttributeChange(DMDicomTreeElement& element, DMDicomAttribute attribute, const DMArchiveLocation& location,
-                    std::string knownRecords, Done done);
+                    std::optional<std::string> known, Done done);
     // Of an earlier session, which has left notes. Throws when nobody can make sense of this one.
     static std::vector<DiskNote> FindLeftNotes();
     explicit AttributeChange(const DiskNote& left);
@@ -28,7 +28,7 @@ public:
     const DMDicomAttribute& GetAttribute() const { return attribute; }
     const DMArchiveLocation& GetLocation() const { return location; }
     std::string GetDescription() const;
-    DMMessengerSet::Merge GetMerge() const; // null: the value is stored whatever the archive has
+    DMMessengerSet::Merge GetMerge() const; // null: the value is new, and stored whatever the archive has
 
     bool HasSameTarget(const AttributeChange& other) const;
     bool IsFor(const DMDicomTreeElement& element) const;
@@ -38,6 +38,8 @@ public:
     void Replace(AttributeChange& older); // which the archive has not confirmed
 
     void MarkAsSent() { isSent = true; } // from now on the archive may have it
+    void CountLook();                    // at what the archive has stored
+    int GetLooks() const { return looks; }
 
     std::string GetStoredValue() const; // once the archive has it: perhaps with the changes of others
 
@@ -49,9 +51,8 @@ public:
     std::chrono::steady_clock::duration GetAge() const { return std::chrono::steady_clock::now() - begin; }
     bool isDelayTold = false;
     int failures = 0;
-    int timesMissing = 0; // that the archive has not found the element
+    int timesMissing = 0;                           // that the archive has not found the element
     std::chrono::steady_clock::time_point pauseEnd; // before it is tried again
-    int looks = 0; // since it was stored
 
 private:
     struct RestoredElement {
@@ -73,6 +74,7 @@ private:
     std::string earlierTime;           // when it was made, by an earlier session
     std::optional<DiskNote> note;
     bool isSent = false;
+    int looks = 0;
     std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
     std::vector<Done> done; // here and below, also of older ones that this one has replaced
     std::vector<RestoredElement> restored;

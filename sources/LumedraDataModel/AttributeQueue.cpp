@@ -46,7 +46,7 @@ public:
     void OnResult(DMDicomTreeElement*) override { queue.OnEnd(nullptr); }
     void OnError(const DMException& exception, DMDicomTreeElement* element) override {
         const DMErrorCode& code = exception.GetErrorCode();
-        if (queue.sent->looks > 0)
+        if (queue.sent->GetLooks() > 0)
             return queue.PutOff(code);
         if (code == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && IsMark()) {
             if (!std::exchange(queue.isLackTold, true))
@@ -81,8 +81,8 @@ private:
         const std::string text =
             " keeps images and reports only. What you draw, measure, calibrate or turn is gone when you open another "
             "patient. Print or export the images on which you need it.";
-        DMLumedraDocObserver::OnError(
-            DMException(reason.GetErrorCode(), queue.sent->GetLocation().GetName() + text), element);
+        DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), queue.sent->GetLocation().GetName() + text),
+                                      element);
     }
 
     void Tell(const std::string& what, const DMException& reason, DMDicomTreeElement* element) {
@@ -124,14 +124,16 @@ void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
 }
 
 AttributeQueue::Changes::iterator AttributeQueue::FindWaiting(const AttributeChange& change) {
-    return std::ranges::find_if(
-        changes, [&](const auto& other) { return other.get() != sent && other->HasSameTarget(change); });
+    return std::ranges::find_if(changes,
+                                [&](const auto& other) { return other.get() != sent && other->HasSameTarget(change); });
 }
 
 void AttributeQueue::ExpectEnd() {
     isEnding = true;
-    for (const auto& change : std::exchange(stored, {}))
-        change->RemoveNote();
+    pauseEnd = {};
+    for (const auto& change : changes)
+        change->pauseEnd = {};
+    StoreNext();
 }
 
 bool AttributeQueue::IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const {
@@ -200,7 +202,7 @@ void AttributeQueue::OnEnd(const DMException* failure) {
     StoreNext();
     change->End(failure);
     const bool hasNewer = IsStoring(change->GetKey(), change->GetAttribute().GetTag());
-    if (!failure && !hasNewer && change->looks == 0 && change->GetAttribute().HasTag(tag::GraphAttribute))
+    if (!failure && !hasNewer && change->GetLooks() == 0 && change->GetAttribute().HasTag(tag::GraphAttribute))
         LookAgainLater(std::move(change));
     else
         change->RemoveNote();
@@ -217,7 +219,7 @@ void AttributeQueue::PutOff(const DMErrorCode& reason) {
     if (FindWaiting(*sent) != changes.end()) {
         const auto older = TakeSent();
         (*FindWaiting(*older))->Replace(*older);
-    } else if (sent->looks > 0) {
+    } else if (sent->GetLooks() > 0) {
         LookAgainLater(TakeSent());
     }
     sent = nullptr;
@@ -225,7 +227,8 @@ void AttributeQueue::PutOff(const DMErrorCode& reason) {
 }
 
 void AttributeQueue::LookAgainLater(std::unique_ptr<AttributeChange> change) {
-    if (++change->looks > mostLooks)
+    change->CountLook();
+    if (change->GetLooks() > mostLooks)
         return change->RemoveNote();
     const auto older = std::ranges::find_if(stored, [&](const auto& other) { return other->HasSameTarget(*change); });
     if (older != stored.end()) {
@@ -248,7 +251,7 @@ void AttributeQueue::LookAgain() {
 std::vector<std::string> AttributeQueue::DescribeWaiting() const {
     std::vector<std::string> descriptions;
     for (const auto& change : changes)
-        if (change->looks == 0)
+        if (change->GetLooks() == 0)
             descriptions.push_back(change->GetDescription());
     return descriptions;
 }
@@ -257,7 +260,8 @@ std::vector<std::string> AttributeQueue::DescribeWaiting() const {
 std::string AttributeQueue::TakeNewsOfDelay(std::chrono::steady_clock::duration age) {
     std::string news;
     for (const auto& change : changes)
-        if (!isEnding && change->looks == 0 && change->GetAge() >= age && !std::exchange(change->isDelayTold, true))
+        if (!isEnding && change->GetLooks() == 0 && change->GetAge() >= age &&
+            !std::exchange(change->isDelayTold, true))
             news += "\n" + change->GetDescription();
     return news;
 }

@@ -10,8 +10,8 @@
 class DMErrorCode;
 
 // The changes that one archive is to get, one after the other. Those of one element keep their order. What the archive
-// cannot store at the moment gets a pause and holds up no others; when the archive itself does not answer, all wait. For
-// the user-interface thread.
+// cannot store at the moment gets a pause and holds up no others; when the archive itself does not answer, all wait.
+// For the user-interface thread.
 class AttributeQueue {
 public:
     using Changes = std::deque<std::unique_ptr<AttributeChange>>;
@@ -26,7 +26,7 @@ public:
     std::vector<std::string> DescribeWaiting() const;  // a line for each
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
     void Restore(DMDicomTreeElement& tree); // see AttributeWriter
-    // The user need not be told any more that something takes longer.
+    // What still waits gets a last chance. The user need not be told any more that something takes longer.
     void ExpectEnd();
 
 private:
@@ -47,11 +47,11 @@ private:
     const std::string address;
     const platform::WindowHandle window;
     Changes changes;
-    AttributeChange* sent = nullptr; // one of them
+    AttributeChange* sent = nullptr;  // one of them
     std::shared_ptr<Request> request; // that carries it
     QTimer nextTry;
     Clock::time_point pauseEnd; // of the archive
-    int silences = 0; // since it has last answered
+    int silences = 0;           // since it has last answered
     bool isEnding = false;
     bool isLackTold = false; // that the archive stores nothing of what is drawn on images
 

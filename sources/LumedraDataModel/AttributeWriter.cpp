@@ -22,12 +22,12 @@ AttributeQueue& AttributeWriter::GetQueue(const DMArchiveLocation& location) {
 }
 
 bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
-                            const DMPACSProfile& profile, Done done, const std::string& knownRecords) {
+                            const DMPACSProfile& profile, Done done, std::optional<std::string> known) {
     if (!DMLumedraWorkflow::IsOperationAllowed(profile, OperationType::SetAttributes, element.GetLevel()))
         return false;
     const DMArchiveLocation& location = *profile.GetArchiveLocation();
     GetQueue(location).Add(std::make_unique<AttributeChange>(element, DMDicomAttribute(tag, value), location,
-                                                             knownRecords, std::move(done)));
+                                                             std::move(known), std::move(done)));
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,10 +33,12 @@ public:
     // The element gets the value when the archive has it, unless it is deleted meanwhile. False when the location of
     // the profile can only be read, which the user has been told.
     //
-    // Annotations are merged with those that the archive has by then, which then are the element's, too. For this their
-    // text names the change, and it takes the records that the user has known: see AnnotationsMerge.
+    // What is stored late replaces no newer value of others; the user is told. For this it takes the former value where
+    // the element has the new one already. Annotations are merged with those that the archive has by then, which then
+    // are the element's, too. Their text names the change, and known are all records that the user has read or written:
+    // see AnnotationsMerge.
     bool Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, const DMPACSProfile& profile,
-               Done done = {}, const std::string& knownRecords = {});
+               Done done = {}, std::optional<std::string> known = {});
     std::string NameChange() { return name + '.' + std::to_string(++changeCount); }
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
 

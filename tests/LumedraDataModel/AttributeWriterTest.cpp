@@ -125,8 +125,8 @@ TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
     EXPECT_TRUE(writer.IsStoring(gone, tag::GraphAttribute)) << "quality control may be at work on it";
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }, 40s));
     ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("annotations"),
-                                        HasSubstr("does not have it any more")));
+    EXPECT_THAT(window.errorText,
+                AllOf(HasSubstr("Sample, Sophie"), HasSubstr("annotations"), HasSubstr("does not have it any more")));
     EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes) << "the next session has nothing to do with it";
 }
 
@@ -189,6 +189,59 @@ TEST_F(AttributeWriterTest, WhatTheArchiveHasNotGotIsStoredByTheNextSession) {
     writer.GoOnWithLastSession();
     EXPECT_TRUE(writer.IsIdle());
     EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextSession) {
+    auto& image = *GetImages()[0];
+    const auto calibrate = [&](AttributeWriter& session, const std::string& size) {
+        const auto former = image.GetAttributeValue(tag::PixPm);
+        image.SetAttributeValue(tag::PixPm, size);
+        session.Store(image, tag::PixPm, size, profile, {}, former);
+    };
+    calibrate(writer, "0.1\\0.1");
+    ASSERT_TRUE(WaitForIdle());
+    archive.Stop();
+    {
+        AttributeWriter lastSession(window.GetHandle());
+        calibrate(lastSession, "0.2\\0.2");
+    }
+    archive.Restart();
+    archive.Order("forget");
+    writer.GoOnWithLastSession();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(window.errorText, IsEmpty());
+    const auto requests = archive.Seen("request");
+    EXPECT_TRUE(std::ranges::any_of(
+        requests, [](const auto& sent) { return sent["service"] == "annotate" && sent["2E15106B"] == "0.2\\0.2"; }));
+}
+
+// It told the name of the change beside the annotations, not in them.
+TEST_F(AttributeWriterTest, AMarkThatAnOlderVersionHasNotedIsStored) {
+    AttributeWriter(window.GetHandle()).Store(*GetImages()[0], tag::GraphAttribute, "N\r\nL 1 2 3 4", profile);
+    const DiskNote note = AttributeChange::FindLeftNotes().back();
+    auto fields = note.GetFields();
+    note.Done();
+    auto name = fields.extract("Change 1000 ");
+    name.key() += "3f9a.1";
+    fields.insert(std::move(name));
+    DiskNote("Changes", fields);
+    writer.GoOnWithLastSession();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_TRUE(std::ranges::any_of(archive.Seen("request"), [](const auto& request) {
+        return request["2E151069"] == "N\r\nL 1 2 3 4\r\n~ =3f9a.1\r\n~ 3f9a.1";
+    }));
+}
+
+TEST_F(AttributeWriterTest, ALateValueReplacesNoNewerOneOfSomebodyElse) {
+    archive.Order("fault set status 0xA700 times 1");
+    Store(tag::Diagnosed, "N");
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !GetStoredValues().empty(); }));
+    AttributeWriter colleague(window.GetHandle());
+    colleague.Store(Study(), tag::Diagnosed, "Y", profile);
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Diagnosed"), HasSubstr("somebody else")));
+    EXPECT_THAT(ends, ElementsAre("N refused"));
+    EXPECT_THAT(GetStoredValues(), ElementsAre("N", "Y"));
 }
 
 TEST_F(AttributeWriterTest, TheNextSessionOverwritesNothingOfOthers) {

@@ -293,6 +293,7 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
         return view.update();
     const double size = *millimetres / pixels;
     DMFrame frame = view.GetState().GetFrame();
+    const std::string former = frame.GetAttributeValue(tag::PixPm).value_or("");
     frame.SetCalibration(DMCalibrationInfo(size, size));
     DMCalibrationInfo calibration;
     frame.GetCalibration(calibration);
@@ -300,7 +301,7 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
 
     DMLumedraDoc& document = view.GetLumedraDocument();
     document.GetAttributeWriter().Store(*frame.GetImage(), tag::PixPm, frame.GetAttributeValue(tag::PixPm).value_or(""),
-                                        *document.GetPACSProfileManager().GetSelectedProfile());
+                                        *document.GetPACSProfileManager().GetSelectedProfile(), {}, former);
     OnAnnotationsChanged();
 }
 

@@ -42,11 +42,11 @@ bool IsOrientationSaved() {
 
 // The orientation belongs to the image, so other workstations may show it likewise. Not for stacks, where one click
 // would mean hundreds of changes.
-void StoreOrientation(const DMFrame& frame, DMLumedraDoc& document) {
+void StoreOrientation(const DMFrame& frame, const std::optional<std::string>& former, DMLumedraDoc& document) {
     if (!frame.IsStackModality() && IsOrientationSaved())
-        document.GetAttributeWriter().Store(*frame.GetImage(), tag::Transforms,
-                                            frame.GetAttributeValue(tag::Transforms).value_or(""),
-                                            *document.GetPACSProfileManager().GetSelectedProfile());
+        document.GetAttributeWriter().Store(
+            *frame.GetImage(), tag::Transforms, frame.GetAttributeValue(tag::Transforms).value_or(""),
+            *document.GetPACSProfileManager().GetSelectedProfile(), {}, former.value_or(""));
 }
 
 class TurnCommand : public LookCommand {
@@ -73,9 +73,10 @@ private:
 
     void AfterChange(DMFrameView& view, const DMViewPortPresentationState& state) override {
         const DMImageTransformation orientation(&state);
+        const auto former = frame.GetAttributeValue(tag::Transforms);
         view.TurnImages(GetDisplaySet(), frame, [&](DMImage& image) { image.SetOrientation(orientation); });
         if (&state != &view.GetState()) // undone after the viewport has left the image
-            StoreOrientation(frame, view.GetLumedraDocument());
+            StoreOrientation(frame, former, view.GetLumedraDocument());
     }
 
     const Turn turn;
@@ -126,7 +127,7 @@ void GeometryCommands::OnFrameChanged() {
 void GeometryCommands::OnLeavingFrame() {
     const DMFrame& frame = view.GetState().GetFrame();
     if (frame.GetAttributeValue(tag::Transforms) != storedOrientation)
-        StoreOrientation(frame, view.GetLumedraDocument());
+        StoreOrientation(frame, storedOrientation, view.GetLumedraDocument());
 }
 
 void GeometryCommands::OnSaveOrientation() {

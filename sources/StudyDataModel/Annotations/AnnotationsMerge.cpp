@@ -156,8 +156,7 @@ std::optional<std::string> AnnotationsMerge::operator()(std::string_view present
         else if (!annotation.change.empty() && !HoldsChange(present.names, annotation.change))
             merged.annotations.push_back(annotation);
     for (const Annotation& annotation : present.annotations)
-        if (Parser::IsForeignRecord(annotation.record) ||
-            (!Find(own, annotation.record) && !isDeletedHere(annotation)))
+        if (Parser::IsForeignRecord(annotation.record) || (!Find(own, annotation.record) && !isDeletedHere(annotation)))
             merged.annotations.push_back(annotation);
     ForgetUnnamedChanges(merged);
     const bool isUntouched = merged.annotations.empty() && present.annotations.empty() && present.names.empty();

@@ -21,7 +21,8 @@ public:
     static bool CarryOverForeignRecords(std::string_view storedText, std::string& text);
 
     std::string GetKnownRecords() const; // all that the reader has ever read or written
-    // For a text that he has made of the annotations, which is to be stored: names it as his change. See AnnotationsMerge.
+    // For a text that he has made of the annotations, which is to be stored: names it as his change. See
+    // AnnotationsMerge.
     void NameChange(std::string& text, const std::string& name);
     // The archive has this text now. Annotations that others have deleted are gone afterwards, but for the one that he
     // works with at the moment; the records of those that they have added come back.

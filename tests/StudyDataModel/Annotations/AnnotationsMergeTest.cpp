@@ -2,9 +2,8 @@
 
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
-#include <gtest/gtest.h>
-
 #include <array>
+#include <gtest/gtest.h>
 #include <random>
 #include <set>
 
@@ -19,13 +18,13 @@ TEST(AnnotationsMerge, TwoReadersKeepTheirMarks) {
         {"one has deleted, the other added", "N\r\nL 1", "", "N\r\nL 1\r\nL 3", "N\r\nL 3\r\n~ me.7"},
         {"the last one is deleted", "N\r\nL 1\r\n~ =me.6\r\n~ me.6", "", "N\r\nL 1\r\n~ =me.6\r\n~ me.6",
          "N\r\n~ me.7"},
-        {"the other has deleted it", "N\r\nL 1", "N\r\nL 1\r\nL 2", "N\r\nL 3",
-         "N\r\nL 2\r\n~ =me.7\r\nL 3\r\n~ me.7"},
+        {"the other has deleted it", "N\r\nL 1", "N\r\nL 1\r\nL 2", "N\r\nL 3", "N\r\nL 2\r\n~ =me.7\r\nL 3\r\n~ me.7"},
         {"the other has never seen it", "N\r\nL 1\r\n~ =he.2\r\n~ he.2", "N\r\nL 1\r\nL 2", "N\r\n~ she.3",
          "N\r\nL 1\r\n~ =he.2\r\nL 2\r\n~ =me.7\r\n~ he.2 she.3 me.7"},
         {"the other has drawn it anew", "N\r\n~ she.3", "N\r\nL 2", "N\r\nL 1\r\n~ =she.4\r\n~ she.4",
          "N\r\nL 2\r\n~ =me.7\r\nL 1\r\n~ =she.4\r\n~ she.4 me.7"},
-        {"the archive has it all", "N\r\nL 1", "N\r\nL 1\r\nL 2", "N\r\nL 2\r\n~ =me.7\r\nL 1\r\n~ me.7 she.3", nullptr},
+        {"the archive has it all", "N\r\nL 1", "N\r\nL 1\r\nL 2", "N\r\nL 2\r\n~ =me.7\r\nL 1\r\n~ me.7 she.3",
+         nullptr},
         {"nobody has ever drawn anything", "", "", "", nullptr},
         {"another program has changed its record", "N\r\nQ 1", "N\r\nL 1\r\nQ 1", "N\r\nQ 2",
          "N\r\nL 1\r\n~ =me.7\r\nQ 2\r\n~ me.7"},
