@@ -79,13 +79,18 @@ void DMDicomTreeElement::AddChild(std::unique_ptr<DMDicomTreeElement> element) {
 }
 
 void DMDicomTreeElement::RemoveAllChildren() {
-    if (children.empty())
+    RemoveChildren([](const auto&) { return true; });
+}
+
+void DMDicomTreeElement::RemoveChildren(const std::function<bool(const DMDicomTreeElement&)>& isUnwanted) {
+    const auto goes = [&](const auto& child) { return isUnwanted(*child); };
+    if (std::ranges::none_of(children, goes))
         return;
     auto* root = this;
     while (root->parent)
         root = root->parent;
     root->BeforeRemoval(*this);
-    children.clear();
+    std::erase_if(children, goes);
 }
 
 bool DMDicomTreeElement::IsDescendantOf(const DMDicomTreeElement& element) const {

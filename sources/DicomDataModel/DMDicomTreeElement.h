@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDicomAttributesContainer.h"
 #include "Platform/WeakPointer.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -45,6 +46,7 @@ public:
     void SetChildren(Children elements); // deletes those it had, as RemoveAllChildren does
     void AddChild(std::unique_ptr<DMDicomTreeElement> element);
     void RemoveAllChildren(); // the root of the tree is told before
+    void RemoveChildren(const std::function<bool(const DMDicomTreeElement&)>& isUnwanted); // likewise
     bool IsDescendantOf(const DMDicomTreeElement& element) const;
 
     // The nearest ancestor of the level, if there is one. The level must lie above this element's.

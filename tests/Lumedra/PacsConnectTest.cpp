@@ -60,20 +60,24 @@ const std::filesystem::path& StudyFolder() {
     return folder;
 }
 
-// As an information system sends it, which may be wrong about the patient.
-std::string DescribeSelectedImage(const std::string& file, const std::string& patientId) {
+std::string ReadUid(const std::string& file, const DcmTagKey& tag) {
     DcmFileFormat image;
     EXPECT_TRUE(image.loadFile((StudyFolder() / file).c_str()).good());
-    const auto getUid = [&](const DcmTagKey& tag) {
-        OFString uid;
-        image.getDataset()->findAndGetOFString(tag, uid);
-        return std::string(uid.c_str());
-    };
+    OFString uid;
+    image.getDataset()->findAndGetOFString(tag, uid);
+    return uid.c_str();
+}
+
+// As an information system sends it, which may be wrong about the patient and the study.
+std::string DescribeSelectedImage(const std::string& file, const std::string& patientId,
+                                  const std::string& fileOfStudy = {}) {
+    const auto getUid = [&](const DcmTagKey& tag) { return ReadUid(file, tag); };
     return "<SubDataSetPatient><Patient Selected=\"1\"><00100010>Roe^Jane</00100010><00100020>" + patientId +
            "</00100020></Patient><SubDataSetStudy><Study Selected=\"1\"><00080020>20991231</00080020><0020000d>" +
-           getUid(DCM_StudyInstanceUID) + "</0020000d></Study><SubDataSetSeries><Series Selected=\"1\"><0020000e>" +
-           getUid(DCM_SeriesInstanceUID) + "</0020000e></Series><SubDataSetImage><Image Selected=\"1\"><00080018>" +
-           getUid(DCM_SOPInstanceUID) + "</00080018><00100010>Roe^Jane</00100010></Image></SubDataSetImage>" +
+           ReadUid(fileOfStudy.empty() ? file : fileOfStudy, DCM_StudyInstanceUID) +
+           "</0020000d></Study><SubDataSetSeries><Series Selected=\"1\"><0020000e>" + getUid(DCM_SeriesInstanceUID) +
+           "</0020000e></Series><SubDataSetImage><Image Selected=\"1\"><00080018>" + getUid(DCM_SOPInstanceUID) +
+           "</00080018><00100010>Roe^Jane</00100010></Image></SubDataSetImage>" +
            "</SubDataSetSeries></SubDataSetStudy></SubDataSetPatient>";
 }
 
@@ -160,6 +164,7 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
         {"-z" + DescribeSelectedImage("1", "DOE") + DescribeSelectedImage("other", "DOE1"), 30, nothing, true},
         {"-z" + DescribeSelectedImage("1", "DOE1"), 8, nothing, true},
         {"-s -z" + DescribeSelectedImage("1", "DOE1"), 8, nothing},
+        {"-z" + DescribeSelectedImage("other", "DOE", "1"), 8, nothing, true},
         {"-z<SubDataSetPatient><SubDataSetStudy><Study Selected=\"1\"><0020000d>1.2</0020000d></Study>"
          "</SubDataSetStudy></SubDataSetPatient>",
          6, nothing, true},

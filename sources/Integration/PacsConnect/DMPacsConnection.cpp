@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/IsLoadingImages.h"
+#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/CommandTarget.h"
@@ -47,6 +48,10 @@ bool AreImagesComing(const DMLumedraDoc& document) {
 // Whose a study is, and from when
 constexpr std::uint32_t identityTags[] = {tag::PatientID,  tag::PatientName, tag::PatientBirthDate,
                                           tag::PatientSex, tag::StudyDate,   tag::StudyTime};
+
+std::string GetUid(const DMDicomTreeElement& element, std::uint32_t tag) {
+    return element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
+}
 
 void TakeIdentity(DMDicomTreeElement& study, const DMDicomTreeElement& archived) {
     for (const auto tag : identityTags) {
@@ -231,6 +236,7 @@ void DMPacsConnection::OpenWorkListFromXml(const std::string& text) {
     document.OpenStudiesFromXml(text, [this](const DMWorkList& workList) {
         for (auto* const study : workList.GetStudies())
             ConfirmStudy(*study);
+        RemoveStrangeImages(workList);
     });
     if (document.GetCurrentWorkList().GetSelectedElementsOfLevel(level::Patient).size() > 1) {
         platform::RunApplicationCommand(command::CloseImages);
@@ -262,6 +268,43 @@ void DMPacsConnection::ConfirmStudy(DMDicomTreeElement& study) {
     if (!told.empty() && told != patientId)
         throw DMException(DMErrorCodePacsConnect::DatabasesNotInSync, DescribeMismatch(told, patientId));
     TakeIdentity(study, archived);
+}
+
+// Many an archive hands out an image whatever study it is asked for in: it would bear the name of another patient.
+void DMPacsConnection::RemoveStrangeImages(const DMWorkList& workList) {
+    std::size_t strangeImages = 0;
+    for (auto* const series : workList.GetSeries()) {
+        const auto count = series->GetChildren().size();
+        const auto archived = count > 0 ? FindImages(*series) : std::set<std::string>();
+        series->RemoveChildren(
+            [&](const auto& image) { return !archived.contains(GetUid(image, tag::SOPInstanceUID)); });
+        strangeImages += count - series->GetChildren().size();
+    }
+    if (strangeImages == 0)
+        return;
+    const std::string text = "The archive does not have " + std::to_string(strangeImages) +
+                             " of the images in the study that the command names.\n";
+    if (workList.GetImages().empty())
+        throw DMException(DMErrorCodePacsConnect::DatabasesNotInSync, text);
+    Warn(text);
+}
+
+// That the archive has in this series of this study.
+std::set<std::string> DMPacsConnection::FindImages(const DMDicomTreeElement& series) {
+    DMDicomTreeElement study(level::Study);
+    study.SetAttributeValue(tag::StudyInstanceUID, GetUid(*series.GetParent(), tag::StudyInstanceUID));
+    study.AddChild(std::make_unique<DMDicomTreeElement>(level::Series));
+    auto& archived = *study.GetChildren().front();
+    archived.SetAttributeValue(tag::SeriesInstanceUID, GetUid(series, tag::SeriesInstanceUID));
+    AwaitAnswer([&] {
+        DMLumedraWorkflow(document.CreateObserver())
+            .QueryElement(archived, *document.GetPACSProfileManager().GetSelectedProfile());
+        document.GetLastObserver()->WaitWhileRunning();
+    });
+    std::set<std::string> uids;
+    for (const auto& image : archived.GetChildren())
+        uids.insert(GetUid(*image, tag::SOPInstanceUID));
+    return uids;
 }
 
 // What the work list says about the wanted studies

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,7 @@ class DMDicomTreeElement;
 class DMLumedraDoc;
 class DMSearchFilter;
 class DMSelectionFilter;
+class DMWorkList;
 
 // Opens the studies that an information system or a barcode names: by accession numbers, or those of a patient. What is
 // not exactly what was named does not come to the screen.
@@ -43,6 +45,8 @@ private:
     void OpenByPatientId();
     void RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter);
     void ConfirmStudy(DMDicomTreeElement& study);            // throws unless it is the patient's to whom it was told
+    void RemoveStrangeImages(const DMWorkList& workList);    // and warns; throws when no others are left
+    std::set<std::string> FindImages(const DMDicomTreeElement& series);
     void AwaitAnswer(const std::function<void()>& runQuery); // throws when there is none, or none in time
     void AddToOpenStudies();
     bool AddStudy(DMDicomTreeElement& study); // false: it was there
