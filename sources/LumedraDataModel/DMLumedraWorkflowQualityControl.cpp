@@ -39,10 +39,10 @@ Attributes Select(const Attributes& attributes, Condition isWanted) {
     return selected;
 }
 
-// How old the patient was depends on the study.
 bool IsPatientTag(std::uint32_t tag) {
     static const auto tags = DMPACSMetaModel::GetInstance().GetTags(level::Patient);
-    return tag == tag::OtherPatientIDs || (tag != tag::PatientAge && std::ranges::find(tags, tag) != tags.end());
+    return tag == tag::OtherPatientIDs ||
+           (!DMPACSMetaModel::DiffersByStudy(tag) && std::ranges::find(tags, tag) != tags.end());
 }
 
 bool NamesImagesOrStudy(std::uint32_t tag) {
@@ -86,7 +86,7 @@ void ChangePatientData(const Attributes& attributes, const DMArchiveLocation& lo
 
     const auto comesWithId = [](auto tag) { return tag == tag::OtherPatientIDs || tag == tag::Allergies; };
     const auto isOfPatient = [&](auto tag) {
-        return !(hasNewId && comesWithId(tag)) && tag != tag::SOPInstanceUID && tag != tag::PatientAge;
+        return !(hasNewId && comesWithId(tag)) && tag != tag::SOPInstanceUID && !DMPACSMetaModel::DiffersByStudy(tag);
     };
     SetPatientAttributes(Select(attributes, isOfPatient), patientId, location);
     if (hasNewId)

@@ -156,6 +156,10 @@ std::uint32_t DMPACSMetaModel::GetUniqueKeyTag(int level) {
     return GetLevel(level).uniqueKey;
 }
 
+bool DMPACSMetaModel::DiffersByStudy(std::uint32_t tag) {
+    return tag == tag::PatientAge || tag == tag::PatientSize || tag == tag::PatientWeight;
+}
+
 std::span<const DMDicomTag> DMPACSMetaModel::GetTagTable(int level) {
     return GetLevel(level).table;
 }

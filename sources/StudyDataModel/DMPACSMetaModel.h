@@ -10,6 +10,7 @@ public:
 
     static int GetChildLevel(int level); // images count as their own children
     static std::uint32_t GetUniqueKeyTag(int level);
+    static bool DiffersByStudy(std::uint32_t tag); // though it is of the patient: how old, tall and heavy he was then
     static std::span<const DMDicomTag> GetTagTable(int level); // in the order in which elements are to be filled
 
     // Definitions for the criteria of hanging protocols, from patient to image; on demand also those that only choose

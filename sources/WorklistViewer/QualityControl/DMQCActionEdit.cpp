@@ -74,9 +74,9 @@ std::string CollectAllergies(const std::vector<Attributes>& studies) {
 }
 
 bool HasPatientData(const Attributes& attributes) {
-    const auto tags = DMPACSMetaModel::GetInstance().GetTags(level::Patient);
-    // How old he was belongs to the study.
-    return std::ranges::any_of(tags, [&](auto tag) { return tag != tag::PatientAge && attributes.HasAttribute(tag); });
+    return std::ranges::any_of(DMPACSMetaModel::GetInstance().GetTags(level::Patient), [&](auto tag) {
+        return attributes.HasAttribute(tag) && !DMPACSMetaModel::DiffersByStudy(tag);
+    });
 }
 
 std::string ToHex(std::uint32_t tag) {

@@ -26,8 +26,7 @@ void DMQCActionEditExpert::OfferConfiguredAttributes() {
         const auto tagLevel = model.FindLevelOfTag(tag);
         if (!tagLevel)
             throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Dicom tag was not found in the PACS meta-model.\n");
-        // How old the patient was, each study tells for itself.
-        const bool differsByStudy = tag == tag::PatientAge && GetLevel() == level::Patient;
+        const bool differsByStudy = DMPACSMetaModel::DiffersByStudy(tag) && GetLevel() == level::Patient;
         if (*tagLevel >= GetLevel() && !differsByStudy)
             definitions.push_back(model.FindTagDefinition(tag));
     }

@@ -130,6 +130,29 @@ TEST_F(DMQCActionEditTest, ACorrectedIdentityLeavesWhatEachStudyTellsBesides) {
                 testing::IsSupersetOf({"C2 Waite^Wilma 60 ", "C2 Waite^Wilma 90 Latex"}));
 }
 
+TEST_F(DMQCActionEditTest, ACorrectedWeightIsThatOfOneStudyWhoeverGetsIt) {
+    GetQualityControlConfiguration().tags.push_back(tag::PatientWeight);
+    const samples::Patient wilma{.id = "C1", .name = "Weight^Wilma"};
+    Store(samples::CrThorax({.patient = wilma, .matrix = 16}), {{tag::PatientWeight, "60"}});
+    Store(samples::CrThorax({.patient = wilma, .number = 2, .matrix = 16}), {{tag::PatientWeight, "90"}});
+    const auto correct = [&](const Changes& changes) {
+        QueryWorkList();
+        auto action = MakeAction("C1", level::Study);
+        action.SetModifiedAttributes(Edit(action, changes));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        return AskArchive("STUDY", {tag::PatientID, tag::PatientWeight});
+    };
+    EXPECT_THAT(correct({{tag::PatientWeight, "65"}}), testing::IsSupersetOf({"C1 65", "C1 90"}));
+    const Changes toBo{{tag::PatientID, "B1"},
+                       {tag::PatientName, "Berg^Bo"},
+                       {tag::PatientSex, "M"},
+                       {tag::PatientBirthDate, "19710402"},
+                       {tag::PatientWeight, "70"}};
+    EXPECT_THAT(correct(toBo), testing::IsSupersetOf({"B1 ", "B1 70", "B1 90"}));
+    EXPECT_THAT(MakeAction("A1", level::Patient).GetEditableAttributes(), SizeIs(4)); // it is another in each study
+}
+
 TEST_F(DMQCActionEditTest, WhatTheWorkListWasNotToldStaysAsItIs) {
     for (DMDicomTreeElement* element = GetImages("A1").front(); element; element = element->GetParent())
         element->RemoveAttribute(tag::PatientSex);
