@@ -65,6 +65,13 @@ void InitDicomNetwork(int port, std::string_view aeTitle) {
     identity.Listen(port);
 }
 
+void CheckImagesCanCome() {
+    Identity& identity = GetIdentity();
+    const std::lock_guard guard(identity.lock);
+    if (identity.listener == nullptr)
+        identity.Listen(identity.port);
+}
+
 int GetListenPort() {
     const std::lock_guard guard(GetIdentity().lock);
     return GetIdentity().port;

@@ -13,6 +13,9 @@
 // characters. Port 0 stands for any free one. Throws PORT_IN_USE when the port cannot be had.
 void InitDicomNetwork(int port, std::string_view aeTitle);
 
+// Whoever asks an archive to send images here wants to know before that they cannot come. Throws PORT_IN_USE.
+void CheckImagesCanCome();
+
 int GetListenPort();
 std::string GetLocalAeTitle();
 std::string GetLocalAddress();

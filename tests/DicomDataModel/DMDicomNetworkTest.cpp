@@ -41,6 +41,7 @@ TEST(DMDicomNetwork, SaysThatAPortIsTakenAndTriesAgain) {
                                                   "Please change the configuration (DICOM Connectivity).");
     }
     EXPECT_EQ(WaitForCaller(1ms).socket, -1);
+    EXPECT_THROW(CheckImagesCanCome(), DMException);
     close(other);
     EXPECT_EQ(WaitForCaller(1ms).socket, -1);
     EXPECT_EQ(Listen(port), -1);

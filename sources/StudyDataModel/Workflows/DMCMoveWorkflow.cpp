@@ -50,6 +50,7 @@ bool DMCMoveWorkflow::MoveImage(DMDicomCommandFacade& facade, const ImageIdentif
 
 std::unique_ptr<DMDataset> DMCMoveWorkflow::RetrieveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,
                                                           const std::stop_token& stop) {
+    CheckImagesCanCome();
     const std::string aeTitle = GetLocalAeTitle();
     const std::string advice =
         "Its entry for AE title " + aeTitle + " must be this machine, port " + std::to_string(GetListenPort()) + ".";

@@ -13,6 +13,7 @@
 
 using testing::Each;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
@@ -122,6 +123,14 @@ TEST_F(DMLoadImageWorkflowTest, AnArchiveWithoutThePrivateServiceSendsTheImage) 
     EXPECT_THAT(Query(*next)->results, ElementsAre(next));
     const std::string privateService = UidRoot + std::string(".10001.2000.16");
     EXPECT_THAT(ValuesOf(archive.Seen("context"), "abstract"), Each(Not(privateService))) << "nor is it asked for again";
+}
+
+TEST_F(DMLoadImageWorkflowTest, ImagesThatAnotherProgramWouldGetAreNotAskedFor) {
+    const test::PracticeArchive other;
+    EXPECT_THROW(InitDicomNetwork(other.Port(), "WS"), DMException);
+    archive.Order("fault image refuse");
+    EXPECT_THAT(Query(*image)->errors, ElementsAre(HasSubstr("Port number is in use")));
+    EXPECT_THAT(archive.Seen("request"), IsEmpty());
 }
 
 TEST_F(DMLoadImageWorkflowTest, AnImageThatHasArrivedIsTakenWhateverTheArchiveSaysThen) {
