@@ -12,6 +12,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int waitsForAnswer = 4;
+constexpr const char* noAnswer = "The archive does not answer.";
 constexpr auto datasetTime = 1000s; // until it begins to come
 
 DMDicomAssociation& ToAssociation(DMDicomConnection& connection) {
@@ -94,7 +95,7 @@ std::optional<DicomMessage> DMDicomAssociationCommand::TryToReceive(std::chrono:
 DicomMessage DMDicomAssociationCommand::Receive() {
     if (const auto answer = TryToReceive(longestSilence))
         return *answer;
-    throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, "The archive does not answer.");
+    throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, noAnswer);
 }
 
 DicomMessage DMDicomAssociationCommand::ReceivePatiently() {
@@ -103,8 +104,7 @@ DicomMessage DMDicomAssociationCommand::ReceivePatiently() {
             return *answer;
         waitTimeout += waitGrowth;
     }
-    throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT,
-                      "Association TimeOut after " + std::to_string(waitsForAnswer) + " retries");
+    throw DMException(DMDicomErrorCode::ARCHIVE_TIMEOUT, noAnswer);
 }
 
 DicomMessage DMDicomAssociationCommand::AskUntilItHasResources(const std::function<DicomMessage()>& ask) {

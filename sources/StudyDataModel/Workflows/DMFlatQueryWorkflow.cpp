@@ -34,7 +34,7 @@ void DMFlatQueryWorkflow::DoWork(DMDicomMessenger& messenger) {
             throw;
         LogException(LogLevel::Error, exception);
         UseElement(messenger.GetSourceElement(), [](DMDicomTreeElement& element) { element.RemoveAllChildren(); });
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Query");
+        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Query\n" + exception.GetDescription());
     }
 }
 

@@ -103,7 +103,7 @@ TEST_F(DMFlatQueryWorkflowTest, AFailureLeavesNothing) {
     ASSERT_THAT(root.GetChildren(), testing::Not(IsEmpty()));
     archive.Order("fault find status 0xC001");
     const auto observer = FlatQuery({tag::PatientID}, ArchiveLocationType::Archive, {});
-    EXPECT_THAT(observer->errors, ElementsAre("Failed To Query"));
+    EXPECT_THAT(observer->errors, ElementsAre(testing::StartsWith("Failed To Query\n")));
     EXPECT_THAT(observer->results, IsEmpty());
     EXPECT_THAT(root.GetChildren(), IsEmpty());
 }
