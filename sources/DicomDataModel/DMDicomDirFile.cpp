@@ -37,15 +37,16 @@ fs::path FindRegularFile(const fs::path& folder, std::string_view fileId) {
     return {};
 }
 
-// Copies of discs often have their DICOMDIR one folder down. Of several, none is preferred.
-fs::path FindFolderOfDirectory(const fs::path& medium) {
+// Copies of discs often have their DICOMDIR one folder down.
+std::vector<fs::path> FindFoldersWithDirectory(const fs::path& medium) {
+    if (!FindRegularFile(medium, directoryName).empty())
+        return {medium};
     std::vector<fs::path> folders;
     std::error_code error;
-    if (FindRegularFile(medium, directoryName).empty())
-        for (fs::directory_iterator entry(medium, error), end; !error && entry != end; entry.increment(error))
-            if (!FindRegularFile(entry->path(), directoryName).empty())
-                folders.push_back(entry->path());
-    return folders.size() == 1 ? folders.front() : medium;
+    for (fs::directory_iterator entry(medium, error), end; !error && entry != end; entry.increment(error))
+        if (!FindRegularFile(entry->path(), directoryName).empty())
+            folders.push_back(entry->path());
+    return folders;
 }
 
 } // namespace
@@ -69,6 +70,9 @@ void DMDicomDirFile::Connect(const std::string&) {
 
 std::shared_ptr<const DicomDirectory> DMDicomDirFile::LoadDicomDir() const {
     const fs::path file = FindFile(directoryName);
+    if (file.empty() && FindFoldersWithDirectory(GetFolder()).size() > 1)
+        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
+                          "There are several discs in " + GetFolder().string() + ". Enter the folder of one of them.");
     if (file.empty())
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
                           "DicomDir Media not found in " + GetAddress() + directoryName);
@@ -149,7 +153,8 @@ fs::path DMDicomDirFile::FindFile(std::string_view fileId) const {
     const fs::path medium = fs::canonical(GetFolder(), error);
     if (error)
         return {};
-    const fs::path file = FindRegularFile(FindFolderOfDirectory(medium), fileId);
+    const auto folders = FindFoldersWithDirectory(medium);
+    const fs::path file = FindRegularFile(folders.size() == 1 ? folders.front() : medium, fileId);
     const bool isOnMedium = std::ranges::mismatch(medium, file).in1 == medium.end(); // links may lead away from it
     return isOnMedium ? file : fs::path();
 }

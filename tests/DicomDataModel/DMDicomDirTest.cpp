@@ -124,6 +124,9 @@ TEST_F(DMDicomDirTest, FindsTheDirectoryOfCopiedDiscs) {
         EXPECT_EQ(Find(medium, "STUDY", tag::StudyDescription).size(), 3u) << address;
         EXPECT_TRUE(Get(medium, test::UidOf("C11"))) << address;
     }
+    test::WriteMedium(folder / "Another one", twoPatients);
+    DMDicomDirFile both(folder.string() + "\\", DicomService::DicomDir, "DISC");
+    EXPECT_THAT(test::FailureOf([&] { both.Connect(); }), testing::StartsWith("There are several discs"));
 }
 
 TEST_F(DMDicomDirTest, NoticesAnotherMedium) {
