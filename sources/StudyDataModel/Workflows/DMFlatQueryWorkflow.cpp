@@ -81,6 +81,8 @@ QueryCriteria DMFlatQueryWorkflow::GetCriteria() const {
 
 std::unique_ptr<DMDicomTreeElement> DMFlatQueryWorkflow::CreateResult(const DMDataset& response) const {
     auto result = std::make_unique<DMDicomTreeElement>(resultLevel);
+    if (ReadAnswer(response, tag::SpecificCharacterSet).value_or("").empty())
+        result->SetCharacterSetMissing();
     for (const auto key : returnKeys) {
         const auto tag = IsWorklistServer() ? ToWorklistTag(key) : key;
         std::string value;

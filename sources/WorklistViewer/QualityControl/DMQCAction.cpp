@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
+#include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
 #include "DicomDataModel/DicomFormat.h"
 #include "DicomDataModel/DicomTags.h"
@@ -149,9 +150,14 @@ std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t ta
                                           tag::PatientSex, tag::PatientAge,      tag::Allergies,
                                           tag::StudyDate,  tag::AccessionNumber, tag::StudyInstanceUID};
     WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(found, keys, location, &filter); });
+    std::string characterSet; // in which the archive has the same names, when it does not tell
+    if (const auto* const image = GetFirstSource().GetDataset())
+        image->FindString(tag::SpecificCharacterSet, characterSet);
     std::vector<DMDicomAttributesContainer> studies;
-    for (const auto& study : found.GetChildren())
+    for (const auto& study : found.GetChildren()) {
+        study->ReadTextsAnew(characterSet);
         studies.push_back(*study);
+    }
     return studies;
 }
 

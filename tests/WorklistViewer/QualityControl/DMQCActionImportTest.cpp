@@ -21,6 +21,10 @@ class DMQCActionImportTest : public QualityControlTest {
 protected:
     DMQCActionImportTest()
         : master("Master", "127.0.0.1", "ARCHIVE", receiver.Port(), ArchiveLocationType::Archive, "", true, 0) {
+        LoadImages();
+    }
+
+    void LoadImages() {
         const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false,
                                     true, false);
         const auto elements = workList.GetImages();
@@ -94,6 +98,21 @@ TEST_F(DMQCActionImportTest, ImagesOfSeveralPatientsWouldBecomeOnes) {
     auto images = GetImages("A1");
     images.push_back(GetImages("B1").front());
     EXPECT_FALSE(DMQCActionImport("", master, images).IsAllowed(true));
+}
+
+TEST_F(DMQCActionImportTest, AnArchiveThatDoesNotTellTheLettersOfItsNamesKnowsThePatientAllTheSame) {
+    const samples::Patient anna{.id = "G1", .name = "Διονυσιος^Αννα", .characterSet = "ISO_IR 126"};
+    for (const int number : {1, 2})
+        Store(samples::CrThorax({.patient = anna, .number = number, .matrix = 16}));
+    QueryWorkList();
+    LoadImages();
+    receiver.Order("no-character-set");
+    for (const int study : {0, 1}) {
+        DMQCActionImport action("", master, GetImages("G1", study));
+        action.SetModifiedAttributes(Edit(action, {}));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+    }
 }
 
 TEST_F(DMQCActionImportTest, ArchivesOfOtherMakersTakeImagesAndTellWhichTheyHave) {
