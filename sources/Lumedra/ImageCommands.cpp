@@ -94,7 +94,7 @@ void ImageCommands::WarnOfOtherDictation() {
 }
 
 bool ImageCommands::ShowImagesOnMonitors() {
-    if (!document.BuildDisplaySets(document.GetSelectedHangingProtocol()->GetNumberOfMonitors()))
+    if (!document.BuildDisplaySets())
         return false;
     const std::set<std::size_t> used = ArrangeImageViewers();
     for (std::size_t monitor = 0; monitor < document.GetMonitorManager().GetMonitorCount(); ++monitor)

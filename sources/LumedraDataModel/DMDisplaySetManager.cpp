@@ -37,7 +37,7 @@ DMDisplaySet* ProvideDisplaySet(DMSeriesDisplaySetContainer& container, const DM
 
 } // namespace
 
-bool DMDisplaySetManager::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
+bool DMDisplaySetManager::BuildDisplaySets(const std::vector<std::size_t>& shownMonitors) {
     containers.clear(); // and with them what the viewports point to
     protocol = *hangingProtocols.GetSelectedHangingProtocol();
     for (auto* series : GetSeriesToShow())
@@ -46,11 +46,13 @@ bool DMDisplaySetManager::BuildDisplaySets(std::size_t maximumNumberOfMonitors) 
         return false;
 
     auto recentStudies = GetRecentStudies();
-    auto& monitors = protocol.GetMonitors();
-    for (std::size_t i = 0; i < std::min(maximumNumberOfMonitors, monitors.size()); ++i)
-        if (monitors[i].mbEnabled)
-            for (auto& viewPort : monitors[i].GetViewPorts())
+    for (std::size_t index = 0; index < protocol.GetNumberOfMonitors(); ++index) {
+        DMHangingProtocolMonitor& monitor = protocol.GetMonitor(index);
+        monitor.mbEnabled = monitor.mbEnabled && std::ranges::find(shownMonitors, index) != shownMonitors.end();
+        if (monitor.mbEnabled)
+            for (auto& viewPort : monitor.GetViewPorts())
                 BindViewPort(viewPort, recentStudies.Resolve(viewPort.mDisplayCriteria));
+    }
     return true;
 }
 

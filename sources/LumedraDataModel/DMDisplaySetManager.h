@@ -26,11 +26,12 @@ public:
                         const DMPictorialIndexConfiguration& pictorialIndex)
         : workList(workList), hangingProtocols(hangingProtocols), pictorialIndex(pictorialIndex) {}
 
-    // Makes new display sets for the selected series, as the viewports on the first monitors of the selected protocol
-    // ask for, and gives each viewport the first one that fits. They get their images later. False when there is no
-    // series to show.
-    bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);
-    // The one for which they were made. The user may have selected another since, for what he will open next.
+    // Makes new display sets for the selected series, as the viewports on these monitors of the selected protocol ask
+    // for, and gives each viewport the first one that fits. They get their images later. False when there is no series
+    // to show.
+    bool BuildDisplaySets(const std::vector<std::size_t>& shownMonitors);
+    // The one for which they were made; monitors that were not shown are disabled. The user may have selected another
+    // since, for what he will open next.
     const DMHangingProtocol& GetHangingProtocol() const { return protocol; }
 
     // Files a loaded image into the display sets to which it belongs; the list then holds these. True when one of them

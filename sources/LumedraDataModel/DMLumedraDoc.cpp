@@ -301,8 +301,8 @@ void DMLumedraDoc::SelectHangingProtocolWithPrior() {
     hanging->SelectHangingProtocolWithPrior();
 }
 
-bool DMLumedraDoc::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
-    return hanging->BuildDisplaySets(maximumNumberOfMonitors);
+bool DMLumedraDoc::BuildDisplaySets() {
+    return hanging->BuildDisplaySets();
 }
 
 DMDisplaySetManager& DMLumedraDoc::GetDisplaySets() {

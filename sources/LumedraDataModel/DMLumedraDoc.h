@@ -141,7 +141,7 @@ public:
     void SelectHangingProtocol(const DMHangingProtocol& protocol); // by its name
     void SelectMatchingHangingProtocol();                          // the best one of those found last, if there is any
     void SelectHangingProtocolWithPrior();                         // likewise, to see earlier studies beside the newest
-    bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);    // see DMDisplaySetManager
+    bool BuildDisplaySets(); // for the selected protocol, as far as its monitors are there
     DMDisplaySetManager& GetDisplaySets();
     bool MergeDisplaySets();
     Elements GetImageLoadOrder() const; // of the selected images

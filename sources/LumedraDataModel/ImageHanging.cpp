@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DocumentSettings.h"
 #include "LumedraDataModel/ImageLoadOrder.h"
 #include "LumedraDataModel/MatchingProtocols.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/CommandTarget.h"
@@ -36,9 +37,10 @@ void ImageHanging::SelectHangingProtocolWithPrior() {
         document.SelectHangingProtocol(*protocol);
 }
 
-bool ImageHanging::BuildDisplaySets(std::size_t maximumNumberOfMonitors) {
+bool ImageHanging::BuildDisplaySets() {
     hasStructuredReport = false;
-    return displaySets.BuildDisplaySets(maximumNumberOfMonitors);
+    return displaySets.BuildDisplaySets(
+        GetShownMonitors(*settings.hangingProtocolManager.GetSelectedHangingProtocol(), settings.monitorManager));
 }
 
 bool ImageHanging::MergeDisplaySets() {

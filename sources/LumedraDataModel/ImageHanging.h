@@ -19,7 +19,7 @@ public:
     void ForgetMatchingHangingProtocols() { candidateProtocols.clear(); }
     void SelectMatchingHangingProtocol();
     void SelectHangingProtocolWithPrior();
-    bool BuildDisplaySets(std::size_t maximumNumberOfMonitors);
+    bool BuildDisplaySets();
     bool MergeDisplaySets();
     std::vector<DMDicomTreeElement*> GetImageLoadOrder() const;
     void OnImageLoaded(DMImage& image);

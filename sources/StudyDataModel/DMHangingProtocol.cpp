@@ -16,7 +16,7 @@ bool DMHangingProtocol::IsGrid() const {
     const auto first = std::ranges::find(mMonitorVector, true, &DMHangingProtocolMonitor::mbEnabled);
     return mMatchingCriteria.GetNumberOfCriteria() == 0 && first != mMonitorVector.end() &&
            std::all_of(first, mMonitorVector.end(),
-                       [&](const auto& monitor) { return !monitor.mbEnabled || monitor.IsLike(*first); });
+                       [&](const auto& monitor) { return !monitor.mbEnabled || monitor.AsksForSameImages(*first); });
 }
 
 const DMHangingProtocolMonitor& DMHangingProtocol::GetMonitor(std::size_t index) const {

@@ -19,7 +19,8 @@ public:
     Monitors& GetMonitors() { return mMonitorVector; }
     std::size_t GetNumberOfMonitors() const { return mMonitorVector.size(); }
     std::size_t GetNumberOfEnabledMonitors() const;
-    bool IsGrid() const; // for all studies and alike on all monitors, so that it can do with any number of them
+    // For all studies, and for the same images on all monitors, so that it can do with any number of them.
+    bool IsGrid() const;
     DMHangingProtocolMonitor& GetMonitor(std::size_t index);
     const DMHangingProtocolMonitor& GetMonitor(std::size_t index) const;
     void AddMonitor(const DMHangingProtocolMonitor& monitor) { mMonitorVector.push_back(monitor); }

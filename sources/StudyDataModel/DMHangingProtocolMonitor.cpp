@@ -48,9 +48,14 @@ bool DMHangingProtocolMonitor::HasViewPortWithoutDisplayCriteria() const {
     return !std::ranges::all_of(mViewPortVector, &DMHangingProtocolMonitorViewPort::HasDisplayCriteria);
 }
 
-bool DMHangingProtocolMonitor::IsLike(const DMHangingProtocolMonitor& other) const {
-    return mRows == other.mRows && mColumns == other.mColumns &&
-           std::ranges::equal(mViewPortVector, other.mViewPortVector, &DMHangingProtocolMonitorViewPort::IsLike);
+bool DMHangingProtocolMonitor::AsksForSameImages(const DMHangingProtocolMonitor& other) const {
+    const auto areAllAmong = [](const ViewPorts& viewPorts, const ViewPorts& others) {
+        const auto getCriteria = [](const auto& viewPort) { return viewPort.mDisplayCriteria.GetCriteria(); };
+        return std::ranges::all_of(viewPorts, [&](const auto& viewPort) {
+            return std::ranges::find(others, getCriteria(viewPort), getCriteria) != others.end();
+        });
+    };
+    return areAllAmong(mViewPortVector, other.mViewPortVector) && areAllAmong(other.mViewPortVector, mViewPortVector);
 }
 
 std::size_t DMHangingProtocolMonitor::FindFirstToRead() const {

@@ -32,8 +32,8 @@ public:
 
     bool HasViewPortWithoutDisplayCriteria() const;
     bool UsesPriorStudy() const;
-    bool IsLike(const DMHangingProtocolMonitor& other) const; // the same viewports
-    std::size_t FindFirstToRead() const;                      // the index of its viewport
+    bool AsksForSameImages(const DMHangingProtocolMonitor& other) const; // however many viewports have them
+    std::size_t FindFirstToRead() const;                                 // the index of its viewport
 
     bool mbEnabled;
     bool mbDisplayToolbars;

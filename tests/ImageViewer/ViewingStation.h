@@ -105,7 +105,7 @@ inline void ViewingStation::Hang(const DMHangingProtocol& protocol) {
     protocols.RemoveAllHangingProtocols();
     protocols.AddHangingProtocol(protocol);
     protocols.SelectHangingProtocol(0);
-    document.BuildDisplaySets(protocol.GetNumberOfMonitors());
+    document.BuildDisplaySets();
     if (window) {
         window->RebuildLayout();
     } else {

@@ -75,21 +75,21 @@ protected:
 } // namespace
 
 TEST_F(DMDisplaySetManagerTest, ViewPortsGetTheFirstSeriesThatMayHaveTheirImages) {
-    ASSERT_TRUE(manager.BuildDisplaySets(2));
+    ASSERT_TRUE(manager.BuildDisplaySets({0, 1}));
     EXPECT_EQ(GetDisplaySet(0, 0)->GetSeries(), &axial);
     EXPECT_EQ(GetDisplaySet(0, 1)->GetSeries(), &axial) << "view positions are not known yet";
     EXPECT_EQ(GetDisplaySet(1, 0)->GetSeries(), &radiograph);
     EXPECT_THAT(manager.GetAllDisplaySets(Reports::Included), SizeIs(3 + 2 + 2)) << "with those for left-over images";
 
-    ASSERT_TRUE(manager.BuildDisplaySets(1));
+    ASSERT_TRUE(manager.BuildDisplaySets({0}));
     EXPECT_EQ(GetDisplaySet(1, 0), nullptr);
     workList.SetSelected(false, false, true);
-    EXPECT_FALSE(manager.BuildDisplaySets(2));
+    EXPECT_FALSE(manager.BuildDisplaySets({0, 1}));
     EXPECT_EQ(GetDisplaySet(0, 0), nullptr);
 }
 
 TEST_F(DMDisplaySetManagerTest, ImagesFindTheirDisplaySets) {
-    manager.BuildDisplaySets(2);
+    manager.BuildDisplaySets({0, 1});
     DMDisplaySetManager::DisplaySets changed;
     EXPECT_TRUE(manager.AddImageToDisplaySets(ImageOf(axial, 0), changed));
     EXPECT_THAT(changed, ElementsAre(GetDisplaySet(0, 0), GetDisplaySet(0, 1)));
@@ -108,7 +108,7 @@ TEST_F(DMDisplaySetManagerTest, ImagesFindTheirDisplaySets) {
 TEST_F(DMDisplaySetManagerTest, ReportsCanBeLeftOut) {
     auto& reports = AddSeries(study, "SR", "reports", {1, 2});
     workList.SetSelected(true, false, true);
-    manager.BuildDisplaySets(2);
+    manager.BuildDisplaySets({0, 1});
     DMDisplaySetManager::DisplaySets changed;
     for (std::size_t index = 0; index < 2; ++index)
         manager.AddImageToDisplaySets(ImageOf(reports, index), changed);
@@ -120,7 +120,7 @@ TEST_F(DMDisplaySetManagerTest, ReportsCanBeLeftOut) {
 
 TEST_F(DMDisplaySetManagerTest, DeletedImagesLeaveTheirDisplaySets) {
     workList.SetRemovalHandler([this](const auto& ancestor) { manager.ReleaseElementsBelow(ancestor); });
-    manager.BuildDisplaySets(2);
+    manager.BuildDisplaySets({0, 1});
     DMDisplaySetManager::DisplaySets changed;
     manager.AddImageToDisplaySets(ImageOf(axial, 0), changed);
     auto* displaySet = changed.at(0);
@@ -135,7 +135,7 @@ TEST_F(DMDisplaySetManagerTest, DeletedImagesLeaveTheirDisplaySets) {
 
 TEST_F(DMDisplaySetManagerTest, ImagesAreLoadedInTheOrderInWhichTheyAreSeen) {
     AddSeries(study, "CT", "unknown", {}).SetSelected(true, false, false); // its query has failed
-    manager.BuildDisplaySets(2);
+    manager.BuildDisplaySets({0, 1});
     const auto numbersOf = [](const Elements& images) {
         std::vector<std::string> numbers;
         for (const auto* image : images)

@@ -34,7 +34,7 @@ protected:
         protocols.RemoveAllHangingProtocols();
         protocols.AddHangingProtocol(protocol);
         protocols.SelectHangingProtocol(0);
-        manager.BuildDisplaySets(protocol.GetNumberOfMonitors());
+        manager.BuildDisplaySets({0, 1, 2});
     }
     void LoadSeries(std::size_t index) {
         DMDisplaySetManager::DisplaySets changed;

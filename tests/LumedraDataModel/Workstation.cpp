@@ -77,7 +77,7 @@ bool Workstation::ViewImages(const std::string& hangingProtocol) {
 
 void Workstation::StartViewing() {
     document->CancelAllOperations();
-    if (!document->BuildDisplaySets(document->GetMonitorManager().GetMonitorCount()))
+    if (!document->BuildDisplaySets())
         return;
     document->ReleaseUnselectedImages();
     DMLumedraDoc::Elements missing;

@@ -45,7 +45,7 @@ public:
 
     // In the selected protocol
     Deal View() {
-        document.BuildDisplaySets(document.GetSelectedHangingProtocol()->GetNumberOfMonitors());
+        document.BuildDisplaySets();
         for (auto* const element : document.GetImageLoadOrder()) {
             auto& image = dynamic_cast<DMImage&>(*element);
             if (auto dataset = std::move(datasets[&image])) {

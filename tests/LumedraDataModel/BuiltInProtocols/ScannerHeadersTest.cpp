@@ -383,3 +383,12 @@ TEST(ScannerHeaders, NeverLeadAnImageToThePlaceOfAnother) {
         EXPECT_EQ(Open(studies, 1, protocol.c_str()), shown);
     }
 }
+
+// Its second monitor has been taken away: what would lie there is not seen.
+TEST(ScannerHeaders, LeadNoImageToAMonitorThatIsMissing) {
+    const std::vector<Images> additional{
+        {1, "LCC", 1, View("L", "CC")}, {2, "LML", 1, View("L", "ML")}, {3, "LXCCL", 1, View("L", "XCCL")}};
+    const ReplacedMonitors monitors{{1600, 1200}};
+    EXPECT_EQ(Open({{now, mammography, additional}, {before, mammography, fourViews}}, 2, "2 X 2"),
+              "2 X 2: LCC | LML | LXCCL | old LCC");
+}

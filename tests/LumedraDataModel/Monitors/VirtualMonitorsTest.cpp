@@ -133,6 +133,10 @@ TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
     Close();
     const ReplacedMonitors single{{1600, 1200}};
     Start();
+    // The user sees one monitor, and changes what he sees.
+    auto& seen = document->GetHangingProtocolManager().GetHangingProtocolByName("1 X 1")->GetMonitor(0);
+    seen.SetMatrix(1, 3);
+    seen.GetViewPortAt(2).tileMatrix = {2, 2};
     EXPECT_THAT(getCandidates(), ElementsAre("1 X 1", "2 X 2", "1 X 2", "2 X 1"));
     document->AddOrUpdateVirtualMonitor(nullptr, {"Projector", 0});
     document->DeleteVirtualMonitor("Projector");
