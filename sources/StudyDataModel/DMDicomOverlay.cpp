@@ -3,15 +3,11 @@
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/DMDicomOverlayConfiguration.h"
 
-#include <algorithm>
-
 DMDicomOverlay::DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image, int frameNumber)
     : DMOverlay(OverlayType::Dicom) {
     if (!configuration || !image)
         return;
-    auto items = configuration->GetItems();
-    std::ranges::stable_sort(items, {}, [](const DMDicomOverlayData& item) { return std::min(item.y, 1 - item.y); });
-    for (const auto& item : items) {
+    for (const auto& item : configuration->GetItems()) {
         const std::string text = item.GetText(*image, frameNumber);
         if (text.empty())
             continue;

@@ -6,7 +6,7 @@ class DMDicomOverlayConfiguration;
 class DMDicomTreeElement;
 
 // The texts that a configuration shows over a frame of an image: name, date, window. Without either of them there are
-// none. Those at the upper and lower edge come first: where there is little room, the others have to make way.
+// none.
 class DMDicomOverlay : public DMOverlay {
 public:
     DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image,

@@ -6,6 +6,7 @@
 #include "StudyDataModel/Annotations/DMCalibrateMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCircleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMHipMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
@@ -15,8 +16,10 @@
 #include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/DMViewPortPresentationState.h"
 
+#include <algorithm>
 #include <functional>
 #include <map>
+#include <vector>
 
 namespace {
 
@@ -192,12 +195,23 @@ bool ShowsHandles(const DMAnnotation& annotation) {
     return annotation.IsAdjustable() && (annotation.IsHot() || isGrabbed) && annotation.GetTextOffset() == POINT{};
 }
 
+float GetDistanceFromEdge(const DMAnnotation* annotation) {
+    const auto* const text = dynamic_cast<const DMFixedTextAnnotation*>(annotation);
+    const float line = text ? text->GetRelativePosition().y : 0;
+    return std::min(line, 1 - line);
+}
+
 } // namespace
 
 void DMOverlayPainter::PaintOverlay(const DMOverlay& overlay) {
+    std::vector<const DMAnnotation*> painted;
     for (const auto& annotation : overlay.GetAnnotationList())
         if (annotation->IsSelectable() && annotation->IsOnFrame(settings.state.GetFrameNumber()))
-            PaintAnnotation(*annotation);
+            painted.push_back(annotation.get());
+    // Where there is little room, the texts at the edges keep their place, and the others make way.
+    std::ranges::stable_sort(painted, {}, GetDistanceFromEdge);
+    for (const DMAnnotation* const annotation : painted)
+        PaintAnnotation(*annotation);
 }
 
 void DMOverlayPainter::PaintAnnotation(const DMAnnotation& annotation) {
