@@ -27,8 +27,8 @@ bool IsDoubtful(const DMDicomAttribute& condition) {
 }
 
 // A name as it may stand in archives that tell small letters from capitals, which the lists here do not show: as it is,
-// in capitals, with capital initials, and of any writing with this length and these initials. The first of several
-// family names may begin with a small letter.
+// in capitals, with capital initials, and of any writing with this length and these initials, such as McDonald. The
+// first of several family names may begin with a small letter. Mostly the given names are not typed, or not all.
 std::vector<std::string> GetWritings(const std::string& name) {
     const QString typed = QString::fromStdString(name.substr(0, name.find_last_not_of('*') + 1));
     QString capitalised = typed.toLower(), anyWriting = typed;
@@ -40,7 +40,12 @@ std::vector<std::string> GetWritings(const std::string& name) {
         if (typed[i].isLetter())
             anyWriting[i] = isInitial && isOfLastWord ? typed[i].toUpper() : QChar('?');
     }
-    return {name, platform::ToUpper(name), capitalised.toStdString() + '*', anyWriting.toStdString()};
+    std::vector<std::string> writings{name, platform::ToUpper(name), capitalised.toStdString() + '*'};
+    if (typed.contains('^'))
+        writings.push_back(anyWriting.toStdString() + '*');
+    else
+        writings.insert(writings.end(), {anyWriting.toStdString() + "^*", anyWriting.toStdString()});
+    return writings;
 }
 
 // The last hours may have begun in the middle of a day, of which archives have told all studies.

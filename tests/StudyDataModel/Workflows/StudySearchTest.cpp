@@ -155,6 +155,8 @@ TEST_P(StudySearchTest, FindsTheSameByEveryKeyThatItKnows) {
         {tag::PatientName, "müller, j", {"JOERG"}},
         {tag::PatientName, "Schmidt Anna", {"ANNA"}},
         {tag::PatientName, "van der Berg", {"JAN"}},
+        {tag::PatientName, "van der berg", {"JAN"}},
+        {tag::PatientName, "van der berg, jan", {"JAN"}},
         {tag::PatientName, "Nobody", {}},
         {tag::StudyDate, "20230102", {"JOERG"}},
         {tag::StudyDate, "20240101-20250101", {"ANNA", "TEST"}},
