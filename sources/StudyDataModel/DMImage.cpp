@@ -17,6 +17,7 @@
 #include "StudyDataModel/DMFrameList.h"
 #include "StudyDataModel/DMPresentationState.h"
 #include "StudyDataModel/DMVector3d.h"
+#include "StudyDataModel/LettersOfNames.h"
 
 #include <cmath>
 
@@ -83,12 +84,14 @@ void DMImage::ReadTextsOfAnswers() {
     std::string characterSet;
     if (!dataset || dataset->FindString(tag::SpecificCharacterSet, characterSet) != SUCCESS)
         return;
-    const auto formerName = GetAttributeValue(tag::PatientName, Relatives::Ancestors);
+    const auto formerName = GetAttributeValue(tag::PatientName, Relatives::Ancestors, ValueForm::Stored);
     for (DMDicomTreeElement* element = this; element; element = element->GetParent())
         element->ReadTextsAnew(characterSet);
+    if (formerName && GetAttributeValue(tag::PatientName, Relatives::Ancestors, ValueForm::Stored) != formerName)
+        RememberCharacterSet(*formerName, characterSet);
     if (const auto* const patient = GetAncestor(level::Patient))
         for (const auto& study : patient->GetChildren())
-            if (study->GetAttributeValue(tag::PatientName) == formerName) // so it is in the same letters
+            if (study->GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored) == formerName)
                 study->ReadTextsAnew(characterSet);
 }
 

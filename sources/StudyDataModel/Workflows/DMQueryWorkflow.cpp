@@ -10,6 +10,7 @@
 #include "StudyDataModel/DMImage.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 #include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/LettersOfNames.h"
 #include "StudyDataModel/Workflows/StudySearch.h"
 
 #include <unordered_set>
@@ -63,6 +64,10 @@ void TakeValue(DMDicomTreeElement& element, const DMDataset& answer, std::uint32
         element.SetAttributeValue(tag, std::move(*value));
 }
 
+std::string GetKey(const DMDicomTreeElement& element, std::uint32_t tag) {
+    return element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
+}
+
 // Each study tells itself who was examined: people marry, and two of them may have got into one row.
 constexpr std::uint32_t personTags[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
 
@@ -80,16 +85,13 @@ std::unique_ptr<DMDicomTreeElement> CreateElement(int level, const DMDataset& an
     if (level == level::Study)
         for (const auto tag : personTags)
             TakeValue(*element, answer, tag);
+    element->ReadTextsAnew(FindCharacterSet(GetKey(*element, tag::PatientName)));
     if (IsLogged(LogLevel::Debug)) {
         std::string xml;
         element->WriteXml(xml);
         LogTrace(LogLevel::Debug, xml);
     }
     return element;
-}
-
-std::string GetKey(const DMDicomTreeElement& element, std::uint32_t tag) {
-    return element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
 }
 
 // What tells a patient from others: the ID, name and date of birth.

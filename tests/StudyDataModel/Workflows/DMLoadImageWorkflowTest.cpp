@@ -76,6 +76,10 @@ TEST_F(WorkflowTest, AnImageTellsInWhichLettersItsArchiveWritesNames) {
     Query(found, Profile(location));
     ASSERT_EQ(found.GetChildren().size(), 2U);
     EXPECT_EQ(found.GetChildren()[0]->GetAttributeValue(tag::PatientName), "Διονυσιος, Αννα");
+
+    Query(workList, Profile(location)); // the user refreshes it
+    ASSERT_EQ(workList.GetPatients().size(), 1U);
+    EXPECT_EQ(GetPatientNames(*workList.GetPatients()[0], NamedBy::AllStudies), "Διονυσιος, Αννα");
 }
 
 TEST_F(WorkflowTest, AnImageTellsTheNameThatItsArchiveCannotWrite) {
