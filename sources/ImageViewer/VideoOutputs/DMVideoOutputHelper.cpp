@@ -1,8 +1,8 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
+#include "PixelPipeline/Painters/ReadableFont.h"
 #include "Platform/Drawing.h"
-#include "Platform/Fonts.h"
 #include "Platform/Picture.h"
 #include "StudyDataModel/Annotations/DMTextAnnotation.h"
 #include "StudyDataModel/DMViewPortPresentationState.h"
@@ -83,13 +83,7 @@ void DrawIconAtPoints(QPainter& device, const Picture& icon, std::span<const POI
 void DrawWindowText(QPainter& device, const RECT& window, const std::string& text, bool inGray) {
     FillRect(device, window, black);
     const DMTextAnnotation looks(text, {}, true); // as the user has set them
-    LOGFONT font = looks.GetLogFont();
-    constexpr float designSize = 400; // of the window that font heights are made for
-    const auto size = static_cast<float>(std::min(window.Width(), window.Height()));
-    font.lfHeight = static_cast<LONG>(static_cast<float>(font.lfHeight) * size / designSize + 0.5F);
-    if (font.lfHeight == 0)
-        return;
-    device.setFont(ToQFont(font));
+    device.setFont(MakeReadableFont(looks.GetLogFont(), window, device.device()->devicePixelRatioF()));
     device.setPen(ToQColor(inGray ? ToGray(looks.GetColor()) : looks.GetColor()));
     DrawText(device, text, window, {.alignment = Qt::AlignLeft | Qt::AlignVCenter, .wordBreak = true});
 }

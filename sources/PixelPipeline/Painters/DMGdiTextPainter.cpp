@@ -1,6 +1,7 @@
 #include "PixelPipeline/Painters/DMGdiTextPainter.h"
 
 #include "PixelPipeline/Painters/OutlinedText.h"
+#include "PixelPipeline/Painters/ReadableFont.h"
 #include "Platform/Drawing.h"
 #include "Platform/Fonts.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
@@ -38,19 +39,6 @@ QRect FindLine(const RECT& text) {
 }
 
 } // namespace
-
-QFont DMGdiTextPainter::MakeFont(const DMTextAnnotation& annotation, const RECT& picture) const {
-    constexpr float designSize = 400; // of the picture that font heights are made for
-    constexpr int smallest = 10;      // pixels of a screen of 96 dpi
-    const int pictureSize = std::min(std::abs(picture.Width()), std::abs(picture.Height()));
-    LOGFONT description = annotation.GetLogFont();
-    description.lfHeight =
-        RoundHalfUp(static_cast<float>(description.lfHeight) * static_cast<float>(pictureSize) / designSize);
-    QFont font = platform::ToQFont(description);
-    if (description.lfHeight == 0 || font.pixelSize() < settings.Scale(smallest))
-        font.setPixelSize(settings.Scale(smallest));
-    return font;
-}
 
 void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
     const POINT corner = settings.ImageToDevice(annotation, annotation.GetPosition());
@@ -118,7 +106,7 @@ std::optional<RECT> DMGdiTextPainter::Draw(const std::string& text, const DMText
                                            const std::function<RECT(SIZE)>& place) {
     if (text.empty())
         return std::nullopt;
-    const QFont font = MakeFont(looks, picture);
+    const QFont font = MakeReadableFont(looks.GetLogFont(), picture, settings.screenScale);
     const RECT rect = place(platform::MeasureText(font, text));
     DrawOutlinedText(device, text, {font, settings.GetColor(looks), settings.GetOutline(looks)}, rect);
     return rect;

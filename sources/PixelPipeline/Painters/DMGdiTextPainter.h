@@ -2,7 +2,6 @@
 
 #include "PixelPipeline/Painters/DMTextPainter.h"
 
-#include <QFont>
 #include <QRect>
 
 #include <functional>
@@ -20,8 +19,7 @@ protected:
     void DrawFixedText(const DMFixedTextAnnotation& annotation) override;
 
 private:
-    QFont MakeFont(const DMTextAnnotation& annotation, const RECT& picture) const; // large enough to be read
-    RECT GetView() const;                                                          // where texts may lie
+    RECT GetView() const; // where texts may lie
     RECT FindFixedTextArea() const;
     // Half a number would tell something else. What is too large begins inside.
     RECT MoveIntoView(const RECT& rect) const;

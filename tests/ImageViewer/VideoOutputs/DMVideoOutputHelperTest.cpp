@@ -119,6 +119,6 @@ TEST(DMVideoOutputHelper, MessagesFitIntoTheirWindow) {
     const QRect text = getPainted({400, 400}, false);
     EXPECT_NEAR(text.center().y(), 200, 4);
     EXPECT_GT(text.width(), 100);
-    EXPECT_NEAR(getPainted({400, 100}, true).width(), text.width() / 4, text.width() / 12);
-    EXPECT_TRUE(getPainted({10, 10}, false).isNull());
+    EXPECT_NEAR(getPainted({800, 800}, true).width(), text.width() * 2, text.width() / 6);
+    EXPECT_GE(getPainted({400, 40}, true).height(), 9) << "or nobody could read it";
 }
