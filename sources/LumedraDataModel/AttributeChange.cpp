@@ -7,6 +7,8 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/DMPACSMetaModel.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 std::string GetAttributeName(std::uint32_t tag) {
@@ -179,10 +181,14 @@ std::string AttributeChange::GetDescription() const {
     return description + (earlierTime.empty() ? "" : ", changed " + earlierTime);
 }
 
+bool AttributeChange::IsLate() const {
+    return !earlierTime.empty() || (former && GetAge() > 2s);
+}
+
 DMMessengerSet::Merge AttributeChange::GetMerge() const {
     if (attribute.HasTag(tag::GraphAttribute))
         return AnnotationsMerge{attribute.GetValue(), knownRecords};
-    if (earlierTime.empty() && failures == 0)
+    if (!IsLate())
         return {};
     return [values = values, former = former](const auto& present) -> std::optional<std::string> {
         const std::string& value = values.back();
@@ -205,7 +211,12 @@ bool AttributeChange::HasSameTarget(const AttributeChange& other) const {
 
 void AttributeChange::Follow(const AttributeChange& older) {
     constexpr std::ptrdiff_t mostValues = 30;
-    AddRecords(knownRecords, older.knownRecords);
+    if (attribute.HasTag(tag::GraphAttribute)) {
+        const std::string& olderText = older.attribute.GetValue();
+        attribute.SetValue(GetMerge()(olderText).value_or(olderText)); // it may be of the image before it came anew
+        AddRecords(knownRecords, older.knownRecords);
+        return WriteNote();
+    }
     const auto restoredHere = std::ranges::find_if(
         older.restored, [&](const auto& known) { return known.element.Get() && known.element.Get() == element.Get(); });
     former = restoredHere != older.restored.end() ? restoredHere->former : older.former;

@@ -28,7 +28,7 @@ public:
     const DMDicomAttribute& GetAttribute() const { return attribute; }
     const DMArchiveLocation& GetLocation() const { return location; }
     std::string GetDescription() const;
-    DMMessengerSet::Merge GetMerge() const; // null: the value is new, and stored whatever the archive has
+    DMMessengerSet::Merge GetMerge() const; // null: the value is stored whatever the archive has
 
     bool HasSameTarget(const AttributeChange& other) const;
     bool IsFor(const DMDicomTreeElement& element) const;
@@ -60,6 +60,7 @@ private:
         std::optional<std::string> former; // as the archive has told it
     };
 
+    bool IsLate() const; // others may have changed it since
     void WriteNote();
     void TakeBack() const;
 

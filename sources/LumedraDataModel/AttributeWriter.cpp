@@ -7,10 +7,7 @@
 #include "LumedraInfrastructure/Log.h"
 #include "Platform/UserWait.h"
 
-#include <QUuid>
-
-AttributeWriter::AttributeWriter(platform::WindowHandle window)
-    : window(std::move(window)), name(QUuid::createUuid().toString(QUuid::Id128).left(6).toStdString()) {}
+AttributeWriter::AttributeWriter(platform::WindowHandle window) : window(std::move(window)) {}
 
 AttributeWriter::~AttributeWriter() = default;
 

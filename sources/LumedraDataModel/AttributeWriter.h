@@ -39,7 +39,6 @@ public:
     // see AnnotationsMerge.
     bool Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, const DMPACSProfile& profile,
                Done done = {}, std::optional<std::string> known = {});
-    std::string NameChange() { return name + '.' + std::to_string(++changeCount); }
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
 
     // Elements that have come anew from this archive get what it is still to store: the user has seen it there before,
@@ -60,7 +59,5 @@ private:
     AttributeQueue& GetQueue(const DMArchiveLocation& location);
 
     const platform::WindowHandle window;
-    const std::string name; // that no other reader has
-    int changeCount = 0;
     std::vector<std::unique_ptr<AttributeQueue>> queues; // one for each archive that has got something
 };

@@ -130,6 +130,18 @@ TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
     EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes) << "the next session has nothing to do with it";
 }
 
+// The archive has told the image anew before it had the first mark.
+TEST_F(AttributeWriterTest, MarksFromBeforeAndAfterAnImageCameAnewAreBothStored) {
+    auto& image = *GetImages()[0];
+    archive.Stop();
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 5 6 7 8\r\n~ =b.1\r\n~ b.1", profile);
+    archive.Restart();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute),
+                testing::Optional(AllOf(HasSubstr("L 1 2 3 4"), HasSubstr("L 5 6 7 8"))));
+}
+
 TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {
     archive.Stop();
     Store(tag::Diagnosed, "Y");

@@ -6,8 +6,9 @@
 
 // What one reader has made of the annotations of an image, while others may change them at the same time.
 //
-// Every change has a name: "3f9a.12" is the twelfth one of a reader, and has his earlier ones in it. A stored text
-// tells which change has brought each annotation, and at its end the last change of each reader that went into it:
+// Every change has a name: "3f9a.12" is the twelfth one of a reader since he has opened the image, and has his earlier
+// ones in it. A stored text tells which change has brought each annotation, and at its end the last change of each
+// reader that went into it:
 //
 //   L 10 20 30 40
 //   ~ =77b2.5

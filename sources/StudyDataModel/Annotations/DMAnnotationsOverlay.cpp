@@ -4,6 +4,8 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 
+#include <QUuid>
+
 #include <ranges>
 
 namespace {
@@ -65,8 +67,10 @@ void DMAnnotationsOverlay::AddKnownRecords(std::string_view text) {
         knownRecords.emplace(piece);
 }
 
-void DMAnnotationsOverlay::NameChange(std::string& text, const std::string& name) {
-    text = AnnotationsMerge::NameChange(text, lastText, name);
+void DMAnnotationsOverlay::NameChange(std::string& text) {
+    if (reader.empty())
+        reader = QUuid::createUuid().toString(QUuid::Id128).left(8).toStdString();
+    text = AnnotationsMerge::NameChange(text, lastText, reader + '.' + std::to_string(++changeCount));
     lastText = text;
     AddKnownRecords(text);
 }

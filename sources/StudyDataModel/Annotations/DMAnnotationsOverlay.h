@@ -23,7 +23,7 @@ public:
     std::string GetKnownRecords() const; // all that the reader has ever read or written
     // For a text that he has made of the annotations, which is to be stored: names it as his change. See
     // AnnotationsMerge.
-    void NameChange(std::string& text, const std::string& name);
+    void NameChange(std::string& text);
     // The archive has this text now. Annotations that others have deleted are gone afterwards, but for the one that he
     // works with at the moment; the records of those that they have added come back.
     std::string FollowArchive(std::string_view text);
@@ -50,6 +50,8 @@ private:
 
     RecordCoordinates coordinates;
     std::set<std::string, std::less<>> knownRecords;
+    std::string reader; // that nobody else is called, nor he himself when he opens the image once more
+    int changeCount = 0;
     std::string lastText;                           // that he has read or written, with its names
     std::map<std::string, std::string> storedForms; // by what is written today
 };
