@@ -1,5 +1,6 @@
 #include "DicomDataModel/Person.h"
 
+#include "DicomDataModel/DicomStrings.h"
 #include "Platform/TextCase.h"
 
 #include <QRegularExpression>
@@ -55,6 +56,12 @@ bool Person::IsSameAs(const Person& other) const {
     const bool isBirthDateMissing = birthDate.empty() || other.birthDate.empty();
     return !patientId.empty() && Agree(givenName, other.givenName) &&
            (isBirthDateMissing ? Agree(familyName, other.familyName) : isSameBirthDate);
+}
+
+bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name) {
+    return std::ranges::equal(
+        SplitString(archivedName, '='), SplitString(name, '='),
+        [](const auto& archived, const auto& writing) { return archived == writing || HasLostItsLetters(archived); });
 }
 
 bool HasLostItsLetters(const std::string& storedName) {

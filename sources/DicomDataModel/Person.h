@@ -26,3 +26,6 @@ private:
 
 // Some archives leave out the letters that they cannot write, or put question marks for them: "^" for "Иванова^Анна".
 bool HasLostItsLetters(const std::string& storedName);
+// An archive's name against the whole one, of which it may know one writing only: "Kim^Minji=^=^" for
+// "Kim^Minji=金^敏智=김^민지".
+bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name);

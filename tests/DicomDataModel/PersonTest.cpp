@@ -43,3 +43,20 @@ TEST(Person, IsTakenForNobodyElse) {
         EXPECT_EQ(toPerson(other).IsSameAs(toPerson(one)), isSame) << other.name << other.birthDate << ", " << one.name;
     }
 }
+
+TEST(Person, ANameIsKnownByWhatAnArchiveCouldWriteOfIt) {
+    const struct {
+        const char* archived;
+        const char* name;
+        bool isKnown;
+    } cases[] = {
+        {"Kim^Minji=^=^", "Kim^Minji=金^敏智=김^민지", true},
+        {"Kim^Minji=??^??", "Kim^Minji=金^敏智", true},
+        {"Lee^Minji=^=^", "Kim^Minji=金^敏智=김^민지", false},
+        {"^", "Иванова^Анна", true},
+        {"", "Иванова^Анна", false},
+        {"Kim^Minji", "Kim^Minji=金^敏智", false},
+    };
+    for (const auto& [archived, name, isKnown] : cases)
+        EXPECT_EQ(IsNameAsFarAsKept(archived, name), isKnown) << archived;
+}

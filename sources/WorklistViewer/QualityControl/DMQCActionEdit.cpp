@@ -297,7 +297,7 @@ bool DMQCActionEdit::IsSamePatient(const Attributes& study, const Attributes& va
     return std::ranges::all_of(identityTags, [&](auto tag) {
         const auto known = GetValue(study, tag);
         return !study.HasAttribute(tag) || known == getNew(tag) ||
-               (tag == tag::PatientName && HasLostItsLetters(known));
+               (tag == tag::PatientName && IsNameAsFarAsKept(known, getNew(tag)));
     });
 }
 
