@@ -83,6 +83,24 @@ std::vector<DMPrinterConfiguration> Copy(const DMPrintersSetting::Printers& prin
     return copies;
 }
 
+std::string FindDefault(const std::vector<DMPrinterConfiguration>& printers) {
+    const auto found = std::ranges::find(printers, true, &DMPrinterConfiguration::isDefault);
+    return found == printers.end() ? "" : found->GetName();
+}
+
+// Of several administrators the last one to choose it has chosen the default.
+std::vector<DMPrinterConfiguration> Merge(const std::vector<DMPrinterConfiguration>& lastSeen,
+                                          const std::vector<DMPrinterConfiguration>& mine,
+                                          const std::vector<DMPrinterConfiguration>& stored) {
+    auto merged = MergeEntries(lastSeen, mine, stored);
+    const std::string own = FindDefault(mine); // empty when it is one that others do not have
+    const std::string chosen = own.empty() || own == FindDefault(lastSeen) ? FindDefault(stored) : own;
+    if (std::ranges::any_of(merged, [&](const auto& printer) { return printer.HasName(chosen); }))
+        for (auto& printer : merged)
+            printer.isDefault = printer.HasName(chosen);
+    return merged;
+}
+
 void LoadLayout(const char* name, std::string& layout) {
     const char* key = DMPrinterConfiguration::GetRegistryKey();
     if (!DMEasyPersist::ReadString(key, name, layout, false))
@@ -124,7 +142,7 @@ bool DMPrintersSetting::SaveForMachine() {
     platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
     LoadLayouts(); // which nobody changes here
     const bool isSaved =
-        Write(false, MergeEntries(Copy(memory.machine, true), Copy(printers, true), Read(GetName(), false))) &&
+        Write(false, Merge(Copy(memory.machine, true), Copy(printers, true), Read(GetName(), false))) &&
         transaction.Commit() == platform::ERROR_SUCCESS;
     if (isSaved)
         memory.RememberMachine(printers);

@@ -154,6 +154,34 @@ TEST_F(DMPrintersSettingTest, WhatAnotherAdministratorHasChangedStays) {
     EXPECT_EQ(loaded.printers[1]->width, 77);
 }
 
+TEST_F(DMPrintersSettingTest, TheDefaultIsTheOneThatAnAdministratorHasChosenLast) {
+    for (const char* const name : {"A", "B", "C"})
+        Add(name, "Jpeg", true);
+    const auto choose = [](auto& list, int chosen) {
+        for (int index = 0; index < 3; ++index)
+            list[index]->isDefault = index == chosen;
+    };
+    const auto getDefaults = [] {
+        std::vector<std::string> names;
+        const Loaded loaded;
+        for (const auto& printer : loaded.printers)
+            if (printer->isDefault)
+                names.push_back(printer->GetName());
+        return names;
+    };
+    choose(printers, 0);
+    Save();
+    Loaded other;
+    choose(other.printers, 1);
+    EXPECT_TRUE(DMPrintersSetting(other.printers, other.memory, other.defaultLayout, other.layouts).Save());
+    printers[0]->width = 66;
+    Save();
+    EXPECT_THAT(getDefaults(), testing::ElementsAre("B"));
+    choose(printers, 2);
+    Save();
+    EXPECT_THAT(getDefaults(), testing::ElementsAre("C"));
+}
+
 TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
     Add("Shared", "Windows", true);
     Save();
