@@ -234,6 +234,7 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::fun
     document.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();
     workList.ClearQueriedStudyUids();
+    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
     ReadXmlTree(workList, text);
     try {
         confirm(workList);

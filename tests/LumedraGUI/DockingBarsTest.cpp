@@ -130,6 +130,11 @@ TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
                                    DMSelectionFilter(SelectionType::Patient), true);
     EXPECT_EQ(GetMarkedRow(), -1) << "the list is no longer from this profile, whatever the archive answers";
 
+    Click(OpenList(), ordinary);
+    const auto refuse = [](const DMWorkList&) { throw std::runtime_error("another patient's"); };
+    EXPECT_THROW(document.OpenStudiesFromXml("", refuse), std::runtime_error);
+    EXPECT_EQ(GetMarkedRow(), -1) << "nor is the empty one after studies that an information system has sent";
+
     if (adHoc >= 0) {
         application.commands.clear();
         mainWindow.messages.clear();
