@@ -4,6 +4,7 @@
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "Integration/Volumes/DMGenericSCP.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Drawing.h"
 #include "Platform/MessageBox.h"
@@ -238,7 +239,7 @@ void DMViewerManager::ResetViewers() {
     reportsClosedByUser.clear();
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->ShowEmptyView();
-    document->SetHasStructuredReport(false);
+    document->ForgetReports();
     document->GetFrameSelection().Clear();
     ShowSelectedFrameCount();
     LinkViewports(false);   // those of the next patient have not been lined up yet
@@ -282,9 +283,19 @@ void DMViewerManager::CloseWindowsBesideImages() {
     platform::UnawaitedMessageBoxes::CloseAll(platform::UnawaitedMessageBoxes::About::ShownImages);
 }
 
+std::set<std::string> DMViewerManager::GetStudiesWithReports() const {
+    std::set<std::string> studies;
+    for (const auto* const displaySet : document->GetDisplaySets().GetReportDisplaySets())
+        studies.insert(
+            displaySet->GetSeries()->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""));
+    return studies;
+}
+
 void DMViewerManager::ShowReportWindow(bool isWanted) {
     const DMHangingProtocol& protocol = *document->GetSelectedHangingProtocol();
-    if (!isWanted && (!protocol.mbShowReportViewer || reportsClosedByUser.contains(reportKey)))
+    const auto studies = GetStudiesWithReports();
+    const bool areClosed = !studies.empty() && std::ranges::includes(reportsClosedByUser, studies);
+    if (!isWanted && (!protocol.mbShowReportViewer || areClosed))
         return;
     if (reportWindow)
         return reportWindow->raise();
@@ -312,7 +323,7 @@ void DMViewerManager::CloseReportWindow() {
 
 void DMViewerManager::KeepReportWindowClosed() {
     if (reportWindow)
-        reportsClosedByUser.insert(reportKey);
+        reportsClosedByUser.merge(GetStudiesWithReports());
     CloseReportWindow();
 }
 

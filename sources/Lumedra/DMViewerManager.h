@@ -75,6 +75,7 @@ public:
     void UpdateProgress(); // of archive operations
 
 private:
+    std::set<std::string> GetStudiesWithReports() const;
     void HideImageViewer(DMImageViewerFrameWnd& viewer);
     void PlaceImageViewers();
     void CloseImageViewer(DMImageViewerFrameWnd& viewer);
@@ -87,7 +88,7 @@ private:
     QPointer<DMWorklistViewerFrameWnd> mainWorklistViewer;
     QPointer<DMStructuredReportWindow> reportWindow;
     std::map<std::string, std::unique_ptr<DMMammoTechReportDialog>> technicianReports; // by their age
-    std::set<std::string> reportsClosedByUser;        // by their age; the report window by its name
+    std::set<std::string> reportsClosedByUser;        // technicians' by their age, all others by their study
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
     std::map<DMImageViewerFrameWnd*, std::string> strandedViewers; // of the monitors with these names
 };

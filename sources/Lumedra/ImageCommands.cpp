@@ -170,7 +170,7 @@ void ImageCommands::ReleaseFormerImages() {
         return;
     document.GetFrameSelection().Clear();
     viewerManager.ShowSelectedFrameCount();
-    document.SetHasStructuredReport(false);
+    document.ForgetReports();
 }
 
 void ImageCommands::ShowLoadedImages(const std::vector<DMDicomTreeElement*>& images) {

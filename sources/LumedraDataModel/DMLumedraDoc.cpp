@@ -325,6 +325,6 @@ DMFrameSelection& DMLumedraDoc::GetFrameSelection() {
     return hanging->frameSelection;
 }
 
-void DMLumedraDoc::SetHasStructuredReport(bool has) {
-    hanging->hasStructuredReport = has;
+void DMLumedraDoc::ForgetReports() {
+    hanging->studiesWithReports.clear();
 }

@@ -156,7 +156,7 @@ public:
     // Dialogs hold its elements: whoever comes from outside must not replace them.
     bool IsWorkListInUse() const { return workListInUse; }
     void SetWorkListInUse(bool isInUse) { workListInUse = isInUse; }
-    void SetHasStructuredReport(bool has);
+    void ForgetReports(); // they are told of anew when they are loaded
     const platform::AcceleratorTable& GetDefaultAccelerator() const { return accelerators; }
     void SetDefaultAccelerator(platform::AcceleratorTable table) { accelerators = std::move(table); }
 

@@ -38,7 +38,7 @@ void ImageHanging::SelectHangingProtocolWithPrior() {
 }
 
 bool ImageHanging::BuildDisplaySets() {
-    hasStructuredReport = false;
+    studiesWithReports.clear();
     return displaySets.BuildDisplaySets(
         GetShownMonitors(*settings.hangingProtocolManager.GetSelectedHangingProtocol(), settings.monitorManager));
 }
@@ -60,15 +60,20 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
 
     if (image.IsMammoTechnicianReport())
         platform::RunApplicationCommand(command::ShowTechniciansReport, image);
-    // Once for all reports: the user may have closed them.
-    else if (image.IsStructuredReport() && !std::exchange(hasStructuredReport, true) &&
-             !platform::RunApplicationCommand(command::IsReportWindowVisible))
-        platform::RunApplicationCommand(command::ShowReportWindow);
+    else if (image.IsStructuredReport())
+        ShowReport(image);
 
     if (changed.empty())
         return;
     DMDisplaySetVectorHint hint(std::move(changed));
     document.UpdateAllViews(nullptr, hint::DisplaySetsChanged, &hint);
+}
+
+// Once for all reports of a study: the user may have closed them.
+void ImageHanging::ShowReport(const DMImage& report) {
+    const auto study = report.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
+    if (studiesWithReports.insert(study).second && !platform::RunApplicationCommand(command::IsReportWindowVisible))
+        platform::RunApplicationCommand(command::ShowReportWindow);
 }
 
 void ImageHanging::ReleaseElementsBelow(const DMDicomTreeElement& ancestor) {

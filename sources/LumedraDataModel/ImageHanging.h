@@ -4,6 +4,8 @@
 #include "StudyDataModel/DMFrameSelection.h"
 #include "StudyDataModel/DMHangingProtocol.h"
 
+#include <set>
+#include <string>
 #include <vector>
 
 class DMLumedraDoc;
@@ -27,9 +29,11 @@ public:
 
     DMDisplaySetManager displaySets;
     DMFrameSelection frameSelection;
-    bool hasStructuredReport = false;
+    std::set<std::string> studiesWithReports; // of which the application knows
 
 private:
+    void ShowReport(const DMImage& report);
+
     DMLumedraDoc& document;
     DocumentSettings& settings;
     const DMWorkList& workList;

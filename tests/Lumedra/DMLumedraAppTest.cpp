@@ -98,6 +98,13 @@ const std::filesystem::path& ReportedStudyFolder() {
         std::filesystem::create_directory(made);
         const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax({.matrix = 16}).front()()));
         image->GetDataset()->SaveToFile(made / "image");
+        const auto prior = CreateTreeElement(
+            std::make_unique<DMDataset>(samples::CrThorax({.number = 2, .date = "20120311", .matrix = 16}).front()()));
+        prior->GetDataset()->SaveToFile(made / "prior-image");
+        DMSRDataset priorReport(*prior);
+        priorReport.SetDocumentContent({"Fracture."});
+        priorReport.Create("Report");
+        priorReport.SaveToFile(made / "prior-report");
         DMSRDataset report(*image);
         report.SetDocumentContent({"No findings."});
         report.Create("Report");
@@ -373,6 +380,13 @@ TEST_F(DMLumedraAppTest, AReportThatTheUserHasClosedDoesNotComeBackOverTheImages
         app.OnCmdMsg(command::CloseImages);
         EXPECT_TRUE(view());
         EXPECT_TRUE(areShown()) << "when the images are opened anew";
+
+        FindWindow<DMStructuredReportWindow>()->close();
+        auto& studies = GetList(window, level::Study);
+        ClickRow(studies, studies.GetRowOfItem(studies.CollectSelected().at(0)) == 0 ? 1 : 0);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(view());
+        EXPECT_TRUE(FindWindow<DMStructuredReportWindow>()) << "which he has not seen yet";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
