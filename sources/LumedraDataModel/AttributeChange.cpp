@@ -233,6 +233,7 @@ void AttributeChange::Replace(AttributeChange& older) {
     restored.insert(restored.begin(), older.restored.begin(), older.restored.end());
     isDelayTold |= older.isDelayTold;
     begin = older.begin;
+    looks = std::min(looks, older.looks); // what one of them has to bring is not there yet
     Follow(older);
     older.note->Done();
 }
