@@ -106,12 +106,17 @@ DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
 void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
                                             const DMSelectionFilter& selectionFilter, bool showWorkListViewer) {
     auto& profile = PrepareAdHocProfile(showWorkListViewer);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     adHocSearchFilter = searchFilter;
     profile.SetSelectionFilter(selectionFilter);
     ActivatePACSProfile(&profile);
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
-    if (const auto observer = document.GetLastObserver())
-        observer->WaitWhileRunning();
+    const auto search = document.GetLastObserver();
+    if (!search)
+        return;
+    search->WaitWhileRunning();
+    if (search->IsCancelled()) // then no message tells of its end
+        ShowLoadedElements(level::WorkList);
 }
 
 bool WorkListQueries::ExpandTreeElement(DMDicomTreeElement* element, bool expand) {

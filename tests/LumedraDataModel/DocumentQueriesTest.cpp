@@ -20,6 +20,7 @@
 #include "samples/SampleStudies.h"
 
 #include <QCoreApplication>
+#include <QTimer>
 #include <dcmtk/dcmdata/dcdatset.h>
 
 #include <gmock/gmock.h>
@@ -100,6 +101,23 @@ TEST_F(DocumentQueriesTest, AnAdHocQueryReturnsWithItsResult) {
     ASSERT_THAT(document.GetCurrentWorkList().GetPatients(), SizeIs(1));
     EXPECT_TRUE(document.GetCurrentWorkList().HasSelectedImages());
     EXPECT_EQ(profiles.GetSelectedProfile(), profiles.GetDefaultProfile());
+}
+
+TEST_F(DocumentQueriesTest, TheListsSayThatAnAdHocQueryWasCancelled) {
+    class List : public platform::View {
+        using View::View;
+        void OnUpdate(View*, int, platform::Payload*) override {
+            text = dynamic_cast<DMLumedraDoc&>(*GetDocument()).DescribeEmptyWorkList();
+        }
+
+    public:
+        std::string text;
+    };
+    const List list({&document, nullptr}, nullptr);
+    archive.Order("fault find silence");
+    QTimer::singleShot(300, [&] { document.GetLastObserver()->Cancel(); });
+    document.QueryWithAdHocProfile(DMSearchFilter(), DMSelectionFilter(SelectionType::Patient), true);
+    EXPECT_THAT(list.text, HasSubstr("cancelled"));
 }
 
 TEST_F(DocumentQueriesTest, ElementsAreAskedForOnceAndThenSelected) {

@@ -138,7 +138,6 @@ void DMPacsConnection::OpenByPatientId() {
 }
 
 void DMPacsConnection::RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter) {
-    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     AwaitAnswer([&] { document.QueryWithAdHocProfile(searchFilter, selectionFilter, showWorkList); });
 }
 
