@@ -45,6 +45,7 @@ constexpr Step steps[] = {
 // Statuses of a transaction
 constexpr int doneStatus = 0;
 constexpr int pendingStatus = 525;
+constexpr int unknownStatus = 0x0112; // there is no such transaction: the archive was started anew
 struct Failure {
     int status;
     unsigned text;
@@ -162,6 +163,11 @@ void DMModifyProgressDialog::AskForProgress() {
     }
     if (progress)
         ShowSteps(*progress);
+    if (status == unknownStatus) {
+        failure = "The archive was started anew before it had told the end of this change.";
+        isStopped = isGivenUp = true; // what has become of it stays open
+        return action.LogOutcome("              QC Module: " + failure + '\n');
+    }
     isPending = status == pendingStatus;
     Evaluate(status);
 }

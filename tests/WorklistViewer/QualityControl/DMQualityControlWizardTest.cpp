@@ -232,6 +232,15 @@ TEST_F(DMQualityControlWizardTest, AChangeGoesOnWhenTheArchiveHasNoTimeForQuesti
     EXPECT_THAT(AskArchive("STUDY", {tag::StudyDescription}), Contains("Thorax"));
 }
 
+TEST_F(DMQualityControlWizardTest, AnArchiveThatWasStartedAnewDoesNotKnowWhatHasBecomeOfTheChange) {
+    archive.Order("fault progress status 0x0112");
+    DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
+    const ScriptedMessageBoxes report{platform::IDOK};
+    Run(edit, {Enter(newStudyDescription, "Thorax", nextButton), Click(writeButton), WaitForEnd});
+    EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("started anew"), HasSubstr("only the archive knows"),
+                                                  HasSubstr("confirmed 0 of 1"))));
+}
+
 TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitHearsThatTheArchiveMayHaveDoneIt) {
     archive.Order("fault modify silence");
     DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
