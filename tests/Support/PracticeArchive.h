@@ -34,6 +34,7 @@ public:
     int Port() const { return port; }
     std::string Address() const { return "127.0.0.1:" + std::to_string(port); }
     const std::string& AeTitle() const { return settings.aeTitle; }
+    std::filesystem::path ObjectFolder() const { return folder / "objects"; } // a DICOM file for each
 
     // Gives an order and answers the archive's reply; the order is in force when this returns. A refused one throws.
     std::string Order(const std::string& order);
