@@ -98,7 +98,8 @@ void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<
         box.addButton(button.button);
     box.setDefaultButton(request.defaultIsNo ? buttons.back().button : buttons.front().button);
     box.setWindowFlag(Qt::WindowStaysOnTopHint);
-    IgnoreHeldKeys(box, HeldKeys::All); // some things are told only once
+    if (request.buttons == MessageBoxButtons::Ok) // some things are told only once; questions are answered all day
+        IgnoreHeldKeys(box, HeldKeys::All);
 }
 
 int ShowToUser(const MessageBoxRequest& request) {

@@ -82,7 +82,10 @@ TEST_F(MessageBoxTest, KeysThatAreStillHeldOrTypedAnswerNothing) {
         QTest::qWait(interval);
         QTest::keyClick(&box, Qt::Key_Return);
     });
-    EXPECT_EQ(ShowMessageBox({.text = "Text", .buttons = MessageBoxButtons::YesNo, .defaultIsNo = true}), IDNO);
+    EXPECT_EQ(ShowMessageBox("Text"), IDOK);
+
+    WhenShown<QMessageBox>([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Return); });
+    EXPECT_EQ(ShowMessageBox({.text = "Text", .buttons = MessageBoxButtons::YesNo}), IDYES) << "asked all day";
 }
 
 TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {
