@@ -12,7 +12,7 @@ namespace {
 using Parser = DMAnnotationsOverlayParser;
 using Names = std::vector<std::string>; // the last change of each reader, the newest at the end
 
-constexpr std::size_t mostReaders = 20; // that a text names
+constexpr std::size_t mostReaders = 100; // that a text names: whom it has forgotten may bring back what was deleted
 
 struct Annotation {
     auto operator<=>(const Annotation&) const = default;
