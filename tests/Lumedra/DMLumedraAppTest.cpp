@@ -29,6 +29,7 @@
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/ServerProcess.h"
+#include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
 #include <QDockWidget>
@@ -171,10 +172,11 @@ TEST_F(DMLumedraAppTest, AsksBeforeItEndsAndLeavesNothingBehind) {
         EXPECT_EQ(Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
                       UseArchive(app, archive);
                       ClickProfile(window, 0);
-                      EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; })) << "no studies";
+                      EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 1; }))
+                          << "no studies";
 
                       window.close();
-                      EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
+                      EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 2; }));
                       EXPECT_TRUE(window.isVisible()) << "the user has cancelled";
                       window.close();
                   }),
@@ -194,15 +196,15 @@ TEST_F(DMLumedraAppTest, ListsTheStudiesOfAProfile) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         EXPECT_THAT(GetFirstColumn(list), ElementsAre("Doe, John", "Roe, Jane"));
         ClickRow(list, "Doe, John");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Doe, John"); }));
         test::SavePicture(window, "work-list");
 
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_Down);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Roe, Jane"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Roe, Jane"); }));
         EXPECT_THAT(app.GetDocument().GetCurrentWorkList().GetSelectedStudies(), SizeIs(1));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -221,13 +223,13 @@ TEST_F(DMLumedraAppTest, StudiesOfOnePatientAreSelectedTogether) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         ClickRow(GetList(window), "Doe, John");
         auto& studies = GetList(window, level::Study);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return studies.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return studies.GetRowCount() == 2; }));
         ClickRow(studies, "02-01-2020");
         const auto areSelected = [&](std::size_t count) {
-            return QTest::qWaitFor([&] {
+            return test::ProcessEventsUntil([&] {
                 return studies.CollectSelected().size() == count &&
                        app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == count;
             });
@@ -250,7 +252,7 @@ TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
         UseArchive(app, archive);
         auto& list = GetList(window);
         const auto tells = [&](const std::string& text) {
-            return QTest::qWaitFor(
+            return test::ProcessEventsUntil(
                 [&] { return list.GetRowCount() == 0 && list.GetReportOptions().emptyText == text; });
         };
         EXPECT_TRUE(tells("There are no items to show in this view."));
@@ -266,12 +268,12 @@ TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
 
         archive.Order("clear");
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         archive.Order("fault find status 0xA700");
         ClickRow(list, window.windowTitle().contains("Doe") ? "Roe, Jane" : "Doe, John");
         EXPECT_THAT(list.CollectSelected(), SizeIs(1)) << "the archive is still asked for this one";
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.CollectSelected().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.CollectSelected().empty(); }));
         EXPECT_FALSE(app.GetDocument().GetCurrentWorkList().HasSelectedPatient());
         EXPECT_EQ(GetList(window, level::Study).GetReportOptions().emptyText, "The archive did not answer.");
         app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -285,10 +287,10 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         ClickRow(list, "Doe, John");
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         DMImageViewerFrameWnd* const viewer = app.GetViewerManager().GetFirstVisibleImageViewer();
         EXPECT_THAT(viewer->windowTitle().toStdString(), HasSubstr("Doe, John"));
         EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
@@ -296,7 +298,7 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
 
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_Down);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return viewer->windowTitle().contains("Roe, Jane"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return viewer->windowTitle().contains("Roe, Jane"); }));
         EXPECT_THAT(GetShownImages(app), IsEmpty()) << "below the name of another patient";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -311,12 +313,12 @@ TEST_F(DMLumedraAppTest, ImagesWithoutAPlaceInTheChosenProtocolOpenInAGrid) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 1; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
         DMLumedraDoc& document = app.GetDocument();
         document.SelectHangingProtocol(
             *document.GetHangingProtocolManager().GetHangingProtocolByName("MAMMO OLD-NEW RIGHT CC (MG) (S)"));
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return document.AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
         EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -328,12 +330,12 @@ TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 1; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
         const auto isReportShown = [&] { return app.OnCmdMsg(command::IsReportWindowVisible); };
         EXPECT_FALSE(isReportShown());
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor(isReportShown));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil(isReportShown));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         EXPECT_TRUE(app.OnCmdMsg(command::IsTechniciansReportVisible));
         app.OnCmdMsg(command::HideTechniciansReport);
         EXPECT_FALSE(app.OnCmdMsg(command::IsTechniciansReportVisible));
@@ -362,11 +364,11 @@ TEST_F(DMLumedraAppTest, AReportThatTheUserHasClosedDoesNotComeBackOverTheImages
         };
         const auto view = [&] {
             window.GetActions().Execute(command::ViewImages);
-            return QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); });
+            return test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); });
         };
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 1; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
         EXPECT_TRUE(view());
         EXPECT_TRUE(view()) << "in another protocol, say";
         ASSERT_TRUE(areShown()) << "nobody has closed them";
@@ -384,7 +386,7 @@ TEST_F(DMLumedraAppTest, AReportThatTheUserHasClosedDoesNotComeBackOverTheImages
         FindWindow<DMStructuredReportWindow>()->close();
         auto& studies = GetList(window, level::Study);
         ClickRow(studies, studies.GetRowOfItem(studies.CollectSelected().at(0)) == 0 ? 1 : 0);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().IsIdle(); }));
         EXPECT_TRUE(view());
         EXPECT_TRUE(FindWindow<DMStructuredReportWindow>()) << "which he has not seen yet";
         app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -397,9 +399,9 @@ TEST_F(DMLumedraAppTest, ASeriesThatCannotBeLoadedIsNamedAsLongAsItsStudyIsOpen)
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         ClickRow(GetList(window), "Able, Anna");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Able, Anna"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Able, Anna"); }));
         const auto series = app.GetDocument().GetWorkList().GetSelectedSeries();
         ASSERT_THAT(series, SizeIs(2));
         for (const auto& image : series.front()->GetChildren())
@@ -411,11 +413,11 @@ TEST_F(DMLumedraAppTest, ASeriesThatCannotBeLoadedIsNamedAsLongAsItsStudyIsOpen)
             return box ? box->text().toStdString() : "";
         };
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !getText().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !getText().empty(); }));
         EXPECT_THAT(getText(), AllOf(StartsWith("Able, Anna (ABLE), study of "), HasSubstr("Offline")));
         EXPECT_THAT(GetViewportTexts(), HasSubstr("Series not loaded: 1"));
         ClickRow(GetList(window), "Best, Bert");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return getText().empty(); })) << "it is about another patient";
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return getText().empty(); })) << "it is about another patient";
         platform::SetMessageBoxPresenter(presenter);
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -439,11 +441,11 @@ TEST_F(DMLumedraAppTest, TheTechniciansReportsOfTwoRoundsCannotBeTakenForEachOth
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& studies = GetList(window, level::Study);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return studies.GetRowCount() == 2 && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return studies.GetRowCount() == 2 && app.GetDocument().IsIdle(); }));
         ClickRow(studies, "15-01-2022");
         studies.setFocus();
         QTest::keyClick(&studies, Qt::Key_Down, Qt::ShiftModifier);
-        EXPECT_TRUE(QTest::qWaitFor([&] {
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
             return app.GetDocument().IsIdle() &&
                    app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == 2;
         }));
@@ -455,7 +457,7 @@ TEST_F(DMLumedraAppTest, TheTechniciansReportsOfTwoRoundsCannotBeTakenForEachOth
                     titles.push_back(widget->windowTitle().toStdString());
             return titles;
         };
-        EXPECT_TRUE(QTest::qWaitFor([&] { return getTitles().size() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return getTitles().size() == 2; }));
         EXPECT_THAT(getTitles(),
                     UnorderedElementsAre("11-03-2024, Sample, Sophie", "Prior study: 15-01-2022, Sample, Sophie"));
         app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -469,21 +471,21 @@ TEST_F(DMLumedraAppTest, ImagesThatAreWantedBeforeTheArchiveKnowsThemComeWithIts
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         ClickRow(list, "Doe, John");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Doe, John"); }));
         archive.Order("fault find delay 200");
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_Down);
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         EXPECT_THAT(app.GetViewerManager().GetFirstVisibleImageViewer()->windowTitle().toStdString(),
                     HasSubstr("Roe, Jane"));
 
         app.OnCmdMsg(command::CloseImages);
         QTest::keyClick(&list, Qt::Key_Up);
         EXPECT_FALSE(app.GetDocument().IsIdle());
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().IsIdle(); }));
         QApplication::processEvents();
         EXPECT_FALSE(app.GetViewerManager().HasVisibleImageViewer()) << "this study has only been chosen";
         app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -502,13 +504,13 @@ TEST_F(DMLumedraAppTest, ImagesOfAPatientWhomTheUserHasLeftAreNotLoadedOn) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor(isLoading));
+        EXPECT_TRUE(test::ProcessEventsUntil(isLoading));
         ClickRow(list, 0);
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_Down);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !isLoading(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !isLoading(); }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -519,9 +521,9 @@ TEST_F(DMLumedraAppTest, ImagesThatAreStillToComeDoNotPassForMissing) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Able, Anna"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Able, Anna"); }));
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !GetViewportTexts().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !GetViewportTexts().empty(); }));
         EXPECT_THAT(GetViewportTexts(), Not(HasSubstr("Missing images")));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -535,15 +537,15 @@ TEST_F(DMLumedraAppTest, TheNextPatientIsStillTheNextWhenTheArchiveHasFailed) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 4; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 4; }));
         ClickRow(list, "Best, Bert");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Best, Bert"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Best, Bert"); }));
         archive.Order("fault find status 0xA700");
         window.GetActions().Execute(command::NextPatient);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 1; }));
         archive.Order("clear");
         window.GetActions().Execute(command::NextPatient);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Doe, John"); }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -557,11 +559,11 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOnASingleMonitor) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         for (const char* protocol : {"1 X 1", "ScoutLines 1x2 (CT) (S)"}) {
             app.GetDocument().GetHangingProtocolManager().SelectHangingProtocol(protocol);
             window.GetActions().Execute(command::ViewImages);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
             EXPECT_THAT(GetShownImages(app), Contains(NotNull())) << protocol;
             const auto& viewer = *app.GetViewerManager().GetFirstVisibleImageViewer();
             QApplication::processEvents(); // the layout
@@ -589,25 +591,25 @@ TEST_F(DMLumedraAppTest, ImagesOfAMonitorThatHasGoneAreSeenOnAnotherUntilItIsBac
         };
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         app.GetDocument().GetHangingProtocolManager().SelectHangingProtocol("1 X 1");
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         const DMViewerManager& viewers = app.GetViewerManager();
         const QPointer<DMImageViewerFrameWnd> first = viewers.GetImageViewer(0), second = viewers.GetImageViewer(1);
         ASSERT_TRUE(first && second);
 
         const auto both = monitors;
         change({both.back()}); // which is now the first
-        EXPECT_TRUE(QTest::qWaitFor([&] { return isOn(*first, 0, 0.5) && isOn(*second, 0, 0.5); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 0.5) && isOn(*second, 0, 0.5); }));
         EXPECT_FALSE(first->frameGeometry().intersects(second->frameGeometry()));
         change(both);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));
 
         change({both.front()});
-        EXPECT_TRUE(QTest::qWaitFor([&] { return isOn(*first, 0, 0.5); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 0.5); }));
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !second; })) << "the next images have their own places";
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !second; })) << "the next images have their own places";
         EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -625,9 +627,9 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         ClickRow(list, "Able, Anna");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Able, Anna"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Able, Anna"); }));
 
         archive.Order("fault image delay 200");
         archive.Order("fault image status 0x0110 times 2");
@@ -636,8 +638,8 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
         DMLumedraWorkflow(document.CreateObserver())
             .CopyTo(document.GetWorkList().GetSelectedImageElements(),
                     *document.GetPACSProfileManager().GetSelectedProfile(), other);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return document.GetRunningOperations().empty(); }));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetRunningOperations().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 2; }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
     EXPECT_THAT(answers.Texts(), UnorderedElementsAre(HasSubstr("Successful Loading Images  (4/6)"),
@@ -650,9 +652,9 @@ TEST_F(DMLumedraAppTest, SurvivesAllButALackOfMemory) {
     const int exitCode = Run([&](DMLumedraApp&, DMLumedraFrameWnd& window) {
         platform::SetExceptionReporter(reporterOfProgram);
         platform::RunGuarded([] { throw DMException(DMBasicErrorCode::GENERIC, "No image selection.\n"); });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 1; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 1; }));
         platform::RunGuarded([] { throw std::out_of_range("vector::at"); });
-        EXPECT_TRUE(QTest::qWaitFor([&] { return answers.Texts().size() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 2; }));
         window.setGeometry(10, 20, 800, 600);
         platform::RunGuarded([] { throw std::bad_alloc(); });
     });
@@ -686,7 +688,7 @@ TEST_F(DMLumedraAppTest, TellsAtTheNextStartWhatWasNotStoredWhenTheSessionEnded)
         UseArchive(app, archive);
         ClickProfile(window, 1);
         DMLumedraDoc& document = app.GetDocument();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return document.GetCurrentWorkList().GetStudies().size() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetCurrentWorkList().GetStudies().size() == 2; }));
         document.MarkDiagnosed(*document.GetWorkList().GetStudies().front());
         std::raise(SIGTERM);
     });
@@ -725,7 +727,8 @@ TEST_F(DMLumedraAppTest, TheArchiveGetsWhatItIsStillToStoreWhenTheDisplayIsLost)
             UseArchive(app, *archive);
             ClickProfile(window, 1);
             DMLumedraDoc& document = app.GetDocument();
-            EXPECT_TRUE(QTest::qWaitFor([&] { return document.GetCurrentWorkList().GetStudies().size() == 2; }));
+            EXPECT_TRUE(
+                test::ProcessEventsUntil([&] { return document.GetCurrentWorkList().GetStudies().size() == 2; }));
             for (DMDicomTreeElement* const study : document.GetWorkList().GetStudies())
                 document.MarkDiagnosed(*study);
             std::exit(1);
@@ -766,7 +769,7 @@ TEST_F(DMLumedraAppTest, LockedModeHidesTheWorkListAndAsksNothing) {
         findProfiles()->clear(); // as when the program has started locked
         app.OnCmdMsg(command::EndLockedMode);
         EXPECT_TRUE(window.isVisible());
-        EXPECT_TRUE(QTest::qWaitFor([&] { return findProfiles()->count() > 0; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return findProfiles()->count() > 0; }));
         app.OnCmdMsg(command::StartLockedMode);
         app.OnCmdMsg(command::Exit);
     });
@@ -795,7 +798,8 @@ TEST_F(DMLumedraAppTest, SecondStartRaisesTheFirstWindow) {
         window.showMinimized();
         test::ServerProcess second({program.string()});
         EXPECT_EQ(second.WaitForEnd(), 0);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isMinimized(); })) << "perhaps it had no time to answer";
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !window.isMinimized(); }))
+            << "perhaps it had no time to answer";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -834,7 +838,7 @@ TEST_F(DMLumedraAppTest, MainWindowComesBackWhereItWas) {
     platform::WindowPlacement almostGone{.normalPosition = {1400, 50, 2300, 750}};
     EXPECT_TRUE(DMLumedraFrameWndSetting("Main worklist viewer", almostGone).Save());
     run([&](DMLumedraFrameWnd& window) {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return QRect(0, 0, 1600, 1200).contains(window.frameGeometry()); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return QRect(0, 0, 1600, 1200).contains(window.frameGeometry()); }));
         EXPECT_EQ(window.size(), place.size());
     });
     platform::SetMonitorSource(source);

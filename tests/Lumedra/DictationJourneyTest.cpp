@@ -5,6 +5,7 @@
 #include "Platform/CommandActions.h"
 #include "Platform/CommandIds.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
 #include <QTest>
@@ -28,12 +29,13 @@ TEST_F(ProgramTest, ADictationStaysWithItsPatient) {
         DMLumedraDoc& document = app.GetDocument();
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         const auto viewImages = [&](const char* patient) {
             ClickRow(GetList(window), patient);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return document.IsIdle() && window.windowTitle().contains(patient); }));
+            EXPECT_TRUE(
+                test::ProcessEventsUntil([&] { return document.IsIdle() && window.windowTitle().contains(patient); }));
             window.GetActions().Execute(command::ViewImages);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return document.AreImagesShown(); }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
         };
         // Answers the accession number that the dictation system has got.
         const auto dictate = [&] {

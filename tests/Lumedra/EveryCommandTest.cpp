@@ -2,6 +2,7 @@
 #include "Platform/CommandActions.h"
 #include "Platform/Resources.h"
 #include "Support/Desktop.h"
+#include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
 #include <QTest>
@@ -60,10 +61,11 @@ TEST_F(EveryCommandTest, OfMenusToolBarsAndKeysIsCarriedOut) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& workList) {
         UseArchive(app, archive);
         ClickProfile(workList, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(workList).GetRowCount() == 1; }));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().GetCurrentWorkList().HasSelectedImages(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(workList).GetRowCount() == 1; }));
+        EXPECT_TRUE(
+            test::ProcessEventsUntil([&] { return app.GetDocument().GetCurrentWorkList().HasSelectedImages(); }));
         workList.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         DMImageViewerFrameWnd& images = *app.GetViewerManager().GetFirstVisibleImageViewer();
 
         const auto ofImages = GetCommands({6027}, {6031, 14000, 6042, 6025, 6026, 6033, 6035, 6039});

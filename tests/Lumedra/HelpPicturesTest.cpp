@@ -5,6 +5,7 @@
 #include "StudyDataModel/DMHangingProtocolManager.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
 #include <QTest>
@@ -45,7 +46,7 @@ std::vector<DMFrameView*> GetViewports(DMLumedraApp& app) {
 void ShowImages(DMLumedraApp& app, DMLumedraFrameWnd& workList, const char* protocol, QSize size) {
     app.GetDocument().GetHangingProtocolManager().SelectHangingProtocol(protocol);
     workList.GetActions().Execute(command::ViewImages);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
     app.GetViewerManager().GetFirstVisibleImageViewer()->resize(size);
     QTest::qWait(100); // the layout
 }
@@ -60,14 +61,14 @@ TEST_F(HelpPicturesTest, ShowWhatItsInstructionsLeadTo) {
         UseArchive(app, archive);
         workList.resize(pictureSize);
         ClickProfile(workList, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(workList).GetRowCount() == 3; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(workList).GetRowCount() == 3; }));
         ClickRow(GetList(workList), "Brandt, Helga");
         auto& studies = GetList(workList, level::Study);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return studies.GetRowCount() == 2 && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return studies.GetRowCount() == 2 && app.GetDocument().IsIdle(); }));
         test::SavePicture(workList, "help-work-list");
 
         const auto areSelected = [&](std::size_t count) {
-            return QTest::qWaitFor([&] {
+            return test::ProcessEventsUntil([&] {
                 return app.GetDocument().IsIdle() &&
                        app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == count;
             });
@@ -82,8 +83,8 @@ TEST_F(HelpPicturesTest, ShowWhatItsInstructionsLeadTo) {
         test::SavePicture(*app.GetViewerManager().GetFirstVisibleImageViewer(), "help-images");
 
         ClickRow(GetList(workList), "O'brien, Patrick");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return workList.windowTitle().contains("Patrick"); }));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Patrick"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().IsIdle(); }));
         ShowImages(app, workList, "1 X 1", smallPictureSize);
         DMFrameView& hips = *GetViewports(app).front();
         hips.OnCmdMsg(command::MeasureTotalHip, 0, {});

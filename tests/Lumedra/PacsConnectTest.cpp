@@ -10,6 +10,7 @@
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "StudyDataModel/DMImage.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
 #include <QDialog>
@@ -193,7 +194,7 @@ TEST_F(PacsConnectTest, ImagesThatAreToldInACommandBearTheNameAndDateThatTheArch
         DMLumedraDoc& document = app.GetDocument();
         for (const char* const told : {"DOE", ""}) {
             EXPECT_EQ(PacsConnectCommand("-z" + DescribeSelectedImage("1", told), document), 100);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return document.AreImagesShown(); }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
             EXPECT_EQ(document.GetTitle(), "Doe, Pat");
             const auto images = document.GetWorkList().GetSelectedImages();
             ASSERT_THAT(images, SizeIs(1));
@@ -227,7 +228,7 @@ TEST_F(PacsConnectTest, TellsWhenImagesHaveNotCome) {
         archive.Order("fault image status 0x0110");
         EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100) << "they are on their way";
         EXPECT_EQ(PacsConnectCommand("-b", app.GetDocument()), 62);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         EXPECT_EQ(PacsConnectCommand("-b", app.GetDocument()), 30);
     });
 }
@@ -296,7 +297,7 @@ TEST_F(PacsConnectTest, OpensTheNextStudyBesideANoticeOfTheDictationSystem) {
                 box->reject();
         });
         DictationFinished("OTHER", 0, app.GetDocument());
-        EXPECT_TRUE(QTest::qWaitFor(isNoticeShown)) << "that it was not started here";
+        EXPECT_TRUE(test::ProcessEventsUntil(isNoticeShown)) << "that it was not started here";
         EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100);
         EXPECT_FALSE(isNoticeShown());
         platform::SetMessageBoxPresenter(presenter);
@@ -313,7 +314,7 @@ TEST_F(PacsConnectTest, RefusesWhatWouldReplaceImagesThatAreNeeded) {
         EXPECT_EQ(PacsConnectCommand("-aA1", document), 100);
         EXPECT_EQ(second, 30);
         EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A1"));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return document.AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
 
         std::vector<int> results;
         QDialog dialog; // of the user
@@ -375,7 +376,7 @@ void Configure(DMBarcodeReaderConfiguration configuration) {
 TEST_F(PacsConnectTest, AScannedCodeOpensItsStudyWhateverWindowHasTheFocus) {
     Run([&](DMLumedraApp& app) {
         const auto opens = [&](const std::string& number) {
-            return QTest::qWaitFor(
+            return test::ProcessEventsUntil(
                 [&] { return app.GetDocument().AreImagesShown() && GetSelectedNumbers(app) == std::vector{number}; });
         };
         Configure({.showWorkListViewer = false, .startupSpeech = false});
@@ -393,7 +394,7 @@ TEST_F(PacsConnectTest, AScannedCodeOpensItsStudyWhateverWindowHasTheFocus) {
         const auto focus = [&] {
             field.activateWindow();
             field.setFocus();
-            EXPECT_TRUE(QTest::qWaitFor([&] { return field.hasFocus(); }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return field.hasFocus(); }));
         };
         focus();
         Scan(field, "A3");
@@ -409,7 +410,7 @@ TEST_F(PacsConnectTest, AScannedCodeOpensItsStudyWhateverWindowHasTheFocus) {
         QTest::keyClick(&field, Qt::Key_Space);
         QTest::keyClick(&field, Qt::Key_Backspace);
         QTest::keyClicks(&field, "A1#");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         EXPECT_THAT(boxes.Texts(), ElementsAre("The barcode scan was not accepted: A1#"));
     });
 }
@@ -434,7 +435,7 @@ TEST_F(PacsConnectTest, ACodeThatIsCutIsTheBeginningOfANumberUnlessThereIsOneLik
             const auto boxes =
                 current.warns ? test::ScriptedMessageBoxes{platform::IDOK} : test::ScriptedMessageBoxes{};
             Scan(*app.GetViewerManager().GetMainWorklistViewer(), current.code);
-            EXPECT_TRUE(QTest::qWaitFor([&] {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] {
                 return current.warns ? !boxes.Texts().empty()
                                      : document.AreImagesShown() && GetSelectedNumbers(app) == current.opened;
             }));
@@ -452,16 +453,16 @@ TEST_F(PacsConnectTest, AScanPressesNoButton) {
         button.show();
         button.activateWindow();
         button.setFocus();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return button.hasFocus(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return button.hasFocus(); }));
         QShortcut letter(QKeySequence("Y"), &button, [&] { ++count; });
         const test::ScriptedMessageBoxes boxes{platform::IDOK};
         Scan(button, "Y");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts().empty(); })) << "it is no study";
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); })) << "it is no study";
         QTest::qWait(200);
         EXPECT_EQ(count, 0);
         EXPECT_FALSE(button.isDown());
         QTest::keyClick(&button, Qt::Key_Space);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return count == 1; })) << "somebody's finger, or a remote desktop";
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return count == 1; })) << "somebody's finger, or a remote desktop";
         QTest::keyClick(&button, Qt::Key_Y);
         EXPECT_EQ(count, 2);
     });
@@ -481,12 +482,12 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
             {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
         QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
         Scan(window, "ORDER7");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3")) << "the last study of this patient";
 
         const test::ScriptedMessageBoxes boxes{platform::IDOK};
         Scan(window, "ORDER");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !boxes.Texts().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         EXPECT_THAT(boxes.Texts(), ElementsAre("Could not find patient ID for the scanned accession number"));
     });
 }

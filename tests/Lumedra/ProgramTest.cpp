@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "Support/Waiting.h"
 #include "WorklistViewer/Lists/DMDicomAttributesListView.h"
 
 #include <QDockWidget>
@@ -47,7 +48,7 @@ void ClickProfile(const DMLumedraFrameWnd& window, int index) {
 void ClickHangingProtocol(const DMLumedraFrameWnd& window, const QString& name) {
     QListWidget* protocols = nullptr;
     QList<QListWidgetItem*> found;
-    EXPECT_TRUE(QTest::qWaitFor([&] {
+    EXPECT_TRUE(test::ProcessEventsUntil([&] {
         protocols = window.findChild<QDockWidget*>("59398")->findChild<QListWidget*>();
         found = protocols ? protocols->findItems(name, Qt::MatchStartsWith) : found;
         return !found.isEmpty();

@@ -8,6 +8,7 @@
 #include "Platform/CommandIds.h"
 #include "Support/ForeignArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
@@ -49,7 +50,7 @@ protected:
             UseArchive(app, archive);
             ClickProfile(*window, 1);
             Execute(command::PatientStudySeriesImageLayout);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(*window).GetRowCount() == 2; }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(*window).GetRowCount() == 2; }));
             LogInAgain();
             steps();
             app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -60,9 +61,9 @@ protected:
 
     void Choose(const std::string& patient) {
         const auto isListed = [&] { return Matches(Contains(patient))(GetFirstColumn(GetList(*window))); };
-        EXPECT_TRUE(QTest::qWaitFor([&] { return document->IsIdle() && isListed(); })) << patient;
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->IsIdle() && isListed(); })) << patient;
         ClickRow(GetList(*window), patient);
-        EXPECT_TRUE(QTest::qWaitFor(
+        EXPECT_TRUE(test::ProcessEventsUntil(
             [&] { return document->IsIdle() && window->windowTitle().contains(QString::fromStdString(patient)); }));
     }
 
@@ -70,7 +71,7 @@ protected:
     void ChooseRows(int level, std::size_t count, const std::vector<int>& rows) {
         auto& list = GetList(*window, level);
         const auto waitFor = [&](std::size_t selected) {
-            EXPECT_TRUE(QTest::qWaitFor(
+            EXPECT_TRUE(test::ProcessEventsUntil(
                 [&] { return document->GetWorkList().GetSelectedElementsOfLevel(level).size() == selected; }));
         };
         waitFor(count);
@@ -98,7 +99,7 @@ protected:
         DWORD& duration = GetQualityControlConfiguration().inactivityDuration;
         const DWORD usual = std::exchange(duration, 1);
         GetQualityControlSession().RestartInactivityTimer();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !notice.Texts().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !notice.Texts().empty(); }));
         EXPECT_THAT(notice.Texts(), ElementsAre("User anna is logged out"));
         duration = usual;
     }
@@ -144,9 +145,9 @@ TEST_F(QualityControlJourneys, TheNextOrderIsNeverAboutSomebodyElse) {
         const auto isFilled = [&] {
             return document->IsIdle() && window->centralWidget()->findChild<CReportCtrl*>()->GetRowCount() > 0;
         };
-        EXPECT_TRUE(QTest::qWaitFor(isFilled));
+        EXPECT_TRUE(test::ProcessEventsUntil(isFilled));
         QApplication::processEvents(); // the lists may choose somebody
-        EXPECT_TRUE(QTest::qWaitFor(isFilled));
+        EXPECT_TRUE(test::ProcessEventsUntil(isFilled));
         std::vector<std::string> patients;
         for (const auto* const study : document->GetWorkList().GetSelectedStudies())
             patients.push_back(study->GetAttributeValue(tag::PatientID, Relatives::Ancestors).value_or(""));
@@ -279,7 +280,8 @@ TEST_F(QualityControlJourneys, AnArchiveWithoutALoginTakesADiscsStudyAndAllowsNo
         profile.SetSearchFilter(nullptr);
         ClickProfile(*window, 0);
         Choose("Hansen, A.");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetCommandState(*window, command::ImportSelectedImages).enabled; }));
+        EXPECT_TRUE(
+            test::ProcessEventsUntil([&] { return GetCommandState(*window, command::ImportSelectedImages).enabled; }));
         const auto login = GetCommandState(*window, command::QualityControlLogin);
         EXPECT_FALSE(login.enabled);
         EXPECT_THAT(login.text.value_or(""), HasSubstr("allows no changes"));

@@ -6,6 +6,7 @@
 #include "Platform/CommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "Support/Desktop.h"
+#include "Support/Waiting.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "samples/SampleStudies.h"
@@ -44,14 +45,14 @@ protected:
         return platform::GetCommandState(GetWindow(0), command::MarkDiagnosed).checked.value_or(false);
     }
     void WaitForImages() {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app->GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app->GetDocument().AreImagesShown(); }));
     }
     void ChoosePatient(DMLumedraFrameWnd& workList, const std::string& name) {
         ClickProfile(workList, 1);
-        EXPECT_TRUE(
-            QTest::qWaitFor([&] { return app->GetDocument().IsIdle() && GetList(workList).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return app->GetDocument().IsIdle() && GetList(workList).GetRowCount() == 2; }));
         ClickRow(GetList(workList), name);
-        EXPECT_TRUE(QTest::qWaitFor([&] {
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
             return app->GetDocument().IsIdle() && workList.windowTitle().contains(QString::fromStdString(name));
         }));
     }
@@ -74,7 +75,7 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         UseArchive(program, archive);
         ChoosePatient(workList, "Hansen, Anna");
         ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
-        EXPECT_TRUE(QTest::qWaitFor([&] {
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
             return program.GetDocument().IsIdle() &&
                    program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
         }));
@@ -114,13 +115,13 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         Execute(command::MarkDiagnosed);
 
         Execute(command::NextPatient);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetWindow(0).windowTitle().contains("Berg, Bo"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Berg, Bo"); }));
         WaitForImages();
         EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
         EXPECT_NE(GrabMiddle(0), windowed);
 
         // What the archive has of it
-        EXPECT_TRUE(QTest::qWaitFor([&] { return program.GetDocument().GetRunningOperations().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetRunningOperations().empty(); }));
         ChoosePatient(workList, "Hansen, Anna");
         ClickHangingProtocol(workList, "1 X 1");
         WaitForImages();

@@ -6,6 +6,7 @@
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 #include "WorklistViewer/Lists/DMCommentsListView.h"
 #include "WorklistViewer/Lists/DMSoftHistoryListView.h"
 #include "WorklistViewer/Lists/DMSoftStudyListView.h"
@@ -116,12 +117,13 @@ TEST_F(WorkListTest, AStudyIsSeenWithTheHistoryOfItsPatient) {
         window.GetActions().Execute(command::StudyHistoryLayout); // while the archive is asked
         auto& studies = window.centralWidget()->findChild<DMSoftStudyListView*>()->GetReportCtrl();
         auto& history = window.centralWidget()->findChild<DMSoftHistoryListView*>()->GetReportCtrl();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return history.GetRowCount() == 2; })) << "of the first study, by itself";
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return history.GetRowCount() == 2; }))
+            << "of the first study, by itself";
         test::SavePicture(window, "study-history");
         EXPECT_EQ(studies.GetRowCount(), 3);
         EXPECT_THAT(studies.CollectSelected(), ElementsAre(studies.GetItemAtRow(0)));
         ClickRow(studies, "Roe, Jane");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return history.GetRowCount() == 1 && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return history.GetRowCount() == 1 && app.GetDocument().IsIdle(); }));
         EXPECT_THAT(app.GetDocument().GetCurrentWorkList().GetSelectedStudies(), SizeIs(1));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -134,7 +136,7 @@ TEST_F(WorkListTest, AnOrderMeansTheMarkedRowAlsoWhileTheArrowKeyIsHeld) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         archive.Order("fault find delay 100");
         ClickRow(list, "Roe, Jane");
         list.setFocus();
@@ -143,11 +145,11 @@ TEST_F(WorkListTest, AnOrderMeansTheMarkedRowAlsoWhileTheArrowKeyIsHeld) {
         EXPECT_TRUE(app.GetDocument().IsIdle()) << "what the archive still answers belongs to another row";
         archive.Order("clear");
         QTest::keyRelease(&list, Qt::Key_Up);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains("Doe, John"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Doe, John"); }));
 
         QTest::keyPress(&list, Qt::Key_Down);
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         EXPECT_TRUE(app.GetViewerManager().GetFirstVisibleImageViewer()->windowTitle().contains("Roe, Jane"));
         QTest::keyRelease(&list, Qt::Key_Down);
         app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -160,15 +162,15 @@ TEST_F(WorkListTest, ImagesWaitForTheUserWhoChoosesAPatient) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         app.GetDocument().GetPACSProfileManager().GetSelectedProfile()->SetShowWorkListViewer(false);
         for (const char* name : {"Roe, Jane", "Doe, John"}) {
             ClickRow(GetList(window), name);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return window.windowTitle().contains(name); }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains(name); }));
             EXPECT_FALSE(app.GetViewerManager().HasVisibleImageViewer()) << name;
         }
         window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -181,15 +183,16 @@ TEST_F(WorkListTest, WhatWasDeletedLeavesTheList) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& list = GetList(window);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         ClickRow(list, "Roe, Jane");
-        EXPECT_TRUE(
-            QTest::qWaitFor([&] { return window.windowTitle().contains("Roe") && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return window.windowTitle().contains("Roe") && app.GetDocument().IsIdle(); }));
         window.GetActions().Execute(command::DeleteFromArchive);
         EXPECT_THAT(app.GetDocument().GetRunningOperations(), IsEmpty()) << "the user is not sure";
         window.GetActions().Execute(command::DeleteFromArchive);
         EXPECT_FALSE(GetCommandState(window, command::ViewImages).enabled);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetFirstColumn(list) == std::vector<std::string>{"Doe, John"}; }));
+        EXPECT_TRUE(
+            test::ProcessEventsUntil([&] { return GetFirstColumn(list) == std::vector<std::string>{"Doe, John"}; }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -206,7 +209,8 @@ TEST_F(WorkListTest, WhoSharesAPatientIDKeepsHisPlaceInTheList) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 3 && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(
+            test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 3 && app.GetDocument().IsIdle(); }));
         app.GetDocument().UpdateAllViews(nullptr); // rows that are there already keep their places
         EXPECT_THAT(GetFirstColumn(GetList(window)), ElementsAre("Doe, John", "Roe, Jane", "Zoe, Zara"));
         app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -226,10 +230,11 @@ TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         const auto select = [&](const char* name) {
             ClickRow(GetList(window), name);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return app.GetDocument().GetCurrentWorkList().HasSelectedImages(); }));
+            EXPECT_TRUE(
+                test::ProcessEventsUntil([&] { return app.GetDocument().GetCurrentWorkList().HasSelectedImages(); }));
         };
         window.GetActions().Execute(command::ToggleCommentsBar);
         auto& comments = window.findChild<DMCommentsListView*>()->GetReportCtrl();
@@ -242,13 +247,13 @@ TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
         };
         select("Doe, John");
         window.GetActions().Execute(command::AddComment);
-        EXPECT_TRUE(QTest::qWaitFor(isRead));
+        EXPECT_TRUE(test::ProcessEventsUntil(isRead));
         window.GetActions().Execute(command::Refresh); // from now on only the archive knows it
-        EXPECT_TRUE(QTest::qWaitFor([&] { return GetList(window).GetRowCount() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         select("Roe, Jane");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return comments.GetRowCount() == 0; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return comments.GetRowCount() == 0; }));
         select("Doe, John");
-        EXPECT_TRUE(QTest::qWaitFor(isRead));
+        EXPECT_TRUE(test::ProcessEventsUntil(isRead));
         QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, {20, 10});
         EXPECT_THAT(answers.Texts(), ElementsAre("Author    : Poe, Pia\nComments: \n\nPatient moved"));
         EXPECT_FALSE(app.GetDocument().AreImagesShown());

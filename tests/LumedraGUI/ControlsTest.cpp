@@ -5,6 +5,7 @@
 #include "Platform/FrameWindow.h"
 #include "Platform/View.h"
 #include "Support/Desktop.h"
+#include "Support/Waiting.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -48,10 +49,10 @@ TEST(DMQueryToolbar, EnterAsksForTheTextAndEscForNothing) {
     QTest::keyClicks(edit, "123");
     QTest::keyClick(edit, Qt::Key_Return);
     EXPECT_TRUE(frame.queries.empty()) << "the command runs after the key";
-    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.queries.size() == 1; }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return frame.queries.size() == 1; }));
     EXPECT_EQ(edit->selectedText(), "123");
     QTest::keyClick(edit, Qt::Key_Escape);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.queries.size() == 2; }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return frame.queries.size() == 2; }));
     EXPECT_EQ(frame.queries, (std::vector<std::string>{"123", ""}));
     test::SavePicture(frame, "query-toolbar");
 }

@@ -194,7 +194,7 @@ TEST_F(DMLumedraFrameWndTest, StudiesAreOpenedByTheirNumber) {
             auto* const edit = bar.findChild<QLineEdit*>();
             QTest::keyClicks(edit, "12");
             QTest::keyClick(edit, last);
-            EXPECT_TRUE(QTest::qWaitFor([&] { return bar.isHidden(); }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return bar.isHidden(); }));
             EXPECT_FALSE(bar.isFloating()) << "It is back in its place.";
         };
         type(Qt::Key_Escape);
@@ -358,7 +358,7 @@ TEST_F(DMLumedraFrameWndTest, ClosingAsksToLeaveTheProgramUnlessLocked) {
     EXPECT_THAT(application.commands, Not(Contains(command::Exit)));
     document.SetLocked(false);
     EXPECT_FALSE(frame.close());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return std::ranges::count(application.commands, command::Exit) == 1; }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return std::ranges::count(application.commands, command::Exit) == 1; }));
     EXPECT_TRUE(frame.isVisible());
 }
 
@@ -467,7 +467,7 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
             operation->SetIdle();
         }
         application.commands.clear();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return user.Texts().size() == told.size(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == told.size(); }));
         QCoreApplication::processEvents();
         EXPECT_EQ(user.Texts(), told) << static_cast<int>(type);
         EXPECT_EQ(std::ranges::count(application.commands, command::ImagesShown), type == LoadImages);
@@ -485,7 +485,7 @@ TEST_F(DMLumedraFrameWndTest, TheUserMayStopACopyAndLearnsWhatWasCopied) {
     EXPECT_TRUE(copy->IsRunning()) << "another query is no reason";
     const test::ScriptedMessageBoxes user{platform::IDOK};
     frame.GetActions().Execute(command::CancelLoading);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !user.Texts().empty(); }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
     EXPECT_THAT(user.Texts(), ElementsAre(HasSubstr("Completed (1/3)")));
 }
 

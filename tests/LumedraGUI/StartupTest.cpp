@@ -3,6 +3,7 @@
 #include "LumedraGUI/Startup/DMLumedraSplashScreen.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedDialogs.h"
+#include "Support/Waiting.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -55,10 +56,10 @@ TEST(DMLumedraSplashScreen, GoesAfterItsTimeOrAtAClick) {
     QPointer<QWidget> splash = show(1ms);
     ASSERT_TRUE(splash);
     test::SavePicture(*splash, "splash");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return splash.isNull(); }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return splash.isNull(); }));
 
     splash = show(1h);
     ASSERT_TRUE(splash);
     QTest::mouseClick(splash, Qt::LeftButton);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return splash.isNull(); }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return splash.isNull(); }));
 }

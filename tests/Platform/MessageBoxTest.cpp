@@ -5,6 +5,7 @@
 #include "Platform/WaitCursor.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -137,7 +138,7 @@ TEST_F(MessageBoxTest, ThoseThatNobodyWaitsForStayInFrontUntilTheyAreOutdated) {
     EXPECT_FALSE(box->isModal());
     EXPECT_TRUE(box->windowFlags().testFlag(Qt::WindowStaysOnTopHint));
     UnawaitedMessageBoxes::CloseAll();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !box; }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !box; }));
 }
 
 TEST_F(MessageBoxTest, ChosenFoldersComeBackInTheFormOfSettings) {

@@ -1,5 +1,7 @@
 #include "Platform/StayInFront.h"
 
+#include "Support/Waiting.h"
+
 #include <QTest>
 #include <QWidget>
 #include <QWindow>
@@ -14,7 +16,7 @@ TEST(StayInFront, AWindowBelongsToTheOneThatCoversItsMonitor) {
     report.move(images.geometry().center());
     report.show();
     const auto belongsTo = [&](const QWindow* window) {
-        return QTest::qWaitFor([=, &report] { return report.windowHandle()->transientParent() == window; });
+        return test::ProcessEventsUntil([=, &report] { return report.windowHandle()->transientParent() == window; });
     };
     EXPECT_TRUE(belongsTo(images.windowHandle())) << "or it would lie behind";
     images.showNormal();

@@ -1,6 +1,7 @@
 #include "Support/ScriptedDialogs.h"
 
 #include "Platform/FieldNote.h"
+#include "Support/Waiting.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -44,7 +45,7 @@ bool ScriptedDialogs::eventFilter(QObject* object, QEvent* event) {
 
 void ScriptedDialogs::Answer(platform::Dialog& dialog) {
     // The toolkit's own function takes the activity of its parent for that of the dialog.
-    EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.isActiveWindow(); }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.isActiveWindow(); }));
     if (next < steps.size())
         steps[next](dialog);
     else

@@ -12,6 +12,7 @@ bool ProcessEventsUntil(const std::function<bool()>& condition, std::chrono::mil
         if (std::chrono::steady_clock::now() > end)
             return false;
         QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // as an event loop does
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return true;

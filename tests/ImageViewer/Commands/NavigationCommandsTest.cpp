@@ -4,6 +4,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/DMFrameViewSetting.h"
 #include "StudyDataModel/DMNavigationConfiguration.h"
+#include "Support/Waiting.h"
 
 #include <QTest>
 #include <QWheelEvent>
@@ -210,7 +211,7 @@ TEST_F(NavigationCommandsTest, AMovieGoesRoundUntilTheUserDoesSomethingElse) {
         Command(command::StartMovie);
         EXPECT_FALSE(IsEnabled(command::StartMovie));
         for (const std::size_t place : {1, 0, 1, 0})
-            EXPECT_TRUE(QTest::qWaitFor([&] { return GetPlaces().front() == place; }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetPlaces().front() == place; }));
         stop();
         EXPECT_TRUE(IsEnabled(command::StartMovie));
     }
@@ -242,7 +243,7 @@ TEST_F(NavigationCommandsTest, AViewportMayBeginWithAMovie) {
     EXPECT_TRUE(IsEnabled(command::StartMovie));
     PlayFast();
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return GetPlaces().front() == 2; }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetPlaces().front() == 2; }));
 }
 
 TEST_F(NavigationCommandsTest, TheNavigatorLeadsToAnyImage) {

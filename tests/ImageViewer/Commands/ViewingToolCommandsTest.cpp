@@ -1,6 +1,7 @@
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/ViewingStation.h"
 #include "Support/ScriptedDialogs.h"
+#include "Support/Waiting.h"
 #include "samples/Header.h"
 
 #include <QLineEdit>
@@ -138,7 +139,7 @@ TEST_F(ViewingToolCommandsTest, TellsTheValueUnderTheMouse) {
     QTest::mouseMove(&View(), FindPlace({3, 7}));
     EXPECT_EQ(QToolTip::text(), "(3, 7) = 73");
     Choose(command::PixelValue);
-    EXPECT_TRUE(QTest::qWaitFor([] { return !QToolTip::isVisible(); }));
+    EXPECT_TRUE(test::ProcessEventsUntil([] { return !QToolTip::isVisible(); }));
 }
 
 TEST_F(ViewingToolCommandsTest, TheShutterLeavesASquareAroundTheMouse) {

@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "ImageViewer/ViewingStation.h"
+#include "Support/Waiting.h"
 
 #include <QTest>
 
@@ -14,7 +15,7 @@ TEST(DMPictorialIndexView, AClickBringsTheSeriesIntoTheActiveViewport) {
     station.window->SetActiveView(&view);
     EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
     auto& index = *station.window->findChild<DMPictorialIndexView*>();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible() && index.Refresh(); }));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return index.isVisible() && index.Refresh(); }));
 
     const auto sets = station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
     ASSERT_EQ(sets.size(), 2U);
@@ -22,7 +23,7 @@ TEST(DMPictorialIndexView, AClickBringsTheSeriesIntoTheActiveViewport) {
         return std::ranges::any_of(set->GetFrameList(),
                                    [](const auto& frame) { return GetThumbnailPool().GetThumbnail(*frame); });
     };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return std::ranges::all_of(sets, hasPicture); }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return std::ranges::all_of(sets, hasPicture); }));
 
     std::set<DMDisplaySet*> shown;
     for (const int cell : {0, 1}) {
@@ -39,7 +40,7 @@ TEST(DMPictorialIndexView, ASeriesCanBeChosenWhileOthersAreStillToCome) {
     station.Hang();
     EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
     auto& index = *station.window->findChild<DMPictorialIndexView*>();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible(); }));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return index.isVisible(); }));
     station.Receive(*images.front());
     station.Receive(*images.back());
     std::set<const DMDisplaySet*> shown;
@@ -57,7 +58,7 @@ TEST(DMPictorialIndexView, ASeriesOpensAtItsBeginningInWhateverOrderItsImagesCom
     station.Hang();
     EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
     auto& index = *station.window->findChild<DMPictorialIndexView*>();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible(); }));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return index.isVisible(); }));
     const auto click = [&] { QTest::mouseClick(&index, Qt::LeftButton, {}, {index.height() + 20, 20}); };
     station.Receive(*images.front());
     station.Receive(*slices[3]);
@@ -70,7 +71,8 @@ TEST(DMPictorialIndexView, ASeriesOpensAtItsBeginningInWhateverOrderItsImagesCom
     view.StepBy(1);
     station.ReceiveAll();
     EXPECT_EQ(view.GetCurrentImage(), slices[1]) << "he has";
-    EXPECT_TRUE(QTest::qWaitFor([&] { return GetThumbnailPool().GetThumbnail(DMFrame(slices[0], 1)) != nullptr; }));
+    EXPECT_TRUE(
+        test::ProcessEventsUntil([&] { return GetThumbnailPool().GetThumbnail(DMFrame(slices[0], 1)) != nullptr; }));
     click();
     EXPECT_EQ(view.GetCurrentImage(), slices[0]);
 }
@@ -81,7 +83,7 @@ TEST(DMPictorialIndexView, TellsWhyASeriesIsMissing) {
     station.Hang();
     EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
     auto& index = *station.window->findChild<DMPictorialIndexView*>();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible(); }));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return index.isVisible(); }));
     const auto grabSecond = [&] {
         const int size = index.height();
         return index.grab({size, 0, size, size / 2}).toImage();
@@ -109,7 +111,7 @@ TEST(DMPictorialIndexView, MarksTheSeriesInItsOwnWindow) {
     station.Show(samples::CtThorax({.matrix = 64, .images = 4}));
     EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
     auto& index = *station.window->findChild<DMPictorialIndexView*>();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible() && index.Refresh(); }));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return index.isVisible() && index.Refresh(); }));
     station.document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
     const auto getMark = [&] { return index.grab({0, 0, index.height(), 1}).toImage(); };
     const QImage marked = getMark();
@@ -130,7 +132,7 @@ TEST(DMPictorialIndexView, ASeriesIsDraggedToAnyViewport) {
     station.window->show();
     EXPECT_TRUE(station.window->OnCmdMsg(command::TogglePictorialIndex));
     auto& index = *station.window->findChild<DMPictorialIndexView*>();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return index.isVisible() && index.Refresh(); }));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return index.isVisible() && index.Refresh(); }));
     DMFrameView &first = station.GetView(0), &third = station.GetView(2);
     station.window->SetActiveView(&first);
     auto* const before = first.GetDisplaySet();
