@@ -45,11 +45,6 @@ DMImage& ToImage(DMDicomTreeElement& element) {
     throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image is invalid.\n");
 }
 
-// Archives give these UIDs, and they become names of files.
-bool IsUid(const std::string& text) {
-    return !text.empty() && text.size() <= 64 && text.find_first_not_of("0123456789.") == text.npos;
-}
-
 struct CopiedImage {
     std::string uid;
     std::unique_ptr<DMDataset> dataset; // null: the image has none, or has gone
@@ -67,13 +62,11 @@ CopiedImage CopyForFile(const platform::WeakPointer<DMImage>& source) {
 }
 
 // Answers what the user is to be told; nothing when the file is there.
-std::string SaveToFolder(const CopiedImage& image, const std::filesystem::path& folder) {
-    if (!image.dataset || image.uid.empty())
+std::string SaveToFile(const CopiedImage& image, const std::filesystem::path& file) {
+    if (!image.dataset)
         return platform::LoadString(text::NoDataset) + image.uid;
     try {
-        if (!IsUid(image.uid))
-            throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "No UID: " + image.uid + "\n");
-        image.dataset->SaveToFile(folder / DMLumedraWorkflow::GetFileName(image.uid));
+        image.dataset->SaveToFile(file);
         return {};
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
@@ -251,11 +244,11 @@ bool DMLumedraWorkflow::CopyImagesToDirectory(const Elements& images, const std:
     };
     platform::RunInBackground(getText, [&](const std::stop_token& stop) {
         for (const auto& source : sources) {
-            ++count;
+            const auto file = path / GetFileName(count++);
             CopiedImage image;
             if (!platform::RunOnUserInterfaceThread([&] { image = CopyForFile(source); }, stop))
                 throw DMException(DMDicomErrorCode::USER_CANCELLED, "");
-            failure = SaveToFolder(image, path);
+            failure = SaveToFile(image, file);
             if (!failure.empty()) // on a full disk the next would fail, too
                 return;
         }

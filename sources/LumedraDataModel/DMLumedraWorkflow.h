@@ -47,9 +47,10 @@ public:
     std::vector<DMImage*> LoadImagesAndWait(const Elements& images, const DMPACSProfile& profile);
     static void StoreDataset(DMDataset& dataset, const DMArchiveLocation& location, const std::string& sopClassUid,
                              bool releaseAfterwards); // throws unless the archive keeps it
-    // False when the first one fails, which the user has been told. Throws when he gives it up.
+    // False when the first one fails, which the user has been told. Throws when he gives it up. The files are numbered:
+    // a UID comes from outside, and may hold anything.
     static bool CopyImagesToDirectory(const Elements& images, const std::string& folder);
-    static std::string GetFileName(const std::string& sopInstanceUid) { return sopInstanceUid + ".dcm"; } // there
+    static std::string GetFileName(std::size_t index) { return std::to_string(index + 1) + ".dcm"; }
 
     static bool NeedsQuery(const DMDicomTreeElement& element); // before its children are known
     static bool IsOperationAllowed(const DMPACSProfile& profile, OperationType type, int level);

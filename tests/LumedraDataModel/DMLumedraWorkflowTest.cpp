@@ -192,25 +192,22 @@ TEST_F(DMLumedraWorkflowTest, ImagesAndNewDataSetsAreStored) {
     EXPECT_THROW(DMLumedraWorkflow::StoreDataset(report, destination, UID_BasicTextSRStorage, true), DMException);
 }
 
-TEST_F(DMLumedraWorkflowTest, CopiesInAFolderAreNamedByTheirUidAndStayInIt) {
+TEST_F(DMLumedraWorkflowTest, CopiesInAFolderStayInItWhateverTheirUid) {
     QueryWorkList();
     const auto folder = test::SandboxFolder() / "copies";
     std::filesystem::create_directory(folder);
     auto* image = workflow.LoadImagesAndWait({GetImages()[0]}, profile).at(0);
-    const auto uid = image->GetAttributeValue(tag::SOPInstanceUID).value();
-    EXPECT_TRUE(DMLumedraWorkflow::CopyImagesToDirectory({image, workList.GetSeries()[0]}, folder));
-    EXPECT_TRUE(exists(folder / (uid + ".dcm")));
-
-    test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
     image->SetAttributeValue(tag::SOPInstanceUID, "../1.2");
-    EXPECT_FALSE(DMLumedraWorkflow::CopyImagesToDirectory({GetImages()[1]}, folder));
-    EXPECT_FALSE(DMLumedraWorkflow::CopyImagesToDirectory({image}, folder));
+    EXPECT_TRUE(DMLumedraWorkflow::CopyImagesToDirectory({image, workList.GetSeries()[0], image}, folder));
+    EXPECT_TRUE(exists(folder / "1.dcm") && exists(folder / "2.dcm"));
     EXPECT_FALSE(exists(folder / "../1.2.dcm"));
-    image->SetAttributeValue(tag::SOPInstanceUID, uid);
+
+    test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+    EXPECT_FALSE(DMLumedraWorkflow::CopyImagesToDirectory({GetImages()[1]}, folder));
     EXPECT_FALSE(DMLumedraWorkflow::CopyImagesToDirectory({image}, folder / "missing"));
     EXPECT_THAT(boxes.Texts(), ElementsAre("No dataset in SOPInstanceUID: " +
                                                GetImages()[1]->GetAttributeValue(tag::SOPInstanceUID).value(),
-                                           "Cannot copy SOPInstanceUID: ../1.2", "Cannot copy SOPInstanceUID: " + uid));
+                                           "Cannot copy SOPInstanceUID: ../1.2"));
 }
 
 TEST_F(DMLumedraWorkflowTest, OnlyElementsWithUnknownChildrenNeedAQuery) {

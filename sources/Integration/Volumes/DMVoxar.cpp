@@ -1,6 +1,5 @@
 #include "Integration/Volumes/DMVoxar.h"
 
-#include "DicomDataModel/DicomTags.h"
 #include "Integration/Volumes/FindProgram.h"
 #include "Integration/Volumes/LentFolder.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
@@ -10,10 +9,10 @@
 
 namespace {
 
-std::vector<std::string> GetFileNames(const std::vector<DMImage*>& images) {
+std::vector<std::string> GetFileNames(std::size_t count) {
     std::vector<std::string> names;
-    for (const DMImage* const image : images)
-        names.push_back(DMLumedraWorkflow::GetFileName(image->GetAttributeValue(tag::SOPInstanceUID).value_or("")));
+    while (names.size() < count)
+        names.push_back(DMLumedraWorkflow::GetFileName(names.size()));
     return names;
 }
 
@@ -23,7 +22,7 @@ void DMVoxar::ShowImages(const std::vector<DMImage*>& images) {
     if (images.empty())
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No images to 3D-view.\n");
     ReadSettings();
-    LentFolder folder(platform::NativePath(configuration.temporaryDirectory), GetFileNames(images));
+    LentFolder folder(platform::NativePath(configuration.temporaryDirectory), GetFileNames(images.size()));
     if (!DMLumedraWorkflow::CopyImagesToDirectory({images.begin(), images.end()}, folder.GetPath()))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "The images could not be copied to the configured temp dir.\n"

@@ -38,6 +38,11 @@ bool IsInUse(const fs::path& record) {
     return isInUse;
 }
 
+// Former versions noted names that came with the images, and could lead anywhere.
+bool IsOurs(const std::string& name) {
+    return name.ends_with(".dcm") && name.find_first_not_of("0123456789.dcm") == name.npos;
+}
+
 // What cannot be deleted stays on record for the next time.
 void DeleteFiles(const fs::path& record) {
     std::ifstream lines(record);
@@ -45,7 +50,8 @@ void DeleteFiles(const fs::path& record) {
     std::getline(lines, folder);
     std::error_code failure;
     while (!failure && std::getline(lines, name))
-        fs::remove(fs::path(folder) / name, failure);
+        if (IsOurs(name))
+            fs::remove(fs::path(folder) / name, failure);
     if (failure)
         return;
     fs::remove(folder, failure); // unless there is something else in it

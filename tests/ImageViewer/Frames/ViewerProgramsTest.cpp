@@ -135,15 +135,30 @@ TEST_F(ViewerPrograms, FilesAreThereAsLongAsTheProgramRuns) {
     Start3DViewing();
     const auto arguments = WaitForLines("arguments", 2);
     ASSERT_THAT(arguments, ElementsAre(StartsWith("/var=" + voxar.temporaryDirectory + "/"), "/autovolume"));
-    EXPECT_THAT(WaitForLines("files", 2),
-                UnorderedElementsAre(GetUid(*images[0]) + ".dcm", GetUid(*images[2]) + ".dcm"));
+    EXPECT_THAT(WaitForLines("files", 2), ElementsAre("1.dcm", "2.dcm"));
 
     const fs::path handedOver = arguments[0].substr(5);
     LentFolder::DeleteUnused();
-    EXPECT_TRUE(exists(handedOver / (GetUid(*images[0]) + ".dcm"))) << "what the program has started needs it";
+    EXPECT_TRUE(exists(handedOver / "1.dcm")) << "what the program has started needs it";
     std::ofstream(folder / "end") << "now";
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !exists(handedOver / (GetUid(*images[0]) + ".dcm")); }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !exists(handedOver / "1.dcm"); }));
     EXPECT_TRUE(exists(handedOver / "own.dcm"));
+}
+
+// A disc may call its images anything.
+TEST_F(ViewerPrograms, NeverCostAFileThatAnImageNames) {
+    const fs::path letter = folder / "letter.dcm";
+    std::ofstream(letter) << "Dear colleague";
+    auto& image = *station.Show(CtSlices(1))[0];
+    image.SetAttributeValue(tag::SOPInstanceUID, "1.2\n" + (folder / "letter").string());
+    DMVoxarConfiguration voxar{.executable = MakeProgram("voxar", "ls \"${1#/var=}\" >files"),
+                               .temporaryDirectory = folder / "handed over"};
+    ASSERT_TRUE(DMVoxarSetting(voxar).Save());
+    Select("Voxar");
+    Start3DViewing();
+    EXPECT_THAT(WaitForLines("files", 1), ElementsAre("1.dcm"));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return fs::is_empty(voxar.temporaryDirectory); }));
+    EXPECT_TRUE(exists(letter));
 }
 
 class Receiver : public ViewerPrograms, private platform::MessageReceiver {
