@@ -10,6 +10,7 @@
 #include "Platform/UserInterfaceThread.h"
 
 #include <QKeyEvent>
+#include <QLabel>
 #include <QWidget>
 
 #include <clocale>
@@ -25,6 +26,14 @@ bool PreTranslate(QWidget* widget, QKeyEvent& event) {
             return true;
     }
     return false;
+}
+
+// Labels and tool tips show what studies and archives say. Left to themselves they take some of it for markup, which
+// can open files. So text is text, unless a label is made for markup. This comes before a widget is measured or shown.
+void ShowTextAsItIs(QObject* widget) {
+    auto* const label = qobject_cast<QLabel*>(widget);
+    if (label && label->textFormat() == Qt::AutoText)
+        label->setTextFormat(Qt::PlainText);
 }
 
 } // namespace
@@ -73,6 +82,8 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 bool Application::Deliver(QObject* receiver, QEvent* event) {
     if (!receiver->isWidgetType())
         return QApplication::notify(receiver, event);
+    if (event->type() == QEvent::Polish)
+        ShowTextAsItIs(receiver);
     // This comes before each press, also of keys that are a command's.
     if (event->type() == QEvent::ShortcutOverride) {
         isKeyTaken = keyListener && keyListener(static_cast<QKeyEvent&>(*event));

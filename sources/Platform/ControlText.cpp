@@ -67,10 +67,9 @@ void SetControlText(QWidget& control, const std::string& newText) {
         edit->setPlainText(text);
     else if (auto* edit = qobject_cast<QTextEdit*>(&control))
         edit->setPlainText(text);
-    else if (auto* label = qobject_cast<QLabel*>(&control)) {
-        label->setTextFormat(Qt::PlainText); // it may come from outside
+    else if (auto* label = qobject_cast<QLabel*>(&control))
         label->setText(text);
-    } else if (auto* button = qobject_cast<QAbstractButton*>(&control))
+    else if (auto* button = qobject_cast<QAbstractButton*>(&control))
         button->setText(AsCaption(text));
     else if (auto* box = qobject_cast<QGroupBox*>(&control))
         box->setTitle(AsCaption(text));

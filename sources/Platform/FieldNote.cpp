@@ -19,7 +19,6 @@ bool IsModifier(int key) {
 
 FieldNote::FieldNote(const QWidget& field, const std::string& text)
     : QLabel(QString::fromStdString(text), field.window()) {
-    setTextFormat(Qt::PlainText);
     ensurePolished();
     PlaceBeside(field);
     show();

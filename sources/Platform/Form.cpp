@@ -46,11 +46,6 @@ QLayout* Arrange(QBoxLayout* layout, FormItems items) {
     return layout;
 }
 
-// For names that may be cut off, whatever characters they have.
-QString ToToolTip(const QString& text) {
-    return text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>";
-}
-
 template <class Value>
 std::optional<Value> ParseNumber(std::string text) {
     std::erase(text, ' ');
@@ -162,7 +157,6 @@ QWidget* Form::Group(int id, const std::string& title, const FormItem& item) {
 
 QWidget* Form::Explanation(const std::string& text) {
     auto* const label = new QLabel(QString::fromStdString(text));
-    label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
     label->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
     return label;
@@ -236,7 +230,7 @@ void Form::FillCombo(int id, const std::vector<std::pair<std::string, int>>& ent
     combo.clear();
     for (const auto& [text, value] : entries) {
         combo.addItem(QString::fromStdString(text), value);
-        combo.setItemData(combo.count() - 1, ToToolTip(QString::fromStdString(text)), Qt::ToolTipRole);
+        combo.setItemData(combo.count() - 1, QString::fromStdString(text), Qt::ToolTipRole);
     }
     combo.setCurrentIndex(combo.findData(chosen));
 }
@@ -269,8 +263,7 @@ void Form::AddControl(int id, QWidget& control) {
         throw std::logic_error("The dialog has two controls " + std::to_string(id) + ".");
     controls[id] = &control;
     if (auto* const combo = qobject_cast<QComboBox*>(&control))
-        QObject::connect(combo, &QComboBox::currentTextChanged, combo,
-                         [combo](const QString& text) { combo->setToolTip(ToToolTip(text)); });
+        QObject::connect(combo, &QComboBox::currentTextChanged, combo, &QWidget::setToolTip); // it may be cut off
     OnNewControl(id, control);
 }
 

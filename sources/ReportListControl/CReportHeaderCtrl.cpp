@@ -136,7 +136,7 @@ void CReportHeaderCtrl::ShowSortTip(const QHelpEvent& help) {
     if (definition >= 0 && list.columns[definition].hasSortTip)
         tip = QString::fromStdString(list.options.sortTip)
                   .replace("%s", QString::fromStdString(list.columns[definition].caption));
-    QToolTip::showText(help.globalPos(), tip.toHtmlEscaped(), this);
+    QToolTip::showText(help.globalPos(), tip, this);
 }
 
 void CReportHeaderCtrl::mousePressEvent(QMouseEvent* event) {
@@ -191,7 +191,6 @@ void CReportHeaderCtrl::contextMenuEvent(QContextMenuEvent* event) {
 std::unique_ptr<QWidget> CReportHeaderCtrl::MakeDragImage(int definition, QSize size) const {
     auto image = std::make_unique<QLabel>(nullptr, Qt::ToolTip | Qt::WindowTransparentForInput);
     image->setAttribute(Qt::WA_ShowWithoutActivating);
-    image->setTextFormat(Qt::PlainText);
     image->setText(QString::fromStdString(list.columns[definition].caption));
     image->setIndent(margin);
     image->setFrameShape(QFrame::Box);

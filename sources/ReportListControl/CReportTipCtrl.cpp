@@ -16,7 +16,6 @@ CReportTipCtrl::CReportTipCtrl(QWidget& owner)
       fading(this, "windowOpacity") {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setAttribute(Qt::WA_ShowWithoutActivating);
-    setTextFormat(Qt::PlainText);
     setForegroundRole(QPalette::ToolTipText);
     setBackgroundRole(QPalette::ToolTipBase);
     setAutoFillBackground(true);

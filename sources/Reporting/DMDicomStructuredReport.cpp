@@ -6,6 +6,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/StringTable.h"
 
+#include <QString>
 #include <dcmtk/dcmdata/dctk.h>
 #include <dcmtk/dcmsr/dsrdoctr.h>
 
@@ -47,6 +48,31 @@ std::string Join(const std::vector<std::string>& parts, const std::string& separ
         if (!part.empty())
             text += (text.empty() ? "" : separator) + part;
     return text;
+}
+
+// The toolkit writes some values into its page as they are. So it gets other characters in place of those that could be
+// markup there.
+constexpr char16_t markup[] = {u'<', u'>', u'&', u'"', u'\''};
+constexpr char16_t standIns = 0xE000; // Unicode leaves them to each program
+
+void HideMarkup(DcmDataset& values) {
+    for (DcmStack position; values.nextObject(position, OFTrue).good();) {
+        auto* const element = dynamic_cast<DcmByteString*>(position.top());
+        OFString stored;
+        if (!element || element->getOFStringArray(stored).bad())
+            continue;
+        QString value = QString::fromUtf8(stored.data(), static_cast<qsizetype>(stored.size()));
+        for (const char16_t character : markup)
+            value.replace(QChar(character), QChar(standIns + character));
+        element->putOFStringArray(value.toUtf8().constData());
+    }
+}
+
+std::string RestoreMarkup(const std::string& page) {
+    QString text = QString::fromStdString(page);
+    for (const char16_t character : markup)
+        text.replace(QChar(standIns + character), QString("&#%1;").arg(int(character)));
+    return text.toStdString();
 }
 
 std::string MakeRow(unsigned label, const std::string& value) {
@@ -125,12 +151,13 @@ std::string DMDicomStructuredReport::RenderContent() const {
     DSRDocumentTree tree(sopClass.empty() ? DSRTypes::DT_BasicTextSR
                                           : DSRTypes::sopClassUIDToDocumentType(sopClass.c_str()));
     const std::size_t flags = DSRTypes::RF_acceptUnknownRelationshipType | DSRTypes::RF_ignoreContentItemErrors;
-    ThrowDicomConditionError(tree.read(*report.GetDcmDataset(), tree.getDocumentType(), flags),
-                             "Bad Structure Report Document");
+    DcmDataset values(*report.GetDcmDataset());
+    HideMarkup(values);
+    ThrowDicomConditionError(tree.read(values, tree.getDocumentType(), flags), "Bad Structure Report Document");
     std::ostringstream content;
     std::ostringstream annex;
     ThrowDicomConditionError(tree.renderHTML(content, annex, 0), "Bad Structure Report Document");
-    return annex.str().empty() ? content.str() : content.str() + "<h1>Annex</h1>\n" + annex.str();
+    return RestoreMarkup(annex.str().empty() ? content.str() : content.str() + "<h1>Annex</h1>\n" + annex.str());
 }
 
 std::string DMDicomStructuredReport::GetText(std::uint32_t tag) const {

@@ -7,9 +7,12 @@
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 
+#include <QLabel>
 #include <QLineEdit>
+#include <QScreen>
 #include <QShortcut>
 #include <QTest>
+#include <QToolTip>
 
 #include <gtest/gtest.h>
 #include <thread>
@@ -68,6 +71,23 @@ TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {
     QTest::keyClicks(&edit, "56");
     EXPECT_EQ(heard, "a123456");
     EXPECT_EQ(edit.text(), "a126") << "the listener keeps the 5 for itself";
+}
+
+TEST_F(ApplicationTest, LabelsAndToolTipsShowMarkupAsTheTextThatItIs) {
+    const QString hostile = "<img src=\"picture.png\" height=\"500\">";
+    QLabel label(hostile);
+    label.show();
+    EXPECT_LT(label.height(), 100);
+
+    const auto getTip = []() -> const QWidget& {
+        const auto widgets = QApplication::topLevelWidgets();
+        return **std::ranges::find_if(widgets, [](const QWidget* each) { return each->inherits("QTipLabel"); });
+    };
+    QToolTip::showText({}, hostile);
+    EXPECT_LT(getTip().height(), 100);
+    QToolTip::showText({}, QString("Long text ").repeated(100));
+    EXPECT_LE(getTip().width(), getTip().screen()->size().width());
+    QToolTip::hideText();
 }
 
 TEST_F(ApplicationTest, WaitCursorsOfAllThreadsAreCounted) {

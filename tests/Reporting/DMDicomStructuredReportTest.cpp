@@ -8,6 +8,7 @@
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
+#include <dcmtk/dcmsr/dsrdoctr.h>
 
 #include <gmock/gmock.h>
 
@@ -42,6 +43,35 @@ TEST(DMDicomStructuredReport, IsAPageInWhichAllValuesAreText) {
     const std::string page = DMDicomStructuredReport(*report).RenderHtml();
     EXPECT_THAT(page, Not(HasSubstr("<img")));
     EXPECT_THAT(page, HasSubstr("<td>&lt;img src=&quot;file:///etc/passwd&quot;&gt;&amp;Ω</td>"));
+}
+
+// The toolkit escapes neither what a report refers to nor the headings in its annex.
+TEST(DMDicomStructuredReport, ItsReferencesAndHeadingsAreTextToo) {
+    const auto report = MakeReport("");
+    DSRDocumentTree tree(DSRTypes::DT_ComprehensiveSR);
+    const auto add = [&tree](auto relationship, auto type, auto place, const char* heading) {
+        tree.addContentItem(relationship, type, place);
+        tree.getCurrentContentItem().setConceptName({"121071", "DCM", heading});
+    };
+    add(DSRTypes::RT_isRoot, DSRTypes::VT_Container, DSRTypes::AM_afterCurrent, "Report");
+    add(DSRTypes::RT_contains, DSRTypes::VT_Image, DSRTypes::AM_belowCurrent, "Image");
+    tree.getCurrentContentItem().setImageReference({UID_CTImageStorage, "1.2.3"});
+    add(DSRTypes::RT_contains, DSRTypes::VT_Text, DSRTypes::AM_afterCurrent, "Finding");
+    tree.getCurrentContentItem().setStringValue("Nodule");
+    add(DSRTypes::RT_inferredFrom, DSRTypes::VT_SCoord, DSRTypes::AM_belowCurrent, "Size <b 5 & more");
+    DSRSpatialCoordinatesValue point(DSRTypes::GT_Point);
+    point.getGraphicDataList().addItem(1, 2);
+    tree.getCurrentContentItem().setSpatialCoordinates(point);
+    tree.write(*report->GetDcmDataset());
+    report->SetValue(tag::SOPClassUID, UID_ComprehensiveSRStorage);
+    DcmItem* reference = nullptr;
+    report->GetDcmDataset()->findAndGetSequenceItem(DCM_ContentSequence, reference);
+    reference->findAndGetSequenceItem(DCM_ReferencedSOPSequence, reference);
+    reference->putAndInsertString(DCM_ReferencedSOPClassUID, "\"><img src=\"/dev/zero\">");
+
+    const std::string page = DMDicomStructuredReport(*report).RenderHtml();
+    EXPECT_THAT(page, Not(HasSubstr("<img")));
+    EXPECT_THAT(page, HasSubstr("Size &#60;b 5 &#38; more"));
 }
 
 TEST(DMDicomStructuredReport, TellsWhoseItIs) {

@@ -31,6 +31,15 @@ QString Render(const DMImage& image) {
     }
 }
 
+// A report has no pictures, and must not name files of this computer.
+class PageOfText : public QTextBrowser {
+public:
+    using QTextBrowser::QTextBrowser;
+
+private:
+    QVariant loadResource(int, const QUrl&) override { return QByteArray(""); } // without any the document looks itself
+};
+
 // A report is often corrected on the same day.
 class NewestFirst : public DMSortMethod {
 public:
@@ -43,7 +52,7 @@ private:
 } // namespace
 
 DMStructuredReportView::DMStructuredReportView(const platform::CreateContext& context, QWidget* parent)
-    : View(context, parent), page(new QTextBrowser(this)) {
+    : View(context, parent), page(new PageOfText(this)) {
     reports.SetSortMethod(std::make_shared<NewestFirst>());
     page->setOpenLinks(false); // those to other objects lead nowhere
     connect(page, &QTextBrowser::anchorClicked, page, [this](const QUrl& link) {
@@ -126,7 +135,7 @@ void DMStructuredReportView::OnUpdatePrint(platform::CommandState& state) {
 }
 
 void DMStructuredReportView::Print(QPrinter& printer) const {
-    const std::unique_ptr<QTextDocument> paper(page->document()->clone());
+    const std::unique_ptr<QTextDocument> paper(page->document()->clone(page->document()));
     QTextCharFormat ink;
     ink.setForeground(Qt::black);
     ink.setBackground(Qt::white);

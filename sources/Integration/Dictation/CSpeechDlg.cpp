@@ -27,21 +27,16 @@ CSpeechDlg::CSpeechDlg(const DMSpeechPatient& patient, QWidget* parent)
 
 CSpeechDlg::CSpeechDlg(const DMSpeechPatient& patient, const std::vector<StudyColumn>& furtherColumns, QWidget* parent)
     : Dialog("Select Study to Dictate", parent), studies(patient.GetStudies()), list(New<QTreeWidget>(10502)) {
-    const auto newLabel = [this](int id, const std::string& text) {
-        auto* const label = New<QLabel>(id, text);
-        label->setTextFormat(Qt::PlainText); // whatever is in a name
-        return label;
-    };
     auto* const name =
-        newLabel(10501, platform::FormatString(text::DictatedPatientName, {FormatPersonName(patient.person.name)}));
-    auto* const id = newLabel(10500, platform::FormatString(text::DictatedPatientId, {patient.person.id}));
+        New<QLabel>(10501, platform::FormatString(text::DictatedPatientName, {FormatPersonName(patient.person.name)}));
+    auto* const id = New<QLabel>(10500, platform::FormatString(text::DictatedPatientId, {patient.person.id}));
     const auto isOther = [&](const DMSpeechStudy& study) {
         return study.accessionNumber != studies.front().accessionNumber;
     };
     const std::string reason =
         std::ranges::any_of(studies, isOther) ? "Selected patient has studies with different accession numbers.\n" : "";
-    SetContent(
-        Column({name, id, newLabel(10503, reason + "Please select one study and press OK."), Group("Studies", list)}));
+    SetContent(Column(
+        {name, id, New<QLabel>(10503, reason + "Please select one study and press OK."), Group("Studies", list)}));
 
     std::vector<StudyColumn> columns = {
         {text::Modality, [](const auto& study) { return study.modality; }},

@@ -34,7 +34,6 @@ DMListViewEx::DMListViewEx(const platform::CreateContext& context, QWidget* pare
     row->addWidget(titleText, 1);
     row->addWidget(notice);
     notice->setMinimumWidth(1); // lists may be narrow
-    titleText->setTextFormat(Qt::PlainText);
     caption->setAutoFillBackground(true);
     ShowCaptionActive(false);
     static_cast<QBoxLayout*>(layout())->insertWidget(0, caption);

@@ -109,7 +109,6 @@ void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
     constexpr int ids[] = {nameLabel, originalLabel, newValueLabel};
     for (int column = 0; column < 3; ++column) {
         auto* const label = New<QLabel>(GetControlId(ids[column], index), texts[column]);
-        label->setTextFormat(Qt::PlainText);
         label->setWordWrap(column > 0);
         QFont font = label->font();
         font.setBold(action.IsModified(item.tag));

@@ -7,7 +7,7 @@
 
 void ValueBox::SetValue(const std::string& value) {
     platform::SetControlText(*this, value);
-    setToolTip("<p>" + QString::fromStdString(value).toHtmlEscaped() + "</p>");
+    setToolTip(QString::fromStdString(value));
 }
 
 QSize ValueBox::sizeHint() const {

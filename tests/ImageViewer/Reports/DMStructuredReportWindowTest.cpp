@@ -5,6 +5,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandActions.h"
 #include "Reporting/DMSRDataset.h"
+#include "Support/Sandbox.h"
 
 #include <QAction>
 #include <QPrinter>
@@ -78,4 +79,14 @@ TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
     QPrinter printer;
     printer.setOutputFileName("/no such folder/report.pdf");
     EXPECT_THROW(window.findChild<DMStructuredReportView*>()->Print(printer), DMException);
+}
+
+TEST(DMStructuredReportWindow, OpensNoFileThatAReportNames) {
+    ViewingStation station;
+    DMStructuredReportWindow window(station.document);
+    const auto picture = test::SandboxFolder() / "picture.png";
+    QImage(500, 500, QImage::Format_RGB32).save(picture.c_str());
+    const auto url = QUrl::fromLocalFile(picture.c_str());
+    const auto* const page = window.findChild<QTextBrowser*>()->document();
+    EXPECT_TRUE(page->resource(QTextDocument::ImageResource, url).value<QImage>().isNull());
 }
