@@ -8,6 +8,11 @@
 
 namespace {
 
+// A value must not pass for an option. Blanks before it have no meaning in DICOM.
+std::string AsOperand(const std::string& value) {
+    return value.starts_with('-') || value.starts_with('/') ? ' ' + value : value;
+}
+
 // The parameters are parted before they get their values, so that a patient's name stays one argument whatever is in
 // it.
 std::vector<std::string> FillParameters(const DMTerareconConfiguration& configuration, const DMImage& image) {
@@ -16,10 +21,11 @@ std::vector<std::string> FillParameters(const DMTerareconConfiguration& configur
     auto tag = configuration.dicomTags.begin();
     for (std::string& argument : arguments)
         for (std::size_t place = 0; (place = argument.find(placeholder, place)) != std::string::npos;) {
-            const std::string value =
-                tag == configuration.dicomTags.end()
-                    ? ""
-                    : image.GetAttributeValue(*tag++, Relatives::All, ValueForm::Stored).value_or("");
+            std::string value = tag == configuration.dicomTags.end()
+                                    ? ""
+                                    : image.GetAttributeValue(*tag++, Relatives::All, ValueForm::Stored).value_or("");
+            if (place == 0)
+                value = AsOperand(value);
             argument.replace(place, placeholder.size(), value);
             place += value.size();
         }

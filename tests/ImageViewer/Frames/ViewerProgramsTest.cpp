@@ -108,6 +108,14 @@ TEST_F(ViewerPrograms, GetEachValueAsOneArgument) {
                 ElementsAre("-l", "me", "-n", "name: " + badName, "-s", uid, "127.0.0.1"));
 
     fs::remove(folder / "arguments");
+    image.GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "--server=elsewhere");
+    terarecon.parameters = "%s";
+    terarecon.dicomTags = {tag::PatientID};
+    ASSERT_TRUE(DMTerareconSetting(terarecon).Save());
+    Start3DViewing();
+    EXPECT_THAT(WaitForLines("arguments", 1), ElementsAre(" --server=elsewhere"));
+
+    fs::remove(folder / "arguments");
     const std::string path = std::getenv("PATH");
     setenv("PATH", (folder.string() + ':' + path).c_str(), 1);
     MakeProgram("Review.exe");
