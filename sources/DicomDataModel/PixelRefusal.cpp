@@ -20,7 +20,14 @@ bool IsKnownLayout(int samplesPerPixel, int bitsOfSample, std::string_view inter
     return samplesPerPixel == 3 && isKnownColour && (bitsOfSample == 8 || bitsOfSample == 16);
 }
 
-std::string FindLayoutRefusal(const DMDataset& dataset) {
+// A small file must not take gigabytes. Images of usual sizes are shown as far as they have arrived.
+bool IsNearlyEmpty(const DMDataset& dataset, std::size_t byteCount) {
+    constexpr std::size_t mostOfAnyScanner = 1 << 26, leastShare = 16;
+    const std::size_t pixelCount = std::size_t{dataset.GetUint16(tag::Rows)} * dataset.GetUint16(tag::Columns);
+    return pixelCount > std::max(mostOfAnyScanner, byteCount * leastShare);
+}
+
+std::string FindLayoutRefusal(const DMDataset& dataset, std::size_t byteCount) {
     std::uint16_t value = 0;
     for (const std::uint32_t tag : {tag::Rows, tag::Columns, tag::BitsStored, tag::HighBit, tag::BitsAllocated})
         if (dataset.FindUint16(tag, value) != SUCCESS)
@@ -35,6 +42,8 @@ std::string FindLayoutRefusal(const DMDataset& dataset) {
                " x " + std::to_string(bitsOfSample) + " bits, " + interpretation + ".\n";
     if (interpretation == "PALETTE COLOR" && dataset.ContainsTag(tag::RedPaletteColorLookupTableDescriptor) != SUCCESS)
         return "The image has a palette without colours.\n";
+    if (IsNearlyEmpty(dataset, byteCount))
+        return "Nearly all of the image is missing.\n";
     return {};
 }
 
@@ -50,7 +59,7 @@ std::string DescribeMissingPixels(const DMDataset& dataset) {
 std::string FindPixelRefusal(const DMDataset& dataset) {
     std::span<const std::uint16_t> pixels;
     if (dataset.FindPixelData(pixels) == SUCCESS)
-        return FindLayoutRefusal(dataset);
+        return FindLayoutRefusal(dataset, pixels.size_bytes());
     DcmElement* compressed = nullptr;
     dataset.GetDcmDataset()->findAndGetElement(DCM_PixelData, compressed);
     return compressed && !compressed->isEmpty() ? DescribeUnknownCompression(*dataset.GetDcmDataset())

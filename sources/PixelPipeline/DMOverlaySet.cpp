@@ -38,7 +38,8 @@ std::optional<std::size_t> FindDrawing(const DMDataset& dataset, std::uint32_t g
 
 } // namespace
 
-DMOverlaySet::DMOverlaySet(const DMDataset& dataset, const FramePixels& pixels, int frameNumber) {
+DMOverlaySet::DMOverlaySet(const DMDataset& dataset, const FramePixels& pixels, int frameNumber)
+    : columns(pixels.GetColumns()) {
     for (std::uint32_t i = 0; i < groupCount; ++i) {
         ReadPlane(dataset, firstOverlayGroup + i * groupStep, pixels, frameNumber);
         ReadCurve(dataset, firstCurveGroup + i * groupStep);
@@ -90,7 +91,7 @@ void DMOverlaySet::FindMarks(int row, const std::function<void(int column)>& fou
         FindCurveMarks(curve, row, found);
 }
 
-void DMOverlaySet::FindCurveMarks(const Curve& curve, int row, const std::function<void(int column)>& found) {
+void DMOverlaySet::FindCurveMarks(const Curve& curve, int row, const std::function<void(int column)>& found) const {
     for (std::size_t i = 0; i + 3 < curve.size(); i += 2) {
         const int x0 = curve[i], y0 = curve[i + 1], x1 = curve[i + 2], y1 = curve[i + 3];
         if (row < std::min(y0, y1) || row > std::max(y0, y1))
@@ -100,7 +101,13 @@ void DMOverlaySet::FindCurveMarks(const Curve& curve, int row, const std::functi
             continue;
         }
         const double slope = double(y1 - y0) / (x1 - x0);
-        for (int column = std::min(x0, x1); column < std::max(x0, x1); ++column)
+        int first = std::min(x0, x1), end = std::min(std::max(x0, x1), columns);
+        if (slope != 0) { // only near the place where the line crosses the row
+            const double crossing = x0 + (row - y0) / slope, reach = std::abs(0.5 / slope) + 1;
+            first = std::max(first, static_cast<int>(crossing - reach));
+            end = std::min(end, static_cast<int>(crossing + reach) + 1);
+        }
+        for (int column = first; column < end; ++column)
             if (std::abs((column - x0) * slope + y0 - row) <= 0.5)
                 found(column);
     }

@@ -26,8 +26,9 @@ private:
     void ReadCurve(const DMDataset& dataset, std::uint32_t group);
 
     using Curve = std::span<const std::uint16_t>; // column and row of each point
-    static void FindCurveMarks(const Curve& curve, int row, const std::function<void(int column)>& found);
+    void FindCurveMarks(const Curve& curve, int row, const std::function<void(int column)>& found) const;
 
+    const int columns; // of the image
     std::vector<DMOverlayPlane> planes;
     std::vector<Curve> curves;
     std::uint16_t embeddedMask = 0;

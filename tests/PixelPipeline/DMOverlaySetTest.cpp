@@ -8,6 +8,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
@@ -91,6 +92,9 @@ TEST(DMOverlaySet, DrawsCurvesOfTwoDimensions) {
     EXPECT_THAT(FindMarks(*dataset, 9), IsEmpty());
     EXPECT_THAT(FindMarks(*dataset, 10), ElementsAre(10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20));
     EXPECT_THAT(FindMarks(*dataset, 30), ElementsAre(20));
+
+    PutWords(*dataset, curve + 0x3000, {0, 10, 65535, 20, 0, 10});
+    EXPECT_THAT(FindMarks(*dataset, 10), SizeIs(30)) << "what lies beside the image would take long";
 
     dataset->SetUint16(curve + 0x0010, 6); // more points than there are
     EXPECT_THAT(FindMarks(*dataset, 10), IsEmpty());

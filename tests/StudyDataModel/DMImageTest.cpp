@@ -152,6 +152,8 @@ TEST(DMImage, IsValidWithPixelsOfAKnownLayout) {
         {colours("HSV"), refusal + "3 x 8 bits, HSV.\n"},
         {colours("CMYK", "4"), refusal + "4 x 8 bits, CMYK.\n"},
         {colours("PALETTE COLOR", "1"), "The image has a palette without colours.\n"},
+        {{{tag::Rows, "65535"}, {tag::Columns, "65535"}}, "Nearly all of the image is missing.\n"},
+        {{{tag::Rows, "8000"}, {tag::Columns, "8000"}}, ""}, // what has arrived of a large one is shown
     };
     for (const auto& [values, reason] : cases) {
         DMImage image;
