@@ -20,7 +20,7 @@ endif()
 if(LUMEDRA_SANITIZERS)
   # With sanitizers the compiler takes whole standard classes for uninitialized.
   add_compile_options(-fsanitize=${LUMEDRA_SANITIZERS} -fno-omit-frame-pointer -fno-sanitize-recover=undefined
-    -Wno-maybe-uninitialized)
+    $<$<CXX_COMPILER_ID:GNU>:-Wno-maybe-uninitialized>)
   add_link_options(-fsanitize=${LUMEDRA_SANITIZERS})
 endif()
 

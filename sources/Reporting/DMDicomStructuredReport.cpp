@@ -52,7 +52,7 @@ std::string Join(const std::vector<std::string>& parts, const std::string& separ
 
 // The toolkit writes some values into its page as they are. So it gets other characters in place of those that could be
 // markup there.
-constexpr char16_t markup[] = {u'<', u'>', u'&', u'"', u'\''};
+constexpr char16_t markup[] = {u'<', u'>', u'&', u'"'};
 constexpr char16_t standIns = 0xE000; // Unicode leaves them to each program
 
 void HideMarkup(DcmDataset& values) {
@@ -71,7 +71,7 @@ void HideMarkup(DcmDataset& values) {
 std::string RestoreMarkup(const std::string& page) {
     QString text = QString::fromStdString(page);
     for (const char16_t character : markup)
-        text.replace(QChar(standIns + character), QString("&#%1;").arg(int(character)));
+        text.replace(QChar(standIns + character), QString(QChar(character)).toHtmlEscaped());
     return text.toStdString();
 }
 

@@ -71,7 +71,7 @@ TEST(DMDicomStructuredReport, ItsReferencesAndHeadingsAreTextToo) {
 
     const std::string page = DMDicomStructuredReport(*report).RenderHtml();
     EXPECT_THAT(page, Not(HasSubstr("<img")));
-    EXPECT_THAT(page, HasSubstr("Size &#60;b 5 &#38; more"));
+    EXPECT_THAT(page, HasSubstr("Size &lt;b 5 &amp; more"));
 }
 
 TEST(DMDicomStructuredReport, TellsWhoseItIs) {

@@ -1,6 +1,7 @@
 // Everything that a peer says to the storage service, from its request for an association on.
 #include "DicomDataModel/AssociationRequestPdu.h"
 #include "DicomDataModel/DMDicomAssociation.h"
+#include "DicomDataModel/DicomListener.h"
 #include "DicomDataModel/DicomMessage.h"
 #include "LumedraInfrastructure/DMException.h"
 
@@ -11,8 +12,8 @@
 
 namespace {
 
-void Serve(DMDicomAssociation& association, int socket) {
-    association.Accept(socket);
+void Serve(DMDicomAssociation& association, DicomCaller caller) {
+    association.Accept(std::move(caller));
     for (;;) {
         DicomMessage message;
         std::unique_ptr<DcmDataset> dataset;
@@ -29,15 +30,16 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const std::size_t requestLength = size < pduHeadLength ? 0 : GetPduLength(bytes);
     if (requestLength > size || !IsAssociationRequest(bytes.first(requestLength)))
         return -1; // never gets further than the listener
+    const auto request = bytes.first(requestLength), rest = bytes.subspan(requestLength);
 
     int ends[2];
     socketpair(AF_UNIX, SOCK_STREAM, 0, ends);
-    const bool isSent = send(ends[0], data, size, MSG_DONTWAIT) == static_cast<ssize_t>(size);
+    const bool isSent = send(ends[0], rest.data(), rest.size(), MSG_DONTWAIT) == std::ssize(rest);
     shutdown(ends[0], SHUT_WR);
     if (isSent) {
         DMDicomAssociation association("", DicomService::Incoming, "", DicomConnectionType::Archive, 0);
         try {
-            Serve(association, ends[1]);
+            Serve(association, {.socket = ends[1], .request = {request.begin(), request.end()}});
         } catch (const DMException&) {
         }
     }

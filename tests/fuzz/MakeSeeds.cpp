@@ -6,6 +6,7 @@
 
 #include <dcmtk/dcmdata/dcostrmb.h>
 #include <dcmtk/dcmdata/dctk.h>
+#include <dcmtk/dcmsr/dsrdoctr.h>
 
 #include <filesystem>
 #include <fstream>
@@ -45,6 +46,13 @@ std::string Encode(DcmDataset& dataset, E_TransferSyntax transferSyntax, E_Encod
     return bytes;
 }
 
+std::string BigEndian(std::size_t number, int bytes) {
+    std::string text;
+    while (bytes-- > 0)
+        text += static_cast<char>(number >> 8 * bytes);
+    return text;
+}
+
 void PutTable(DMDataset& dataset, std::uint32_t sequenceTag) {
     constexpr Uint16 descriptor[] = {4, 1, 16}, entries[] = {0, 100, 200, 4095};
     DMDataset item;
@@ -53,9 +61,8 @@ void PutTable(DMDataset& dataset, std::uint32_t sequenceTag) {
     dataset.AddSequenceItem(sequenceTag, item);
 }
 
-// An image of 8 x 4 pixels with everything that changes how it looks
-std::string MakePicture(const char* colours, Uint16 samplesPerPixel) {
-    DMDataset image;
+// An image of 8 x 4 pixels with everything that changes how it looks, but for the pixels
+void FillPicture(DMDataset& image, const char* colours, Uint16 samplesPerPixel) {
     image.SetValue(tag::Modality, "MG");
     image.SetValue(tag::PhotometricInterpretation, colours);
     image.SetValue(tag::WindowCenter, "40");
@@ -92,29 +99,87 @@ std::string MakePicture(const char* colours, Uint16 samplesPerPixel) {
     dataset.putAndInsertUint16Array(DCM_SegmentedRedPaletteColorLookupTableData, segments, std::size(segments));
     dataset.putAndInsertUint16Array(DcmTagKey(0x6000, 0x3000), words.data(), 2);
     dataset.putAndInsertUint16Array(DcmTagKey(0x5000, 0x3000), words.data(), 4);
-    dataset.putAndInsertUint16Array(DCM_PixelData, words.data(), 32ul * samplesPerPixel);
-    return Encode(dataset, EXS_LittleEndianExplicit, EET_ExplicitLength);
+}
+
+void WritePicture(const std::filesystem::path& file, const char* colours, Uint16 samplesPerPixel) {
+    DMDataset image;
+    FillPicture(image, colours, samplesPerPixel);
+    const std::vector<Uint16> pixels(32ul * samplesPerPixel, 0x0F0F);
+    image.GetDcmDataset()->putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
+    std::ofstream(file, std::ios::binary)
+        << '\0' << Encode(*image.GetDcmDataset(), EXS_LittleEndianExplicit, EET_ExplicitLength);
+}
+
+std::string Compress(const DMPixelModule& pixels) {
+    std::string codeStream;
+    std::vector<std::uint8_t> frame(pixels.FrameSize());
+    for (std::size_t index = 0; index < frame.size(); ++index)
+        frame[index] = static_cast<std::uint8_t>(index * index / 50);
+    DMJpeg2000::Encode(
+        [&frame, isRead = false](std::span<std::uint8_t> buffer) mutable {
+            std::ranges::copy(frame, buffer.begin());
+            return std::exchange(isRead, true) ? 0 : frame.size();
+        },
+        [&codeStream](std::span<const std::uint8_t> bytes) {
+            codeStream.append(bytes.begin(), bytes.end());
+            return bytes.size();
+        },
+        pixels);
+    return codeStream;
 }
 
 // The pixels are described as Jpeg2000Fuzzer reads the first byte.
 void WriteCodeStream(const std::filesystem::path& file, char description, DMPixelModule pixels) {
     pixels.columns = 40;
     pixels.rows = 30;
-    std::vector<std::uint8_t> frame(pixels.FrameSize());
-    for (std::size_t index = 0; index < frame.size(); ++index)
-        frame[index] = static_cast<std::uint8_t>(index * index / 50);
-    std::ofstream output(file, std::ios::binary);
-    output << description;
-    DMJpeg2000::Encode(
-        [&frame, isRead = false](std::span<std::uint8_t> buffer) mutable {
-            std::ranges::copy(frame, buffer.begin());
-            return std::exchange(isRead, true) ? 0 : frame.size();
-        },
-        [&output](std::span<const std::uint8_t> bytes) {
-            output.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
-            return bytes.size();
-        },
-        pixels);
+    std::ofstream(file, std::ios::binary) << description << Compress(pixels);
+}
+
+// Two frames, each in a fragment of its own
+void WriteCompressedPicture(const std::filesystem::path& file) {
+    DMDataset image;
+    FillPicture(image, "MONOCHROME2", 1);
+    image.SetValue(tag::NumberOfFrames, "2");
+    std::string frame =
+        Compress({.columns = 8, .rows = 4, .samplesPerPixel = 1, .bitsAllocated = 16, .bitsStored = 12});
+    frame.resize((frame.size() + 1) / 2 * 2);
+    const auto item = [](const std::string& content) {
+        const std::string length = BigEndian(content.size(), 4);
+        return "\xFE\xFF" + std::string("\x00\xE0", 2) + std::string(length.rbegin(), length.rend()) + content;
+    };
+    std::ofstream(file, std::ios::binary)
+        << '\1' << Encode(*image.GetDcmDataset(), EXS_LittleEndianExplicit, EET_ExplicitLength)
+        << std::string("\xE0\x7F\x10\x00OB\x00\x00\xFF\xFF\xFF\xFF", 12) << item("") << item(frame) << item(frame)
+        << std::string("\xFE\xFF\xDD\xE0\x00\x00\x00\x00", 8);
+}
+
+// With an item of each kind that the toolkit words in its own way
+void WriteReport(const std::filesystem::path& file) {
+    DSRDocumentTree tree(DSRTypes::DT_ComprehensiveSR);
+    const DSRCodedEntryValue finding("121071", "DCM", "Finding");
+    const auto add = [&](auto relationship, auto type, auto place) -> DSRContentItem& {
+        tree.addContentItem(relationship, type, place);
+        tree.getCurrentContentItem().setConceptName(finding);
+        return tree.getCurrentContentItem();
+    };
+    const auto addNext = [&](auto type) -> DSRContentItem& {
+        return add(DSRTypes::RT_contains, type, DSRTypes::AM_afterCurrent);
+    };
+    add(DSRTypes::RT_isRoot, DSRTypes::VT_Container, DSRTypes::AM_afterCurrent);
+    add(DSRTypes::RT_contains, DSRTypes::VT_Image, DSRTypes::AM_belowCurrent)
+        .setImageReference({UID_CTImageStorage, "1.2.3"});
+    addNext(DSRTypes::VT_Code).setCodeValue(finding);
+    addNext(DSRTypes::VT_Num).setNumericValue({"1.5", {"mm", "UCUM", "millimetre"}});
+    addNext(DSRTypes::VT_PName).setStringValue("Doe^John");
+    addNext(DSRTypes::VT_DateTime).setStringValue("20240311101500");
+    addNext(DSRTypes::VT_Text).setStringValue("Nodule");
+    DSRSpatialCoordinatesValue point(DSRTypes::GT_Point);
+    point.getGraphicDataList().addItem(1, 2);
+    add(DSRTypes::RT_inferredFrom, DSRTypes::VT_SCoord, DSRTypes::AM_belowCurrent).setSpatialCoordinates(point);
+    DcmDataset report;
+    tree.write(report);
+    report.putAndInsertString(DCM_SOPClassUID, UID_ComprehensiveSRStorage);
+    std::ofstream(file, std::ios::binary) << Encode(report, EXS_LittleEndianExplicit, EET_UndefinedLength);
 }
 
 void WriteDicomDir(const std::filesystem::path& file) {
@@ -136,13 +201,6 @@ void WriteDicomDir(const std::filesystem::path& file) {
         directory.AddSequenceItem(tag::DirectoryRecordSequence, item);
     }
     WriteDicomFile(*directory.GetDcmDataset(), file, EXS_LittleEndianExplicit);
-}
-
-std::string BigEndian(std::size_t number, int bytes) {
-    std::string text;
-    while (bytes-- > 0)
-        text += static_cast<char>(number >> 8 * bytes);
-    return text;
 }
 
 // A request for an association, and on it an image.
@@ -184,7 +242,7 @@ int main(int argumentCount, char** arguments) {
     }
     const std::filesystem::path folder = arguments[1];
     for (const char* name : {"Dataset", "File", "Text", "Jpeg2000", "DicomDir", "Association", "Annotations",
-                             "TemplateList", "TemplateFile", "Picture"})
+                             "TemplateList", "TemplateFile", "Picture", "Painting", "Report"})
         std::filesystem::create_directories(folder / name);
 
     DMDataset dataset;
@@ -202,9 +260,11 @@ int main(int argumentCount, char** arguments) {
 
     WriteCodeStream(folder / "Jpeg2000" / "gray", 0x10, {.samplesPerPixel = 1, .bitsAllocated = 16, .bitsStored = 16});
     WriteCodeStream(folder / "Jpeg2000" / "colour", 0x03, {.samplesPerPixel = 3, .bitsAllocated = 8, .bitsStored = 8});
-    std::ofstream(folder / "Picture" / "gray", std::ios::binary) << MakePicture("MONOCHROME2", 1);
-    std::ofstream(folder / "Picture" / "colour", std::ios::binary) << MakePicture("RGB", 3);
-    std::ofstream(folder / "Picture" / "palette", std::ios::binary) << MakePicture("PALETTE COLOR", 1);
+    WritePicture(folder / "Picture" / "gray", "MONOCHROME2", 1);
+    WritePicture(folder / "Picture" / "colour", "RGB", 3);
+    WritePicture(folder / "Picture" / "palette", "PALETTE COLOR", 1);
+    WriteCompressedPicture(folder / "Picture" / "compressed");
+    WriteReport(folder / "Report" / "findings");
     WriteDicomDir(folder / "DicomDir" / "disc");
     WriteAssociation(folder / "Association" / "image", *dataset.GetDcmDataset());
 
@@ -216,6 +276,8 @@ int main(int argumentCount, char** arguments) {
            "M 10 20 30 40\r\nO 10 20 30 40 50 60 70 80\r\nR 10 21 31 45\r\nS 10 20 30 40\r\nT 3 5 'Text'\r\n"
            "U 10 20 30 40 50 60\r\nV 10 20 30 40 50 60 70 80\r\nW 10 20 30 40 50 60 70 80\r\nX 10 20 30 40\r\n"
            "Y 1 2 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0\r\nP 1\r\nZ 1 2 3";
+    std::filesystem::copy_file(folder / "Annotations" / "all", folder / "Painting" / "all",
+                               std::filesystem::copy_options::overwrite_existing);
     std::ofstream(folder / "TemplateList" / "hip")
         << "Version=1.0\n*\n1 - Hip/x/cemented/X200/left/ap/cup:x:52:cup52\n2 - "
            "Knee//cementless/K/right/lateral/stem:::t\n";

@@ -1,5 +1,6 @@
-// An image as it is sent, shown in every way.
+// An image as it is sent, shown in every way. The first byte tells whether its pixels are compressed.
 #include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DMPixelData.h"
 #include "DicomDataModel/DicomInput.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
@@ -27,9 +28,17 @@ void Show(DMPipelineMediator& mediator, DMViewPortPresentationState state) {
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    auto received = std::make_unique<DcmDataset>();
-    if (ReadDicomDataset(std::as_bytes(std::span(data, size)), EXS_LittleEndianExplicit, *received).bad())
+    if (size == 0)
         return 0;
+    auto received = std::make_unique<DcmDataset>();
+    const auto transferSyntax = data[0] % 2 == 0 ? EXS_LittleEndianExplicit : EXS_JPEG2000LosslessOnly;
+    if (ReadDicomDataset(std::as_bytes(std::span(data + 1, size - 1)), transferSyntax, *received).bad())
+        return 0;
+    try {
+        DecodePixelData(*received);
+    } catch (const DMException&) {
+        return 0;
+    }
     DMImage image;
     image.SetDataset(std::make_unique<DMDataset>(std::move(received)));
     image.ValidateDataset();

@@ -1,0 +1,32 @@
+// The text in which an image keeps its annotations, painted at several zooms.
+#include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+#include "StudyDataModel/Annotations/DMCalibrationInfo.h"
+#include "StudyDataModel/DMViewPortPresentationState.h"
+
+#include <QImage>
+#include <QPainter>
+
+// Fonts once found are kept to the end.
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libfontconfig";
+}
+extern "C" const char* __lsan_default_options() {
+    return "print_suppressions=0";
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    DMViewPortPresentationState state;
+    DMAnnotationsOverlay overlay(state.GetTransformation());
+    DMAnnotationsOverlayParser(overlay).Parse({reinterpret_cast<const char*>(data), size});
+    overlay.ApplyCalibration({0.5, 0.5});
+
+    static QImage picture(200, 200, QImage::Format_RGB32);
+    QPainter device(&picture);
+    for (const float zoom : {1.F, 0.1F, 30.F}) {
+        state.SetZoomFactor(zoom);
+        DMGdiOverlayPainter(device, {state, {0, 0, picture.width(), picture.height()}, {}}).PaintOverlay(overlay);
+    }
+    return 0;
+}
