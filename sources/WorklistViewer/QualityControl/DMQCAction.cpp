@@ -43,6 +43,18 @@ std::string GetValue(const DMDicomAttributesContainer& attributes, std::uint32_t
     return attribute ? attribute->GetValue() : "";
 }
 
+// In which the archive has the patient's names, when it does not tell: each of his images that is loaded knows.
+std::string FindCharacterSet(DMImage& source) {
+    std::string characterSet;
+    auto* const patient = source.GetAncestor(level::Patient);
+    for (auto* const element :
+         patient ? patient->GetDescendants(level::Image) : std::vector<DMDicomTreeElement*>{&source})
+        if (const auto* const image = dynamic_cast<DMImage&>(*element).GetDataset())
+            if (image->FindString(tag::SpecificCharacterSet, characterSet) == DMBasicErrorCode::SUCCESS)
+                break;
+    return characterSet;
+}
+
 std::string Describe(const DMException& exception) {
     std::string reason = exception.GetDescription();
     if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
@@ -150,9 +162,7 @@ std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t ta
                                           tag::PatientSex, tag::PatientAge,      tag::Allergies,
                                           tag::StudyDate,  tag::AccessionNumber, tag::StudyInstanceUID};
     WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(found, keys, location, &filter); });
-    std::string characterSet; // in which the archive has the same names, when it does not tell
-    if (const auto* const image = GetFirstSource().GetDataset())
-        image->FindString(tag::SpecificCharacterSet, characterSet);
+    const std::string characterSet = FindCharacterSet(GetFirstSource());
     std::vector<DMDicomAttributesContainer> studies;
     for (const auto& study : found.GetChildren()) {
         study->ReadTextsAnew(characterSet);
@@ -172,6 +182,21 @@ std::string DMQCAction::DescribePatient(const DMDicomAttributesContainer& study)
     return text + "ID " + GetValue(study, tag::PatientID);
 }
 
+// Another workstation has corrected the patient since. Who changes him now would write the old values back.
+bool DMQCAction::IsShownAsBefore(const DMDicomAttributesContainer& study) const {
+    constexpr std::uint32_t identity[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
+    for (const auto* const image : GetSources()) {
+        const auto* const shown = image->GetAncestor(level::Study);
+        if (!shown || GetStoredValue(*shown, tag::StudyInstanceUID) != GetValue(study, tag::StudyInstanceUID))
+            continue;
+        return std::ranges::any_of(identity, [&](const auto tag) {
+            const std::string known = GetStoredValue(*shown, tag), present = GetValue(study, tag);
+            return !known.empty() && !present.empty() && known != present; // not all archives tell them all
+        });
+    }
+    return false;
+}
+
 DMQCAction::Owners DMQCAction::FindOwners() const {
     Owners owners;
     if (!AreSourcesArchived())
@@ -180,9 +205,11 @@ DMQCAction::Owners DMQCAction::FindOwners() const {
     for (const auto* const image : GetSources())
         ownStudies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
     const auto patientId = GetStoredValue(GetFirstSource(), tag::PatientID);
+    bool isOutdated = false;
     const auto add = [&](std::uint32_t tag, const std::string& value) {
         for (const auto& study : FindStudies(tag, value)) {
             const auto uid = GetValue(study, tag::StudyInstanceUID);
+            isOutdated |= IsShownAsBefore(study);
             if (GetValue(study, tag::PatientID) == patientId &&
                 (actionLevel == level::Patient || ownStudies.contains(uid)))
                 owners[uid] = DescribePatient(study);
@@ -193,7 +220,7 @@ DMQCAction::Owners DMQCAction::FindOwners() const {
     else // which to the archive means any patient
         for (const auto& study : ownStudies)
             add(tag::StudyInstanceUID, study);
-    return owners;
+    return isOutdated ? Owners() : owners;
 }
 
 void DMQCAction::LogOutcome(const std::string& text) {

@@ -52,7 +52,8 @@ public:
     // a patient, study or series than the work list knows. Throws when it does not tell.
     virtual Images PrepareImageList();
     // Whom the archive has as the patients of the studies that the action reaches: others may change that at any time,
-    // and several people may have got one patient ID. Throws when it does not tell.
+    // and several people may have got one patient ID. None when the work list shows them as they were before such a
+    // change. Throws when the archive does not tell.
     Owners FindOwners() const;
     virtual bool AreSourcesArchived() const { return true; }
 
@@ -86,6 +87,7 @@ protected:
     std::string refusal;
 
 private:
+    bool IsShownAsBefore(const DMDicomAttributesContainer& study) const;
     void AddImagesOfArchive();
     void WriteAuditRecord();
 

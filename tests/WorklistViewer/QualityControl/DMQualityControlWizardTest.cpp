@@ -182,6 +182,23 @@ TEST_F(DMQualityControlWizardTest, NothingIsWrittenWhenAnotherWorkstationHasMade
                 ElementsAre("A3 CT thorax with contrast", "A3 Thorax PA and lateral", "B2 Thorax PA and lateral"));
 }
 
+TEST_F(DMQualityControlWizardTest, AnOldWorkListDoesNotBringBackWhatAnotherWorkstationHasCorrected) {
+    DMQCActionEditExpert other("", location, *GetImages("A1")[0], level::Patient);
+    other.SetModifiedAttributes(Edit(other, {{tag::PatientName, "Hansen^Anne"}}));
+    ASSERT_EQ(CarryOut(other), 0);
+
+    const ScriptedMessageBoxes report{platform::IDOK};
+    DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
+    Run(edit, {});
+    EXPECT_THAT(report.Texts(), ElementsAre(HasSubstr("Look at them again")));
+
+    QueryWorkList();
+    DMQCActionEditExpert again("", location, *GetImages("A1")[0], level::Patient);
+    Run(again, {Enter(newPatientId, "A2", nextButton), Click(writeButton), WaitForEnd});
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName}),
+                ElementsAre("A2 Hansen^Anne", "A2 Hansen^Anne", "B1 Berg^Bo"));
+}
+
 TEST_F(DMQualityControlWizardTest, AnEnterKeyThatIsStillHeldDownDoesNotConfirmAnything) {
     const auto holdEnter = [](int confirm) {
         return [=](Dialog& dialog) {

@@ -24,9 +24,16 @@ protected:
         auto& locations = document.GetArchiveLocations();
         locations.UpdateArchiveLocation(*locations[0], location);
         document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(locations[0]);
+        FillWorkList();
+    }
+
+    void FillWorkList() {
+        DMWorkList& list = document.GetWorkList();
+        list.RemoveAllChildren();
+        list.ClearQueriedStudyUids();
         DMQCActionEdit::QueryElementAndWait(
-            document.GetWorkList(), {"", locations[0], nullptr, nullptr, DMSelectionFilter(), false, true, false});
-        document.GetWorkList().SetSelected(false, false, true);
+            list, {"", document.GetArchiveLocations()[0], nullptr, nullptr, DMSelectionFilter(), false, true, false});
+        list.SetSelected(false, false, true);
     }
 
     void Select(const std::string& patientId, std::size_t studies) {
@@ -75,11 +82,13 @@ TEST_F(QualityControlCommandsTest, AreAboutOnePatientStudyOrSeries) {
 // She has married: whoever wants to correct the name of one study has to begin with it.
 TEST_F(QualityControlCommandsTest, ThePatientIsEditedAsTheSelectedStudyTellsHim) {
     LogIn(archive, location, "Expert=Y");
-    Select("A1", 2);
-    const auto studies = document.GetWorkList().GetSelectedStudies();
-    studies[0]->SetSelected(false, true, true);
-    studies[1]->SetAttributeValue(tag::PatientName, "Married^Anna");
+    Store(samples::CrThorax({.patient = {.id = "A1", .name = "Married^Anna"}, .number = 3, .matrix = 16}));
+    FillWorkList();
+    for (auto* const study : document.GetWorkList().GetStudies())
+        if (GetStoredValue(*study, tag::PatientName) == "Married^Anna")
+            study->SetSelected(true, true, true);
     QStringList values;
+    const test::ScriptedMessageBoxes allOfThem{platform::IDYES};
     const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
         for (const auto* const field : dialog.findChildren<QLineEdit*>())
             values << field->text();
