@@ -108,7 +108,8 @@ void ObedientUser::Answer(platform::Dialog& dialog) {
         platform::SetControlText(*dialog.Control(20615), "anna");
         Enter(20599, "secret", platform::IDOK)(dialog);
     } else if (dynamic_cast<DMElementListDialog*>(&dialog)) {
-        dialog.EndDialog(platform::IDCANCEL); // it is a new patient
+        if (order[0] != "join-image" || !FindPatient(dialog))
+            dialog.EndDialog(platform::IDCANCEL); // it is a new one
     } else if (dynamic_cast<DMConfirmationDialog*>(&dialog)) {
         Click(writeButton)(dialog);
     } else if (!dynamic_cast<DMEditDialog*>(&dialog)) {
@@ -116,12 +117,24 @@ void ObedientUser::Answer(platform::Dialog& dialog) {
     } else if (++editDialogs > 1) {
         dialog.EndDialog(platform::IDCANCEL); // the values were refused
     } else {
+        if (order[0] == "join-image")
+            return Click(nextButton)(dialog);
         if (order[0] != "name")
             platform::SetControlText(*dialog.Control(newPatientId), order[2]);
         if (order[0] != "number")
             platform::SetControlText(*dialog.Control(newPatientName), order.back());
         Click(nextButton)(dialog);
     }
+}
+
+bool ObedientUser::FindPatient(platform::Dialog& dialog) const {
+    constexpr int findButton = 20505;
+    platform::SetControlText(*dialog.Control(quality_control::patientIdToFind), order[2]);
+    quality_control::Click(findButton)(dialog);
+    if (!test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }, 1s))
+        return false;
+    quality_control::Click(platform::IDOK)(dialog);
+    return true;
 }
 
 void ObedientUser::OnOrder() {
@@ -204,7 +217,7 @@ std::unique_ptr<DMQCAction> ObedientUser::MakeAction(DMImage& image) const {
     const DMQCAction::Images alone{&image};
     if (what == "move-study")
         return std::make_unique<DMQCActionMove>(what, archive, image, level::Study, false);
-    if (what == "move-image")
+    if (what == "move-image" || what == "join-image")
         return std::make_unique<DMQCActionMove>(what, archive, alone, false);
     if (what == "delete-study")
         return std::make_unique<DMQCActionDelete>(what, archive, image, level::Study);

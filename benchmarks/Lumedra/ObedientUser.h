@@ -23,6 +23,7 @@ private:
     int Show(const platform::MessageBoxRequest& request) override;
     bool eventFilter(QObject* object, QEvent* event) override;
     void Answer(platform::Dialog& dialog);
+    bool FindPatient(platform::Dialog& dialog) const;
 
     void OnOrder();
     std::string CarryOutOrder(); // these answer what is said of it

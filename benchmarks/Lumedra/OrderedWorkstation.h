@@ -22,6 +22,7 @@ public:
     //   draw UID TEXT, erase UID TEXT, calibrate UID MILLIMETRES, diagnose UID
     //   name UID NAME, number UID PATIENT-ID         correct the patient
     //   move-image UID PATIENT-ID NAME, move-study UID PATIENT-ID NAME         to a new patient
+    //   join-image UID PATIENT-ID                                              to one whom the archive has
     //   delete-image UID, delete-study UID
     //   rest                       waits until the archive has got everything
     //   leave                      ends the program

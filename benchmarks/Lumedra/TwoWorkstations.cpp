@@ -41,7 +41,7 @@ struct CutOff {
 };
 
 bool IsQualityControl(const std::string& order) {
-    constexpr const char* beginnings[] = {"name ", "number ", "move-", "delete-"};
+    constexpr const char* beginnings[] = {"name ", "number ", "move-", "join-", "delete-"};
     return std::ranges::any_of(beginnings, [&](const char* beginning) { return order.starts_with(beginning); });
 }
 
@@ -135,8 +135,9 @@ std::string Day::MakeOrder(Workstation& workstation) {
         return std::exchange(workstation.hasRested, true) ? "leave" : "rest";
 
     constexpr std::pair<const char*, unsigned> percentages[] = {
-        {"draw", 30},  {"erase", 22},     {"calibrate", 8},  {"diagnose", 8},     {"look", 8},         {"name", 7},
-        {"number", 5}, {"move-study", 4}, {"move-image", 4}, {"delete-image", 2}, {"delete-study", 1}, {"leave", 1}};
+        {"draw", 30},        {"erase", 22},       {"calibrate", 8},  {"diagnose", 8},   {"look", 8},
+        {"name", 7},         {"number", 5},       {"move-study", 3}, {"move-image", 3}, {"join-image", 2},
+        {"delete-image", 2}, {"delete-study", 1}, {"leave", 1}};
     auto chance = workstation.random() % 100;
     const auto* chosen = std::begin(percentages);
     while (chance >= chosen->second)
@@ -166,6 +167,8 @@ std::string Day::MakeOrder(Workstation& workstation) {
     } else if (what == "diagnose") {
         Expect(workstation, {{"diagnosis of " + image, "Y"}});
     }
+    if (what == "join-image")
+        order += " " + *expectations.GetPossible("patient of " + ChooseImage(workstation)).rbegin();
     if (what == "number" || what.starts_with("move-"))
         order += " Q" + number;
     if (what == "name" || what.starts_with("move-"))
@@ -226,10 +229,14 @@ void Day::OnQualityControl(Workstation& workstation, std::istream& what) {
 
     Expectations::Values sure, perhaps;
     if (order != "number") {
-        for (std::string uid; what >> uid;)
+        for (std::string uid; what >> uid;) {
             sure["patient of " + uid] = newPatient; // none: they are deleted
+            perhaps["diagnosis of " + uid] = "";    // which stays with the former study
+        }
+        if (!newName.empty())
+            sure["name of " + newPatient] = newName;
         Expect(workstation, sure);
-        return Expect(workstation, {{"name of " + newPatient, newName}});
+        return expectations.End(expectations.Begin(perhaps), Outcome::Unclear);
     }
     for (int count = 1; count <= imageCount; ++count) { // all that the patient has
         const std::string thing = "patient of " + MakeImageUid(count);
@@ -290,7 +297,8 @@ bool Day::Compare() {
     auto held = archive.Read();
     for (const std::string& thing : expectations.GetThings()) {
         const Names possible = expectations.GetPossible(thing);
-        if (possible.contains(held[thing]))
+        const bool isDiagnosed = thing.starts_with("diagnosis") && held[thing] == "Y"; // perhaps by another image
+        if (possible.contains(held[thing]) || isDiagnosed)
             continue;
         std::string text = thing + " is '" + held[thing] + "' in place of";
         for (const std::string& value : possible)
