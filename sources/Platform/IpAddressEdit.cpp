@@ -1,65 +1,35 @@
 #include "Platform/IpAddressEdit.h"
 
-#include <QHBoxLayout>
-#include <QIntValidator>
-#include <QKeyEvent>
-#include <QLabel>
-#include <QLineEdit>
-
-#include <algorithm>
+#include <QRegularExpression>
+#include <QStringList>
 
 namespace platform {
 
-IpAddressEdit::IpAddressEdit(QWidget* parent) : QFrame(parent) {
-    auto* const row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(3);
-    for (std::size_t index = 0; index < numbers.size(); ++index) {
-        auto* const number = new QLineEdit(this);
-        number->setValidator(new QIntValidator(0, 255, number));
-        number->setAlignment(Qt::AlignHCenter);
-        number->setFixedWidth(number->sizeHint().width() - 13 * number->fontMetrics().horizontalAdvance('x'));
-        number->installEventFilter(this);
-        connect(number, &QLineEdit::textEdited, this, [this, index] { OnEdited(index); });
-        if (index > 0)
-            row->addWidget(new QLabel(".", this));
-        row->addWidget(number);
-        numbers[index] = number;
-    }
-    row->addStretch();
-    setFocusProxy(numbers.front());
+IpAddressEdit::IpAddressEdit(QWidget* parent) : QLineEdit(parent) {
+    setPlaceholderText("192.168.1.50");
 }
 
-IpAddressEdit::Address IpAddressEdit::GetAddress() const {
+std::optional<IpAddressEdit::Address> IpAddressEdit::GetAddress() const {
+    static const QRegularExpression form("^\\d{1,3}([.,]\\d{1,3}){3}$");
+    static const QRegularExpression separators("[.,]");
+    const QString typed = text().trimmed();
+    if (!form.match(typed).hasMatch())
+        return std::nullopt;
     Address address{};
-    std::ranges::transform(numbers, address.begin(),
-                           [](const QLineEdit* number) { return static_cast<std::uint8_t>(number->text().toUInt()); });
-    return address;
+    auto number = address.begin();
+    for (const QString& part : typed.split(separators)) {
+        if (part.toInt() > 255)
+            return std::nullopt;
+        *number++ = static_cast<std::uint8_t>(part.toInt());
+    }
+    return address == Address() ? std::nullopt : std::optional(address);
 }
 
 void IpAddressEdit::SetAddress(const Address& address) {
-    for (std::size_t index = 0; index < numbers.size(); ++index)
-        numbers[index]->setText(QString::number(address[index]));
-}
-
-bool IpAddressEdit::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->text() == ".") {
-        const auto here = std::ranges::find(numbers, object);
-        if (here != numbers.end() && here + 1 != numbers.end() && !(*here)->text().isEmpty()) {
-            here[1]->setFocus();
-            here[1]->selectAll();
-        }
-        return true;
-    }
-    return QFrame::eventFilter(object, event);
-}
-
-void IpAddressEdit::OnEdited(std::size_t index) {
-    if (numbers[index]->text().size() == 3 && index + 1 < numbers.size()) {
-        numbers[index + 1]->setFocus();
-        numbers[index + 1]->selectAll();
-    }
-    emit AddressChanged();
+    QStringList numbers;
+    for (const int number : address)
+        numbers.append(QString::number(number));
+    setText(address == Address() ? QString() : numbers.join('.'));
 }
 
 } // namespace platform

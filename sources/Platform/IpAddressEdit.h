@@ -1,34 +1,22 @@
 #pragma once
 
-#include <QFrame>
+#include <QLineEdit>
 
 #include <array>
 #include <cstdint>
-
-class QLineEdit;
+#include <optional>
 
 namespace platform {
 
-// An edit for the four numbers of an IPv4 address. A dot or a third digit leads to the next number.
-class IpAddressEdit : public QFrame {
-    Q_OBJECT
-
+// An edit for the address of another computer, four numbers such as 192.168.1.50. Number pads may type commas.
+class IpAddressEdit : public QLineEdit {
 public:
     using Address = std::array<std::uint8_t, 4>;
 
     explicit IpAddressEdit(QWidget* parent = nullptr);
 
-    Address GetAddress() const; // an empty number counts as 0
+    std::optional<Address> GetAddress() const; // none while the text is no whole address, nor for 0.0.0.0
     void SetAddress(const Address& address);
-
-signals:
-    void AddressChanged();
-
-private:
-    bool eventFilter(QObject* object, QEvent* event) override;
-    void OnEdited(std::size_t index);
-
-    std::array<QLineEdit*, 4> numbers{};
 };
 
 } // namespace platform

@@ -256,9 +256,7 @@ TEST(Dialog, TabLeadsThroughTheControlsInTheOrderInWhichTheyAreSeen) {
     ServerDialog dialog;
     dialog.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-    EXPECT_TRUE(dialog.Control(5702)->isAncestorOf(QApplication::focusWidget())) << "The first control has the focus.";
-    for (int octet = 0; octet < 3; ++octet)
-        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(dialog.Control(5702), QApplication::focusWidget()) << "The first control has the focus.";
     EXPECT_EQ(GetTabOrder(dialog, {IDCANCEL, 5644, IDOK, 5702, 5673}),
               (std::vector<int>{5702, 5673, 5644, IDOK, IDCANCEL}));
 }
@@ -364,15 +362,15 @@ TEST(Dialog, TheCloseBoxDoesNotGetPastADialogThatRefusesToClose) {
 }
 
 TEST(Dialog, RefusesToBindWhatHasNoText) {
-    class AddressDialog : public Dialog {
+    class PictureDialog : public Dialog {
     public:
-        AddressDialog() : Dialog("Address") {
-            SetContent(New<IpAddressEdit>(5702));
-            Bind(5702, address);
+        PictureDialog() : Dialog("Picture") {
+            SetContent(New<QFrame>(5702));
+            Bind(5702, picture);
         }
-        std::string address;
+        std::string picture;
     };
-    EXPECT_THROW(AddressDialog(), std::logic_error);
+    EXPECT_THROW(PictureDialog(), std::logic_error);
 }
 
 TEST(Dialog, RefusesTwoControlsOfOneNumber) {

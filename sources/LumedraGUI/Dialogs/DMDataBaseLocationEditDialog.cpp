@@ -123,7 +123,8 @@ void DMDataBaseLocationEditDialog::OnOK() {
     if (!ReadControls() || !Accept(nameEdit, CheckName(name, otherNames)))
         return;
     const bool isMedium = type == GetButton(ArchiveLocationType::DicomDir);
-    if (!isMedium && !Accept(aeTitleEdit, CheckAETitle(aeTitle)))
+    const auto address = Control<IpAddressEdit>(addressEdit)->GetAddress();
+    if (!isMedium && (!Accept(addressEdit, CheckAddress(address)) || !Accept(aeTitleEdit, CheckAETitle(aeTitle))))
         return;
     if (isMedium && !useWorkingDirectory && dicomDirDirectory.empty())
         return (void)Refuse(dicomDirEdit, "Please choose the folder in which the DICOMDIR is.");
@@ -131,7 +132,7 @@ void DMDataBaseLocationEditDialog::OnOK() {
     location.SetName(name);
     if (type >= 0)
         location.SetLocationType(types[type]);
-    location.SetIPAddress(Control<IpAddressEdit>(addressEdit)->GetAddress());
+    location.SetIPAddress(address.value_or(location.GetIPAddress()));
     location.SetPort(port);
     location.SetAETitle(aeTitle);
     location.SetSpoolDirectory(spoolDirectory);

@@ -34,11 +34,12 @@ DMMwlServerLocationEditDialog::DMMwlServerLocationEditDialog(const DMArchiveLoca
 }
 
 void DMMwlServerLocationEditDialog::OnOK() {
-    if (!ReadControls())
+    const auto address = Control<IpAddressEdit>(addressEdit)->GetAddress();
+    if (!ReadControls() || !Accept(addressEdit, CheckAddress(address)))
         return;
     DMArchiveLocation server = location;
     server.SetLocationType(ArchiveLocationType::WorklistServer);
-    server.SetIPAddress(Control<IpAddressEdit>(addressEdit)->GetAddress());
+    server.SetIPAddress(*address);
     server.SetPort(port);
     server.SetAETitle(aeTitle);
     if (server.IsWorklistServerConfigured() && !Accept(aeTitleEdit, CheckAETitle(aeTitle)))

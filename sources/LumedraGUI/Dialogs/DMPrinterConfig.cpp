@@ -66,10 +66,9 @@ bool IsDensity(int number) { // in hundredths of the optical density
 
 // A folder that does not exist is made.
 bool IsSpoolDirectory(const std::string& path) {
-    const bool beginsWithDrive = path.size() >= 3 && path[1] == ':' && path[2] == '\\';
     const auto folder = platform::NativePath(path);
     std::error_code error;
-    return beginsWithDrive &&
+    return folder.is_absolute() &&
            (std::filesystem::is_directory(folder, error) || std::filesystem::create_directory(folder, error));
 }
 
@@ -211,9 +210,9 @@ bool DMPrinterConfig::ReadFileFields() {
 
 bool DMPrinterConfig::ReadDicomFields() {
     const auto address = Control<IpAddressEdit>(addressEdit)->GetAddress();
-    if (address == IpAddressEdit::Address())
-        return Refuse(addressEdit, "Please enter the address of the print server.");
-    printer.SetIPAddress({address[0], address[1], address[2], address[3]});
+    if (!Accept(addressEdit, CheckAddress(address)))
+        return false;
+    printer.SetIPAddress({(*address)[0], (*address)[1], (*address)[2], (*address)[3]});
     printer.port = ToNumber(platform::GetControlText(*Control(portEdit))).value_or(0);
     if (printer.port < 1 || printer.port > 65535)
         return Refuse(portEdit, printer.port == 0 ? platform::LoadString(text::PrinterPortIsZero)

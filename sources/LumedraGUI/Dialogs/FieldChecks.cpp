@@ -26,6 +26,10 @@ std::string CheckAETitle(const std::string& title) {
     return {};
 }
 
+std::string CheckAddress(const std::optional<platform::IpAddressEdit::Address>& address) {
+    return address ? std::string() : "Please enter four numbers up to 255, such as 192.168.1.50.";
+}
+
 std::string CheckPort(const std::string& port) {
     constexpr int highest = 65535;
     int number = 0;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/IpAddressEdit.h"
+
 #include <string>
 #include <vector>
 
@@ -7,5 +9,6 @@
 
 std::string CheckName(const std::string& name, const std::vector<std::string>& otherNames); // in any letter case
 std::string CheckAETitle(const std::string& title); // by which DICOM systems call each other
+std::string CheckAddress(const std::optional<platform::IpAddressEdit::Address>& address);
 std::string CheckPort(const std::string& port);
 std::string CheckProgram(const std::string& path); // which the workstation is to start

@@ -13,7 +13,6 @@
 #include "LumedraGUI/Dialogs/EditPacsProfiles.h"
 #include "LumedraGUI/Dialogs/EditVirtualMonitors.h"
 #include "Platform/ControlText.h"
-#include "Platform/IpAddressEdit.h"
 #include "Support/Desktop.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedDialogs.h"
@@ -38,14 +37,18 @@ namespace {
 using Step = test::ScriptedDialogs::Step;
 
 constexpr int newButton = 5734, editButton = 5695, deleteButton = 5632, objectList = 5705;
-constexpr int nameEdit = 5668, portEdit = 5673, aeTitleEdit = 5644;
+constexpr int nameEdit = 5668, addressEdit = 5702, portEdit = 5673, aeTitleEdit = 5644;
 
 void Click(const Dialog& dialog, int id) {
     dialog.Control<QAbstractButton>(id)->click();
 }
 
 void Enter(const Dialog& dialog, int id, const char* text) {
-    platform::SetControlText(*dialog.Control(id), text);
+    auto* const edit = dialog.Control<QLineEdit>(id);
+    if (!edit)
+        return platform::SetControlText(*dialog.Control(id), text);
+    edit->clear();
+    QTest::keyClicks(edit, text);
 }
 
 Step Press(int id) {
@@ -103,12 +106,13 @@ protected:
 TEST_F(ArchiveDialogsTest, AnArchiveIsAddedOnceItsValuesAreRight) {
     const auto fill = [](const Dialog& dialog) {
         QTest::keyClicks(QApplication::focusWidget(), "Hospital");
-        dialog.Control<platform::IpAddressEdit>(5702)->SetAddress({10, 0, 0, 7});
+        Enter(dialog, addressEdit, "10.0.0.7");
         Enter(dialog, portEdit, "11112");
         Enter(dialog, aeTitleEdit, "PACS");
         test::SavePicture(*dialog.Control(nameEdit)->window(), "archive-location");
         TryWrongValues(dialog, {{nameEdit, "LOCAL", "already in use"},
                                 {nameEdit, " ", "enter a name"},
+                                {addressEdit, "10.0.0", "four numbers up to 255"},
                                 {portEdit, "65536", "between 1 and 65535"},
                                 {aeTitleEdit, "", "enter the Application Entity Title"},
                                 {aeTitleEdit, "ARCHIVE OF THE CLINIC", "up to 16"}});

@@ -36,7 +36,11 @@ void Click(const Dialog& dialog, int id) {
 }
 
 void Enter(const Dialog& dialog, int id, const char* text) {
-    platform::SetControlText(*dialog.Control(id), text);
+    auto* const edit = dialog.Control<QLineEdit>(id);
+    if (!edit)
+        return platform::SetControlText(*dialog.Control(id), text);
+    edit->clear();
+    QTest::keyClicks(edit, text);
 }
 
 std::string GetText(const Dialog& dialog, int id) {

@@ -1,5 +1,6 @@
 #include "LumedraGUI/Dialogs/DMPrinterConfig.h"
 #include "Platform/ControlText.h"
+#include "Support/Sandbox.h"
 #include "Support/ScriptedDialogs.h"
 
 #include <QComboBox>
@@ -27,7 +28,7 @@ TEST(DMPrinterConfig, KeepsADicomPrinter) {
     printer.type = "DICOM";
     printer.ipAddress = "10.0.0.7";
     printer.aeTitle = "FILM";
-    printer.path = "C:\\spool";
+    printer.path = (test::SandboxFolder() / "spool").string();
     printer.border = "BLACK";
     printer.emptyImage = "128";
     printer.magnification = "CUBIC";
@@ -43,9 +44,9 @@ TEST(DMPrinterConfig, KeepsADicomPrinter) {
     ASSERT_EQ(dialog.DoModal(), platform::IDOK);
     const auto& kept = dialog.GetPrinter();
     EXPECT_EQ(std::tie(kept.ipAddress, kept.border, kept.emptyImage, kept.magnification, kept.smoothing, kept.priority,
-                       kept.filmSize, kept.maxDensity),
+                       kept.filmSize, kept.maxDensity, kept.path),
               std::tie(printer.ipAddress, printer.border, printer.emptyImage, printer.magnification, printer.smoothing,
-                       printer.priority, printer.filmSize, printer.maxDensity));
+                       printer.priority, printer.filmSize, printer.maxDensity, printer.path));
     EXPECT_TRUE(printer.IsType("DICOM"));
 }
 
