@@ -3,6 +3,7 @@
 #include "QorLogMgr/LogWriter.h"
 
 #include <csignal>
+#include <cstdlib>
 #include <pthread.h>
 #include <thread>
 #include <unistd.h>
@@ -11,9 +12,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-std::filesystem::path CurrentFolder() {
+std::filesystem::path FindFolder() {
     std::error_code missing;
-    return std::filesystem::current_path(missing);
+    const char* const named = std::getenv("LUMEDRA_LOG_FOLDER");
+    return std::filesystem::current_path(missing) / (named ? named : "");
 }
 
 // The messages taken from one queue, and how many of them have been written.
@@ -46,7 +48,7 @@ void BlockSignals() {
 
 } // namespace
 
-LogManager::LogManager() : folder(CurrentFolder()), writerThreadHandle(reinterpret_cast<void*>(std::intptr_t{-1})) {}
+LogManager::LogManager() : folder(FindFolder()), writerThreadHandle(reinterpret_cast<void*>(std::intptr_t{-1})) {}
 
 ThreadLogQueue* LogManager::RegisterQueue() {
     const std::scoped_lock lock(mutex);

@@ -13,7 +13,7 @@
 // Keeps the queues of all threads that log, and the one thread that writes what is in them.
 class LogManager {
 public:
-    LogManager(); // the current folder becomes the folder of the log files
+    LogManager(); // finds the folder of the log files
 
     // A negative limit is no limit.
     void SetQueueLimit(int limit) { queueLimit = static_cast<unsigned>(limit); }

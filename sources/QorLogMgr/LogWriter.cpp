@@ -64,8 +64,9 @@ void AppendLines(std::string& file, std::string_view record) {
     }
 }
 
+// Messages may name patients, so nobody else can read them.
 void AppendToFile(const std::filesystem::path& path, std::string_view text) {
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0666);
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     if (file < 0)
         return;
     while (!text.empty()) {

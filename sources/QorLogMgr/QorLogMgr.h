@@ -1,7 +1,8 @@
 #pragma once
 
-// The interface of the logging library: messages of any number of threads go, oldest first, to one file per day in the
-// folder that was current when the library was loaded, and to the standard output.
+// The interface of the logging library: messages of any number of threads go, oldest first, to one file per day and to
+// the standard output. The files lie in the folder that LUMEDRA_LOG_FOLDER names, or else in the one that was current
+// when the library was loaded. Only the user can read them.
 //
 // Any thread may call any of these at any time. No call reports an error: every int result is 0. The functions that say
 // nothing here are kept for programs that link against them; they do nothing and answer 0 or null.

@@ -98,6 +98,33 @@ TEST(QorLogMgr, RecordGoesToTheFileOfTheDayInTheFolderOfTheStart) {
     EXPECT_TRUE(std::regex_match(log.ReadFiles(), record)) << log.ReadFiles();
 }
 
+TEST(QorLogMgr, OnlyTheUserCanReadTheFile) {
+    const mode_t former = umask(0022);
+    const LoadedLog log;
+
+    log.Message("Doe^John");
+    log.Flush();
+    umask(former);
+
+    struct stat file {};
+    ASSERT_EQ(stat((log.folder / (Today() + ".log")).c_str(), &file), 0);
+    EXPECT_EQ(file.st_mode & 0777, 0600u);
+}
+
+TEST(QorLogMgr, AnInstalledProgramNamesTheFolder) {
+    const auto named = test::SandboxFolder() / "named";
+    std::filesystem::create_directory(named);
+    setenv("LUMEDRA_LOG_FOLDER", named.c_str(), 1);
+    const LoadedLog log;
+    unsetenv("LUMEDRA_LOG_FOLDER");
+
+    log.Message("hello");
+    log.Flush();
+
+    EXPECT_TRUE(std::filesystem::exists(named / (Today() + ".log")));
+    EXPECT_EQ(log.ReadFiles(), "");
+}
+
 TEST(QorLogMgr, ClassGivesTheMark) {
     const LoadedLog log;
     for (const int logClass : {1, 2, 4, 8, 0, 3, 16, -1})
