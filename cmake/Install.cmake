@@ -1,0 +1,27 @@
+# What `cmake --install` puts where.
+set(CMAKE_INSTALL_DOCDIR share/doc/lumedra)
+include(GNUInstallDirs)
+
+# All that the program looks for beside itself, and copies to discs as their viewer. bin/lumedra starts it there.
+set(own_folder libexec/lumedra)
+set(own_targets Lumedra Disctor QorLogMgr)
+set_target_properties(${own_targets} PROPERTIES INSTALL_RPATH $ORIGIN)
+install(TARGETS ${own_targets} RUNTIME DESTINATION ${own_folder} LIBRARY DESTINATION ${own_folder})
+install(PROGRAMS sources/Lumedra/view-images DESTINATION ${own_folder})
+install(FILES "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Lumedra Help.pdf" DESTINATION ${own_folder})
+
+set(package resources/package)
+install(PROGRAMS ${package}/lumedra TYPE BIN)
+install(FILES ${package}/lumedra.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
+install(FILES ${package}/org.lumedra.Workstation.service DESTINATION ${CMAKE_INSTALL_DATADIR}/dbus-1/services)
+install(FILES resources/pictures/lumedra.svg DESTINATION ${CMAKE_INSTALL_DATADIR}/icons/hicolor/scalable/apps)
+install(FILES ${package}/lumedra.1 DESTINATION ${CMAKE_INSTALL_MANDIR}/man1)
+install(FILES ${package}/copyright TYPE DOC)
+file(CREATE_LINK "../../../${own_folder}/Lumedra Help.pdf" "${CMAKE_BINARY_DIR}/Lumedra Help.pdf" SYMBOLIC)
+install(FILES "${CMAKE_BINARY_DIR}/Lumedra Help.pdf" TYPE DOC)
+
+set(CPACK_GENERATOR DEB)
+set(CPACK_PACKAGE_NAME lumedra)
+set(CPACK_PACKAGE_VERSION ${PROJECT_VERSION})
+set(CPACK_PROJECT_CONFIG_FILE ${CMAKE_SOURCE_DIR}/cmake/DebianPackage.cmake)
+include(CPack)
