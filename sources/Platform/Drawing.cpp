@@ -57,6 +57,30 @@ double AngleOf(POINT point, const RECT& rect) {
     return std::atan2(-y, x) * 180 / std::numbers::pi;
 }
 
+POINT PointAt(double angle, const RECT& rect) {
+    const double radians = angle * std::numbers::pi / 180;
+    return {static_cast<LONG>(std::lround((rect.left + double(rect.right) + rect.Width() * std::cos(radians)) / 2)),
+            static_cast<LONG>(std::lround((rect.top + double(rect.bottom) - rect.Height() * std::sin(radians)) / 2))};
+}
+
+bool IsHuge(const RECT& rect, const RECT& visible) {
+    return std::min(rect.Width(), rect.Height()) / 8 > std::max(visible.Width(), visible.Height());
+}
+
+// The part of a huge ellipse that may be seen. Qt would go along all of it, pixel by pixel.
+std::vector<POINT> TraceVisibleArc(const RECT& rect, const RECT& visible) {
+    constexpr int halfOfPoints = 64, margin = 2; // the last pixel is not drawn
+    const double middle = AngleOf({(visible.left + visible.right) / 2, (visible.top + visible.bottom) / 2}, rect);
+    double reach = 0;
+    for (const LONG x : {visible.left - margin, visible.right + margin})
+        for (const LONG y : {visible.top - margin, visible.bottom + margin})
+            reach = std::max(reach, std::abs(std::remainder(AngleOf({x, y}, rect) - middle, 360)));
+    std::vector<POINT> arc;
+    for (int index = -halfOfPoints; index <= halfOfPoints; ++index)
+        arc.push_back(PointAt(middle + reach * index / halfOfPoints, rect));
+    return arc;
+}
+
 } // namespace
 
 QColor ToQColor(COLORREF color) {
@@ -114,7 +138,11 @@ void DrawRectangle(QPainter& painter, const RECT& rect) {
 }
 
 void DrawEllipse(QPainter& painter, const RECT& rect) {
-    if (!rect.IsEmpty())
+    if (rect.IsEmpty())
+        return;
+    if (const RECT visible = GetVisibleRect(painter); IsHuge(rect, visible))
+        DrawPolyline(painter, TraceVisibleArc(ToRect(InnerOutline(rect)), visible));
+    else
         painter.drawEllipse(InnerOutline(rect));
 }
 

@@ -86,6 +86,25 @@ TEST(Drawing, LongLinesKeepTheirPlaceInTheVisiblePart) {
                                       "....#\n");
 }
 
+TEST(Drawing, HugeEllipsesTakeNoLongerThanTheirVisiblePart) {
+    constexpr int far = 1'000'000;
+    const auto draw = [](const RECT& rect) {
+        return Draw({5, 4}, [&](QPainter& painter) {
+            for (int times = 0; times < 5000; ++times)
+                DrawEllipse(painter, rect);
+        });
+    };
+    EXPECT_EQ(draw({-far, 1, far, 2 * far}), ".....\n"
+                                             "#####\n"
+                                             ".....\n"
+                                             ".....\n");
+    EXPECT_EQ(draw({2 - 2 * far, -far, 2, far}), ".#...\n"
+                                                 ".#...\n"
+                                                 ".#...\n"
+                                                 ".#...\n");
+    EXPECT_EQ(draw({-far, -far, far, far}), ".....\n.....\n.....\n.....\n");
+}
+
 TEST(Drawing, PolylinesAreOpenAndWithoutGapsAtTheirPoints) {
     EXPECT_EQ(Draw({5, 4},
                    [](QPainter& painter) {

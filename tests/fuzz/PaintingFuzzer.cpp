@@ -8,9 +8,9 @@
 #include <QImage>
 #include <QPainter>
 
-// Fonts once found are kept to the end.
+// Qt keeps its fonts to the end.
 extern "C" const char* __lsan_default_suppressions() {
-    return "leak:libfontconfig";
+    return "leak:libfontconfig\nleak:libQt6Gui";
 }
 extern "C" const char* __lsan_default_options() {
     return "print_suppressions=0";

@@ -38,10 +38,9 @@ QString GetLabel(const DMDisplaySet& displaySet, const DMDisplaySetManager& disp
     const std::string series = displaySet.GetSeries()->GetAttributeValue(tag::SeriesNumber).value_or("");
     const auto count = displaySet.GetFrameCount();
     return QString("%1\n%2%3 %4")
-        .arg(QString::fromStdString(DescribeStudyDate(*displaySet.GetSeries(), displaySets)))
-        .arg(QString::fromStdString(series.empty() ? "" : series + ": "))
-        .arg(count)
-        .arg(count == 1 ? "image" : "images");
+        .arg(QString::fromStdString(DescribeStudyDate(*displaySet.GetSeries(), displaySets)),
+             QString::fromStdString(series.empty() ? "" : series + ": "), QString::number(count),
+             count == 1 ? "image" : "images"); // all at once: a date from outside may be anything, even "%2"
 }
 
 } // namespace
