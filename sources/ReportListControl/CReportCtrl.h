@@ -123,6 +123,7 @@ protected:
 
     bool event(QEvent* event) override;
     bool viewportEvent(QEvent* event) override;
+    void OnMouseLeft();
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void changeEvent(QEvent* event) override;

@@ -7,6 +7,7 @@
 
 #include <QMouseEvent>
 #include <QScrollBar>
+#include <QTimer>
 
 #include <algorithm>
 #include <utility>
@@ -196,11 +197,18 @@ bool CReportCtrl::event(QEvent* event) {
 }
 
 bool CReportCtrl::viewportEvent(QEvent* event) {
-    if (event->type() == QEvent::Leave) {
-        mouse.reset();
-        tip->Hide();
-    }
+    if (event->type() == QEvent::Leave)
+        OnMouseLeft();
     return QAbstractScrollArea::viewportEvent(event);
+}
+
+// It may only have come over the tip, as X11 tells as well, which then does not tell when it leaves.
+void CReportCtrl::OnMouseLeft() {
+    const bool isHere = viewport()->rect().contains(viewport()->mapFromGlobal(QCursor::pos()));
+    if (isHere && tip->isVisible())
+        return QTimer::singleShot(100, this, &CReportCtrl::OnMouseLeft);
+    mouse.reset();
+    tip->Hide();
 }
 
 void CReportCtrl::focusInEvent(QFocusEvent*) {

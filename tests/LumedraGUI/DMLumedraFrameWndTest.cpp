@@ -342,11 +342,13 @@ TEST_F(DMLumedraFrameWndTest, BarsAreWhereTheyWere) {
     frame.GetActions().Execute(command::ToggleWorkflowToolBar);
     frame.addDockWidget(Qt::RightDockWidgetArea, frame.findChild<QDockWidget*>("59397"));
     frame.SaveToolBarLayouts();
+    frame.GetActions().Execute(command::TypePatientId);
     frame.CloseFrame();
 
     TestFrame next;
     next.LoadFrame(document);
     EXPECT_TRUE(next.findChild<QToolBar*>("59394")->isHidden());
+    EXPECT_TRUE(next.findChild<QToolBar*>("59395")->isHidden()) << "it was there for typing only";
     EXPECT_EQ(next.dockWidgetArea(next.findChild<QDockWidget*>("59397")), Qt::RightDockWidgetArea);
 }
 

@@ -31,7 +31,7 @@ bool Succeeded(DirectDrawResult result, std::source_location where = std::source
 // Once: every view asks for it.
 void LogAbsence() {
     static std::once_flag isLogged;
-    std::call_once(isLogged, [] { LogTrace(LogLevel::Error, "No DirectDraw DLL found."); });
+    std::call_once(isLogged, [] { LogTrace(LogLevel::Info, "No DirectDraw DLL found."); });
 }
 
 } // namespace

@@ -78,8 +78,12 @@ DMSpeechSystem* SpeechFactory::GetSpeechSystem() {
         window->OnCmdMsg(command::ConfigureDictation);
         configuration = ReadSpeechSettings();
     }
-    if (!system)
-        MakeSpeechSystem(configuration.value_or(DMSpeechConfiguration()));
+    const DMSpeechConfiguration wanted = configuration.value_or(DMSpeechConfiguration());
+    if (!system || wanted != used) {
+        system.reset();
+        MakeSpeechSystem(wanted);
+        used = wanted;
+    }
     return system.get();
 }
 

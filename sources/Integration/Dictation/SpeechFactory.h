@@ -4,12 +4,14 @@
 #include "Integration/Dictation/DMSpeechSystem.h"
 #include "LumedraDataModel/Settings/DMSpeechSetting.h"
 
-// Makes the dictation system and the selection behaviour that this site has configured, and keeps them.
+// Makes the dictation system and the selection behaviour that this site has configured, and keeps them until it has
+// configured others.
 class SpeechFactory {
 public:
     explicit SpeechFactory(DMLumedraDoc& document) : document(document) {}
 
-    // Null when there is none. Where nobody has decided yet, the user is asked to.
+    // Null when there is none. Where nobody has decided yet, the user is asked to. Not for while a dictation is in
+    // progress, whose system may go.
     DMSpeechSystem* GetSpeechSystem();
 
 private:
@@ -18,6 +20,7 @@ private:
     DMLumedraDoc& document;
     std::unique_ptr<DMSelection> selection; // longer than the system, which asks it
     std::shared_ptr<DMSpeechSystem> system;
+    DMSpeechConfiguration used; // to make them
 };
 
 std::optional<DMSpeechConfiguration> ReadSpeechSettings(); // nothing when nobody has decided on a dictation system yet

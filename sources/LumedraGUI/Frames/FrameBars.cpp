@@ -112,6 +112,8 @@ void FrameBars::SaveButtons() const {
 }
 
 void FrameBars::SavePlaces() const {
+    for (const auto& [command, bar] : queryToolBars)
+        bar->GoBack(); // one may still be there for typing
     DMEasyPersist::WriteString(placesSection, placesValue, frame.saveState().toBase64().toStdString(), true);
 }
 

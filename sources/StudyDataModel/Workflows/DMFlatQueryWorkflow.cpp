@@ -89,10 +89,8 @@ std::unique_ptr<DMDicomTreeElement> DMFlatQueryWorkflow::CreateResult(const DMDa
         const auto found = BelongsToStep(tag)
                                ? response.GetSequenceItemString(tag::ScheduledProcedureStepSequence, tag, value)
                                : response.GetValueString(tag, value);
-        if (found == DMBasicErrorCode::SUCCESS)
+        if (found == DMBasicErrorCode::SUCCESS) // archives leave out what a study does not have
             result->SetAttributeValue(tag, value);
-        else
-            LogTrace(LogLevel::Error, found.GetText());
     }
     return result;
 }

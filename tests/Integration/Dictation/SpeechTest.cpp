@@ -77,7 +77,6 @@ protected:
     ~SpeechTest() override { DeleteSpeech(); }
 
     void Configure(const char* type, int behaviour = 0) {
-        DeleteSpeech();
         DMEasyPersist::WriteString("SPEECH", "TYPE", type, false);
         DMEasyPersist::WriteDWORD("SPEECH", "BEHAVIOUR", static_cast<DWORD>(behaviour), false);
     }
@@ -324,6 +323,7 @@ TEST_F(SpeechTest, TheSystemIsTheConfiguredOne) {
         return Start();
     };
     EXPECT_TRUE(start("NONE"));
+    Finish("");
     EXPECT_FALSE(start("NO_SPEECH_SYSTEM"));
     EXPECT_FALSE(CanStartDictation());
     const test::ScriptedMessageBoxes boxes{OK, OK};

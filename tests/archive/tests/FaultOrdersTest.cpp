@@ -68,6 +68,7 @@ TEST_F(FaultOrders, CutTheAssociationAfterSomeAnswers) {
         EXPECT_FALSE(cut.Receive());
         EXPECT_EQ(archive.WaitForSeen("end").at(0)["how"], fault == "drop" ? "dropped" : "aborted by order");
         EXPECT_EQ(Requester(archive, find).Find(allStudies).size(), 3U);
+        archive.WaitForSeen("end", 2); // it would be the first one of the next round
     }
     archive.Order("fault image drop 0 times 1");
     Requester cutAtOnce(archive, getImage);
