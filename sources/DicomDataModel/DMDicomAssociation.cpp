@@ -190,6 +190,7 @@ void DMDicomAssociation::Fail() {
 }
 
 void DMDicomAssociation::Accept(DicomCaller caller) {
+    control->interrupted = true; // for good: what the toolkit reads has come before
     AssociationPointer association;
     ThrowDicomConditionError(ReceiveAssociation(std::move(caller), control, association),
                              "CSTORE Server: receive association fails");
@@ -205,7 +206,7 @@ void DMDicomAssociation::Accept(DicomCaller caller) {
     LogTrace(LogLevel::Debug,
              "Association Acknowledged (Max Send PDV: " + std::to_string(association->sendPDVLength) + ")");
     if (ASC_countAcceptedPresentationContexts(association->params) == 0)
-        LogTrace(LogLevel::Error, "Association Acknowledged but no valid presentation contexts");
+        LogFaultOfCaller("Association Acknowledged but no valid presentation contexts");
 
     implementation = std::make_unique<DMDicomAssociationImplementation>(
         DMDicomAssociationImplementation{std::move(association), incomingClass, 0, 0, true});
@@ -221,8 +222,9 @@ void DMDicomAssociation::EndIncoming(bool releaseRequested) {
     state = State::Closed;
 }
 
-void DMDicomAssociation::ExpectMessage() {
-    control->ExpectProgress();
+void DMDicomAssociation::NoteExpectedImage() {
+    bringsImages = true;
+    Touch();
 }
 
 int DMDicomAssociation::GetSocket() const {
@@ -295,5 +297,5 @@ std::uint16_t DMDicomAssociation::NextMessageId() {
 }
 
 bool DMDicomAssociation::WaitForData(std::chrono::milliseconds limit) const {
-    return control->WaitFor(POLLIN, limit);
+    return GetServiceCode() == DicomService::Incoming ? control->WaitForPdu(limit) : control->WaitFor(POLLIN, limit);
 }

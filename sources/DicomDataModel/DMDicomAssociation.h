@@ -28,11 +28,13 @@ public:
     void Close() override;  // politely, but without waiting for the peer's answer
     void Fail() override;   // aborts
 
-    // For a peer that opens the association. Takes over its socket.
+    // For a peer that opens the association. Takes over its socket. Nobody ever waits for such a peer.
     void Accept(DicomCaller caller);
     void EndIncoming(bool releaseRequested);
-    void ExpectMessage(); // whose sender must not make long pauses in it
     int GetSocket() const;
+    // When there are too many such peers, the one with the least merit has to go.
+    void NoteExpectedImage();
+    std::pair<bool, Clock::time_point> GetMerit() const { return {bringsImages, GetLastUse()}; }
 
     // Other SOP classes do when they lead to the same presentation context.
     bool TryReuse(const std::string& address, DicomService service, const std::string& aeTitle,
@@ -54,8 +56,9 @@ public:
     bool TakesPrivateAttributes() const { return takesPrivateAttributes; }
     void SetTakesPrivateAttributes(bool takes) { takesPrivateAttributes = takes; }
 
-    void NoteSuccess() { lossCount = 0; }                    // of an exchange from its beginning to its end
-    bool WaitForData(std::chrono::milliseconds limit) const; // false, at once, when the connection is cancelled
+    void NoteSuccess() { lossCount = 0; } // of an exchange from its beginning to its end
+    // False, at once, when the connection is cancelled. A peer that has called us must have said something whole.
+    bool WaitForData(std::chrono::milliseconds limit) const;
 
 private:
     struct Proposal {
@@ -75,5 +78,6 @@ private:
     Proposal proposal;
     Clock::time_point opened;
     int lossCount = 0; // since the last success
+    std::atomic<bool> bringsImages = false;
     bool takesPrivateAttributes = true;
 };

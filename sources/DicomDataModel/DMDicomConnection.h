@@ -60,6 +60,7 @@ public:
                           DicomConnectionType type, int imageQuality, const std::string& sopClassUid) = 0;
     virtual void SetIdle(); // a connection in use is free again; any other stays as it is
     virtual void Touch();
+    Clock::time_point GetLastUse() const { return lastUse; }
     bool IsForgotten(Clock::time_point now = Clock::now()) const;       // not used for a long time
     virtual bool IsExpired(Clock::time_point now = Clock::now()) const; // never while it is in use
 

@@ -200,7 +200,12 @@ std::shared_ptr<DMDicomAssociation> DMDicomConnectionPool::AcceptIncomingAssocia
         return nullptr;
     auto association = std::make_shared<DMDicomAssociation>(GetLocalAddress(), DicomService::Incoming,
                                                             ::GetLocalAeTitle(), DicomConnectionType::Archive, 0);
-    association->Accept(std::move(caller));
+    try {
+        association->Accept(std::move(caller));
+    } catch (const DMException& exception) {
+        LogFaultOfCaller(exception.GetDescription());
+        return nullptr;
+    }
     const std::lock_guard guard(lock);
     connections.push_back(association);
     return association;

@@ -5,7 +5,7 @@
 #include "DicomDataModel/DMDicomObserver.h"
 #include "DicomDataModel/DMDicomTaskSCP.h"
 #include "DicomDataModel/DicomErrors.h"
-#include "DicomDataModel/DicomMessage.h"
+#include "DicomDataModel/DicomListener.h"
 #include "LumedraInfrastructure/Log.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -16,76 +16,93 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto patience = 5ms; // for the next message: most peers send it at once
-constexpr auto datasetTime = 60s;
+using Clock = std::chrono::steady_clock;
+
+constexpr auto turn = 5ms; // in which the next part of an expected image has mostly come
 
 } // namespace
 
-DMDicomScpCommand::DMDicomScpCommand(DMDicomTaskSCP& service, std::shared_ptr<DMDicomAssociation> association)
-    : service(service), association(std::move(association)) {}
+DMDicomScpCommand::DMDicomScpCommand(DMDicomTaskSCP& service, DicomGuest guest)
+    : service(service), guest(std::move(guest)) {}
 
 DMDicomScpCommand::~DMDicomScpCommand() {
-    if (association != nullptr)
-        association->EndIncoming(false);
+    if (guest.association != nullptr)
+        guest.association->EndIncoming(false);
 }
 
 void DMDicomScpCommand::Execute(DMDicomMessenger& messenger) {
-    for (;;) {
-        DicomMessage message;
-        association->ExpectMessage();
-        const OFCondition condition = ReceiveMessage(*association, patience, message);
-        if (condition.good()) {
-            Answer(message, messenger);
-            association->Touch();
-        } else if (condition != DIMSE_NODATAAVAILABLE || association->IsCancelled() || association->IsForgotten()) {
-            association->EndIncoming(condition == DUL_PEERREQUESTEDRELEASE);
-            return;
-        } else {
-            return service.WaitForMessage(std::move(association));
+    DMDicomAssociation& association = *guest.association;
+    try {
+        auto end = Clock::now() + turn;
+        while (Clock::now() < end && !association.IsCancelled() &&
+               association.WaitForData(guest.isExpected ? turn : 0ms)) {
+            const OFCondition condition =
+                ReceiveFragments(association, [&](const DUL_PDV& fragment) { Take(fragment, messenger); });
+            if (condition.bad())
+                return association.EndIncoming(condition == DUL_PEERREQUESTEDRELEASE);
+            if (guest.isExpected) {
+                association.NoteExpectedImage();
+                end = Clock::now() + turn;
+            }
         }
+        service.WaitForMessage(std::move(guest));
+    } catch (const DMException& exception) {
+        LogFaultOfCaller(exception.GetDescription());
     }
 }
 
-void DMDicomScpCommand::Answer(const DicomMessage& message, DMDicomMessenger& messenger) {
-    switch (message.command) {
+void DMDicomScpCommand::Take(const DUL_PDV& fragment, DMDicomMessenger& messenger) {
+    ThrowDicomConditionError(guest.part.Add(fragment), "Store Operation failed");
+    if (guest.part.kind == DUL_DATASETPDV && !guest.isExpected)
+        guest.part.data.clear();
+    if (!fragment.lastPDV)
+        return;
+    if (guest.part.kind == DUL_COMMANDPDV) {
+        ThrowDicomConditionError(ReadCommand(*guest.association, guest.part, guest.message), "Invalid Dicom Command");
+        guest.part = AnswerCommand();
+    } else {
+        AnswerStore(messenger);
+        guest.part = {};
+    }
+    guest.association->Touch();
+}
+
+// Answers what has to come next, of which there is nothing yet.
+DicomPart DMDicomScpCommand::AnswerCommand() {
+    guest.isExpected = false;
+    switch (guest.message.command) {
     case DIMSE_C_STORE_RQ:
-        return AnswerStore(message, messenger);
+        guest.isExpected = service.IsExpected(guest.message.sopInstanceUid);
+        return guest.isExpected ? BeginDataset() : DicomPart{DUL_DATASETPDV};
     case DIMSE_C_ECHO_RQ:
-        return AnswerEcho(message);
+        AnswerEcho();
+        return {};
     case DIMSE_C_CANCEL_RQ:
-        return; // whatever it means is done already
+        return {}; // whatever it means is done already
     default:
         ThrowDicomConditionError(DIMSE_BADCOMMANDTYPE, "Invalid Dicom Command");
+        return {};
     }
 }
 
-void DMDicomScpCommand::AnswerStore(const DicomMessage& message, DMDicomMessenger& messenger) {
-    const std::uint16_t status = TakeImage(message, messenger);
+void DMDicomScpCommand::AnswerStore(DMDicomMessenger& messenger) {
+    const DicomMessage& message = guest.message;
     T_DIMSE_C_StoreRQ request{};
     request.MessageID = message.messageId;
     OFStandard::strlcpy(request.AffectedSOPClassUID, message.sopClassUid.c_str(), sizeof request.AffectedSOPClassUID);
     OFStandard::strlcpy(request.AffectedSOPInstanceUID, message.sopInstanceUid.c_str(),
                         sizeof request.AffectedSOPInstanceUID);
     T_DIMSE_C_StoreRSP response{};
-    response.DimseStatus = status;
-    ThrowDicomConditionError(DIMSE_sendStoreResponse(&association->GetAssociation(), message.presentationContextId,
-                                                     &request, &response, nullptr),
+    response.DimseStatus = guest.isExpected ? TakeImage(messenger) : STATUS_STORE_Refused_NotAuthorized;
+    ThrowDicomConditionError(DIMSE_sendStoreResponse(&guest.association->GetAssociation(),
+                                                     message.presentationContextId, &request, &response, nullptr),
                              "Store Operation failed");
 }
 
 // The sender is told the truth, and only once the image is where it belongs.
-std::uint16_t DMDicomScpCommand::TakeImage(const DicomMessage& message, DMDicomMessenger& messenger) {
-    const bool isExpected = service.IsExpected(message.sopInstanceUid);
+std::uint16_t DMDicomScpCommand::TakeImage(DMDicomMessenger& messenger) {
     std::unique_ptr<DcmDataset> dataset;
-    const OFCondition condition =
-        isExpected ? ReceiveDataset(*association, datasetTime, dataset) : SkipDataset(*association, datasetTime);
-    if (association->IsCancelled())
-        throw DMException(DMDicomErrorCode::USER_CANCELLED, "");
-    if (condition.module() == OFM_dcmnet) // not even received as a whole
-        ThrowDicomConditionError(condition, "Store Operation failed");
-    if (!isExpected)
-        return STATUS_STORE_Refused_NotAuthorized;
-    if (condition.bad()) {
+    if (ReadDataset(*guest.association, std::move(guest.part), dataset).bad()) {
         LogTrace(LogLevel::Error, "Store Operation failed");
         return STATUS_STORE_Error_CannotUnderstand;
     }
@@ -93,11 +110,12 @@ std::uint16_t DMDicomScpCommand::TakeImage(const DicomMessage& message, DMDicomM
     return isTaken ? STATUS_STORE_Success : STATUS_STORE_Refused_NotAuthorized;
 }
 
-void DMDicomScpCommand::AnswerEcho(const DicomMessage& message) {
+void DMDicomScpCommand::AnswerEcho() {
+    const DicomMessage& message = guest.message;
     T_DIMSE_C_EchoRQ request{};
     request.MessageID = message.messageId;
     OFStandard::strlcpy(request.AffectedSOPClassUID, message.sopClassUid.c_str(), sizeof request.AffectedSOPClassUID);
-    ThrowDicomConditionError(DIMSE_sendEchoResponse(&association->GetAssociation(), message.presentationContextId,
+    ThrowDicomConditionError(DIMSE_sendEchoResponse(&guest.association->GetAssociation(), message.presentationContextId,
                                                     &request, STATUS_Success, nullptr),
                              "Echo Operation failed");
 }

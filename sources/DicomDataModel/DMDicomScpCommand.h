@@ -1,28 +1,25 @@
 #pragma once
 
 #include "DicomDataModel/DMSubjectTask.h"
+#include "DicomDataModel/DicomGuest.h"
 
-#include <cstdint>
-#include <memory>
-
-class DMDicomAssociation;
 class DMDicomTaskSCP;
-struct DicomMessage;
 
-// Serves an association that a peer has opened until the peer ends it or has nothing to say for a moment.
+// Serves a guest as long as it brings an expected image, and else for a moment. Then others get their turn.
 class DMDicomScpCommand : public DMSubjectTask {
 public:
-    DMDicomScpCommand(DMDicomTaskSCP& service, std::shared_ptr<DMDicomAssociation> association);
+    DMDicomScpCommand(DMDicomTaskSCP& service, DicomGuest guest);
     ~DMDicomScpCommand() override;
 
     void Execute(DMDicomMessenger& messenger) override;
 
 private:
-    void Answer(const DicomMessage& message, DMDicomMessenger& messenger);
-    void AnswerStore(const DicomMessage& message, DMDicomMessenger& messenger);
-    std::uint16_t TakeImage(const DicomMessage& message, DMDicomMessenger& messenger); // answers the status
-    void AnswerEcho(const DicomMessage& message);
+    void Take(const DUL_PDV& fragment, DMDicomMessenger& messenger);
+    DicomPart AnswerCommand();
+    void AnswerEcho();
+    void AnswerStore(DMDicomMessenger& messenger);
+    std::uint16_t TakeImage(DMDicomMessenger& messenger); // answers the status
 
     DMDicomTaskSCP& service;
-    std::shared_ptr<DMDicomAssociation> association; // null when the peer may go on later
+    DicomGuest guest; // without an association once it waits for its next turn
 };

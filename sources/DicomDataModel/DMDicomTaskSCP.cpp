@@ -1,14 +1,20 @@
 #include "DicomDataModel/DMDicomTaskSCP.h"
 
 #include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomAssociation.h"
 #include "DicomDataModel/DMDicomConnectionPool.h"
 #include "DicomDataModel/DMDicomScpCommand.h"
 #include "DicomDataModel/DMDicomTasking.h"
+#include "DicomDataModel/DicomListener.h"
 #include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/DMException.h"
+
+using namespace std::chrono_literals;
 
 namespace {
+
+using State = DMDicomConnection::State;
+
+constexpr std::size_t maximalGuests = 200; // the listener has as many callers, and all of the program some 1000 files
 
 [[noreturn]] void ThrowWrongMethod(std::source_location where = std::source_location::current()) {
     throw DMException(DMBasicErrorCode::GENERIC, "Wrong Method on Observer", where);
@@ -19,23 +25,38 @@ namespace {
 DMDicomTaskSCP::DMDicomTaskSCP() : DMTaskPool(1, "DicomSingleSCPTaskPool") {}
 
 void DMDicomTaskSCP::ServeOne() {
+    for (DicomGuest& guest : waitingRoom.TakeReady())
+        PostStorageCommand(std::move(guest));
+    std::erase_if(associations, [](const auto& association) { return association->GetState() == State::Closed; });
     DMDicomConnectionPool& pool = DMDicomConnectionPool::Instance();
-    if (auto association = pool.AcceptIncomingAssociation(waitingRoom.GetDescriptor()))
-        WaitForMessage(std::move(association));
-    for (auto& association : waitingRoom.TakeReady())
-        PostStorageCommand(std::move(association));
     pool.CleanupConnections(false);
+    if (associations.size() >= 2 * maximalGuests) // some were sent away, but have not noticed it yet
+        return std::this_thread::sleep_for(1ms);
+    if (auto association = pool.AcceptIncomingAssociation(waitingRoom.GetDescriptor())) {
+        MakeRoom();
+        associations.push_back(association);
+        WaitForMessage({.association = std::move(association)});
+    }
 }
 
-void DMDicomTaskSCP::PostStorageCommand(std::shared_ptr<DMDicomAssociation> association) {
+void DMDicomTaskSCP::MakeRoom() {
+    if (associations.size() < maximalGuests)
+        return;
+    const auto useless = std::ranges::min_element(associations, {}, [](const auto& association) {
+        return std::pair(association->IsCancelled(), association->GetMerit());
+    });
+    (*useless)->Cancel();
+}
+
+void DMDicomTaskSCP::PostStorageCommand(DicomGuest guest) {
     DMDicomTasking::Instance().PostRequest(
         DicomPostType::MultiSCP,
-        std::make_unique<DMMethodRequest>(std::make_unique<DMDicomScpCommand>(*this, std::move(association)),
+        std::make_unique<DMMethodRequest>(std::make_unique<DMDicomScpCommand>(*this, std::move(guest)),
                                           std::make_unique<DMDicomMessenger>(nullptr, observer)));
 }
 
-void DMDicomTaskSCP::WaitForMessage(std::shared_ptr<DMDicomAssociation> association) {
-    waitingRoom.Add(std::move(association));
+void DMDicomTaskSCP::WaitForMessage(DicomGuest guest) {
+    waitingRoom.Add(std::move(guest));
 }
 
 int DMDicomTaskSCP::ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& requester) {
@@ -53,7 +74,7 @@ bool DMDicomTaskSCP::IsExpected(const std::string& sopInstanceUid) {
     const std::lock_guard guard(expectedImagesLock);
     if (std::ranges::find(expectedImages, sopInstanceUid, &ExpectedImage::sopInstanceUid) != expectedImages.end())
         return true;
-    LogTrace(LogLevel::Error, "Image is received but it has not been asked");
+    LogFaultOfCaller("Image is received but it has not been asked");
     return false;
 }
 

@@ -4,10 +4,13 @@
 #include "DicomDataModel/DMTaskPool.h"
 #include "DicomDataModel/DicomWaitingRoom.h"
 
-class DMDicomAssociation;
-
 // The storage service: takes in the images that archives send for a C-MOVE, and hands each to whoever asked for it. Its
 // own thread accepts the associations; the threads of another pool serve them.
+//
+// Everybody on the network can call, by mistake or on purpose, and one rule holds for all. No thread ever waits for a
+// caller: it gets one when a whole packet has come from it, and memory only for that packet and for an expected image.
+// The number of places is limited. Whoever comes when all are taken gets the place of the caller that was of no use for
+// the longest time; those that have brought an expected image are the last to go.
 class DMDicomTaskSCP : public DMTaskPool {
 public:
     DMDicomTaskSCP();
@@ -20,8 +23,7 @@ public:
 
     // False when nobody has asked for the data set.
     bool OnDatasetReceived(std::unique_ptr<DMDataset> dataset);
-    // Serves the association as soon as its peer says something.
-    void WaitForMessage(std::shared_ptr<DMDicomAssociation> association);
+    void WaitForMessage(DicomGuest guest); // and serve it then
 
 private:
     // Gets what arrives. It is nobody's operation and has no progress.
@@ -45,12 +47,14 @@ private:
         DMDicomObserver* requester;
     };
 
-    void ServeOne() override; // accepts at most one association, and wakes those whose peers speak
-    void PostStorageCommand(std::shared_ptr<DMDicomAssociation> association);
+    void ServeOne() override; // has those served who have spoken, and accepts at most one association
+    void PostStorageCommand(DicomGuest guest);
+    void MakeRoom();
 
     const std::shared_ptr<DMDicomScpObserver> observer = std::make_shared<DMDicomScpObserver>(*this);
     std::mutex expectedImagesLock;
     std::vector<ExpectedImage> expectedImages;
     int lastRegistration = 0;
-    DicomWaitingRoom waitingRoom;
+    std::vector<std::shared_ptr<DMDicomAssociation>> associations; // of all guests
+    DicomWaitingRoom waitingRoom;                                  // for those who are not being served
 };

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/AssociationRequestPdu.h"
 #include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/DicomSocket.h"
 #include "LumedraInfrastructure/Log.h"
 
 #include <cstdio>
@@ -17,8 +18,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto maximalTime = 30s;                    // for a caller to say what it wants
-constexpr std::size_t maximalRequestLength = 262144; // 128 presentation contexts may have some 120000 bytes
+constexpr auto maximalTime = 30s;           // for a caller to say what it wants
+constexpr std::size_t maximalCallers = 200; // who do so at once
+constexpr int maximalFaults = 10;           // that are logged in a minute
 
 // Who listens on the port, as the kernel lists it: "1: 00000000:0BB8 00000000:0000 0A 0:0 0:0 0 USER ...".
 std::optional<uid_t> FindListeningUser(int port) {
@@ -49,6 +51,21 @@ std::optional<uid_t> FindListeningUser(int port) {
 }
 
 } // namespace
+
+void LogFaultOfCaller(std::string_view text) {
+    static std::mutex lock;
+    static std::chrono::steady_clock::time_point minute;
+    static int faults = 0;
+    const std::lock_guard guard(lock);
+    if (const auto now = std::chrono::steady_clock::now(); faults == 0 || now - minute > 1min) {
+        minute = now;
+        faults = 0;
+    }
+    if (++faults <= maximalFaults)
+        LogTrace(LogLevel::Error, text);
+    if (faults == maximalFaults)
+        LogTrace(LogLevel::Error, "What else callers do wrong in this minute is not logged.");
+}
 
 DicomListener::DicomListener(int port) : listening(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0)) {
     const int reuse = 1; // of a port whose last connections have just ended
@@ -93,18 +110,25 @@ DicomCaller DicomListener::WaitForCaller(std::chrono::milliseconds limit, int de
         if (DicomCaller caller = HearCallers(states); caller.socket >= 0)
             return caller;
         if (states[0].revents != 0)
-            TakeNewCaller();
+            TakeNewCallers();
         isDisturbed = states[1].revents != 0;
     } while (Clock::now() < end && !isDisturbed);
     return {};
 }
 
-void DicomListener::TakeNewCaller() {
-    const int socket = accept4(listening, nullptr, nullptr, SOCK_CLOEXEC);
-    if (socket < 0)
-        std::this_thread::sleep_for(10ms); // it has gone again, or this process has too many files open
-    else
-        callers.push_back({{socket, {}}, Clock::now(), pduHeadLength});
+void DicomListener::TakeNewCallers() {
+    for (std::size_t i = 0; i < maximalCallers / 4; ++i) { // then the others are heard again
+        const int socket = accept4(listening, nullptr, nullptr, SOCK_CLOEXEC);
+        if (socket < 0 && errno != EAGAIN)
+            std::this_thread::sleep_for(10ms); // this process has too many files open
+        if (socket < 0)
+            return;
+        if (callers.size() == maximalCallers) {
+            close(callers.front().socket);
+            callers.erase(callers.begin());
+        }
+        callers.push_back({{socket, {}}, Clock::now()});
+    }
 }
 
 DicomCaller DicomListener::HearCallers(const std::vector<pollfd>& states) {
@@ -114,29 +138,17 @@ DicomCaller DicomListener::HearCallers(const std::vector<pollfd>& states) {
         const bool isReady = state++->revents != 0;
         if (complete.socket >= 0 || (!isReady && Clock::now() - caller.since < maximalTime))
             return false;
-        if (isReady && Hear(caller)) {
-            if (caller.request.size() < caller.awaitedLength)
-                return false;
-            if (IsAssociationRequest(caller.request)) {
-                complete = std::move(caller);
-                return true;
-            }
+        const PduState request = isReady ? HearPdu(caller.socket, caller.request) : PduState::Lost;
+        if (request == PduState::Incomplete)
+            return false;
+        if (request == PduState::Complete && IsAssociationRequest(caller.request)) {
+            complete = std::move(caller);
+            return true;
         }
         if (!caller.request.empty())
-            LogTrace(LogLevel::Error, "CSTORE Server: receive association fails. The caller does not speak DICOM.");
+            LogFaultOfCaller("CSTORE Server: receive association fails. The caller does not speak DICOM.");
         close(caller.socket);
         return true;
     });
     return complete;
-}
-
-// False when nothing else can come of it.
-bool DicomListener::Hear(Caller& caller) {
-    const std::size_t known = caller.request.size();
-    caller.request.resize(caller.awaitedLength);
-    const ssize_t count = recv(caller.socket, &caller.request[known], caller.awaitedLength - known, MSG_DONTWAIT);
-    caller.request.resize(known + static_cast<std::size_t>(std::max<ssize_t>(count, 0)));
-    if (caller.request.size() == pduHeadLength)
-        caller.awaitedLength = GetPduLength(caller.request);
-    return count > 0 && caller.awaitedLength <= maximalRequestLength;
 }

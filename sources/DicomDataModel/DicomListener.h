@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstddef>
+#include <string_view>
 #include <vector>
 
 struct pollfd;
@@ -11,6 +12,9 @@ struct DicomCaller {
     int socket = -1;
     std::vector<std::byte> request;
 };
+
+// These may come by the thousand: only the first ones in a minute are written.
+void LogFaultOfCaller(std::string_view text);
 
 // A port that takes calls. It hears each caller out before anybody is bothered with it: those who fall silent must not
 // hold up the others, and nonsense must not reach the toolkit.
@@ -33,12 +37,10 @@ private:
 
     struct Caller : DicomCaller {
         Clock::time_point since;
-        std::size_t awaitedLength; // of what it has to say first
     };
-    void TakeNewCaller();
+    void TakeNewCallers();
     DicomCaller HearCallers(const std::vector<pollfd>& states);
-    static bool Hear(Caller& caller);
 
     const int listening;
-    std::vector<Caller> callers;
+    std::vector<Caller> callers; // in the order in which they came
 };

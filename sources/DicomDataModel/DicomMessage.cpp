@@ -14,48 +14,32 @@ constexpr std::size_t maximalDatasetLength = std::size_t(4) << 30;
 constexpr std::size_t keptBufferLength = 16 * 1024 * 1024;
 constexpr std::chrono::seconds longestGap(60); // for a peer that has stopped in the middle of a message
 
-OFCondition NextFragment(DMDicomAssociation& association, std::chrono::milliseconds limit, DUL_PDV& fragment) {
+thread_local Bytes spareBuffer; // kept from image to image: fresh memory costs more than filling it
+
+OFCondition ReadFragments(DMDicomAssociation& association, DUL_PDV& first) {
     DUL_ASSOCIATIONKEY*& connection = association.GetAssociation().DULassociation;
-    if (DUL_NextPDV(&connection, &fragment).good())
-        return EC_Normal;
-    if (!association.WaitForData(limit))
-        return DIMSE_NODATAAVAILABLE;
     const OFCondition condition = DUL_ReadPDVs(&connection, nullptr, DUL_NOBLOCK, longestGap.count());
     if (condition == DUL_PDATAPDUARRIVED)
-        return DUL_NextPDV(&connection, &fragment);
+        return DUL_NextPDV(&connection, &first);
     return condition.bad() ? condition : DIMSE_RECEIVEFAILED; // something else has come, and is dealt with
 }
 
-// A command or a data set comes in fragments, all of the same kind and presentation context. Each is taken in turn;
-// false ends it.
-OFCondition ReceiveFragments(DMDicomAssociation& association, std::chrono::milliseconds limit, DUL_DATAPDV kind,
-                             T_ASC_PresentationContextID& contextId,
-                             const std::function<bool(std::span<const std::byte>)>& take) {
-    DUL_PDV fragment{};
-    for (bool isFirst = true; isFirst || !fragment.lastPDV; isFirst = false) {
-        const OFCondition condition = NextFragment(association, isFirst ? limit : longestGap, fragment);
-        if (condition.bad())
-            return isFirst || condition != DIMSE_NODATAAVAILABLE ? condition : DIMSE_RECEIVEFAILED;
-        if (fragment.pdvType != kind)
-            return DIMSE_UNEXPECTEDPDVTYPE;
-        if (!isFirst && fragment.presentationContextID != contextId)
-            return DIMSE_RECEIVEFAILED;
-        contextId = fragment.presentationContextID;
-        if (!take({static_cast<const std::byte*>(fragment.data), fragment.fragmentLength}))
-            return DIMSE_RECEIVEFAILED;
-    }
-    return EC_Normal;
+OFCondition NextFragment(DMDicomAssociation& association, std::chrono::milliseconds limit, DUL_PDV& fragment) {
+    if (DUL_NextPDV(&association.GetAssociation().DULassociation, &fragment).good())
+        return EC_Normal;
+    return association.WaitForData(limit) ? ReadFragments(association, fragment) : DIMSE_NODATAAVAILABLE;
 }
 
-OFCondition ReceiveData(DMDicomAssociation& association, std::chrono::milliseconds limit, DUL_DATAPDV kind,
-                        std::size_t maximalLength, Bytes& data, T_ASC_PresentationContextID& contextId) {
-    data.clear();
-    return ReceiveFragments(association, limit, kind, contextId, [&](std::span<const std::byte> fragment) {
-        if (fragment.size() > maximalLength - data.size())
-            return false;
-        data.insert(data.end(), fragment.begin(), fragment.end());
-        return true;
-    });
+OFCondition ReceivePart(DMDicomAssociation& association, std::chrono::milliseconds limit, DicomPart& part) {
+    for (DUL_PDV fragment{}; !fragment.lastPDV;) {
+        const bool isFirst = part.contextId == 0;
+        OFCondition condition = NextFragment(association, isFirst ? limit : longestGap, fragment);
+        if (condition.good())
+            condition = part.Add(fragment);
+        if (condition.bad())
+            return isFirst || condition != DIMSE_NODATAAVAILABLE ? condition : DIMSE_RECEIVEFAILED;
+    }
+    return EC_Normal;
 }
 
 std::uint16_t GetNumber(DcmDataset& command, const DcmTagKey& tag) {
@@ -80,15 +64,42 @@ E_TransferSyntax GetTransferSyntax(DMDicomAssociation& association, T_ASC_Presen
 
 } // namespace
 
-OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::milliseconds limit, DicomMessage& message) {
-    Bytes data;
-    DcmDataset command;
-    OFCondition condition =
-        ReceiveData(association, limit, DUL_COMMANDPDV, maximalCommandLength, data, message.presentationContextId);
-    if (condition.good())
-        condition = ReadDicomDataset(data, EXS_LittleEndianImplicit, command);
+OFCondition DicomPart::Add(const DUL_PDV& fragment) {
+    if (fragment.pdvType != kind)
+        return DIMSE_UNEXPECTEDPDVTYPE;
+    const std::size_t maximalLength = kind == DUL_COMMANDPDV ? maximalCommandLength : maximalDatasetLength;
+    if ((contextId != 0 && fragment.presentationContextID != contextId) ||
+        fragment.fragmentLength > maximalLength - data.size())
+        return DIMSE_RECEIVEFAILED;
+    contextId = fragment.presentationContextID;
+    const auto* const bytes = static_cast<const std::byte*>(fragment.data);
+    data.insert(data.end(), bytes, bytes + fragment.fragmentLength);
+    return EC_Normal;
+}
+
+OFCondition ReceiveFragments(DMDicomAssociation& association, const std::function<void(const DUL_PDV&)>& take) {
+    DUL_PDV fragment{};
+    const OFCondition condition = ReadFragments(association, fragment);
     if (condition.bad())
         return condition;
+    do
+        take(fragment);
+    while (DUL_NextPDV(&association.GetAssociation().DULassociation, &fragment).good());
+    return EC_Normal;
+}
+
+OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::milliseconds limit, DicomMessage& message) {
+    DicomPart part;
+    const OFCondition condition = ReceivePart(association, limit, part);
+    return condition.good() ? ReadCommand(association, part, message) : condition;
+}
+
+OFCondition ReadCommand(DMDicomAssociation& association, const DicomPart& part, DicomMessage& message) {
+    DcmDataset command;
+    const OFCondition condition = ReadDicomDataset(part.data, EXS_LittleEndianImplicit, command);
+    if (condition.bad())
+        return condition;
+    message.presentationContextId = part.contextId;
     if (GetTransferSyntax(association, message.presentationContextId) == EXS_Unknown)
         return DIMSE_RECEIVEFAILED;
 
@@ -107,21 +118,23 @@ OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::millise
 
 OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::milliseconds limit,
                            std::unique_ptr<DcmDataset>& dataset) {
-    static thread_local Bytes data; // kept from image to image: fresh memory costs more than filling it
-    T_ASC_PresentationContextID contextId = 0;
-    OFCondition condition = ReceiveData(association, limit, DUL_DATASETPDV, maximalDatasetLength, data, contextId);
-    if (condition.good()) {
-        auto received = std::make_unique<DcmDataset>();
-        condition = ReadDicomDataset(data, GetTransferSyntax(association, contextId), *received);
-        if (condition.good())
-            dataset = std::move(received);
-    }
-    if (data.capacity() > keptBufferLength)
-        data = Bytes();
-    return condition;
+    DicomPart part = BeginDataset();
+    const OFCondition condition = ReceivePart(association, limit, part);
+    return condition.good() ? ReadDataset(association, std::move(part), dataset) : condition;
 }
 
-OFCondition SkipDataset(DMDicomAssociation& association, std::chrono::milliseconds limit) {
-    T_ASC_PresentationContextID contextId = 0;
-    return ReceiveFragments(association, limit, DUL_DATASETPDV, contextId, [](const auto&) { return true; });
+DicomPart BeginDataset() {
+    spareBuffer.clear();
+    return {DUL_DATASETPDV, 0, std::move(spareBuffer)};
+}
+
+OFCondition ReadDataset(DMDicomAssociation& association, DicomPart part, std::unique_ptr<DcmDataset>& dataset) {
+    auto received = std::make_unique<DcmDataset>();
+    const OFCondition condition =
+        ReadDicomDataset(part.data, GetTransferSyntax(association, part.contextId), *received);
+    if (condition.good())
+        dataset = std::move(received);
+    if (part.data.capacity() <= keptBufferLength)
+        spareBuffer = std::move(part.data);
+    return condition;
 }

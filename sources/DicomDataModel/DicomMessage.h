@@ -3,8 +3,10 @@
 #include "DicomDataModel/DMDicomAssociation.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 class DcmDataset;
 
@@ -31,4 +33,17 @@ inline constexpr std::chrono::hours WaitForEver(24 * 365);
 OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::milliseconds limit, DicomMessage& message);
 OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::milliseconds limit,
                            std::unique_ptr<DcmDataset>& dataset);
-OFCondition SkipDataset(DMDicomAssociation& association, std::chrono::milliseconds limit); // without keeping it
+
+// For those who do not wait for the rest of a message: its command or data set, as far as it has come.
+struct DicomPart {
+    DUL_DATAPDV kind = DUL_COMMANDPDV;
+    T_ASC_PresentationContextID contextId = 0; // none as long as nothing has come
+    std::vector<std::byte> data;
+
+    OFCondition Add(const DUL_PDV& fragment); // fails when it does not belong here, or there is too much
+};
+// Hands on what the next packet contains, which must have come already.
+OFCondition ReceiveFragments(DMDicomAssociation& association, const std::function<void(const DUL_PDV&)>& take);
+OFCondition ReadCommand(DMDicomAssociation& association, const DicomPart& part, DicomMessage& message);
+DicomPart BeginDataset();
+OFCondition ReadDataset(DMDicomAssociation& association, DicomPart part, std::unique_ptr<DcmDataset>& dataset);

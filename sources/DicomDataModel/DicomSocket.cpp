@@ -1,5 +1,7 @@
 #include "DicomDataModel/DicomSocket.h"
 
+#include "DicomDataModel/AssociationRequestPdu.h"
+
 #include <fcntl.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
@@ -13,9 +15,7 @@ namespace {
 constexpr auto interruptionCheck = 20ms; // how late an interruption may be noticed
 constexpr auto longestPause = 60s;       // of a peer in the middle of a message, or one that takes nothing in
 
-// So much at least; others wait for the thread that listens.
-constexpr std::size_t expectedProgress = 64 * 1024;
-constexpr auto progressTime = 10s;
+constexpr std::size_t maximalPduLength = 262144; // 128 presentation contexts may have some 120000 bytes
 
 void SetOption(int socket, int level, int option, int value) {
     setsockopt(socket, level, option, &value, sizeof value); // only makes things better: a failure does not matter
@@ -29,10 +29,24 @@ void AcknowledgeAtOnce(int socket) {
 
 } // namespace
 
+PduState HearPdu(int socket, std::vector<std::byte>& pdu) {
+    std::array<std::byte, 65536> buffer;
+    for (;;) {
+        const std::size_t length = pdu.size() < pduHeadLength ? pduHeadLength : GetPduLength(pdu);
+        if (length > maximalPduLength)
+            return PduState::Lost;
+        if (pdu.size() >= pduHeadLength && pdu.size() == length)
+            return PduState::Complete;
+        const ssize_t count = recv(socket, buffer.data(), std::min(length - pdu.size(), buffer.size()), MSG_DONTWAIT);
+        if (count <= 0)
+            return count < 0 && errno == EAGAIN ? PduState::Incomplete : PduState::Lost;
+        AcknowledgeAtOnce(socket);
+        pdu.insert(pdu.end(), buffer.begin(), buffer.begin() + count);
+    }
+}
+
 bool DicomSocketControl::WaitFor(short events, Clock::duration limit) const {
-    auto end = Clock::now() + limit;
-    if (events == POLLIN)
-        end = std::min(end, progressDue);
+    const auto end = Clock::now() + limit;
     while (!interrupted) {
         const auto rest = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
         pollfd state{socket, events, 0};
@@ -51,15 +65,15 @@ bool DicomSocketControl::HasUnreadData() const {
     return recv(socket, &byte, 1, MSG_PEEK | MSG_DONTWAIT) >= 0 || errno != EAGAIN;
 }
 
-void DicomSocketControl::ExpectProgress() {
-    progressDue = Clock::now() + progressTime;
-    progress = 0;
-}
-
-void DicomSocketControl::NoteReceived(std::size_t bytes) {
-    progress += bytes;
-    if (progress >= expectedProgress && progressDue != Clock::time_point::max())
-        ExpectProgress();
+bool DicomSocketControl::WaitForPdu(Clock::duration limit) {
+    const auto end = Clock::now() + limit;
+    while (HearPdu(socket, received) == PduState::Incomplete) {
+        const auto rest = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now());
+        pollfd state{socket, POLLIN, 0};
+        if (rest <= 0ms || poll(&state, 1, static_cast<int>(rest.count())) <= 0)
+            return false;
+    }
+    return true;
 }
 
 DicomSocket::DicomSocket(DcmNativeSocketType socket, std::shared_ptr<DicomSocketControl> newControl)
@@ -91,7 +105,6 @@ ssize_t DicomSocket::read(void* buffer, size_t length) {
         const ssize_t count = recv(getSocket(), buffer, length, MSG_DONTWAIT);
         if (count >= 0) {
             AcknowledgeAtOnce(getSocket());
-            control->NoteReceived(static_cast<std::size_t>(count));
             return count;
         }
         if (errno != EINTR && (errno != EAGAIN || !control->WaitFor(POLLIN, longestPause)))

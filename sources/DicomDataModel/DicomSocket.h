@@ -8,29 +8,26 @@
 #include <memory>
 #include <vector>
 
+// Takes in what has come of the next packet of the protocol, without waiting for the rest of it.
+enum class PduState { Incomplete, Complete, Lost }; // lost: nothing sensible can follow
+PduState HearPdu(int socket, std::vector<std::byte>& pdu);
+
 // How an association stays in charge of its socket, which belongs to the toolkit.
 struct DicomSocketControl {
     using Clock = std::chrono::steady_clock;
 
-    // Nobody waits for the peer any more, neither to read nor to write. May be set by any thread.
+    // The toolkit does not wait for the peer any more, neither to read nor to write. May be set by any thread.
     std::atomic<bool> interrupted = false;
 
     // The rest is only for the thread that uses the association.
 
     int socket = -1;
-    std::vector<std::byte> received; // before the toolkit got the socket
+    std::vector<std::byte> received; // which the toolkit has not read yet
 
     // Waits until the socket is ready, at most that long.
     bool WaitFor(short events, Clock::duration limit) const;
-    bool HasUnreadData() const; // also when the peer has gone
-
-    // From now on the peer has to send some data in each stretch of time, or counts as gone.
-    void ExpectProgress();
-    void NoteReceived(std::size_t bytes);
-
-private:
-    Clock::time_point progressDue = Clock::time_point::max();
-    std::size_t progress = 0; // bytes
+    bool WaitForPdu(Clock::duration limit); // until all of it is there, or the peer has gone
+    bool HasUnreadData() const;             // also when the peer has gone
 };
 
 // What the toolkit's own sockets lack: small messages do not wait for the acknowledgement of the one before, and

@@ -1,28 +1,24 @@
 #pragma once
 
-#include <memory>
+#include "DicomDataModel/DicomGuest.h"
+
 #include <mutex>
-#include <vector>
 
-class DMDicomAssociation;
-
-// Associations whose peers have nothing to say at the moment, however many there are. None of them takes a thread.
+// Guests that have nothing to say at the moment, or not all of it. None of them takes a thread.
 class DicomWaitingRoom {
 public:
-    using Associations = std::vector<std::shared_ptr<DMDicomAssociation>>;
-
     DicomWaitingRoom();
     ~DicomWaitingRoom(); // ends those that are left
     DicomWaitingRoom(const DicomWaitingRoom&) = delete;
     DicomWaitingRoom& operator=(const DicomWaitingRoom&) = delete;
 
-    void Add(std::shared_ptr<DMDicomAssociation> association); // from any thread
-    Associations TakeReady(); // those whose peers speak or have gone, and those that are cancelled or forgotten
+    void Add(DicomGuest guest);          // from any thread
+    std::vector<DicomGuest> TakeReady(); // those that have spoken or gone; ends those that are cancelled or forgotten
 
     int GetDescriptor() const { return descriptor; } // can be polled: readable as soon as a peer speaks
 
 private:
     const int descriptor;
     std::mutex lock;
-    Associations associations;
+    std::vector<DicomGuest> guests;
 };

@@ -16,12 +16,17 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <malloc.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
 
+using test::Command;
+using test::Item;
+using test::Request;
 using testing::HasSubstr;
+using namespace std::chrono_literals;
 
 // The service on a free port, with peers that are other programs.
 class DMDicomTaskSCPTest : public testing::Test {
@@ -72,6 +77,14 @@ protected:
 
     static void ExpectItServes() { EXPECT_EQ(test::Echo(*Connect(UID_VerificationSOPClass)), STATUS_Success); }
 
+    static void Say(int socket, const std::string& bytes) {
+        EXPECT_EQ(send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL), std::ssize(bytes));
+    }
+
+    static std::ptrdiff_t CountOpenFiles() {
+        return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
+    }
+
     // Sends a part of a message byte by byte.
     static void SendRaw(DMDicomAssociation& association, DUL_DATAPDV kind, const std::string& bytes,
                         bool isLast = true) {
@@ -83,11 +96,13 @@ protected:
         DUL_WritePDVs(&association.GetAssociation().DULassociation, &fragments);
     }
 
-    static std::string Command(T_DIMSE_Command command, bool hasDataset) {
-        return test::Element(0x00000002, std::string(UID_VerificationSOPClass) + '\0') +
-               test::Element(0x00000100, test::Number(command, 2)) + test::Element(0x00000110, test::Number(7, 2)) +
-               test::Element(0x00000800, test::Number(hasDataset ? 1 : DIMSE_DATASET_NULL, 2)) +
-               test::Element(0x00001000, "1.23");
+    // Until the other side takes no more.
+    static void SendWithoutEnd(DMDicomAssociation& association, const std::string& command) {
+        const std::string many = test::Repeat(
+            test::Packet(association.GetPresentationContextId(), test::Fragment::LastOfCommand, command), 1000);
+        for (pollfd state{association.GetSocket(), POLLOUT, 0}; poll(&state, 1, 50) > 0;)
+            if (send(association.GetSocket(), many.data(), many.size(), MSG_NOSIGNAL | MSG_DONTWAIT) < 0)
+                return;
     }
 
     // Says something to the port that is no proper beginning of an association. Answers the socket.
@@ -98,19 +113,8 @@ protected:
         inet_pton(AF_INET, "127.0.0.1", &address.sin_addr);
         const int connection = socket(AF_INET, SOCK_STREAM, 0);
         EXPECT_EQ(connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
-        EXPECT_EQ(send(connection, bytes.data(), bytes.size(), MSG_NOSIGNAL), std::ssize(bytes));
+        Say(connection, bytes);
         return connection;
-    }
-
-    // A part of a request for an association.
-    static std::string Item(char type, const std::string& content, int length = -1) {
-        const auto size = static_cast<std::uint32_t>(length < 0 ? std::ssize(content) : length);
-        return std::string{type, 0, static_cast<char>(size >> 8), static_cast<char>(size)} + content;
-    }
-    static std::string Request(const std::string& items) {
-        const std::string content =
-            std::string("\0\x01\0\0WS              CALLER          ", 36) + std::string(32, '\0') + items;
-        return std::string("\x01\0", 2) + Item(0, content).substr(0, 2) + Item(0, content).substr(2);
     }
 };
 
@@ -192,14 +196,67 @@ TEST_F(DMDicomTaskSCPTest, FiftyAssociationsAreServedAtOnce) {
             EXPECT_EQ(test::Echo(*association), STATUS_Success);
 }
 
-TEST_F(DMDicomTaskSCPTest, PeersThatStopInTheMiddleHoldUpNobodyForLong) {
-    std::vector<std::unique_ptr<DMDicomAssociation>> associations;
-    for (int i = 0; i < 5; ++i) { // as many as there are threads
-        associations.push_back(Connect());
-        const std::string half("\x04\0\0\0\x01\0\0\0", 8); // of a message
-        EXPECT_EQ(send(associations.back()->GetSocket(), half.data(), half.size(), MSG_NOSIGNAL), std::ssize(half));
+TEST_F(DMDicomTaskSCPTest, AnExpectedImageWaitsForNoOtherCaller) {
+    const std::string half("\x04\0\0\0\x01\0\0\0", 8), release("\x05\0\0\0\0\x04\0\0\0\0", 10);
+    const std::string command = Command(DIMSE_C_STORE_RQ, true);
+    const std::pair<const char*, std::function<void(DMDicomAssociation&)>> kinds[] = {
+        {"stops in the middle of a packet", [&](auto& caller) { Say(caller.GetSocket(), half); }},
+        {"stops in the middle of a command",
+         [&](auto& caller) { SendRaw(caller, DUL_COMMANDPDV, command.substr(0, 50), false); }},
+        {"stops in the middle of an image that nobody wants",
+         [&](auto& caller) {
+             SendRaw(caller, DUL_COMMANDPDV, command);
+             SendRaw(caller, DUL_DATASETPDV, std::string(1000, '\0'), false);
+         }},
+        {"takes no answers", [&](auto& caller) { SendWithoutEnd(caller, Command(DIMSE_C_ECHO_RQ, false)); }},
+        {"stays after its good-bye", [&](auto& caller) { Say(caller.GetSocket(), release); }},
+    };
+    for (const auto& [name, misbehave] : kinds) {
+        std::vector<std::unique_ptr<DMDicomAssociation>> callers;
+        for (int i = 0; i < 6; ++i) { // more than there are threads
+            callers.push_back(Connect());
+            misbehave(*callers.back());
+        }
+        TestObserver observer;
+        const auto expected = DMDicomTasking::Instance().ExpectImage("1.2.3", observer);
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(Store({WriteImage("1.2.3")}), 0) << name;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 2s) << name;
+        EXPECT_EQ(PatientOf(observer), "PATIENT-1.2.3") << name;
     }
+}
+
+TEST_F(DMDicomTaskSCPTest, ManyCallersLeaveDescriptorsForTheRestOfTheProgram) {
+    const auto before = CountOpenFiles();
+    std::vector<std::unique_ptr<DMDicomAssociation>> idle;
+    for (int i = 0; i < 300; ++i)
+        idle.push_back(Connect(UID_VerificationSOPClass));
+    std::vector<int> silent;
+    for (int i = 0; i < 300; ++i)
+        silent.push_back(SayOnPort(""));
     ExpectItServes();
+    EXPECT_LT(CountOpenFiles(), before + 600 + 450); // our own ends, and theirs
+    std::ranges::for_each(silent, close);
+}
+
+TEST_F(DMDicomTaskSCPTest, AnExpectedImageMayComeSlowlyAndAfterAnUnwantedOne) {
+    TestObserver observer;
+    const auto expected = DMDicomTasking::Instance().ExpectImage("1.23", observer);
+    const auto association = Connect();
+    const std::string image = test::Element(tag::SOPInstanceUID, "1.23") + test::Element(tag::PatientID, "SLOW");
+    SendRaw(*association, DUL_COMMANDPDV, Command(DIMSE_C_STORE_RQ, true, "1.24"));
+    SendRaw(*association, DUL_DATASETPDV, image);
+    EXPECT_EQ(test::ReceiveResponse(*association, DIMSE_C_STORE_RSP, 7), STATUS_STORE_Refused_NotAuthorized);
+
+    SendRaw(*association, DUL_COMMANDPDV, Command(DIMSE_C_STORE_RQ, true));
+    std::vector<std::unique_ptr<DMDicomAssociation>> others;
+    for (const char& letter : image) {
+        for (int i = 0; i < 10; ++i)
+            others.push_back(Connect(UID_VerificationSOPClass)); // which do not drive it out
+        SendRaw(*association, DUL_DATASETPDV, {letter}, &letter == &image.back());
+    }
+    EXPECT_EQ(test::ReceiveResponse(*association, DIMSE_C_STORE_RSP, 7), STATUS_Success);
+    EXPECT_EQ(PatientOf(observer), "SLOW");
 }
 
 TEST_F(DMDicomTaskSCPTest, SurvivesWhateverComesToItsPort) {
@@ -288,9 +345,8 @@ TEST_F(DMDicomTaskSCPTest, IgnoresCancelsAndEndsAssociationsWithOtherCommands) {
 }
 
 TEST_F(DMDicomTaskSCPTest, LeavesNothingOfEndedAssociations) {
-    const auto openFiles = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd")); };
     ExpectItServes();
-    const auto filesBefore = openFiles();
+    const auto filesBefore = CountOpenFiles();
     for (int i = 0; i < 20; ++i) {
         Connect(); // and release
         Connect()->Fail();
@@ -299,6 +355,8 @@ TEST_F(DMDicomTaskSCPTest, LeavesNothingOfEndedAssociations) {
         setsockopt(connection, SOL_SOCKET, SO_LINGER, &atOnce, sizeof atOnce);
         close(connection);
     }
-    const auto isClean = [&] { return DMDicomConnectionPool::Instance().GetSize() == 0 && openFiles() <= filesBefore; };
+    const auto isClean = [&] {
+        return DMDicomConnectionPool::Instance().GetSize() == 0 && CountOpenFiles() <= filesBefore;
+    };
     EXPECT_TRUE(test::ProcessEventsUntil(isClean));
 }
