@@ -1,3 +1,4 @@
+#include "Crowd.h"
 #include "InformationSystem.h"
 #include "LongDay.h"
 #include "OpenStudy.h"
@@ -20,7 +21,8 @@ int main(int argc, char** argv) {
     } measurements[] = {{"", MeasureResponsiveness},
                         {"--open-studies", MeasureOpening},
                         {"--all-day", ReadAllDay},
-                        {"--information-system", WorkThroughWorkList}};
+                        {"--information-system", WorkThroughWorkList},
+                        {"--crowd", ReadInCrowd}};
 
     test::UseTestDesktop();
     std::filesystem::current_path(test::SandboxFolder() / "work"); // where the log goes
@@ -34,6 +36,7 @@ int main(int argc, char** argv) {
     for (const auto& [option, measure] : measurements)
         if (option == (argc > 1 ? argv[1] : ""))
             return measure(application) ? 0 : 1;
-    std::cerr << "Options: --open-studies, --all-day, --information-system, --two-workstations [SECONDS [SEED]]\n";
+    std::cerr << "Options: --open-studies, --all-day, --information-system, --crowd,\n"
+                 "         --two-workstations [SECONDS [SEED]]\n";
     return 2;
 }
