@@ -92,8 +92,7 @@ bool DMRegistryManager::SaveVector(const std::string& key, const DMVectorSetting
 void DMRegistryManager::Load(const std::string& key, DMComplexSetting& setting) {
     setting.DeclareMembers();
     {
-        // A transaction reads one state of the store, and does so much faster than single reads.
-        const platform::RegistryTransaction reading(GetRegistryStore(platform::RegistryRoot::CurrentUser));
+        const platform::RegistryReading reading(GetRegistryStore(platform::RegistryRoot::CurrentUser));
         LoadChildren(key, setting);
     }
     setting.WriteToObject();

@@ -45,8 +45,7 @@ LONG DMRegistryRecord::Update(const std::string& key, bool perUser, const Exchan
 }
 
 bool DMRegistryRecord::Load(const std::string& key, bool perUser, const Exchanger& exchange) {
-    // A transaction reads one state of the store, and does so much faster than single reads.
-    const platform::RegistryTransaction reading(GetRegistryStore(GetRoot(perUser)));
+    const platform::RegistryReading reading(GetRegistryStore(GetRoot(perUser)));
     if (!DMRegistry(key, {}, perUser).KeyExists())
         return false;
     DMRegistryRecord record(key, perUser, true);

@@ -36,6 +36,30 @@ void ShowTextAsItIs(QObject* widget) {
         label->setTextFormat(Qt::PlainText);
 }
 
+enum class Consequence { None, Later, Soon };
+
+// What an event may mean for the commands that the user can give.
+Consequence GetConsequence(QEvent::Type type) {
+    switch (type) {
+    case QEvent::MouseMove:
+    case QEvent::HoverMove:
+    case QEvent::Enter:
+    case QEvent::Leave:
+    case QEvent::CursorChange:
+    case QEvent::UpdateRequest:
+    case QEvent::Paint:
+        return Consequence::None;
+    case QEvent::ShortcutOverride:
+    case QEvent::KeyPress:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonRelease:
+        return Consequence::Soon;
+    default:
+        return Consequence::Later;
+    }
+}
+
 } // namespace
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
@@ -72,11 +96,21 @@ bool Application::event(QEvent* event) {
 bool Application::notify(QObject* receiver, QEvent* event) {
     if (!IsUserInterfaceThread())
         return QApplication::notify(receiver, event);
+    const Consequence consequence = receiver == &idleTimer ? Consequence::None : GetConsequence(event->type());
+    if (consequence == Consequence::Soon && idleTimer.isActive())
+        UpdateNow(); // the key or button may be that of a command which has just become possible
     bool handled = false;
     RunGuarded([&] { handled = Deliver(receiver, event); });
-    if (receiver != &idleTimer && !idleTimer.isActive())
+    if (consequence == Consequence::Soon)
         idleTimer.start(0);
+    else if (consequence == Consequence::Later && !idleTimer.isActive())
+        idleTimer.start(250);
     return handled;
+}
+
+void Application::UpdateNow() {
+    idleTimer.stop();
+    RunGuarded([this] { OnIdle(); });
 }
 
 bool Application::Deliver(QObject* receiver, QEvent* event) {

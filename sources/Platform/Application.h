@@ -35,9 +35,10 @@ public:
 private:
     bool event(QEvent* event) override;
     bool Deliver(QObject* receiver, QEvent* event);
+    void UpdateNow();
     void OnIdle();
 
-    QTimer idleTimer;
+    QTimer idleTimer; // runs while the states of commands may be out of date
     std::function<bool(const QKeyEvent&)> keyListener;
     bool isKeyTaken = false; // by the listener
     std::function<void()> terminationHandler;

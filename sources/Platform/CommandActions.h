@@ -31,7 +31,8 @@ public:
     // A command without an entry loses its key. Of two commands with the same key the first in the table has it.
     void SetAccelerators(const AcceleratorTable& table);
 
-    // Asks for the state of all commands. The application does it whenever it has become idle.
+    // Asks for the state of all commands. The application does it after and before what the user does, and some times a
+    // second while other things happen.
     void Update();
 
     void Execute(unsigned id); // unless it is disabled

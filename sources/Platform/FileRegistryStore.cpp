@@ -99,6 +99,20 @@ std::string FileRegistryStore::GetDamage() const {
     return database.GetDamage();
 }
 
+// False when there is one state already.
+bool FileRegistryStore::BeginReading() {
+    if (owner == std::this_thread::get_id())
+        return false;
+    const auto tree = GetTree();
+    const std::lock_guard lock(common);
+    return read.emplace(std::this_thread::get_id(), tree).second;
+}
+
+void FileRegistryStore::EndReading() {
+    const std::lock_guard lock(common);
+    read.erase(std::this_thread::get_id());
+}
+
 LONG FileRegistryStore::Begin() {
     transaction.lock();
     if (starts.empty()) {
@@ -146,6 +160,8 @@ RegistryTree FileRegistryStore::GetTree() const {
     if (owner == std::this_thread::get_id())
         return working;
     const std::lock_guard lock(common);
+    if (const auto found = read.find(std::this_thread::get_id()); found != read.end())
+        return found->second;
     if (!isInTransaction)
         database.Refresh(saved);
     return saved;

@@ -3,6 +3,7 @@
 #include "Platform/RegistryDatabase.h"
 
 #include <atomic>
+#include <map>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -33,6 +34,8 @@ public:
     std::string GetDamage() const override;
 
 private:
+    bool BeginReading() override;
+    void EndReading() override;
     LONG Begin() override;
     LONG Commit() override;
     void Rollback() override;
@@ -54,6 +57,7 @@ private:
     mutable std::mutex common;
     mutable RegistryDatabase database;
     mutable RegistryTree saved;
+    std::map<std::thread::id, RegistryTree> read; // by threads that read one state
     bool isInTransaction = false;
 };
 

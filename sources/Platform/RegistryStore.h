@@ -61,17 +61,37 @@ public:
     virtual std::string GetDamage() const = 0;
 
 private:
+    friend class RegistryReading;
+    virtual bool BeginReading() = 0;
+    virtual void EndReading() = 0;
+
     friend class RegistryTransaction;
     virtual LONG Begin() = 0;
     virtual LONG Commit() = 0;
     virtual void Rollback() = 0;
 };
 
+// Until its end this thread reads one state of the store, whatever others write meanwhile, and does so much faster than
+// by single reads. Nobody has to wait for it, nor does it wait for others.
+class RegistryReading {
+public:
+    explicit RegistryReading(RegistryStore& store) : store(store), isOutermost(store.BeginReading()) {}
+    ~RegistryReading() {
+        if (isOutermost)
+            store.EndReading();
+    }
+    RegistryReading(const RegistryReading&) = delete;
+    RegistryReading& operator=(const RegistryReading&) = delete;
+
+private:
+    RegistryStore& store;
+    const bool isOutermost;
+};
+
 // Makes all writes of this thread to one store, from construction to Commit, happen together or not at all.
 // Destroyed without Commit, also by an exception, it leaves the store as it was. Transactions nest: the outermost
-// decides. Until its end this thread also reads one state of the store, whatever other threads and processes write
-// meanwhile; so it serves to read a tree as a whole, too. Others who want to write wait for the end: be brief, and ask
-// the user nothing meanwhile.
+// decides. Until its end this thread also reads one state of the store. Others who want to write wait for the end: be
+// brief, and ask the user nothing meanwhile.
 class RegistryTransaction {
 public:
     explicit RegistryTransaction(RegistryRoot root) : RegistryTransaction(RegistryStore::Of(root)) {}

@@ -222,6 +222,39 @@ TEST_F(FrameWindowTest, ActionsShowTheStateOfTheirCommandsWhenTheProgramIsIdle) 
     EXPECT_TRUE(known->isEnabled());
 }
 
+TEST_F(FrameWindowTest, MouseMovesAskForNoStatesAndAKeyFindsThemAsTheyAre) {
+    class SometimesPossible : public CommandTarget {
+    public:
+        bool OnCmdMsg(unsigned, int code, const std::any& extra) override {
+            if (code == UpdateCommandState) {
+                ++questions;
+                std::any_cast<CommandState*>(extra)->enabled = isPossible;
+            } else {
+                ++starts;
+            }
+            return true;
+        }
+        bool isPossible = false;
+        int questions = 0, starts = 0;
+    } command;
+    SetApplicationTarget(&command);
+    frame.GetActions().SetAccelerators({{FVIRTKEY, '2', 2}});
+    frame.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !frame.GetActions().Get(2)->isEnabled(); }));
+    QTest::qWait(500); // until nothing follows from the new window
+
+    command.questions = 0;
+    for (int step = 0; step < 50; ++step)
+        QTest::mouseMove(views[0], {step, step}, 10);
+    EXPECT_EQ(command.questions, 0);
+
+    PostToUserInterfaceThread([&] { command.isPossible = true; }); // an image has come
+    QCoreApplication::processEvents();
+    QTest::keyClick(&frame, Qt::Key_2);
+    EXPECT_EQ(command.starts, 1);
+}
+
 TEST_F(FrameWindowTest, KeysStartCommandsAndTheKeypadIsNotTheDigitRow) {
     frame.GetActions().SetAccelerators(
         {{FVIRTKEY, 97, 1}, {FVIRTKEY, '2', 2}, {FVIRTKEY | FCONTROL, '1', 3}, {0, 0, 4}});

@@ -225,6 +225,26 @@ TEST_F(RegistryStore, ShowsOtherThreadsAndProcessesNothingBeforeTheCommit) {
     EXPECT_EQ(ReadText(store, "Key", "Name"), "new");
 }
 
+TEST_F(RegistryStore, ReadsOneStateWhileAnotherProcessHoldsItsLock) {
+    auto store = Open(), other = Open();
+    ASSERT_EQ(store.CreateKey("Key"), ERROR_SUCCESS);
+    ASSERT_EQ(store.Write("Key", "Name", Text("old")), ERROR_SUCCESS);
+    {
+        RegistryTransaction change(other);
+        other.Write("Key", "Name", Text("new"));
+        const auto start = std::chrono::steady_clock::now();
+        const platform::RegistryReading reading(store);
+        {
+            const platform::RegistryReading inner(store);
+            EXPECT_EQ(ReadText(store, "Key", "Name"), "old");
+        }
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2)); // a writer waits for five
+        EXPECT_EQ(change.Commit(), ERROR_SUCCESS);
+        EXPECT_EQ(ReadText(store, "Key", "Name"), "old");
+    }
+    EXPECT_EQ(ReadText(store, "Key", "Name"), "new");
+}
+
 // 200 keys of 10 values, all with the same text.
 void SaveTree(platform::RegistryStore& store, const std::string& text) {
     RegistryTransaction save(store);
