@@ -83,6 +83,7 @@ void DMSeriesDisplaySetContainer::ReleaseElementsBelow(const DMDicomTreeElement&
     std::erase_if(containers, [&](const auto& container) { return container.series->IsDescendantOf(ancestor); });
     for (auto& container : containers) {
         std::erase_if(container.expectedImages, [&](const auto* image) { return image->IsDescendantOf(ancestor); });
+        container.knownToBeThere = 0;
         for (const auto& displaySet : container.displaySets)
             displaySet->GetFrameList().ReleaseElementsBelow(ancestor);
     }
@@ -95,6 +96,7 @@ void DMSeriesDisplaySetContainer::SetSeries(DMDicomTreeElement* element) {
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Dicom tree-element is not a series.\n");
     series = element;
     expectedImages = series->GetSelectedChildren();
+    knownToBeThere = 0;
     for (const auto& displaySet : displaySets)
         displaySet->SetSeries(series);
 }
@@ -119,10 +121,13 @@ bool DMSeriesDisplaySetContainer::Contains(const DMDisplaySet* displaySet) const
 }
 
 bool DMSeriesDisplaySetContainer::HasAllImages() const {
-    return std::ranges::all_of(expectedImages, [this](const auto* element) {
+    const auto isThere = [this](const DMDicomTreeElement* element) {
         const auto* image = dynamic_cast<const DMImage*>(element);
         return image && FindFirst(displaySets, [=](const auto& displaySet) { return displaySet.ContainsImage(image); });
-    });
+    };
+    while (knownToBeThere < expectedImages.size() && isThere(expectedImages[knownToBeThere]))
+        ++knownToBeThere;
+    return knownToBeThere == expectedImages.size();
 }
 
 DMDisplaySet* DMSeriesDisplaySetContainer::FindDisplaySet(const DMCriteriumCollection& resolvedCriteria) const {

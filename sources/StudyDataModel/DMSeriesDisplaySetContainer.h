@@ -47,4 +47,5 @@ private:
     std::vector<std::shared_ptr<DMDisplaySet>> displaySets; // shared only with the weak_ptrs of views and viewports
     DMDicomTreeElement* series = nullptr;
     std::vector<DMDicomTreeElement*> expectedImages;
+    mutable std::size_t knownToBeThere = 0; // of the expected images, from the first one
 };

@@ -41,6 +41,7 @@ void ScoutLines::OnUpdate(int hint, platform::Payload* payload) {
     }
     case hint::ElementsRemoved:
         slices.ReleaseElementsBelow(GetPayload<DMRemovalHint>(payload).ancestor);
+        slicesTaken = 0;
         return Rebuild();
     }
 }
@@ -49,6 +50,7 @@ void ScoutLines::ShowLinesOf(const DMDisplaySetHint& hint) {
     if (!hint.displaySet || hint.displaySet == displaySet.lock().get() || hint.displaySet == view.GetDisplaySet())
         return;
     displaySet = hint.displaySet->weak_from_this();
+    slicesTaken = 0;
     series = hint.displaySet->GetSeries()->GetAttributeValue(tag::SeriesInstanceUID).value_or("");
     if (auto* const sender = dynamic_cast<DMFrameViewBase*>(hint.sender))
         slices = sender->GetFrameList();
@@ -60,14 +62,15 @@ void ScoutLines::OnFrameChanged() {
 }
 
 void ScoutLines::Rebuild() {
-    overlay.reset();
+    const bool hadLines = std::exchange(overlay, nullptr) != nullptr;
     const DMFrame& localizer = view.GetState().GetFrame();
     if (localizer.IsValid() && slices.HasFrames() && AreCrossing(localizer, *slices.GetFirstFrame())) {
         overlay = std::make_shared<DMScoutLinesOverlay>(&localizer, &slices);
         overlay->SetMarkEnds(true);
     }
     view.GetState().SetOverlay(OverlayType::ScoutLines, overlay);
-    view.Redraw();
+    if (overlay || hadLines)
+        view.Redraw();
     if (!overlay)
         return;
     HighlightCurrentSlice();
@@ -77,13 +80,14 @@ void ScoutLines::Rebuild() {
 
 void ScoutLines::TakeNewSlices() {
     const auto set = displaySet.lock();
-    for (const auto& frame : set->GetFrameList()) {
+    for (; slicesTaken < set->GetFrameCount(); ++slicesTaken) {
+        const DMFrame* const frame = set->GetFrameList().GetFrame(slicesTaken);
         if (slices.ContainsFrame(*frame))
             continue;
         slices.AddFrame(std::make_unique<DMFrame>(*frame));
         try {
             if (overlay)
-                overlay->AddScoutLine(frame.get());
+                overlay->AddScoutLine(frame);
         } catch (const DMException& exception) {
             LogException(LogLevel::Error, exception); // it has no line; the others are of use
         }

@@ -35,5 +35,6 @@ private:
     std::weak_ptr<DMDisplaySet> displaySet; // of the slices
     std::string series;
     DMNavigatableFrameList slices;
+    std::size_t slicesTaken = 0; // of the display set, in the order in which they came
     std::shared_ptr<DMScoutLinesOverlay> overlay;
 };
