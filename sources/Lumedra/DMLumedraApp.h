@@ -53,6 +53,7 @@ private:
     void OnMakeWorkListMainWindow();
     void OnRaiseWorkList() { viewerManager.ActivateWorklistViewer(); }
     void OnViewWorkList();
+    void OnProgressStep() { viewerManager.UpdateProgressSoon(); }
     void OnProgress() { viewerManager.UpdateProgress(); }
     void OnUndo();
     void OnUpdateUndo(platform::CommandState& state);

@@ -27,7 +27,7 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
                                             {command::RaiseWorkList, &App::OnRaiseWorkList},
                                             {command::ViewWorkList, &App::OnViewWorkList},
                                             {command::ProgressStart, &App::OnProgress},
-                                            {command::ProgressStep, &App::OnProgress},
+                                            {command::ProgressStep, &App::OnProgressStep},
                                             {command::ProgressEnd, &App::OnProgress},
                                             {command::Undo, &App::OnUndo, &App::OnUpdateUndo},
                                             {command::Redo, &App::OnRedo, &App::OnUpdateRedo},

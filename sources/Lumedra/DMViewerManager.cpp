@@ -7,6 +7,7 @@
 #include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Drawing.h"
+#include "Platform/HandlerGuard.h"
 #include "Platform/MessageBox.h"
 #include "Platform/Monitors.h"
 #include "Platform/StayInFront.h"
@@ -78,7 +79,10 @@ RECT GetPart(const RECT& area, int index, int count) {
 
 } // namespace
 
-DMViewerManager::DMViewerManager() : virtualMonitors(monitors.GetMonitorCount()) {}
+DMViewerManager::DMViewerManager() : virtualMonitors(monitors.GetMonitorCount()) {
+    progressTimer.setSingleShot(true);
+    progressTimer.callOnTimeout(&progressTimer, platform::Guarded([this] { UpdateProgress(); }));
+}
 
 DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
     platform::WindowPlacement placement = LoadMainWorklistPlacement();
@@ -395,5 +399,12 @@ void DMViewerManager::RebuildHangingProtocolMenus() {
 }
 
 void DMViewerManager::UpdateProgress() {
+    progressTimer.stop();
     ForEachVisibleFrame([](DMLumedraFrameWnd& frame) { frame.UpdateProgress(); });
+}
+
+void DMViewerManager::UpdateProgressSoon() {
+    constexpr int interval = 100; // milliseconds
+    if (!progressTimer.isActive())
+        progressTimer.start(interval);
 }

@@ -7,6 +7,7 @@
 #include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
 #include <QPointer>
+#include <QTimer>
 
 #include <functional>
 #include <map>
@@ -72,7 +73,9 @@ public:
     void RebuildPacsProfileMenus();
     void RebuildHangingProtocolMenus();
 
-    void UpdateProgress(); // of archive operations
+    // Of archive operations. Steps can follow each other faster than anybody could read.
+    void UpdateProgress();
+    void UpdateProgressSoon();
 
 private:
     std::set<std::string> GetStudiesWithReports() const;
@@ -83,6 +86,7 @@ private:
     void ForEachVisibleFrame(const std::function<void(DMLumedraFrameWnd&)>& action) const;
 
     DMLumedraDoc* document = nullptr;
+    QTimer progressTimer;
     DMMonitorManager monitors;
     std::vector<int> virtualMonitors; // one for each monitor
     QPointer<DMWorklistViewerFrameWnd> mainWorklistViewer;
