@@ -5,6 +5,7 @@
 #include "Platform/Application.h"
 #include "Platform/Memory.h"
 #include "Responsiveness.h"
+#include "SteadySpeed.h"
 #include "Support/Desktop.h"
 #include "Support/Sandbox.h"
 #include "TwoWorkstations.h"
@@ -20,6 +21,7 @@ int main(int argc, char** argv) {
         bool (*measure)(platform::Application& application);
     } measurements[] = {{"", MeasureResponsiveness},
                         {"--open-studies", MeasureOpening},
+                        {"--steady-speed", MeasureSteadySpeed},
                         {"--all-day", ReadAllDay},
                         {"--information-system", WorkThroughWorkList},
                         {"--crowd", ReadInCrowd}};
@@ -36,7 +38,7 @@ int main(int argc, char** argv) {
     for (const auto& [option, measure] : measurements)
         if (option == (argc > 1 ? argv[1] : ""))
             return measure(application) ? 0 : 1;
-    std::cerr << "Options: --open-studies, --all-day, --information-system, --crowd,\n"
+    std::cerr << "Options: --open-studies, --steady-speed [PART...], --all-day, --information-system, --crowd,\n"
                  "         --two-workstations [SECONDS [SEED]]\n";
     return 2;
 }

@@ -1,0 +1,241 @@
+#include "SteadySpeed.h"
+
+#include "Holdings.h"
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "Platform/FileRegistryStore.h"
+#include "Platform/UserInterfaceThread.h"
+#include "RunProgram.h"
+#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "Support/PracticeArchive.h"
+#include "Support/Waiting.h"
+#include "User.h"
+#include "samples/SampleStudies.h"
+
+#include <QTest>
+#include <QWheelEvent>
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <iostream>
+#include <malloc.h>
+#include <sys/resource.h>
+#include <thread>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr double megabyte = 1024. * 1024;
+
+void Wait(std::chrono::milliseconds time) {
+    test::ProcessEventsUntil([end = Clock::now() + time] { return Clock::now() > end; });
+}
+
+double GetProcessorSeconds() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    const auto inSeconds = [](const timeval& time) {
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) / 1e6;
+    };
+    return inSeconds(usage.ru_utime) + inSeconds(usage.ru_stime);
+}
+
+// Shows a line and answers whether the value is small enough.
+bool Tell(const std::string& what, double value, double limit, const char* unit) {
+    const bool isWell = value <= limit;
+    std::cout << std::left << std::setw(52) << what << std::right << std::fixed << std::setprecision(1) << std::setw(9)
+              << value << " of " << limit << ' ' << unit << (isWell ? "" : "   too much") << std::endl;
+    return isWell;
+}
+
+// The work is done with the newest study in a grid of as many rows and columns, as soon as its images begin to come.
+void ReadStudy(platform::Application& application, const test::PracticeArchive& archive, int rowsAndColumns,
+               const std::function<void(DMLumedraApp& app)>& work) {
+    User user;
+    RunProgram(application, {archive.AeTitle(), archive.Port()}, [&](DMLumedraApp& app) {
+        auto& document = app.GetDocument();
+        AskForWorkList(document);
+        const DMHangingProtocol grid({{true, rowsAndColumns, rowsAndColumns, true}}, "Grid");
+        document.GetHangingProtocolManager().AddHangingProtocol(grid);
+        document.SelectHangingProtocol(grid);
+        app.OnCmdMsg(command::ViewImages);
+        work(app);
+        user.isPatient = false;
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+void WaitForImages(DMLumedraApp& app) {
+    auto& document = app.GetDocument();
+    const auto isDone = [&] { return document.AreImagesShown() && document.GetRunningOperations().empty(); };
+    if (!test::ProcessEventsUntil(isDone, 5min))
+        throw std::runtime_error("There is no end of loading.");
+}
+
+void TurnWheel(QWidget& view, int notches) {
+    const QPointF middle = QRectF(view.rect()).center();
+    QWheelEvent event(middle, view.mapToGlobal(middle), {}, {0, -120 * notches}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&view, &event);
+}
+
+std::filesystem::path SaveSlices(int count, int matrix) {
+    return samples::Save({samples::CtThorax({.matrix = matrix, .images = count})},
+                         test::SandboxFolder() / ("ct" + std::to_string(count)));
+}
+
+// Settings that somebody else is writing
+
+class LongestStep {
+public:
+    void Take(const std::function<void()>& step) {
+        const auto begin = Clock::now();
+        step();
+        QApplication::processEvents();
+        longest = std::max<Milliseconds>(longest, Clock::now() - begin);
+    }
+    double Get() const { return longest.count(); }
+
+private:
+    Milliseconds longest{};
+};
+
+void Mark(const char* text) {
+    [[maybe_unused]] const int result = access(text, F_OK); // for those who trace it
+}
+
+double MoveMouse(DMFrameView& view) {
+    LongestStep moves;
+    const QPoint middle = view.rect().center();
+    moves.Take([&] { QTest::mouseMove(&view, middle); });
+    Wait(1s); // what follows from the images
+    Mark("mouse moves begin");
+    for (int step = 1; step <= 100; ++step)
+        moves.Take([&] { QTest::mouseMove(&view, middle + QPoint(step, step)); });
+    Mark("mouse moves end");
+    return moves.Get();
+}
+
+double DragWindow(DMFrameView& view) {
+    LongestStep drags;
+    const QPoint middle = view.rect().center();
+    drags.Take([&] { QTest::mousePress(&view, Qt::LeftButton, {}, middle); });
+    for (int step = 1; step <= 50; ++step)
+        drags.Take([&] { QTest::mouseMove(&view, middle + QPoint(step, step)); });
+    drags.Take([&] { QTest::mouseRelease(&view, Qt::LeftButton, {}, middle); });
+    return drags.Get();
+}
+
+double Scroll(DMFrameView& view) {
+    LongestStep steps;
+    for (int step = 0; step < 30; ++step)
+        steps.Take([&] { TurnWheel(view, 1); });
+    return steps.Get();
+}
+
+bool MeasureLockedSettings(platform::Application& application) {
+    const test::PracticeArchive archive({.objects = {SaveSlices(60, 512)}});
+    bool isWell = true;
+    ReadStudy(application, archive, 2, [&](DMLumedraApp& app) {
+        WaitForImages(app);
+        auto& settings = platform::RegistryStore::Of(platform::RegistryRoot::LocalMachine);
+        settings.CreateKey("Software"); // there is a file to lock
+        platform::FileRegistryStore other(settings.GetFile(), platform::RegistryDatabase::Readers::Everybody);
+        const platform::RegistryTransaction writing(other);
+        DMFrameView& view = *FindVisibleViews().front();
+        constexpr double longest = 20;
+        isWell &= Tell("settings locked: longest mouse move", MoveMouse(view), longest, "ms");
+        isWell &= Tell("settings locked: longest step of a window drag", DragWindow(view), longest, "ms");
+        isWell &= Tell("settings locked: longest wheel step", Scroll(view), longest, "ms");
+    });
+    return isWell;
+}
+
+// Viewports that stay empty
+
+bool MeasureEmptyViewports(platform::Application& application) {
+    const test::PracticeArchive archive({.objects = {SaveSlices(5000, 64)}});
+    const auto load = [&](int rowsAndColumns) {
+        double seconds = 0, processorSeconds = 0;
+        ReadStudy(application, archive, rowsAndColumns, [&](DMLumedraApp& app) {
+            const auto begin = Clock::now();
+            const double before = GetProcessorSeconds();
+            WaitForImages(app);
+            seconds = Milliseconds(Clock::now() - begin).count() / 1000;
+            processorSeconds = GetProcessorSeconds() - before;
+        });
+        std::cout << "5,000 slices in " << rowsAndColumns << " x " << rowsAndColumns << ": " << std::fixed
+                  << std::setprecision(1) << seconds << " s, " << processorSeconds << " s of processor time\n";
+        return seconds;
+    };
+    const double one = load(1);
+    return Tell("5,000 slices in 4 x 4 viewports", load(4) / one, 1.3, "times the time that they take in one");
+}
+
+// Images that arrive
+
+// How long it takes from turns of the wheel, whatever else is to be done then, to the painted picture
+class Scrolling {
+public:
+    explicit Scrolling(DMFrameView& view) : view(view), hand([this](const std::stop_token& stop) { Turn(stop); }) {}
+
+    double End() { // the time that 95 % of them take at most
+        hand.request_stop();
+        test::ProcessEventsUntil([this] { return hasEnded.load(); });
+        std::ranges::sort(times);
+        return times.at(times.size() * 95 / 100);
+    }
+
+private:
+    void Turn(const std::stop_token& stop) {
+        for (int step = 0; !stop.stop_requested(); ++step) {
+            std::this_thread::sleep_for(50ms);
+            platform::PostToUserInterfaceThread([this, step, begin = Clock::now()] {
+                TurnWheel(view, step / 20 % 2 == 0 ? 1 : -1);
+                view.repaint();
+                times.push_back(Milliseconds(Clock::now() - begin).count());
+            });
+        }
+        platform::PostToUserInterfaceThread([this] { hasEnded = true; });
+    }
+
+    DMFrameView& view;
+    std::vector<double> times;
+    std::atomic<bool> hasEnded = false;
+    std::jthread hand;
+};
+
+bool MeasureArrivingImages(platform::Application& application) {
+    constexpr int slices = 1000, matrix = 512;
+    const test::PracticeArchive archive({.objects = {SaveSlices(slices, matrix)}, .orders = {"fault image delay 35"}});
+    bool isWell = true;
+    ReadStudy(application, archive, 1, [&](DMLumedraApp& app) {
+        const auto begin = Clock::now();
+        const double before = GetProcessorSeconds();
+        test::ProcessEventsUntil([&] { return !FindVisibleViews().empty(); });
+        Scrolling scrolling(*FindVisibleViews().front());
+        WaitForImages(app);
+        const double seconds = Milliseconds(Clock::now() - begin).count() / 1000;
+        const double processorSeconds = GetProcessorSeconds() - before;
+        std::cout << slices << " slices arrive at " << 2. * matrix * matrix * slices / megabyte / seconds << " MB/s\n";
+        isWell &= Tell("while images arrive: wheel step (95 %)", scrolling.End(), 8, "ms");
+        isWell &= Tell("1,000 slices: processor time", processorSeconds, 4, "s");
+    });
+    return isWell;
+}
+
+} // namespace
+
+bool MeasureSteadySpeed(platform::Application& application) {
+    const std::pair<const char*, bool (*)(platform::Application&)> measurements[] = {
+        {"settings", MeasureLockedSettings},
+        {"viewports", MeasureEmptyViewports},
+        {"arrival", MeasureArrivingImages},
+    };
+    const QStringList chosen = QCoreApplication::arguments().mid(2); // none: all
+    bool isWell = true;
+    for (const auto& [name, measure] : measurements)
+        if (chosen.isEmpty() || chosen.contains(name))
+            isWell &= measure(application);
+    return isWell;
+}
