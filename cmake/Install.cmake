@@ -10,12 +10,15 @@ install(TARGETS ${own_targets} RUNTIME DESTINATION ${own_folder} LIBRARY DESTINA
 install(PROGRAMS sources/Lumedra/view-images DESTINATION ${own_folder})
 install(FILES "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Lumedra Help.pdf" DESTINATION ${own_folder})
 
+set_target_properties(lumedra-settings PROPERTIES INSTALL_RPATH $ORIGIN/../${own_folder})
+install(TARGETS lumedra-settings)
+
 set(package resources/package)
 install(PROGRAMS ${package}/lumedra TYPE BIN)
 install(FILES ${package}/lumedra.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
 install(FILES ${package}/org.lumedra.Workstation.service DESTINATION ${CMAKE_INSTALL_DATADIR}/dbus-1/services)
 install(FILES resources/pictures/lumedra.svg DESTINATION ${CMAKE_INSTALL_DATADIR}/icons/hicolor/scalable/apps)
-install(FILES ${package}/lumedra.1 DESTINATION ${CMAKE_INSTALL_MANDIR}/man1)
+install(FILES ${package}/lumedra.1 ${package}/lumedra-settings.1 DESTINATION ${CMAKE_INSTALL_MANDIR}/man1)
 install(FILES ${package}/copyright TYPE DOC)
 file(CREATE_LINK "../../../${own_folder}/Lumedra Help.pdf" "${CMAKE_BINARY_DIR}/Lumedra Help.pdf" SYMBOLIC)
 install(FILES "${CMAKE_BINARY_DIR}/Lumedra Help.pdf" TYPE DOC)

@@ -2,11 +2,11 @@
 
 #include "Disctor/Messages.h"
 #include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/FileDialog.h"
 #include "Platform/MessageBox.h"
 #include "Platform/NativePath.h"
 #include "Platform/Process.h"
-#include "Platform/RegistryStore.h"
 
 #include <QDir>
 
@@ -14,7 +14,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* settingsKey = R"(Software\Velto Hamel Lumedra\Velto Hamel Lumedra\Disctor)";
 constexpr const char* volumeName = "LUMEDRA";
 
 std::mutex stopLock;
@@ -28,11 +27,8 @@ std::stop_token GetNewStopToken() {
 
 // As the settings have it, or else the first one of the machine; empty when there is none.
 std::string FindRecorder() {
-    platform::RegistryValue value;
-    for (const auto root : {platform::RegistryRoot::CurrentUser, platform::RegistryRoot::LocalMachine})
-        if (platform::RegistryStore::Of(root).Read(settingsKey, "Recorder", value) == platform::ERROR_SUCCESS &&
-            !value.data.empty())
-            return value.data;
+    if (const std::string recorder = ReadText(Setting::DiscRecorder); !recorder.empty())
+        return recorder;
     // A line for each: 0  -dev '/dev/sr0' rwrw-- :  'VENDOR' 'MODEL'
     std::string list;
     platform::RunProcess("xorriso", {"-devices"}, {.output = &list});

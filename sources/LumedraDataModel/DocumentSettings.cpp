@@ -13,6 +13,7 @@
 #include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMRegistry.h"
 #include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/MessageBox.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateListReader.h"
@@ -21,9 +22,7 @@
 namespace {
 
 void LoadLogLevel() {
-    DWORD logLevel = 0;
-    if (DMEasyPersist::ReadDWORD("LogLevel", "LogLevel", logLevel, true))
-        SetLogThreshold(static_cast<LogLevel>(logLevel));
+    SetLogThreshold(static_cast<LogLevel>(ReadNumber(Setting::LogLevel)));
 }
 
 // Does them all, whatever fails, and then throws the first failure.

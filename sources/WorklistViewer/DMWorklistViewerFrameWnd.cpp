@@ -7,6 +7,7 @@
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/FrameBars.h"
 #include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/StringTable.h"
 #include "StudyDataModel/DMWorkList.h"
 #include "WorklistViewer/Lists/DMCommentsListView.h"
@@ -23,7 +24,6 @@ namespace {
 
 constexpr const char* settingsKey = "WorklistSettings";
 constexpr const char* layoutValue = "WorklistMode";
-constexpr const char* selectionValue = "WLSelectionToggleBehaviour";
 
 constexpr struct {
     unsigned command;
@@ -210,10 +210,10 @@ void DMWorklistViewerFrameWnd::OnUpdateListLayout(platform::CommandState& state)
 // Settings
 
 void DMWorklistViewerFrameWnd::LoadSettings() {
-    DWORD mode = 0, toggles = 0;
+    DWORD mode = 0;
     if (DMEasyPersist::ReadDWORD(settingsKey, layoutValue, mode, true) && mode >= 1 && mode <= numberOfListLayouts)
         layout = requestedLayout = static_cast<ListLayout>(mode);
-    clickTogglesSelection = DMEasyPersist::ReadDWORD(settingsKey, selectionValue, toggles, true) && toggles == 1;
+    clickTogglesSelection = ReadNumber(Setting::ClickTogglesSelection) == 1;
     CReportCtrl::SetClickTogglesSelection(clickTogglesSelection);
 }
 
@@ -247,7 +247,7 @@ bool DMWorklistViewerFrameWnd::RestorePaneSizes() {
 void DMWorklistViewerFrameWnd::OnToggleSelectionBehaviour() {
     clickTogglesSelection = !clickTogglesSelection;
     CReportCtrl::SetClickTogglesSelection(clickTogglesSelection);
-    DMEasyPersist::WriteDWORD(settingsKey, selectionValue, clickTogglesSelection, true);
+    WriteNumber(Setting::ClickTogglesSelection, clickTogglesSelection);
 }
 
 void DMWorklistViewerFrameWnd::OnUpdateToggleSelectionBehaviour(platform::CommandState& state) {

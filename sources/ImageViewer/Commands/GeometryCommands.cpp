@@ -9,7 +9,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/CCommandHistory.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 
 namespace {
 
@@ -32,12 +32,8 @@ Turn GetTurn(unsigned command) {
     }
 }
 
-constexpr const char* saveOrientation = "SaveSpatialTransformationsToArchive";
-
 bool IsOrientationSaved() {
-    DWORD value = 0;
-    DMEasyPersist::ReadDWORD(saveOrientation, saveOrientation, value, true);
-    return value == 1;
+    return ReadNumber(Setting::SaveOrientation) == 1;
 }
 
 // The orientation belongs to the image, so other workstations may show it likewise. Not for stacks, where one click
@@ -131,7 +127,7 @@ void GeometryCommands::OnLeavingFrame() {
 }
 
 void GeometryCommands::OnSaveOrientation() {
-    DMEasyPersist::WriteDWORD(saveOrientation, saveOrientation, IsOrientationSaved() ? 0 : 1, true);
+    WriteNumber(Setting::SaveOrientation, IsOrientationSaved() ? 0 : 1);
 }
 
 void GeometryCommands::OnUpdateSaveOrientation(platform::CommandState& state) {

@@ -6,7 +6,7 @@
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMPrinterList.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/NativePath.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextCase.h"
@@ -43,10 +43,8 @@ void TakeFile(const std::filesystem::path& file, DMFileExporter& exporter) {
 
 // False: the user has cancelled.
 bool AskForDestination(DMExporter& exporter) {
-    constexpr const char *key = "Files", *value = "ExportPath";
     constexpr unsigned selectSpoolDirectory = 5255;
-    std::string folder;
-    DMEasyPersist::ReadString(key, value, folder, true);
+    std::string folder = ReadText(Setting::ExportFolder);
     if (!IsFolder(folder))
         folder = platform::DrivePath(QDir::homePath().toStdString());
     auto* const files = dynamic_cast<DMFileExporter*>(&exporter);
@@ -60,7 +58,7 @@ bool AskForDestination(DMExporter& exporter) {
         TakeFile(platform::NativePath(*chosen), *files);
     else
         exporter.SetFolder(*chosen);
-    DMEasyPersist::WriteString(key, value, exporter.GetFolder(), true);
+    WriteText(Setting::ExportFolder, exporter.GetFolder());
     return true;
 }
 

@@ -101,7 +101,12 @@ DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& 
     always.setRetainSizeWhenHidden(true); // else the images beside it would move whenever a template is selected
     details->setSizePolicy(always);
     setMinimumHeight(1); // a low window is not made higher for it
-    SetLayout(Column({Row({"Arthroplasty type:", type}), details}));
+    const bool hasTemplates = !FindTemplates(DMOrthoTemplateFinder()).empty();
+    type->setEnabled(hasTemplates);
+    QWidget* const reason = Explanation("There are no templates. An administrator can name their folder with\n"
+                                        "lumedra-settings set \"Ortho/Template Directory\" FOLDER");
+    reason->setHidden(hasTemplates);
+    SetLayout(Column({Row({"Arthroplasty type:", type}), reason, details}));
 
     FillCombo(typeBox,
               {{platform::LoadString(text::HipArthroplasty), static_cast<int>(OrthoArthroplastyType::Hip)},

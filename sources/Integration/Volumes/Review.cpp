@@ -2,8 +2,8 @@
 
 #include "DicomDataModel/DMDicomTreeElement.h"
 #include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/Process.h"
 
 #include <QCoreApplication>
@@ -18,8 +18,7 @@ std::string FindReviewProgram() {
 }
 
 bool ReadIsEnabled() {
-    std::string value;
-    DMEasyPersist::ReadString("Review", "ShowReview", value, false);
+    const std::string value = ReadText(Setting::ShowReview);
     return value == "Y" || value == "y";
 }
 

@@ -1,22 +1,13 @@
 #include "LumedraDataModel/Settings/DMTerareconSetting.h"
 
-#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 
 #include <cstdlib>
 
-namespace {
-
-// Of the machine, too; not in the dialog, where the parameters can be changed as a whole.
-std::string ReadServerSetting(const char* name, std::string value) {
-    DMEasyPersist::ReadString("Terarecon Server", name, value, false);
-    return value;
-}
-
-} // namespace
-
+// The dialog changes the parameters as a whole.
 std::string GetDefaultTerareconParameters() {
-    return "-l " + ReadServerSetting("Login", "plover") + " -p " + ReadServerSetting("Password", "plover") +
-           " -s1 %s -s2 %s " + ReadServerSetting("Address", "127.0.0.1") + " 1200";
+    return "-l " + ReadText(Setting::TerareconLogin) + " -p " + ReadText(Setting::TerareconPassword) +
+           " -s1 %s -s2 %s " + ReadText(Setting::TerareconAddress) + " 1200";
 }
 
 // The tags are stored as decimal numbers. Without them nothing else counts.

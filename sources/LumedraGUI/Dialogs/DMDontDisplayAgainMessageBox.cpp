@@ -1,11 +1,11 @@
 #include "LumedraGUI/Dialogs/DMDontDisplayAgainMessageBox.h"
 
-#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 
 #include <QCheckBox>
 
-DMDontDisplayAgainMessageBox::DMDontDisplayAgainMessageBox(std::string subKey, std::string valueName, QWidget* parent)
-    : Dialog("Warning", parent), subKey(std::move(subKey)), valueName(std::move(valueName)) {}
+DMDontDisplayAgainMessageBox::DMDontDisplayAgainMessageBox(Setting hide, QWidget* parent)
+    : Dialog("Warning", parent), hide(hide) {}
 
 void DMDontDisplayAgainMessageBox::SetWarning(platform::FormItems warning) {
     SetContent(Column({Column(warning), New<QCheckBox>(5992, "Don't display this message again")}));
@@ -13,15 +13,13 @@ void DMDontDisplayAgainMessageBox::SetWarning(platform::FormItems warning) {
 }
 
 int DMDontDisplayAgainMessageBox::DoModal() {
-    DWORD isDisabled = 0;
-    DMEasyPersist::ReadDWORD(subKey, valueName, isDisabled, true);
-    return isDisabled ? platform::IDOK : Dialog::DoModal();
+    return ReadNumber(hide) != 0 ? platform::IDOK : Dialog::DoModal();
 }
 
 // A refused write only means that the user is warned again next time.
 void DMDontDisplayAgainMessageBox::OnOK() {
     ReadControls();
     if (isSwitchedOff)
-        DMEasyPersist::WriteDWORD(subKey, valueName, true, true);
+        WriteNumber(hide, true);
     EndDialog(platform::IDOK);
 }

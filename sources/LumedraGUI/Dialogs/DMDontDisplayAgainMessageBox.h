@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/Dialog.h"
 
 // A warning that the user may switch off for himself. From then on he is taken to have answered OK.
@@ -8,14 +9,12 @@ public:
     int DoModal(); // at once when it is switched off
 
 protected:
-    // The settings keep the user's choice below this key and name.
-    DMDontDisplayAgainMessageBox(std::string subKey, std::string valueName, QWidget* parent);
+    DMDontDisplayAgainMessageBox(Setting hide, QWidget* parent); // which keeps the user's choice
     void SetWarning(platform::FormItems warning); // below each other
 
 private:
     void OnOK() override;
 
-    const std::string subKey;
-    const std::string valueName;
+    const Setting hide;
     bool isSwitchedOff = false;
 };

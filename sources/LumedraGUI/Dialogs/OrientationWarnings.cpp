@@ -2,6 +2,7 @@
 
 #include "LumedraInfrastructure/DMBasicErrorCode.h"
 #include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/CommandIds.h"
 #include "Platform/Picture.h"
 
@@ -9,15 +10,14 @@
 
 namespace {
 
-constexpr const char* settingsKey = "Ortho";
 constexpr const char* notSpecified = "The image does not specify a patient orientation.";
 constexpr const char* question = "Is the orientation correct?";
 
-std::string GetSwitch(unsigned command) {
+Setting GetSwitch(unsigned command) {
     if (command == command::MeasureCupWearPolyethylene)
-        return "DisableAllPolyCupWearWarning";
+        return Setting::HidePolyethyleneOrientationWarning;
     if (command == command::MeasureCupWearMetal)
-        return "DisableMetalCupWearWarning";
+        return Setting::HideMetalOrientationWarning;
     throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid command id");
 }
 
@@ -32,14 +32,14 @@ QWidget* NewDrawing(unsigned number) {
 } // namespace
 
 DMTotalHipOrientationWarning::DMTotalHipOrientationWarning(QWidget* parent)
-    : DMDontDisplayAgainMessageBox(settingsKey, "DisableOrientationWarning", parent) {
+    : DMDontDisplayAgainMessageBox(Setting::HideHipOrientationWarning, parent) {
     constexpr unsigned pelvis = 6000;
     SetWarning({notSpecified, "Before doing a total hip measurement the image should be oriented as follows:",
                 NewDrawing(pelvis), question});
 }
 
 DMCupWearOrientationWarning::DMCupWearOrientationWarning(unsigned command, QWidget* parent)
-    : DMDontDisplayAgainMessageBox(settingsKey, GetSwitch(command), parent) {
+    : DMDontDisplayAgainMessageBox(GetSwitch(command), parent) {
     constexpr unsigned rightHip = 6128, leftHip = 6129;
     SetWarning({notSpecified, "Before doing a cup wear measurement the image should be oriented as follows:",
                 Row({Group("Right Hip", NewDrawing(rightHip)), Group("Left Hip", NewDrawing(leftHip))}), question});

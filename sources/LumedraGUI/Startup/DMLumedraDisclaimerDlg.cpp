@@ -1,7 +1,7 @@
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
 
 #include "LumedraGUI/Startup/ProgramVersion.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/TextIds.h"
 
 #include <QCheckBox>
@@ -11,12 +11,9 @@
 
 namespace {
 
-constexpr const char* settingsKey = "Settings";
-constexpr const char* disclaimerValue = "Disclaimer";
-
 // A refused write only means that the user is asked again next time.
 void ShowNextTime(bool show) {
-    DMEasyPersist::WriteDWORD(settingsKey, disclaimerValue, show, true);
+    WriteNumber(Setting::ShowDisclaimer, show);
 }
 
 void ShowText(QPlainTextEdit& edit, unsigned stringId, int lines) {
@@ -51,9 +48,7 @@ DMLumedraDisclaimerDlg::DMLumedraDisclaimerDlg(QWidget* parent) : Dialog("Velto 
 }
 
 bool DMLumedraDisclaimerDlg::IsToBeShown() {
-    DWORD show = 1;
-    DMEasyPersist::ReadDWORD(settingsKey, disclaimerValue, show, true);
-    return show != 0;
+    return ReadNumber(Setting::ShowDisclaimer) != 0;
 }
 
 void DMLumedraDisclaimerDlg::OnOK() {

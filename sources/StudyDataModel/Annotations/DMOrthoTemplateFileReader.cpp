@@ -1,9 +1,9 @@
 #include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
 
-#include "LumedraInfrastructure/DMEasyPersist.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "LumedraInfrastructure/Log.h"
 #include "LumedraInfrastructure/Numbers.h"
+#include "LumedraInfrastructure/SingleSettings.h"
 #include "Platform/NativePath.h"
 #include "StudyDataModel/Annotations/DMOrthoTemplateErrorCode.h"
 
@@ -20,16 +20,16 @@
 
 namespace {
 
-constexpr const char* settingsKey = "Ortho";
 constexpr std::string_view lineEnd = "\r\n";
 
 // Eight bytes of the cipher: a text of 16 hexadecimal digits in the settings of the machine.
-void ReadCipherSetting(const char* name, std::string digits, DES_cblock& bytes) {
-    DMEasyPersist::ReadString(settingsKey, name, digits, false);
+void ReadCipherSetting(Setting setting, DES_cblock& bytes) {
+    const std::string digits = ReadText(setting);
     std::uint64_t number = 0;
     const auto end = digits.data() + digits.size();
     if (digits.size() != 16 || std::from_chars(digits.data(), end, number, 16).ptr != end)
-        LogTrace(LogLevel::Error, std::string("The setting ") + name + " is not 16 hexadecimal digits.\n");
+        LogTrace(LogLevel::Error,
+                 std::string("The setting ") + GetDefinition(setting).name + " is not 16 hexadecimal digits.\n");
     for (int index = 0; index < 8; ++index)
         bytes[index] = static_cast<BYTE>(number >> (56 - 8 * index));
 }
@@ -155,11 +155,7 @@ void MoveToOrigin(DMOrthoTemplateOutline& outline) {
 } // namespace
 
 const std::string& GetTemplateDirectory() {
-    static const std::string directory = [] {
-        std::string text;
-        DMEasyPersist::ReadString(settingsKey, "Template Directory", text, false);
-        return text;
-    }();
+    static const std::string directory = ReadText(Setting::TemplateFolder);
     return directory;
 }
 
@@ -183,8 +179,8 @@ std::string DMOrthoTemplateFileReader::ReadFile() const {
 
 std::string DMOrthoTemplateFileReader::Decipher(std::string content) {
     DES_cblock key, vector;
-    ReadCipherSetting("Template Key", "43695365865c92a3", key);
-    ReadCipherSetting("Template Vector", "9d5421ceef9a51b7", vector);
+    ReadCipherSetting(Setting::TemplateCipherKey, key);
+    ReadCipherSetting(Setting::TemplateCipherVector, vector);
     DES_key_schedule schedule;
     DES_set_key_unchecked(&key, &schedule);
 

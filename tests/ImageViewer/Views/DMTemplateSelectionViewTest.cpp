@@ -5,6 +5,7 @@
 #include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 
 #include <QComboBox>
+#include <QLabel>
 #include <QRadioButton>
 #include <QTest>
 #include <QTreeWidget>
@@ -92,4 +93,15 @@ TEST_F(DMTemplateSelectionViewTest, PlacesWhatIsChosenAndShowsWhatIsSelected) {
     Choose(6501, "Knee");
     EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "[Select device name]");
     EXPECT_THAT(GetSizes(6604), IsEmpty());
+}
+
+TEST(DMTemplateSelectionView, TellsHowTemplatesAreInstalledWhereThereAreNone) {
+    ViewingStation station;
+    station.Show(samples::DxPelvis({.matrix = 64}));
+    station.window->OnCmdMsg(command::ToggleOrthoTemplates, 0, {});
+    const auto& view = *station.window->findChild<DMTemplateSelectionView*>();
+    EXPECT_FALSE(view.Control(6501)->isEnabled());
+    EXPECT_TRUE(std::ranges::any_of(view.findChildren<QLabel*>(), [](const QLabel* label) {
+        return !label->isHidden() && label->text().contains("Ortho/Template Directory");
+    }));
 }

@@ -1,0 +1,99 @@
+#include "LumedraSettings/SettingsFile.h"
+
+#include "LumedraInfrastructure/DMRegistry.h"
+#include "LumedraSettings/StoredSettings.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include <stdexcept>
+
+using platform::RegistryRoot;
+
+namespace {
+
+// A workstation's own title and port, which of its monitors is which, and what its last session was about.
+constexpr const char* ownKeys[] = {"DicomConnectivity", "Monitor Manager", "Session"};
+constexpr const char* selectedPatient = "Selected Patient";
+
+constexpr const char* bytes = "bytes"; // the member that holds those of a binary value
+
+QString GetTopKey(const QString& key) {
+    return key.section('\\', 0, 0);
+}
+
+bool IsOwn(const QString& key) {
+    return std::ranges::any_of(
+        ownKeys, [&](const char* own) { return GetTopKey(key).compare(QString(own), Qt::CaseInsensitive) == 0; });
+}
+
+struct JsonWriter {
+    QJsonValue operator()(DWORD number) const { return static_cast<qint64>(number); }
+    QJsonValue operator()(const std::string& text) const { return QString::fromStdString(text); }
+    QJsonValue operator()(const std::vector<std::string>& texts) const {
+        QJsonArray array;
+        for (const std::string& text : texts)
+            array.append(QString::fromStdString(text));
+        return array;
+    }
+    QJsonValue operator()(const std::vector<BYTE>& data) const {
+        const QByteArray copy(reinterpret_cast<const char*>(data.data()), static_cast<qsizetype>(data.size()));
+        return QJsonObject{{bytes, QString::fromLatin1(copy.toBase64())}};
+    }
+};
+
+SettingValue FromJson(const QJsonValue& value) {
+    if (value.isString())
+        return value.toString().toStdString();
+    if (const qint64 number = value.toInteger(-1); number >= 0 && number <= std::numeric_limits<DWORD>::max())
+        return static_cast<DWORD>(number);
+    if (value.isArray()) {
+        std::vector<std::string> texts;
+        for (const QJsonValue& text : value.toArray())
+            texts.push_back(text.toString().toStdString());
+        return texts;
+    }
+    if (!value[bytes].isString())
+        throw std::runtime_error("The file has a value that no setting can have.");
+    const QByteArray data = QByteArray::fromBase64(value[bytes].toString().toLatin1());
+    return std::vector<BYTE>(data.begin(), data.end());
+}
+
+} // namespace
+
+std::string ExportSettings(RegistryRoot root) {
+    const platform::RegistryTransaction reading(root); // one state of them all
+    QJsonObject keys;
+    for (const std::string& key : GetStoredKeys(root)) {
+        if (IsOwn(QString::fromStdString(key)))
+            continue;
+        QJsonObject values;
+        for (const std::string& name : GetStoredNames(root, key))
+            if (const auto value = ReadStored(root, key, name); value && name != selectedPatient)
+                values.insert(QString::fromStdString(name), std::visit(JsonWriter(), *value));
+        keys.insert(QString::fromStdString(key), values);
+    }
+    return QJsonDocument(keys).toJson().toStdString();
+}
+
+void ImportSettings(RegistryRoot root, const std::string& text) {
+    const QJsonDocument file = QJsonDocument::fromJson(QByteArray::fromStdString(text));
+    if (!file.isObject())
+        throw std::runtime_error("This is no file with settings.");
+    platform::RegistryTransaction transaction(root);
+    RequireDone(transaction.GetRefusal());
+    QJsonObject keys = file.object();
+    for (const QString& key : keys.keys())
+        if (IsOwn(key))
+            keys.remove(key);
+        else
+            GetRegistryStore(root).DeleteTree(DMRegistry::defaultBasePath + GetTopKey(key).toStdString());
+    for (auto key = keys.begin(); key != keys.end(); ++key) {
+        RequireDone(GetRegistryStore(root).CreateKey(DMRegistry::defaultBasePath + key.key().toStdString()));
+        const QJsonObject values = key.value().toObject();
+        for (auto value = values.begin(); value != values.end(); ++value)
+            Store(root, key.key().toStdString(), value.key().toStdString(), FromJson(value.value()));
+    }
+    RequireDone(transaction.Commit());
+}

@@ -1,0 +1,90 @@
+#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/SingleSettings.h"
+#include "Platform/Process.h"
+#include "Support/OrdinaryUser.h"
+#include "Support/Sandbox.h"
+
+#include <QCoreApplication>
+
+#include <fstream>
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+// What the program prints, with its exit code in front.
+std::string Call(const std::vector<std::string>& arguments) {
+    const std::string program = QCoreApplication::applicationDirPath().toStdString() + "/lumedra-settings";
+    std::string output;
+    const auto code = platform::RunProcess(program, arguments, {.output = &output});
+    return std::to_string(code.value_or(-1)) + ": " + output;
+}
+
+std::string ReadMachineText(const char* key, const char* name) {
+    std::string text = "none";
+    DMEasyPersist::ReadString(key, name, text, false);
+    return text;
+}
+
+} // namespace
+
+TEST(LumedraSettings, ChangesWhatTheWorkstationReads) {
+    EXPECT_EQ(Call({"set", "ortho/template directory", "/srv/templates"}), "0: ");
+    EXPECT_EQ(ReadText(Setting::TemplateFolder), "/srv/templates");
+    EXPECT_EQ(Call({"get", "Ortho/Template Directory"}), "0: /srv/templates\n");
+    EXPECT_EQ(Call({"reset", "Ortho/Template Directory"}), "0: ");
+    EXPECT_EQ(ReadText(Setting::TemplateFolder), "");
+
+    EXPECT_EQ(Call({"set", "LogLevel/LogLevel", "3"}), "0: ");
+    EXPECT_EQ(ReadNumber(Setting::LogLevel), 3u);
+
+    EXPECT_EQ(Call({"set", "RelevantStudy/Criteria1/DicomAttribute2/Tag", "0x00180015"}), "0: ");
+    DWORD tag = 0;
+    EXPECT_TRUE(DMEasyPersist::ReadDWORD("RelevantStudy\\Criteria1\\DicomAttribute2", "Tag", tag, false));
+    EXPECT_EQ(tag, 0x00180015u);
+}
+
+TEST(LumedraSettings, ListsThemWithTheirValuesButNoPasswords) {
+    Call({"set", "Drives/D", "/media/disc"});
+    Call({"set", "Terarecon Server/Password", "fledgling"});
+    EXPECT_THAT(Call({"list"}), AllOf(HasSubstr("Drives/D = /media/disc"), HasSubstr("Review/ShowReview = N"),
+                                      Not(HasSubstr("fledgling")), Not(HasSubstr("plover\n    The password"))));
+}
+
+TEST(LumedraSettings, RefusesWhatIsWrong) {
+    const std::vector<std::string> cases[] = {
+        {"set", "Ortho/Colour", "red"},  {"set", "LogLevel/LogLevel", "much"}, {"get"},
+        {"export", "everybody", "file"}, {"import", "machine", "/gone"},       {"change", "LogLevel/LogLevel"}};
+    for (const auto& arguments : cases)
+        EXPECT_THAT(Call(arguments), Not(StartsWith("0: "))) << arguments.front();
+    const test::OrdinaryUser user;
+    EXPECT_THAT(Call({"set", "Ortho/Template Directory", "/srv"}), HasSubstr("1: Only administrators"));
+    EXPECT_EQ(ReadText(Setting::TemplateFolder), "");
+}
+
+TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
+    const std::string file = (test::SandboxFolder() / "settings.json").string();
+    const auto write = [](const char* archive, const char* title) {
+        DMEasyPersist::WriteString("ArchiveLocations\\0", "Location Name", archive, false);
+        DMEasyPersist::WriteString("DicomConnectivity", "Application Entity Title", title, false);
+    };
+    write("Central", "FIRST");
+    ASSERT_EQ(Call({"export", "machine", file}), "0: ");
+    write("Local", "SECOND");
+    DMEasyPersist::WriteString("ArchiveLocations\\1", "Location Name", "Another", false);
+    DMEasyPersist::WriteString("Review", "ShowReview", "Y", false);
+
+    const std::string damaged = (test::SandboxFolder() / "damaged.json").string();
+    std::ofstream(damaged) << R"({"ArchiveLocations": {}, "Printing": {"Name": null}})";
+    EXPECT_THAT(Call({"import", "machine", damaged}), HasSubstr("1: The file has a value"));
+    EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Local") << "Nothing has changed.";
+
+    EXPECT_EQ(Call({"import", "machine", file}), "0: ");
+    EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Central");
+    EXPECT_EQ(ReadMachineText("ArchiveLocations\\1", "Location Name"), "none");
+    EXPECT_EQ(ReadMachineText("DicomConnectivity", "Application Entity Title"), "SECOND");
+    EXPECT_EQ(ReadMachineText("Review", "ShowReview"), "Y") << "The file says nothing about it.";
+}
