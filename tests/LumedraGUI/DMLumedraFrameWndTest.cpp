@@ -125,6 +125,9 @@ TEST_F(DMLumedraFrameWndTest, MenusOfferWhatTheDocumentHas) {
     Load();
     test::SavePicture(frame, "frame");
     EXPECT_EQ(frame.windowTitle(), "DISPLAY1 - Velto Hamel Lumedra-X");
+    document.SetTitle(std::string(100'000, 'a'));
+    frame.OnUpdateFrameTitle();
+    EXPECT_LT(frame.windowTitle().size(), 2000) << "the desktop refuses it";
     EXPECT_THAT(GetMenuTexts("PACS Profiles", 0), Contains("Local Today"));
     EXPECT_EQ(GetMenuTexts("PACS Profiles", 1), QStringList("Query Criteria"));
     EXPECT_EQ(GetMenuTexts("Hanging Protocol", 0), QStringList("No Hanging Protocols available (grey)"));

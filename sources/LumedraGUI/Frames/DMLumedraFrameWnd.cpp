@@ -22,6 +22,7 @@
 #include "LumedraInfrastructure/DMException.h"
 #include "Platform/CommandActions.h"
 #include "Platform/CommandTarget.h"
+#include "Platform/CutText.h"
 #include "Platform/Resources.h"
 #include "Platform/StringTable.h"
 #include "Platform/TextIds.h"
@@ -133,7 +134,8 @@ void DMLumedraFrameWnd::CloseFrame() {
 
 // "DISPLAY1 - Doe, John - Velto Hamel Lumedra-X"
 void DMLumedraFrameWnd::OnUpdateFrameTitle() {
-    std::string patient = GetLumedraDocument().GetTitle();
+    constexpr std::size_t longest = 1000; // the desktop ends the program for a title of many megabytes
+    std::string patient(platform::CutText(GetLumedraDocument().GetTitle(), longest));
     patient.erase(patient.find_last_not_of(' ') + 1);
     if (!patient.empty())
         patient += " - ";

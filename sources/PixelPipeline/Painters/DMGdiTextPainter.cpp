@@ -2,6 +2,7 @@
 
 #include "PixelPipeline/Painters/OutlinedText.h"
 #include "PixelPipeline/Painters/ReadableFont.h"
+#include "Platform/CutText.h"
 #include "Platform/Drawing.h"
 #include "Platform/Fonts.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
@@ -102,10 +103,12 @@ RECT DMGdiTextPainter::MoveApart(RECT rect, bool isInUpperHalf) {
     return rect;
 }
 
-std::optional<RECT> DMGdiTextPainter::Draw(const std::string& text, const DMTextAnnotation& looks, const RECT& picture,
+std::optional<RECT> DMGdiTextPainter::Draw(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
                                            const std::function<RECT(SIZE)>& place) {
-    if (text.empty())
+    if (whole.empty())
         return std::nullopt;
+    constexpr std::size_t mostBytes = 10'000; // no screen is as wide, and megabytes would take seconds each time
+    const std::string text(platform::CutText(whole, mostBytes));
     const QFont font = MakeReadableFont(looks.GetLogFont(), picture, settings.screenScale);
     const RECT rect = place(platform::MeasureText(font, text));
     DrawOutlinedText(device, text, {font, settings.GetColor(looks), settings.GetOutline(looks)}, rect);

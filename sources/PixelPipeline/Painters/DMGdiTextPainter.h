@@ -26,7 +26,7 @@ private:
     // Towards the middle of the picture, until the text touches no other one.
     RECT MoveApart(RECT rect, bool isInUpperHalf);
     // Returns where the text has been drawn, if there is one. Its size on the device decides about its place.
-    std::optional<RECT> Draw(const std::string& text, const DMTextAnnotation& looks, const RECT& picture,
+    std::optional<RECT> Draw(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
                              const std::function<RECT(SIZE)>& place);
 
     QPainter& device;

@@ -77,6 +77,16 @@ TEST(DMGdiTextPainter, TextsGrowWithThePictureAndTellWhereTheyAre) {
 }
 
 // An image is seen in a viewport and as a thumbnail at once.
+TEST(DMGdiTextPainter, MegabytesOfTextTakeNoLongerThanWhatHasRoom) {
+    TextPlaces places;
+    Canvas canvas;
+    canvas.settings.textPlaces = &places;
+    const DMTextAnnotation text(std::string(1'000'000, 'a'), {10, 10}, true);
+    canvas.Paint(text);
+    ASSERT_EQ(places.size(), 1U);
+    EXPECT_LT(places[&text].Width(), 200'000);
+}
+
 TEST(DMGdiTextPainter, LabelsAreHitWhereTheViewShowsThem) {
     DMOverlay overlay(OverlayType::Annotations);
     overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(POINT{100, 100}, POINT{100, 300}, true));
