@@ -14,6 +14,10 @@ file(RELATIVE_PATH source_from_binary ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers
   # Source paths in log lines and exceptions are told from the project's folder, also where ccache made them relative.
   -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -fmacro-prefix-map=${source_from_binary}=)
+if(CMAKE_BUILD_TYPE STREQUAL Release)
+  # Where a text is put in front of a string, GCC 12 takes it for an overflow.
+  add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)
+endif()
 if(LUMEDRA_WARNINGS_AS_ERRORS)
   add_compile_options(-Werror)
 endif()
