@@ -18,6 +18,7 @@
 #include <malloc.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -65,6 +66,15 @@ protected:
         if (const auto image = observer.TakeValue())
             image->FindString(tag::PatientID, patient);
         return patient;
+    }
+
+    static void ExpectAnImageComesSoon(const char* circumstances) {
+        TestObserver observer;
+        const auto expected = DMDicomTasking::Instance().ExpectImage("1.2.3", observer);
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(Store({WriteImage("1.2.3")}), 0) << circumstances;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 2s) << circumstances;
+        EXPECT_EQ(PatientOf(observer), "PATIENT-1.2.3") << circumstances;
     }
 
     // As a peer of the service that goes by its rules, at first.
@@ -201,6 +211,8 @@ TEST_F(DMDicomTaskSCPTest, AnExpectedImageWaitsForNoOtherCaller) {
     const std::string command = Command(DIMSE_C_STORE_RQ, true);
     const std::pair<const char*, std::function<void(DMDicomAssociation&)>> kinds[] = {
         {"stops in the middle of a packet", [&](auto& caller) { Say(caller.GetSocket(), half); }},
+        {"announces more than anybody says",
+         [](auto& caller) { Say(caller.GetSocket(), std::string("\x04\0\xFF\xFF\xFF\xFF\0", 7)); }},
         {"stops in the middle of a command",
          [&](auto& caller) { SendRaw(caller, DUL_COMMANDPDV, command.substr(0, 50), false); }},
         {"stops in the middle of an image that nobody wants",
@@ -213,17 +225,30 @@ TEST_F(DMDicomTaskSCPTest, AnExpectedImageWaitsForNoOtherCaller) {
     };
     for (const auto& [name, misbehave] : kinds) {
         std::vector<std::unique_ptr<DMDicomAssociation>> callers;
+        std::vector<std::jthread> misbehaving;
         for (int i = 0; i < 6; ++i) { // more than there are threads
             callers.push_back(Connect());
-            misbehave(*callers.back());
+            misbehaving.emplace_back(misbehave, std::ref(*callers.back()));
         }
-        TestObserver observer;
-        const auto expected = DMDicomTasking::Instance().ExpectImage("1.2.3", observer);
-        const auto start = std::chrono::steady_clock::now();
-        EXPECT_EQ(Store({WriteImage("1.2.3")}), 0) << name;
-        EXPECT_LT(std::chrono::steady_clock::now() - start, 2s) << name;
-        EXPECT_EQ(PatientOf(observer), "PATIENT-1.2.3") << name;
+        misbehaving.clear(); // when all have done it
+        ExpectAnImageComesSoon(name);
     }
+}
+
+TEST_F(DMDicomTaskSCPTest, WhoSendsUnwantedImagesWithoutAPauseTakesTurnsWithTheOthers) {
+    std::vector<std::jthread> senders;
+    for (int i = 0; i < 6; ++i) // more than there are threads
+        senders.emplace_back([](const std::stop_token& stop) {
+            const auto association = Connect();
+            SendRaw(*association, DUL_COMMANDPDV, Command(DIMSE_C_STORE_RQ, true));
+            const std::string packets = test::Repeat(test::Packet(association->GetPresentationContextId(),
+                                                                  test::Fragment::Dataset, std::string(30'000, '\0')),
+                                                     20);
+            while (!stop.stop_requested())
+                Say(association->GetSocket(), packets);
+        });
+    std::this_thread::sleep_for(100ms); // until all of them are at it
+    ExpectAnImageComesSoon("");
 }
 
 TEST_F(DMDicomTaskSCPTest, ManyCallersLeaveDescriptorsForTheRestOfTheProgram) {
