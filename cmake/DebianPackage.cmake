@@ -1,11 +1,11 @@
 # What `cpack` reads each time it makes the Debian package.
 set(project ${CMAKE_CURRENT_LIST_DIR}/..)
 
-# Each commit has a higher version than the one before.
+# What is committed later has a higher version. The sources may belong to another user.
 set(ENV{TZ} UTC)
-execute_process(COMMAND git log -1 --date=format-local:%Y%m%d.%H%M%S "--format=%cd;%an <%ae>"
+execute_process(COMMAND git -c safe.directory=* log -1 --date=format-local:%Y%m%d.%H%M%S "--format=%cd;%an <%ae>;%cD"
   WORKING_DIRECTORY ${project} OUTPUT_VARIABLE commit OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
-list(POP_FRONT commit date CPACK_DEBIAN_PACKAGE_MAINTAINER)
+list(POP_FRONT commit date CPACK_DEBIAN_PACKAGE_MAINTAINER CPACK_PACKAGE_DATE)
 set(CPACK_DEBIAN_PACKAGE_VERSION ${CPACK_PACKAGE_VERSION}+${date})
 set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 file(GLOB former ${CPACK_PACKAGE_DIRECTORY}/lumedra_*.deb)

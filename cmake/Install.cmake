@@ -13,6 +13,8 @@ install(FILES "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Lumedra Help.pdf" DESTINATION $
 set_target_properties(lumedra-settings PROPERTIES INSTALL_RPATH $ORIGIN/../${own_folder})
 install(TARGETS lumedra-settings)
 
+add_custom_target(installed DEPENDS ${own_targets} lumedra-settings) # what has to be built for it
+
 set(package resources/package)
 install(PROGRAMS ${package}/lumedra TYPE BIN)
 install(FILES ${package}/lumedra.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
