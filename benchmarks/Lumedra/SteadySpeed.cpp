@@ -49,9 +49,9 @@ bool Tell(const std::string& what, double value, double limit, const char* unit)
     return isWell;
 }
 
-// The work is done with the newest study in a grid of as many rows and columns, as soon as its images begin to come.
+// The work is done when the newest study is selected, and a grid of as many rows and columns for it.
 void ReadStudy(platform::Application& application, const test::PracticeArchive& archive, int rowsAndColumns,
-               const std::function<void(DMLumedraApp& app)>& work) {
+               const std::function<void(DMLumedraApp& app, const User& user)>& work) {
     User user;
     RunProgram(application, {archive.AeTitle(), archive.Port()}, [&](DMLumedraApp& app) {
         auto& document = app.GetDocument();
@@ -59,8 +59,7 @@ void ReadStudy(platform::Application& application, const test::PracticeArchive& 
         const DMHangingProtocol grid({{true, rowsAndColumns, rowsAndColumns, true}}, "Grid");
         document.GetHangingProtocolManager().AddHangingProtocol(grid);
         document.SelectHangingProtocol(grid);
-        app.OnCmdMsg(command::ViewImages);
-        work(app);
+        work(app, user);
         user.isPatient = false;
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -71,6 +70,11 @@ void WaitForImages(DMLumedraApp& app) {
     const auto isDone = [&] { return document.AreImagesShown() && document.GetRunningOperations().empty(); };
     if (!test::ProcessEventsUntil(isDone, 5min))
         throw std::runtime_error("There is no end of loading.");
+}
+
+void LoadImages(DMLumedraApp& app) {
+    app.OnCmdMsg(command::ViewImages);
+    WaitForImages(app);
 }
 
 void TurnWheel(QWidget& view, int notches) {
@@ -136,8 +140,8 @@ double Scroll(DMFrameView& view) {
 bool MeasureLockedSettings(platform::Application& application) {
     const test::PracticeArchive archive({.objects = {SaveSlices(60, 512)}});
     bool isWell = true;
-    ReadStudy(application, archive, 2, [&](DMLumedraApp& app) {
-        WaitForImages(app);
+    ReadStudy(application, archive, 2, [&](DMLumedraApp& app, const User&) {
+        LoadImages(app);
         auto& settings = platform::RegistryStore::Of(platform::RegistryRoot::LocalMachine);
         settings.CreateKey("Software"); // there is a file to lock
         platform::FileRegistryStore other(settings.GetFile(), platform::RegistryDatabase::Readers::Everybody);
@@ -157,10 +161,10 @@ bool MeasureEmptyViewports(platform::Application& application) {
     const test::PracticeArchive archive({.objects = {SaveSlices(5000, 64)}});
     const auto load = [&](int rowsAndColumns) {
         double seconds = 0, processorSeconds = 0;
-        ReadStudy(application, archive, rowsAndColumns, [&](DMLumedraApp& app) {
+        ReadStudy(application, archive, rowsAndColumns, [&](DMLumedraApp& app, const User&) {
             const auto begin = Clock::now();
             const double before = GetProcessorSeconds();
-            WaitForImages(app);
+            LoadImages(app);
             seconds = Milliseconds(Clock::now() - begin).count() / 1000;
             processorSeconds = GetProcessorSeconds() - before;
         });
@@ -172,35 +176,130 @@ bool MeasureEmptyViewports(platform::Application& application) {
     return Tell("5,000 slices in 4 x 4 viewports", load(4) / one, 1.3, "times the time that they take in one");
 }
 
+// Images that are larger than half the memory
+
+// One movie with so many megabytes of pixels
+std::filesystem::path SaveMovie(int megabytes) {
+    constexpr int matrix = 1024, made = 10; // which come again and again
+    const auto dataset = samples::Angiography({.matrix = matrix, .images = made}).front()();
+    const Uint8* frames = nullptr;
+    unsigned long length = 0;
+    dataset->findAndGetUint8Array(DCM_PixelData, frames, &length);
+    std::vector<Uint8> pixels;
+    pixels.reserve(static_cast<std::size_t>(megabytes) * matrix * matrix);
+    for (int count = 0; count < megabytes / made; ++count)
+        pixels.insert(pixels.end(), frames, frames + length);
+    dataset->putAndInsertUint8Array(DCM_PixelData, pixels.data(), pixels.size());
+    dataset->putAndInsertString(DCM_NumberOfFrames, std::to_string(megabytes).c_str());
+    const auto folder = test::SandboxFolder() / "movie";
+    std::filesystem::create_directory(folder);
+    samples::Save(*dataset, folder / "1");
+    return folder;
+}
+
+double GetPeakMegabytes() {
+    std::ifstream status("/proc/self/status"); // lines such as "VmHWM:   16384 kB"
+    for (std::string name; status >> name;)
+        if (double kilobytes = 0; name == "VmHWM:" && status >> kilobytes)
+            return kilobytes / 1024;
+    return 0;
+}
+
+// Keeps the process from getting more than so many megabytes, as long as it lives.
+class MemoryLimit {
+public:
+    explicit MemoryLimit(int megabytes) {
+        getrlimit(RLIMIT_AS, &former);
+        std::uint64_t pages = 0;
+        std::ifstream("/proc/self/statm") >> pages;
+        const auto limit = pages * 4096 + static_cast<std::uint64_t>(megabytes) * 1024 * 1024;
+        const rlimit lower{limit, former.rlim_max};
+        setrlimit(RLIMIT_AS, &lower);
+    }
+    ~MemoryLimit() { setrlimit(RLIMIT_AS, &former); }
+
+private:
+    rlimit former{};
+};
+
+bool MeasureLargeImages(platform::Application& application) {
+    const test::PracticeArchive archive({.objects = {SaveMovie(500)}});
+    malloc_trim(0);
+    bool isWell = true;
+    std::ofstream("/proc/self/clear_refs") << 5; // the peak begins anew
+    ReadStudy(application, archive, 1, [&](DMLumedraApp& app, const User&) {
+        LoadImages(app);
+        if (FindVisibleViews().empty())
+            throw std::runtime_error("The movie is not seen.");
+        isWell &= Tell("500 MB of angiography: peak", GetPeakMegabytes(), 700, "MB");
+    });
+    for (const int megabytes : {400, 800})
+        ReadStudy(application, archive, 1, [&](DMLumedraApp& app, const User& user) {
+            const double before = GetHoldings().megabytes;
+            {
+                const MemoryLimit limit(megabytes);
+                LoadImages(app);
+                Wait(1s);
+            }
+            isWell &= Tell("with " + std::to_string(megabytes) + " MB for them: kept", GetHoldings().megabytes - before,
+                           100, "MB"); // by the windows
+            if (user.lastMessage.find("Not enough memory.") == std::string::npos) {
+                std::cout << "The user reads: " << user.lastMessage << std::endl;
+                isWell = false;
+            }
+        });
+    return isWell;
+}
+
 // Images that arrive
 
 // How long it takes from turns of the wheel, whatever else is to be done then, to the painted picture
 class Scrolling {
 public:
-    explicit Scrolling(DMFrameView& view) : view(view), hand([this](const std::stop_token& stop) { Turn(stop); }) {}
+    // The time that 95 % of them take at most, and how long this thread then works
+    struct Result {
+        double milliseconds, processorMilliseconds;
+    };
 
-    double End() { // the time that 95 % of them take at most
+    explicit Scrolling(DMFrameView& view) : view(view) {
+        pthread_getcpuclockid(pthread_self(), &processorClock);
+        hand = std::jthread([this](const std::stop_token& stop) { Turn(stop); });
+    }
+
+    Result End() {
         hand.request_stop();
         test::ProcessEventsUntil([this] { return hasEnded.load(); });
-        std::ranges::sort(times);
-        return times.at(times.size() * 95 / 100);
+        const auto getLongest = [](std::vector<double>& times) {
+            std::ranges::sort(times);
+            return times.at(times.size() * 95 / 100);
+        };
+        return {getLongest(times), getLongest(processorTimes)};
     }
 
 private:
     void Turn(const std::stop_token& stop) {
         for (int step = 0; !stop.stop_requested(); ++step) {
             std::this_thread::sleep_for(50ms);
-            platform::PostToUserInterfaceThread([this, step, begin = Clock::now()] {
+            const auto begin = Clock::now();
+            platform::PostToUserInterfaceThread([this, step, begin, before = GetProcessorTime()] {
                 TurnWheel(view, step / 20 % 2 == 0 ? 1 : -1);
                 view.repaint();
                 times.push_back(Milliseconds(Clock::now() - begin).count());
+                processorTimes.push_back(GetProcessorTime() - before);
             });
         }
         platform::PostToUserInterfaceThread([this] { hasEnded = true; });
     }
 
+    double GetProcessorTime() const {
+        timespec time{};
+        clock_gettime(processorClock, &time);
+        return 1e3 * static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e6;
+    }
+
     DMFrameView& view;
-    std::vector<double> times;
+    clockid_t processorClock{};
+    std::vector<double> times, processorTimes;
     std::atomic<bool> hasEnded = false;
     std::jthread hand;
 };
@@ -209,16 +308,19 @@ bool MeasureArrivingImages(platform::Application& application) {
     constexpr int slices = 1000, matrix = 512;
     const test::PracticeArchive archive({.objects = {SaveSlices(slices, matrix)}, .orders = {"fault image delay 35"}});
     bool isWell = true;
-    ReadStudy(application, archive, 1, [&](DMLumedraApp& app) {
+    ReadStudy(application, archive, 1, [&](DMLumedraApp& app, const User&) {
         const auto begin = Clock::now();
         const double before = GetProcessorSeconds();
+        app.OnCmdMsg(command::ViewImages);
         test::ProcessEventsUntil([&] { return !FindVisibleViews().empty(); });
         Scrolling scrolling(*FindVisibleViews().front());
         WaitForImages(app);
         const double seconds = Milliseconds(Clock::now() - begin).count() / 1000;
         const double processorSeconds = GetProcessorSeconds() - before;
         std::cout << slices << " slices arrive at " << 2. * matrix * matrix * slices / megabyte / seconds << " MB/s\n";
-        isWell &= Tell("while images arrive: wheel step (95 %)", scrolling.End(), 8, "ms");
+        const auto [step, processorStep] = scrolling.End();
+        std::cout << "A wheel step (95 %) works for " << processorStep << " ms\n";
+        isWell &= Tell("while images arrive: wheel step (95 %)", step, 8, "ms");
         isWell &= Tell("1,000 slices: processor time", processorSeconds, 4, "s");
     });
     return isWell;
@@ -231,6 +333,7 @@ bool MeasureSteadySpeed(platform::Application& application) {
         {"settings", MeasureLockedSettings},
         {"viewports", MeasureEmptyViewports},
         {"arrival", MeasureArrivingImages},
+        {"memory", MeasureLargeImages},
     };
     const QStringList chosen = QCoreApplication::arguments().mid(2); // none: all
     bool isWell = true;

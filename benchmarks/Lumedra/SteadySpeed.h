@@ -7,6 +7,6 @@ class Application;
 // Whether the program stays quick when somebody else writes the settings, with many viewports, while images arrive, and
 // with images that nearly fill the memory. False when it does not.
 //
-// Further arguments choose among "settings", "viewports" and "arrival".
+// Further arguments choose among "settings", "viewports", "arrival" and "memory".
 // Under "strace -f -e trace=file,network" nothing may stand between "mouse moves begin" and "mouse moves end".
 bool MeasureSteadySpeed(platform::Application& application);

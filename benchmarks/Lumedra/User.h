@@ -18,6 +18,7 @@ public:
     ~User() override { platform::SetMessageBoxPresenter(nullptr); }
 
     bool isPatient = true;
+    std::string lastMessage;
 
 private:
     void Act() {
@@ -27,7 +28,10 @@ private:
         else if (dialog && !isPatient)
             dialog->findChild<QPushButton*>()->click();
     }
-    int Show(const platform::MessageBoxRequest&) override { return platform::IDOK; }
+    int Show(const platform::MessageBoxRequest& request) override {
+        lastMessage = request.text;
+        return platform::IDOK;
+    }
 
     QTimer timer;
 };

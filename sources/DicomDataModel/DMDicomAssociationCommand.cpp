@@ -4,6 +4,8 @@
 #include "DicomDataModel/DMDicomConnectionPool.h"
 #include "DicomDataModel/DicomErrors.h"
 #include "LumedraInfrastructure/Log.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
 
@@ -39,6 +41,8 @@ void DMDicomAssociationCommand::Perform(Effect effect, const std::function<void(
             if (!IsWorthRepeating(effect, exception.GetErrorCode()))
                 throw DMException(exception.GetErrorCode(), exception.GetDescription() + DescribeOutcome(effect));
             LogException(LogLevel::Warn, exception);
+        } catch (const std::bad_alloc&) {
+            throw DMException(DMBasicErrorCode::NO_MEMORY, platform::LoadString(text::NotEnoughMemory));
         } catch (const std::exception& exception) {
             LogTrace(LogLevel::Error, exception.what());
             throw DMException(DMBasicErrorCode::FUNCTION_FAILED, unexpectedFailure);
@@ -123,8 +127,11 @@ std::unique_ptr<DMDataset> DMDicomAssociationCommand::ReceiveDataset(const Dicom
     if (!answer.hasDataset)
         return nullptr;
     std::unique_ptr<DcmDataset> dataset;
-    association.CheckCondition(
-        ::ReceiveDataset(association, std::min<std::chrono::milliseconds>(datasetTime, longestSilence), dataset));
+    const OFCondition condition =
+        ::ReceiveDataset(association, std::min<std::chrono::milliseconds>(datasetTime, longestSilence), dataset);
+    if (condition == EC_MemoryExhausted)
+        throw std::bad_alloc();
+    association.CheckCondition(condition);
     return std::make_unique<DMDataset>(std::move(dataset));
 }
 

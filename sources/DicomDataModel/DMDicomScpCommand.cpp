@@ -54,7 +54,7 @@ void DMDicomScpCommand::Execute(DMDicomMessenger& messenger) {
 void DMDicomScpCommand::Take(const DUL_PDV& fragment, DMDicomMessenger& messenger) {
     ThrowDicomConditionError(guest.part.Add(fragment), "Store Operation failed");
     if (guest.part.kind == DUL_DATASETPDV && !guest.isExpected)
-        guest.part.data.clear();
+        guest.part.data.Clear();
     if (!fragment.lastPDV)
         return;
     if (guest.part.kind == DUL_COMMANDPDV) {

@@ -1,7 +1,8 @@
 #include "DicomDataModel/DicomInput.h"
 
+#include "DicomDataModel/ReceivedData.h"
+
 #include <dcmtk/dcmdata/dcfilefo.h>
-#include <dcmtk/dcmdata/dcistrmb.h>
 #include <dcmtk/dcmdata/dcistrmf.h>
 
 #include <stdexcept>
@@ -52,10 +53,17 @@ private:
     bool inflating = false;
 };
 
+class ProducerStream : public DcmInputStream {
+public:
+    explicit ProducerStream(DcmProducer& producer) : DcmInputStream(&producer) {}
+};
+
 // The toolkit asks for a factory when a value is longer than it may read at once. It then skips the value and notices
 // that the data ends before: otherwise it would make room for all that the element claims to hold.
-class ReceivedStream : public LimitedStream<DcmInputBufferStream> {
+class ReceivedStream : public LimitedStream<ProducerStream> {
 public:
+    using LimitedStream::LimitedStream;
+
     DcmInputStreamFactory* newFactory() const override { return new DcmInputFileStreamFactory("", 0); }
 };
 
@@ -68,6 +76,8 @@ OFCondition Read(Object& object, DcmInputStream& stream, E_TransferSyntax transf
         condition = object.read(stream, transferSyntax, EGL_noChange, longestValue);
     } catch (const std::out_of_range&) {
         condition = valueTooLong; // the toolkit stumbles when it shortens the types of directory records
+    } catch (const std::bad_alloc&) {
+        condition = EC_MemoryExhausted;
     }
     object.transferEnd();
     return condition;
@@ -80,12 +90,10 @@ OFCondition ReadDicomFile(const std::string& path, DcmFileFormat& file) {
     return stream.status().bad() ? stream.status() : Read(file, stream, EXS_Unknown, DCM_MaxReadLength);
 }
 
-OFCondition ReadDicomDataset(std::span<const std::byte> data, E_TransferSyntax transferSyntax, DcmDataset& dataset) {
+OFCondition ReadDicomDataset(ReceivedData& data, E_TransferSyntax transferSyntax, DcmDataset& dataset) {
     const bool isDeflated = DcmXfer(transferSyntax).getStreamCompression() != ESC_none;
     const auto longestValue =
-        std::min<std::size_t>(isDeflated ? maximalInflated : data.size(), DCM_UndefinedLength - 1);
-    ReceivedStream stream;
-    stream.setBuffer(data.data(), static_cast<offile_off_t>(data.size()));
-    stream.setEos();
+        std::min<std::size_t>(isDeflated ? maximalInflated : data.GetLength(), DCM_UndefinedLength - 1);
+    ReceivedStream stream(data);
     return Read(dataset, stream, transferSyntax, static_cast<Uint32>(longestValue));
 }

@@ -3,12 +3,11 @@
 #include <dcmtk/dcmdata/dcxfer.h>
 #include <dcmtk/ofstd/ofcond.h>
 
-#include <cstddef>
-#include <span>
 #include <string>
 
 class DcmDataset;
 class DcmFileFormat;
+class ReceivedData;
 
 // The way in for all DICOM data from outside. The toolkit follows nested sequences by recursion without a limit and
 // inflates whatever it is given, so that a few kilobytes made for it would end the program. Here such data gives a bad
@@ -18,4 +17,4 @@ class DcmFileFormat;
 OFCondition ReadDicomFile(const std::string& path, DcmFileFormat& file);
 
 // A data set as it arrives on an association, complete and without meta header.
-OFCondition ReadDicomDataset(std::span<const std::byte> data, E_TransferSyntax transferSyntax, DcmDataset& dataset);
+OFCondition ReadDicomDataset(ReceivedData& data, E_TransferSyntax transferSyntax, DcmDataset& dataset);

@@ -7,14 +7,11 @@
 
 namespace {
 
-using Bytes = std::vector<std::byte>;
-
 constexpr std::size_t maximalCommandLength = 64 * 1024; // they have some hundred bytes
 constexpr std::size_t maximalDatasetLength = std::size_t(4) << 30;
-constexpr std::size_t keptBufferLength = 16 * 1024 * 1024;
 constexpr std::chrono::seconds longestGap(60); // for a peer that has stopped in the middle of a message
 
-thread_local Bytes spareBuffer; // kept from image to image: fresh memory costs more than filling it
+thread_local ReceivedData spareBuffer; // kept from image to image
 
 OFCondition ReadFragments(DMDicomAssociation& association, DUL_PDV& first) {
     DUL_ASSOCIATIONKEY*& connection = association.GetAssociation().DULassociation;
@@ -69,11 +66,16 @@ OFCondition DicomPart::Add(const DUL_PDV& fragment) {
         return DIMSE_UNEXPECTEDPDVTYPE;
     const std::size_t maximalLength = kind == DUL_COMMANDPDV ? maximalCommandLength : maximalDatasetLength;
     if ((contextId != 0 && fragment.presentationContextID != contextId) ||
-        fragment.fragmentLength > maximalLength - data.size())
+        fragment.fragmentLength > maximalLength - data.GetLength())
         return DIMSE_RECEIVEFAILED;
     contextId = fragment.presentationContextID;
-    const auto* const bytes = static_cast<const std::byte*>(fragment.data);
-    data.insert(data.end(), bytes, bytes + fragment.fragmentLength);
+    try {
+        if (hasRoom)
+            data.Append({static_cast<const std::byte*>(fragment.data), fragment.fragmentLength});
+    } catch (const std::bad_alloc&) {
+        hasRoom = false;
+        data.Clear();
+    }
     return EC_Normal;
 }
 
@@ -94,7 +96,7 @@ OFCondition ReceiveMessage(DMDicomAssociation& association, std::chrono::millise
     return condition.good() ? ReadCommand(association, part, message) : condition;
 }
 
-OFCondition ReadCommand(DMDicomAssociation& association, const DicomPart& part, DicomMessage& message) {
+OFCondition ReadCommand(DMDicomAssociation& association, DicomPart& part, DicomMessage& message) {
     DcmDataset command;
     const OFCondition condition = ReadDicomDataset(part.data, EXS_LittleEndianImplicit, command);
     if (condition.bad())
@@ -124,17 +126,19 @@ OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::millise
 }
 
 DicomPart BeginDataset() {
-    spareBuffer.clear();
+    spareBuffer.Clear();
     return {DUL_DATASETPDV, 0, std::move(spareBuffer)};
 }
 
 OFCondition ReadDataset(DMDicomAssociation& association, DicomPart part, std::unique_ptr<DcmDataset>& dataset) {
+    if (!part.hasRoom)
+        return EC_MemoryExhausted;
     auto received = std::make_unique<DcmDataset>();
     const OFCondition condition =
         ReadDicomDataset(part.data, GetTransferSyntax(association, part.contextId), *received);
     if (condition.good())
         dataset = std::move(received);
-    if (part.data.capacity() <= keptBufferLength)
-        spareBuffer = std::move(part.data);
+    part.data.Clear();
+    spareBuffer = std::move(part.data);
     return condition;
 }

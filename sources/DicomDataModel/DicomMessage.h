@@ -1,12 +1,12 @@
 #pragma once
 
 #include "DicomDataModel/DMDicomAssociation.h"
+#include "DicomDataModel/ReceivedData.h"
 
 #include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 class DcmDataset;
 
@@ -38,12 +38,14 @@ OFCondition ReceiveDataset(DMDicomAssociation& association, std::chrono::millise
 struct DicomPart {
     DUL_DATAPDV kind = DUL_COMMANDPDV;
     T_ASC_PresentationContextID contextId = 0; // none as long as nothing has come
-    std::vector<std::byte> data;
+    ReceivedData data;
+    bool hasRoom = true; // else there is no data: the rest is taken only so that the association can go on
 
     OFCondition Add(const DUL_PDV& fragment); // fails when it does not belong here, or there is too much
 };
 // Hands on what the next packet contains, which must have come already.
 OFCondition ReceiveFragments(DMDicomAssociation& association, const std::function<void(const DUL_PDV&)>& take);
-OFCondition ReadCommand(DMDicomAssociation& association, const DicomPart& part, DicomMessage& message);
+OFCondition ReadCommand(DMDicomAssociation& association, DicomPart& part, DicomMessage& message);
 DicomPart BeginDataset();
+// EC_MemoryExhausted when there is no room for it.
 OFCondition ReadDataset(DMDicomAssociation& association, DicomPart part, std::unique_ptr<DcmDataset>& dataset);

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomTags.h"
 #include "DicomDataModel/RawDicom.h"
+#include "DicomDataModel/ReceivedData.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Support/Sandbox.h"
 
@@ -18,7 +19,8 @@ namespace {
 
 bool Reads(const std::string& bytes, E_TransferSyntax transferSyntax = EXS_LittleEndianImplicit) {
     DcmDataset dataset;
-    return ReadDicomDataset(test::AsBytes(bytes), transferSyntax, dataset).good();
+    ReceivedData data(test::AsBytes(bytes));
+    return ReadDicomDataset(data, transferSyntax, dataset).good();
 }
 
 // Writes the data set as the toolkit does, with or without meta header.

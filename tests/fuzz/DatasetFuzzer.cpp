@@ -3,6 +3,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DicomInput.h"
 #include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/ReceivedData.h"
 #include "LumedraInfrastructure/DMException.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
@@ -34,7 +35,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (size == 0)
         return 0;
     auto received = std::make_unique<DcmDataset>();
-    if (ReadDicomDataset(std::as_bytes(std::span(data + 1, size - 1)), transferSyntaxes[data[0] % 5], *received).bad())
+    ReceivedData bytes(std::as_bytes(std::span(data + 1, size - 1)));
+    if (ReadDicomDataset(bytes, transferSyntaxes[data[0] % 5], *received).bad())
         return 0;
     DMDataset dataset(std::move(received));
     Use(dataset);

@@ -2,6 +2,7 @@
 #include "DicomDataModel/DMDataset.h"
 #include "DicomDataModel/DMPixelData.h"
 #include "DicomDataModel/DicomInput.h"
+#include "DicomDataModel/ReceivedData.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
@@ -31,8 +32,9 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (size == 0)
         return 0;
     auto received = std::make_unique<DcmDataset>();
+    ReceivedData bytes(std::as_bytes(std::span(data + 1, size - 1)));
     const auto transferSyntax = data[0] % 2 == 0 ? EXS_LittleEndianExplicit : EXS_JPEG2000LosslessOnly;
-    if (ReadDicomDataset(std::as_bytes(std::span(data + 1, size - 1)), transferSyntax, *received).bad())
+    if (ReadDicomDataset(bytes, transferSyntax, *received).bad())
         return 0;
     try {
         DecodePixelData(*received);

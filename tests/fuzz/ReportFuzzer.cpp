@@ -1,5 +1,6 @@
 // A structured report, made a page of. Whatever it says must be text there, and bring no picture along.
 #include "DicomDataModel/DicomInput.h"
+#include "DicomDataModel/ReceivedData.h"
 #include "LumedraInfrastructure/DMException.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "Reporting/MammoTechReport.h"
@@ -12,7 +13,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (const auto report = MammoTechReport::Parse({reinterpret_cast<const char*>(data), size}))
         report->Compose();
     auto received = std::make_unique<DcmDataset>();
-    if (ReadDicomDataset(std::as_bytes(std::span(data, size)), EXS_LittleEndianExplicit, *received).bad())
+    ReceivedData bytes(std::as_bytes(std::span(data, size)));
+    if (ReadDicomDataset(bytes, EXS_LittleEndianExplicit, *received).bad())
         return 0;
     try {
         const std::string page = DMDicomStructuredReport(DMDataset(std::move(received))).RenderHtml();

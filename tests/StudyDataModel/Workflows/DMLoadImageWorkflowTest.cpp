@@ -7,6 +7,8 @@
 #include "Support/ForeignArchive.h"
 #include "samples/SampleStudies.h"
 
+#include <dcmtk/dcmdata/dctk.h>
+
 #include <fstream>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -107,6 +109,34 @@ TEST_F(DMLoadImageWorkflowTest, FetchesAnImageOnce) {
     EXPECT_THAT(archive.Seen("request"), IsEmpty());
 }
 
+TEST_F(DMLoadImageWorkflowTest, AnImageForWhichThereIsNoRoomIsCalledSo) {
+    constexpr int matrix = 1024, frames = 200;
+    const auto movie = samples::Angiography({.matrix = matrix, .images = 1}).front()();
+    const std::vector<Uint8> pixels(std::size_t(matrix) * matrix * frames);
+    movie->putAndInsertUint8Array(DCM_PixelData, pixels.data(), pixels.size());
+    movie->putAndInsertString(DCM_NumberOfFrames, std::to_string(frames).c_str());
+    const auto file = test::SandboxFolder() / "movie";
+    samples::Save(*movie, file);
+    const test::PracticeArchive other({.objects = {file}});
+
+    const auto makeProfile = [&] { return Profile(LocationAt(other.Port(), other.AeTitle())); };
+    DMWorkList found;
+    Query(found, makeProfile());
+    DMDicomTreeElement* element = &found;
+    while (!element->GetChildren().empty())
+        element = element->GetChildren().front().get();
+    const auto observer = StartObserver();
+    {
+        const MemoryLimit limit(300 * 1024 * 1024);
+        DMPACSWorkflowProxy::Query(*element, observer, makeProfile());
+        Wait(observer);
+    }
+    EXPECT_EQ(observer->GetAppendedText(), "Not enough memory.");
+    EXPECT_THAT(observer->errors, ElementsAre("Not enough memory."));
+    Query(*element, makeProfile());
+    EXPECT_TRUE(dynamic_cast<DMImage&>(*element).GetDataset()) << "The connection can still be used.";
+}
+
 TEST_F(DMLoadImageWorkflowTest, ForReviewAsksForImagesWithoutLosses) {
     Query(*image, Profile(Location(2)));
     EXPECT_EQ(GetLoadedUid(), GetUid());
@@ -126,7 +156,8 @@ TEST_F(DMLoadImageWorkflowTest, AnArchiveWithoutThePrivateServiceSendsTheImage) 
     DMImage* const next = GetImages().at(1);
     EXPECT_THAT(Query(*next)->results, ElementsAre(next));
     const std::string privateService = UidRoot + std::string(".10001.2000.16");
-    EXPECT_THAT(ValuesOf(archive.Seen("context"), "abstract"), Each(Not(privateService))) << "nor is it asked for again";
+    EXPECT_THAT(ValuesOf(archive.Seen("context"), "abstract"), Each(Not(privateService)))
+        << "nor is it asked for again";
 }
 
 TEST_F(DMLoadImageWorkflowTest, ImagesThatAnotherProgramWouldGetAreNotAskedFor) {
