@@ -4,6 +4,7 @@
 
 #include <dcmtk/dcmdata/dcerror.h>
 
+#include <cstring>
 #include <new>
 
 namespace {
@@ -64,8 +65,11 @@ offile_off_t ReceivedData::read(void* buffer, offile_off_t count) {
     auto* target = static_cast<std::byte*>(buffer);
     auto* const end = target + std::min(static_cast<std::size_t>(count), rest);
     const auto read = end - target;
-    while (target != end)
-        target = std::ranges::copy(TakeNext(static_cast<std::size_t>(end - target)), target).out;
+    while (target != end) {
+        const auto part = TakeNext(static_cast<std::size_t>(end - target));
+        std::memcpy(target, part.data(), part.size());
+        target += part.size();
+    }
     return read;
 }
 
