@@ -55,6 +55,13 @@ private:
     const QRect givenArea;
 };
 
+void FitFrame(QWidget& window, const QRect& area) {
+    for (QObject* const child : QObjectList(window.children()))
+        if (auto* const former = dynamic_cast<FrameFitter*>(child))
+            delete former; // it would move the window back
+    new FrameFitter(window, area);
+}
+
 } // namespace
 
 void ShowWindow(QWidget& window, int showCommand) {
@@ -88,11 +95,12 @@ WindowPlacement GetWindowPlacement(const QWidget& window) {
 void SetWindowPlacement(QWidget& window, const WindowPlacement& placement, const RECT& area) {
     window.setWindowState(Qt::WindowNoState);
     window.setGeometry(ToQRect(placement.normalPosition));
-    for (QObject* const child : QObjectList(window.children()))
-        if (auto* const former = dynamic_cast<FrameFitter*>(child))
-            delete former; // it would move the window back
-    new FrameFitter(window, ToQRect(area));
+    FitFrame(window, ToQRect(area));
     ShowWindow(window, placement.showCommand);
+}
+
+void KeepFrameOnMonitor(QWidget& window) {
+    FitFrame(window, {});
 }
 
 } // namespace platform

@@ -28,5 +28,7 @@ WindowPlacement GetWindowPlacement(const QWidget& window);
 // Shows the window, or hides it with SW_HIDE. Its frame stays within the area: when none is given, the work area of its
 // monitor.
 void SetWindowPlacement(QWidget& window, const WindowPlacement& placement, const RECT& area = {});
+// To be called when the window is about to get its frame back.
+void KeepFrameOnMonitor(QWidget& window);
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Frames/FrameBars.h"
+#include "Platform/WindowPlacement.h"
 
 #include <QMenuBar>
 #include <QStatusBar>
@@ -37,6 +38,8 @@ void FullScreenMode::Toggle() {
     frame.statusBar()->setVisible(!isOn && statusBarWasVisible);
     frame.menuBar()->setVisible(!isOn);
     frame.setWindowState(frame.windowState().setFlag(Qt::WindowFullScreen, isOn));
+    if (!isOn)
+        platform::KeepFrameOnMonitor(frame);
 }
 
 void FullScreenMode::OnUpdateNormalViewing(platform::CommandState& state) {
@@ -52,6 +55,8 @@ void FullScreenMode::OnTitleBar() {
     frame.windowHandle()->setFlags(frame.windowFlags());
     if (!frame.isMaximized()) // with its frame the window stays as large as it was
         frame.resize(titleBarShown ? frame.size() - sizeOfFrame : frame.size() + sizeOfFrame);
+    if (titleBarShown)
+        platform::KeepFrameOnMonitor(frame);
 }
 
 void FullScreenMode::OnUpdateTitleBar(platform::CommandState& state) {
