@@ -1,6 +1,7 @@
 #include "Lumedra/BarcodeReader.h"
 
 #include "DicomDataModel/DMDicomTreeElement.h"
+#include "Integration/Dictation/Speech.h"
 #include "Integration/PacsConnect/PacsConnectOrder.h"
 #include "LumedraDataModel/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -178,9 +179,13 @@ void BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientI
     order.connection.mostRecentStudy = isPatientId;
     order.connection.relevantPriors = configuration.showRelevantStudies;
     order.connection.showWorkList = configuration.showWorkListViewer;
-    order.startsDictation = !configuration.showWorkListViewer && configuration.startupSpeech;
-    if (order.IsPossible())
-        order.Execute();
-    else
-        platform::ShowMessageBox("The study cannot be opened now. Finish what is under way first, then scan again.");
+    const bool dictates = !configuration.showWorkListViewer && configuration.startupSpeech;
+    order.startsDictation = dictates;
+    if (!order.IsPossible())
+        return (void)platform::ShowMessageBox(
+            "The study cannot be opened now. Finish what is under way first, then scan again.");
+    order.startsDictation = dictates && !isPatientId; // which names no study: the one that is opened is dictated then
+    const bool isOpened = order.Execute() == DMErrorCodePacsConnect::OK;
+    if (isOpened && dictates && isPatientId)
+        SpeechStartDictation(document, {});
 }

@@ -415,6 +415,22 @@ TEST_F(PacsConnectTest, AScannedCodeOpensItsStudyWhateverWindowHasTheFocus) {
     });
 }
 
+TEST_F(PacsConnectTest, AScannedPatientIdStartsTheDictationOfTheStudyThatItOpens) {
+    DictationRecorder recorder(DictationRecorder::Classes{{"{0FF70BFB-33F8-4A8E-89CD-C4B00B347B11}", "test"}});
+    DMSpeechConfiguration configuration{.type = "TEST"};
+    ASSERT_TRUE(DMSpeechSetting(configuration).Save());
+    DMBarcodeReaderConfiguration reader{.showWorkListViewer = false, .startupSpeech = true};
+    reader.queryTag = tag::PatientID;
+    Configure(reader);
+    Run([&](DMLumedraApp& app) {
+        Scan(*app.GetViewerManager().GetMainWorklistViewer(), "DOE1");
+        EXPECT_TRUE(test::ProcessEventsUntil([] { return SpeechGetDictationPatient().has_value(); }));
+        EXPECT_THAT(recorder.TakeCalls(), ElementsAre("new test", "test 7 'A12' 'DOE1^Pat'"));
+        DictationFinished("A12", 1, app.GetDocument());
+        QTest::qWait(50);
+    });
+}
+
 TEST_F(PacsConnectTest, ACodeThatIsCutIsTheBeginningOfANumberUnlessThereIsOneLikeIt) {
     struct Case {
         const char* code;
