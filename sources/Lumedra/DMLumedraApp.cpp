@@ -238,7 +238,7 @@ void DMLumedraApp::Exit() {
 }
 
 void DMLumedraApp::OnMonitorsChanged() {
-    document->GetMonitorManager().FindMonitors();
+    document->FollowMonitors();
     viewerManager.FollowMonitors();
     document->UpdateAllViews(nullptr, hint::DisplaySettingsChanged);
     document->UpdateAllViews(nullptr, hint::HangingProtocolsChanged); // perhaps others can be shown

@@ -152,6 +152,10 @@ void DMLumedraDoc::DeleteVirtualMonitor(const std::string& name) {
     settings->DeleteVirtualMonitor(name);
 }
 
+void DMLumedraDoc::FollowMonitors() {
+    settings->FollowMonitors();
+}
+
 void DMLumedraDoc::SaveVirtualMonitors() {
     settings->SaveVirtualMonitors();
 }

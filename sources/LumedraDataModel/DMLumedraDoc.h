@@ -87,6 +87,7 @@ public:
     void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
     bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
+    void FollowMonitors();      // when monitors have come or gone
     void SaveVirtualMonitors(); // what ordinary users change lasts until the program ends
 
     // Archive operations. Each is an observer of its own, which tells the main window of it.

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/DefaultWindowLevels.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
+#include "LumedraDataModel/Settings/DMMonitorManagerSetting.h"
 #include "LumedraDataModel/Settings/DMNavigationConfigurationSetting.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/DMPictorialIndexConfigurationSetting.h"
@@ -81,7 +82,7 @@ void DocumentSettings::Load() {
     dicomNetwork.LoadMwlServerLocation();
     archiveLocations.EnsureSingleMasterArchiveLocation();
     profileFolders.LoadSelectedPACSProfile();
-    LoadVirtualMonitors();
+    hasDefaultVirtualMonitors = !DMMonitorManagerSetting(monitorManager).Load();
     LoadHangingProtocols(damage);
     DMQualityControlSetting(GetQualityControlConfiguration()).Load();
     LoadOrthoTemplateList();
@@ -105,8 +106,7 @@ void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
                                       monitorManager.GetMonitorCount());
         hasBuiltInProtocols = true;
     }
-    FitHangingProtocolsToVirtualMonitors(hangingProtocolManager, monitorManager);
-    virtualMonitorsAtStart = monitorManager.GetVirtualMonitors();
+    FitMonitors();
     hangingProtocolManager.SelectHangingProtocol(0);
 }
 
@@ -145,11 +145,6 @@ void DocumentSettings::Save() {
         [this] { printers.SavePrinters(); },
         [this] { SavePictorialIndexConfiguration(); },
         [this] { SaveNavigationConfiguration(); },
-        [this] {
-            // Those that nobody has changed follow the monitors that the workstation has at its next start.
-            if (monitorManager.GetVirtualMonitors() != virtualMonitorsAtStart)
-                SaveVirtualMonitors();
-        },
         [] {
             DMQualityControlSetting setting(GetQualityControlConfiguration());
             // For administrators to find and change; nothing here does.

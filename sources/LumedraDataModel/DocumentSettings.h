@@ -34,6 +34,7 @@ public:
     bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
     void SaveVirtualMonitors();
+    void FollowMonitors(); // when they have come or gone
 
     // Whatever refers to something else comes after it.
     DMMonitorManager monitorManager;
@@ -51,8 +52,8 @@ public:
 
 private:
     void LoadHangingProtocols(DamagedSettings& damage);
-    void LoadVirtualMonitors();
+    void FitMonitors();
 
-    std::vector<DMVirtualMonitor> virtualMonitorsAtStart;
+    bool hasDefaultVirtualMonitors = false; // which nobody has changed, and which are not saved
     bool hasBuiltInProtocols = false; // which are saved at the end
 };

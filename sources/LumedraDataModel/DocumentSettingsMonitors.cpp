@@ -10,12 +10,19 @@
 
 // Virtual monitors. Hanging protocols always have a monitor for each of them.
 
-void DocumentSettings::LoadVirtualMonitors() {
-    if (!DMMonitorManagerSetting(monitorManager).Load())
-        monitorManager.CreateDefaultVirtualMonitors();
+void DocumentSettings::FollowMonitors() {
+    monitorManager.FindMonitors();
+    FitMonitors();
+}
+
+void DocumentSettings::FitMonitors() {
+    if (hasDefaultVirtualMonitors)
+        monitorManager.CreateDefaultVirtualMonitors(CountMonitors(hangingProtocolManager));
+    FitHangingProtocolsToVirtualMonitors(hangingProtocolManager, monitorManager);
 }
 
 void DocumentSettings::SaveVirtualMonitors() {
+    hasDefaultVirtualMonitors = false;
     if (GetPermission().IsAdministrator())
         RequireSaved(DMMonitorManagerSetting(monitorManager).Save(), "Could not save the virtual monitors.\n", false);
 }

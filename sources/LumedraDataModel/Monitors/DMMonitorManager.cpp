@@ -108,9 +108,11 @@ bool DMMonitorManager::ReplaceVirtualMonitor(std::string_view name, const DMVirt
     return true;
 }
 
-void DMMonitorManager::CreateDefaultVirtualMonitors() {
-    for (int number = 0; number < static_cast<int>(monitors.size()); ++number)
+void DMMonitorManager::CreateDefaultVirtualMonitors(std::size_t monitorsOfProtocols) {
+    const auto count = static_cast<int>(std::max(monitors.size(), monitorsOfProtocols));
+    for (int number = 0; number < count; ++number)
         AddVirtualMonitor({GetDefaultVirtualMonitorName(number), number});
+    PlaceVirtualMonitors();
 }
 
 std::vector<std::string> DMMonitorManager::DescribeVirtualMonitors() const {

@@ -28,8 +28,9 @@ public:
     void AddVirtualMonitor(const DMVirtualMonitor& monitor);                 // does nothing when the name is taken
     void RemoveVirtualMonitor(std::string_view name);                        // does nothing when there is none
     bool ReplaceVirtualMonitor(std::string_view name, const DMVirtualMonitor& replacement); // false when there is none
-    void PlaceVirtualMonitors();         // where they are meant to be, as far as it is there
-    void CreateDefaultVirtualMonitors(); // one for each monitor
+    void PlaceVirtualMonitors(); // where they are meant to be, as far as it is there
+    // One for each monitor, and for those that are not there as far as hanging protocols have so many.
+    void CreateDefaultVirtualMonitors(std::size_t monitorsOfProtocols);
     std::vector<std::string> DescribeVirtualMonitors() const;
 
 private:

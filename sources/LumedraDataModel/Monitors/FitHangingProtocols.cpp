@@ -28,12 +28,16 @@ std::vector<std::size_t> GetShownMonitors(const DMHangingProtocol& protocol, con
     return shown;
 }
 
-void FitHangingProtocolsToVirtualMonitors(DMHangingProtocolManager& protocols, DMMonitorManager& monitors) {
-    const auto& virtualMonitors = monitors.GetVirtualMonitors();
-    std::size_t count = virtualMonitors.size();
+std::size_t CountMonitors(const DMHangingProtocolManager& protocols) {
+    std::size_t count = 0;
     for (const auto& protocol : protocols.GetHangingProtocols())
         count = std::max(count, protocol->GetNumberOfMonitors());
+    return count;
+}
 
+void FitHangingProtocolsToVirtualMonitors(DMHangingProtocolManager& protocols, DMMonitorManager& monitors) {
+    const auto& virtualMonitors = monitors.GetVirtualMonitors();
+    const std::size_t count = std::max(virtualMonitors.size(), CountMonitors(protocols));
     for (int number = static_cast<int>(virtualMonitors.size()); virtualMonitors.size() < count; ++number)
         monitors.AddVirtualMonitor({GetDefaultVirtualMonitorName(number)}); // or not, when the name is taken
     for (const auto& protocol : protocols.GetHangingProtocols()) {

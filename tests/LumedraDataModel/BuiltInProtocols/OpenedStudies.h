@@ -26,7 +26,7 @@ public:
     using Datasets = std::vector<std::unique_ptr<DMDataset>>;
 
     explicit OpenedStudies(Datasets images, std::size_t monitorsWithGrids = 1) {
-        document.GetMonitorManager().CreateDefaultVirtualMonitors();
+        document.GetMonitorManager().CreateDefaultVirtualMonitors(0);
         CreateDefaultWindowLevels(document.GetWindowLevelManager());
         CreateDefaultHangingProtocols(document.GetHangingProtocolManager(), document.GetDicomOverlayConfigurations(),
                                       document.GetWindowLevelManager(), monitorsWithGrids);

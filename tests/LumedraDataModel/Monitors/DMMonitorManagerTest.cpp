@@ -66,7 +66,7 @@ TEST(DMMonitorManager, TellsTheUserWhatMonitorsThereAre) {
 TEST(DMMonitorManager, NamesOfVirtualMonitorsAreUnique) {
     const ReplacedMonitors monitors({{1600, 1200}, {1600, 1200}});
     DMMonitorManager manager;
-    manager.CreateDefaultVirtualMonitors();
+    manager.CreateDefaultVirtualMonitors(0);
     manager.AddVirtualMonitor({"Virtual Monitor 1", 0});
     manager.AddVirtualMonitor({"virtual monitor 1", 0});
     EXPECT_THAT(manager.GetVirtualMonitors(),

@@ -19,6 +19,7 @@
 namespace {
 
 using platform::IDOK;
+using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -69,6 +70,10 @@ protected:
     }
 
     const std::vector<DMVirtualMonitor>& Monitors() { return document->GetMonitorManager().GetVirtualMonitors(); }
+    std::vector<std::size_t> GetShown(const char* protocol) {
+        return GetShownMonitors(*document->GetHangingProtocolManager().GetHangingProtocolByName(protocol),
+                                document->GetMonitorManager());
+    }
     std::vector<std::size_t> CountProtocolMonitors() {
         std::vector<std::size_t> counts;
         for (const auto& protocol : document->GetHangingProtocolManager().GetHangingProtocols())
@@ -90,31 +95,44 @@ TEST_F(VirtualMonitorsTest, AFreshWorkstationHasOneForEachMonitor) {
 }
 
 TEST_F(VirtualMonitorsTest, FollowTheMonitorsUnlessTheUserHasChangedThem) {
-    const auto getShown = [this](const char* protocol) {
-        return GetShownMonitors(*document->GetHangingProtocolManager().GetHangingProtocolByName(protocol),
-                                document->GetMonitorManager());
-    };
     for (int round = 0; round < 2; ++round) {
         {
             const ReplacedMonitors single{{1600, 1200}};
             Start();
-            EXPECT_THAT(getShown("2 X 2"), ElementsAre(0u));
-            EXPECT_THAT(getShown("AP-LAT (CR)"), ElementsAre(0u));
+            EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u));
+            EXPECT_THAT(GetShown("AP-LAT (CR)"), ElementsAre(0u));
             Close();
         }
         Start();
-        EXPECT_THAT(getShown("2 X 2"), ElementsAre(0u, 1u));
-        EXPECT_THAT(getShown("AP-LAT (CR)"), ElementsAre(0u, 1u));
+        EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u, 1u));
+        EXPECT_THAT(GetShown("AP-LAT (CR)"), ElementsAre(0u, 1u));
         Close();
     }
     Start();
     DMMonitorManager edited = document->GetMonitorManager();
     edited.ReplaceVirtualMonitor("Virtual Monitor 0", {"Left", 1});
     document->GetMonitorManager() = edited;
+    document->SaveVirtualMonitors();
     Close();
     Start();
     EXPECT_THAT(Monitors(), ElementsAre(DMVirtualMonitor{"Left", 1}, DMVirtualMonitor{"Virtual Monitor 1", 1}));
-    EXPECT_THAT(getShown("2 X 2"), ElementsAre(0u));
+    EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u));
+}
+
+TEST_F(VirtualMonitorsTest, FollowTheMonitorsThatComeAndGoWhileTheProgramRuns) {
+    {
+        const ReplacedMonitors single{{1600, 1200}};
+        Start();
+        EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u));
+    }
+    document->FollowMonitors();
+    EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u, 1u));
+    const ReplacedMonitors single{{1600, 1200}};
+    document->FollowMonitors();
+    EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u));
+    Close();
+    DMMonitorManager stored;
+    EXPECT_FALSE(DMMonitorManagerSetting(stored).Load()) << "Nobody has made such a map.";
 }
 
 // All studies can be viewed, however many monitors the program had when it made its hanging protocols.
@@ -138,6 +156,9 @@ TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
     seen.SetMatrix(1, 3);
     seen.GetViewPortAt(2).tileMatrix = {2, 2};
     EXPECT_THAT(getCandidates(), ElementsAre("1 X 1", "2 X 2", "1 X 2", "2 X 1"));
+    seen.GetViewPortAt(0).mDisplayCriteria.AddCriterium(DMCriterium(tag::Modality, "US"));
+    EXPECT_THAT(getCandidates(), Contains("1 X 1"));
+    seen.GetViewPortAt(0).mDisplayCriteria.RemoveCriterium(tag::Modality);
     document->AddOrUpdateVirtualMonitor(nullptr, {"Projector", 0});
     document->DeleteVirtualMonitor("Projector");
     EXPECT_EQ(Monitors().size(), 2u) << "they do not need it";
@@ -148,7 +169,7 @@ TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
     document->GetHangingProtocolManager().GetHangingProtocolByName("1 X 1")->mMatchingCriteria =
         DMCriteriumCollection({}, {DMCriterium(tag::Modality, CriteriumOperator::Contains, {"MR"})});
     EXPECT_THAT(getCandidates(), ElementsAre("1 X 1 (2)")) << "the user's own of this name is for others";
-    EXPECT_THAT(getCandidates("CR"), testing::Not(testing::Contains("CR"))) << "half of the images would be missing";
+    EXPECT_THAT(getCandidates("CR"), testing::Not(Contains("CR"))) << "half of the images would be missing";
 }
 
 TEST_F(VirtualMonitorsTest, OneOfAMonitorThatIsSwitchedOffIsOnTheFirstUntilItComesBack) {
