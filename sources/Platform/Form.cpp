@@ -46,6 +46,17 @@ QLayout* Arrange(QBoxLayout* layout, FormItems items) {
     return layout;
 }
 
+bool IsPassword(const QWidget& control) {
+    const auto* const edit = qobject_cast<const QLineEdit*>(&control);
+    return edit && edit->echoMode() != QLineEdit::Normal;
+}
+
+// Blanks and line ends around a text get there when it is copied from elsewhere.
+std::string GetTypedText(const QWidget& control) {
+    const std::string text = GetControlText(control);
+    return IsPassword(control) ? text : QString::fromStdString(text).trimmed().toStdString();
+}
+
 template <class Value>
 std::optional<Value> ParseNumber(std::string text) {
     std::erase(text, ' ');
@@ -165,7 +176,7 @@ QWidget* Form::Explanation(const std::string& text) {
 void Form::Bind(int id, std::string& text) {
     QWidget& control = RequireText(id);
     bindings.push_back({[&] {
-                            text = GetControlText(control);
+                            text = GetTypedText(control);
                             return true;
                         },
                         [&] { SetControlText(control, text); }});

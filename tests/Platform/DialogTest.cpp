@@ -10,6 +10,7 @@
 
 #include <QAbstractItemView>
 #include <QCheckBox>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDateEdit>
 #include <QDoubleSpinBox>
@@ -214,6 +215,23 @@ TEST(Dialog, StaysOpenWithANumberThatCannotBeReadOrIsOutOfRange) {
         EXPECT_EQ(dialog.port, 104);
         EXPECT_EQ(dialog.title, "DMLWS") << "The exchange ends at the first bad number.";
     }
+}
+
+TEST(Dialog, TakesWhatIsCopiedFromElsewhereWithoutTheBlanksAroundIt) {
+    ServerDialog dialog;
+    test::ScriptedDialogs user{{[](Dialog& shown) {
+        for (const auto& [id, copied] : {std::pair(5702, " 10.0.0.7\n"), {5673, "11112 \n"}, {5644, "\tORTHANC "}}) {
+            QApplication::clipboard()->setText(copied);
+            shown.Control(id)->setFocus();
+            QTest::keySequence(shown.Control(id), QKeySequence::SelectAll);
+            QTest::keySequence(shown.Control(id), QKeySequence::Paste);
+        }
+        EXPECT_EQ(shown.Control<IpAddressEdit>(5702)->GetAddress(), (IpAddressEdit::Address{10, 0, 0, 7}));
+        Click(shown, IDOK);
+    }}};
+    EXPECT_EQ(dialog.DoModal(), IDOK);
+    EXPECT_EQ(dialog.port, 11112);
+    EXPECT_EQ(dialog.title, "ORTHANC");
 }
 
 TEST(Dialog, GroupsOfRadioButtonsAreIndependentAndExchangeTheirIndex) {

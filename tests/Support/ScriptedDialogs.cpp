@@ -3,11 +3,14 @@
 #include "Platform/FieldNote.h"
 #include "Support/Waiting.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QEvent>
+#include <QLabel>
 #include <QTest>
 
 #include <gtest/gtest.h>
+#include <map>
 #include <utility>
 
 namespace test {
@@ -20,6 +23,21 @@ std::string GetFieldNote(const platform::Dialog& dialog) {
 namespace {
 
 ScriptedDialogs* inCharge = nullptr;
+
+// Where two controls have the same key, it presses neither.
+void ExpectKeysOfTheirOwn(const platform::Dialog& dialog) {
+    std::map<QKeySequence, QString> controls;
+    const auto add = [&](const QString& text) {
+        const QKeySequence key = QKeySequence::mnemonic(text);
+        if (!key.isEmpty() && !controls.emplace(key, text).second)
+            ADD_FAILURE() << controls[key].toStdString() << " and " << text.toStdString() << " have the same key.";
+    };
+    for (const auto* const button : dialog.findChildren<QAbstractButton*>())
+        add(button->text());
+    for (const auto* const label : dialog.findChildren<QLabel*>())
+        if (label->buddy())
+            add(label->text());
+}
 
 } // namespace
 
@@ -46,6 +64,7 @@ bool ScriptedDialogs::eventFilter(QObject* object, QEvent* event) {
 void ScriptedDialogs::Answer(platform::Dialog& dialog) {
     // The toolkit's own function takes the activity of its parent for that of the dialog.
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.isActiveWindow(); }));
+    ExpectKeysOfTheirOwn(dialog);
     if (next < steps.size())
         steps[next](dialog);
     else

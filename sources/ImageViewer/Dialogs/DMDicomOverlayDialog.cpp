@@ -87,7 +87,7 @@ DMDicomOverlayDialog::DMDicomOverlayDialog(const DMDicomOverlayConfiguration& ed
       name(edited.GetName()),
       scalesFont(edited.HasAutoScaleFont()) {
     SetContent(Column({
-        Row({"&Name:", New<QLineEdit>(nameEdit), New<QCheckBox>(scaleFont, "&Scale font")}),
+        Row({"N&ame:", New<QLineEdit>(nameEdit), New<QCheckBox>(scaleFont, "&Scale font")}),
         Row({Group("Texts", NewList()), Group(fields, "Selected Text", NewFields())}),
     }));
     Bind(nameEdit, name);
@@ -101,7 +101,7 @@ QLayout* DMDicomOverlayDialog::NewList() {
     list = New<QListWidget>(itemList);
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     QLayout* const buttons = Grid({
-        {New<QPushButton>(newItem, "Ne&w"), New<QPushButton>(deleteItem, "&Delete")},
+        {New<QPushButton>(newItem, "&New"), New<QPushButton>(deleteItem, "&Delete")},
         {New<QPushButton>(moveUp, "&Up"), New<QPushButton>(moveDown, "Do&wn")},
         {New<QPushButton>(group, "&Group"), New<QPushButton>(ungroup, "Ung&roup")},
     });
@@ -119,7 +119,7 @@ QLayout* DMDicomOverlayDialog::NewList() {
 
 QLayout* DMDicomOverlayDialog::NewFields() {
     QLayout* const content = Grid({
-        {"&Attribute:", New<QComboBox>(attribute)},
+        {"Attri&bute:", New<QComboBox>(attribute)},
         {"&Prefix:", New<QLineEdit>(prefix)},
         {"Suffi&x:", New<QLineEdit>(suffix)},
         {"For&mat:", New<QLineEdit>(format)},
@@ -130,7 +130,7 @@ QLayout* DMDicomOverlayDialog::NewFields() {
         {"&Colour:", New<QPushButton>(colourButton)},
         {New<QCheckBox>(outline, "&Outline"), New<QCheckBox>(opaque, "Opa&que")},
         {New<QCheckBox>(extended, "&Extended")},
-        {New<QCheckBox>(roundOff, "Round o&ff"), Row({"Precision:", New<QSpinBox>(precision)})},
+        {New<QCheckBox>(roundOff, "Round off"), Row({"Precision:", New<QSpinBox>(precision)})},
     });
     FillCombo(attribute, GetAttributes(), 0);
     FillCombo(alignment,

@@ -58,6 +58,11 @@ DMDicomAttributesEditDialog::DMDicomAttributesEditDialog(DMDicomAttributesCollec
     : AttributeChoiceDialog("", parent), collection(std::move(collection)) {}
 
 bool DMDicomAttributesEditDialog::OnInitDialog() {
+    ListValues();
+    return !StartTyping();
+}
+
+void DMDicomAttributesEditDialog::ListValues() {
     const auto getValues = [this](std::uint32_t tag) -> std::optional<Values> {
         const auto found = std::ranges::find(collection.GetAttributes(), tag, &DMDicomAttribute::GetTag);
         if (found == collection.GetAttributes().end())
@@ -65,7 +70,6 @@ bool DMDicomAttributesEditDialog::OnInitDialog() {
         return SplitValue(tag, found->GetValue());
     };
     ListAttributes(DMPACSMetaModel::GetInstance().GetTagDefinitionsByKind(level::WorkList, 0), getValues);
-    return !StartTyping();
 }
 
 void DMDicomAttributesEditDialog::OnOK() {

@@ -21,6 +21,7 @@ protected:
     DMDicomAttributesEditDialog(DMDicomAttributesCollection collection, QWidget* parent);
 
     bool OnInitDialog() override;
+    void ListValues();
     void OnOK() override;
 
 private:

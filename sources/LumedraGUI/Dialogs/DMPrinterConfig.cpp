@@ -113,7 +113,7 @@ QWidget* DMPrinterConfig::NewFileFields() {
                             }));
     width->setText(QString::number(printer.width));
     height->setText(QString::number(printer.height));
-    platform::SetControlText(*Control(spoolEdit), printer.path);
+    Bind(spoolEdit, printer.path);
     OnClick(browseSpool, [this] {
         BrowseInto(spoolEdit, platform::FileDialogKind::Folder, platform::LoadString(text::SelectSpoolDirectory));
     });
@@ -139,14 +139,14 @@ QWidget* DMPrinterConfig::NewDicomFields() {
     }
     const std::pair<int, std::string> texts[] = {
         {portEdit, std::to_string(printer.port)},
-        {aeTitleEdit, printer.aeTitle},
         {minDensityEdit, printer.minDensity < 0 ? "" : std::to_string(printer.minDensity)},
         {maxDensityEdit, printer.maxDensity < 0 ? "" : std::to_string(printer.maxDensity)},
-        {smoothingEdit, printer.smoothing},
-        {configDataEdit, printer.configData},
     };
     for (const auto& [id, text] : texts)
         platform::SetControlText(*Control(id), text);
+    Bind(aeTitleEdit, printer.aeTitle);
+    Bind(smoothingEdit, printer.smoothing);
+    Bind(configDataEdit, printer.configData);
     Fill(*Control<QComboBox>(priorityList), priorities, printer.priority);
     Fill(*Control<QComboBox>(orientationList), orientations, printer.orientation);
     Fill(*Control<QComboBox>(magnificationList), magnifications, printer.magnification);
@@ -161,7 +161,7 @@ QWidget* DMPrinterConfig::NewDicomFields() {
     sizes.setEditable(true);
     for (const char* const size : filmSizes)
         sizes.addItem(size);
-    platform::SetControlText(sizes, printer.filmSize);
+    Bind(filmSizeList, printer.filmSize);
     Control<QAbstractButton>(trimBox)->setChecked(printer.trim);
     return fields;
 }
@@ -201,7 +201,6 @@ bool DMPrinterConfig::ReadFileFields() {
         if (side < smallest)
             return Refuse(id, platform::FormatString(refusal, {std::to_string(smallest)}));
     }
-    printer.path = platform::GetControlText(*Control(spoolEdit));
     const bool mayBeEmpty = !printer.IsType("DICOM"); // the user is asked for the files' place then
     if ((mayBeEmpty && printer.path.empty()) || IsSpoolDirectory(printer.path))
         return true;
@@ -217,13 +216,9 @@ bool DMPrinterConfig::ReadDicomFields() {
     if (printer.port < 1 || printer.port > 65535)
         return Refuse(portEdit, printer.port == 0 ? platform::LoadString(text::PrinterPortIsZero)
                                                   : "Ports have numbers up to 65535.");
-    printer.aeTitle = platform::GetControlText(*Control(aeTitleEdit));
-    printer.filmSize = platform::GetControlText(*Control(filmSizeList));
     printer.priority = GetKey(*Control<QComboBox>(priorityList));
     printer.orientation = GetKey(*Control<QComboBox>(orientationList));
     printer.magnification = GetKey(*Control<QComboBox>(magnificationList));
-    printer.smoothing = platform::GetControlText(*Control(smoothingEdit));
-    printer.configData = platform::GetControlText(*Control(configDataEdit));
     printer.trim = Control<QAbstractButton>(trimBox)->isChecked();
     return Accept(aeTitleEdit, CheckAETitle(printer.aeTitle)) &&
            ReadFilmColour(borderList, text::IllegalBorderDensity, printer.border) &&

@@ -22,7 +22,7 @@ DMSearchFilterEditDialog::DMSearchFilterEditDialog(const DMSearchFilter& filter,
 }
 
 bool DMSearchFilterEditDialog::OnInitDialog() {
-    DMDicomAttributesEditDialog::OnInitDialog();
+    ListValues();
     WriteControls();
     Control<QLineEdit>(nameEdit)->selectAll();
     return true;

@@ -20,7 +20,6 @@ NameEditDialog::NameEditDialog(const std::string& caption, const std::string& la
 }
 
 void NameEditDialog::OnOK() {
-    Control<QLineEdit>(nameEdit)->setText(Control<QLineEdit>(nameEdit)->text().trimmed());
     if (ReadControls() && Accept(nameEdit, CheckName(name, otherNames)))
         EndDialog(platform::IDOK);
 }
