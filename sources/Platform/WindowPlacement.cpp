@@ -5,6 +5,7 @@
 
 #include <QEvent>
 #include <QWidget>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -19,8 +20,8 @@ QRect MoveInto(const QRect& area, const QRect& rect) {
     return moved;
 }
 
-// The desktop puts its frame around a window only when it shows it. Then this moves the window, and shrinks it if need
-// be, so that it lies within the area with its frame.
+// The desktop puts its frame around a window some time after it is shown, or has left full screen. Then this moves the
+// window, and shrinks it if need be, so that it lies within the area with its frame.
 class FrameFitter : public QObject {
 public:
     FrameFitter(QWidget& window, const QRect& area) : QObject(&window), window(window), givenArea(area) {
@@ -29,28 +30,29 @@ public:
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
-        if (event->type() == QEvent::Paint) {
-            window.removeEventFilter(this);
+        if (event->type() == QEvent::Paint || event->type() == QEvent::Move || event->type() == QEvent::Resize)
             QMetaObject::invokeMethod(
                 this, [this] { Fit(); }, Qt::QueuedConnection);
-        }
         return false;
     }
 
     void Fit() {
+        const QMargins frame = window.windowHandle() ? window.windowHandle()->frameMargins() : QMargins();
+        if (isDone || frame.isNull() || (window.windowState() & ~Qt::WindowActive) != Qt::WindowNoState)
+            return;
+        isDone = true;
+        window.removeEventFilter(this);
         deleteLater();
         const auto monitor = MonitorFromWindow(&window, MonitorDefault::None);
-        if (!monitor || window.windowState() != Qt::WindowNoState)
+        if (!monitor)
             return;
         const QRect inner = window.geometry();
-        const QRect outer = window.frameGeometry();
-        const QMargins frame(inner.left() - outer.left(), inner.top() - outer.top(), outer.right() - inner.right(),
-                             outer.bottom() - inner.bottom());
         const QRect area = (givenArea.isEmpty() ? ToQRect(monitor->workArea) : givenArea).marginsRemoved(frame);
         if (!area.isEmpty() && !area.contains(inner))
             window.setGeometry(MoveInto(area, inner));
     }
 
+    bool isDone = false;
     QWidget& window;
     const QRect givenArea;
 };
