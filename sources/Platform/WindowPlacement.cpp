@@ -4,10 +4,13 @@
 #include "Platform/Monitors.h"
 
 #include <QEvent>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
 #include <algorithm>
+#include <chrono>
+#include <utility>
 
 namespace platform {
 
@@ -20,8 +23,9 @@ QRect MoveInto(const QRect& area, const QRect& rect) {
     return moved;
 }
 
-// The desktop puts its frame around a window some time after it is shown, or has left full screen. Then this moves the
-// window, and shrinks it if need be, so that it lies within the area with its frame.
+// The desktop puts its frame around a window some time after it is shown or has left full screen, and may give it
+// another place then. Until that has settled, this moves the window, and shrinks it if need be, so that it lies within
+// the area with its frame.
 class FrameFitter : public QObject {
 public:
     FrameFitter(QWidget& window, const QRect& area) : QObject(&window), window(window), givenArea(area) {
@@ -30,6 +34,11 @@ public:
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Paint && !std::exchange(isShown, true))
+            QTimer::singleShot(settlingTime, this, [this] {
+                Fit();
+                deleteLater();
+            });
         if (event->type() == QEvent::Paint || event->type() == QEvent::Move || event->type() == QEvent::Resize)
             QMetaObject::invokeMethod(
                 this, [this] { Fit(); }, Qt::QueuedConnection);
@@ -37,24 +46,20 @@ private:
     }
 
     void Fit() {
-        const QMargins frame = window.windowHandle() ? window.windowHandle()->frameMargins() : QMargins();
-        if (isDone || frame.isNull() || (window.windowState() & ~Qt::WindowActive) != Qt::WindowNoState)
-            return;
-        isDone = true;
-        window.removeEventFilter(this);
-        deleteLater();
         const auto monitor = MonitorFromWindow(&window, MonitorDefault::None);
-        if (!monitor)
+        if (!monitor || (window.windowState() & ~Qt::WindowActive) != Qt::WindowNoState)
             return;
         const QRect inner = window.geometry();
+        const QMargins frame = window.windowHandle()->frameMargins();
         const QRect area = (givenArea.isEmpty() ? ToQRect(monitor->workArea) : givenArea).marginsRemoved(frame);
         if (!area.isEmpty() && !area.contains(inner))
             window.setGeometry(MoveInto(area, inner));
     }
 
-    bool isDone = false;
+    static constexpr std::chrono::milliseconds settlingTime{500};
     QWidget& window;
     const QRect givenArea;
+    bool isShown = false;
 };
 
 void FitFrame(QWidget& window, const QRect& area) {
