@@ -1,6 +1,6 @@
 #include "ImageViewer/Dialogs/DMAnnotationTextDialog.h"
 
-#include <QPlainTextEdit>
+#include <QLineEdit>
 
 namespace {
 
@@ -9,12 +9,13 @@ constexpr int textEdit = 6208;
 }
 
 DMAnnotationTextDialog::DMAnnotationTextDialog(QWidget* parent) : Dialog("Text", parent) {
-    auto* const edit = New<QPlainTextEdit>(textEdit);
-    edit->setTabChangesFocus(true);
+    auto* const edit = New<QLineEdit>(textEdit);
+    constexpr int usualLetters = 40;
+    edit->setMinimumWidth(usualLetters * fontMetrics().averageCharWidth());
     SetContent(edit);
 }
 
 void DMAnnotationTextDialog::OnOK() {
-    text = Control<QPlainTextEdit>(textEdit)->toPlainText().simplified().toStdString();
+    text = Control<QLineEdit>(textEdit)->text().simplified().toStdString();
     EndDialog(platform::IDOK);
 }

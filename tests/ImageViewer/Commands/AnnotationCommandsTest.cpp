@@ -95,8 +95,8 @@ TEST_F(AnnotationCommandsTest, EachToolDrawsWithItsClicks) {
 TEST_F(AnnotationCommandsTest, WhatEachToolDrawsIsSeenAndCanBeReadAgain) {
     constexpr POINT places[] = {{10, 20}, {30, 12}, {50, 22}, {48, 40}, {30, 50}, {12, 42}};
     const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
-        dialog.Control<QPlainTextEdit>(6208)->setPlainText("Fracture");
-        dialog.Control<QPushButton>(platform::IDOK)->click();
+        QTest::keyClicks(dialog.Control(6208), "Fracture");
+        QTest::keyClick(dialog.Control(6208), Qt::Key_Return);
     }});
     const QImage untouched = View().grab().toImage();
     for (const DrawingTool& tool : GetDrawingTools()) {
@@ -424,8 +424,8 @@ TEST_F(AnnotationCommandsTest, ATextNeverGoesToAnImageThatCameWhileItWasTyped) {
     const auto all = station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
     const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
         View().ShowDisplaySet(View().GetDisplaySet() == all.front() ? all.back() : all.front());
-        dialog.Control<QPlainTextEdit>(6208)->setPlainText("Fracture");
-        dialog.Control<QPushButton>(platform::IDOK)->click();
+        QTest::keyClicks(dialog.Control(6208), "Fracture");
+        QTest::keyClick(dialog.Control(6208), Qt::Key_Return);
     }});
     Run(command::DrawText);
     Click({{10, 10}});
