@@ -183,3 +183,13 @@ const DMHangingProtocol* ChooseGrid(const std::vector<DMHangingProtocol>& matchi
     const auto* const grid = FindGrid(matching, CountNeededPlaces(GetNewestSeries(workList)), monitors);
     return grid ? grid : FindGrid(matching, 1, monitors);
 }
+
+const DMHangingProtocol* ChooseGridForAll(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                          const DMMonitorManager& monitors) {
+    auto series = workList.GetSelectedSeries();
+    RemoveModalities(series, {"PR", "KO", "SR"});
+    const DMHangingProtocol* grid = nullptr;
+    for (auto places = CountNeededPlaces(series); !grid && places > 0; --places)
+        grid = FindGrid(matching, places, monitors);
+    return grid;
+}

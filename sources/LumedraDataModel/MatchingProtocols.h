@@ -28,3 +28,7 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
 // The smallest grid with room for the newest study, or else the smallest one. Null when there is none.
 const DMHangingProtocol* ChooseGrid(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                     const DMMonitorManager& monitors);
+
+// The smallest grid with room for all selected studies, or else the largest one. Null when there is none.
+const DMHangingProtocol* ChooseGridForAll(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                          const DMMonitorManager& monitors);

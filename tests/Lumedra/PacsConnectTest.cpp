@@ -1,3 +1,4 @@
+#include "ImageViewer/Views/DMFrameView.h"
 #include "Integration/Dictation/DictationRecorder.h"
 #include "Integration/Dictation/Speech.h"
 #include "Integration/PacsConnect/DMCommandLineParser.h"
@@ -25,6 +26,7 @@
 
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <set>
 
 using namespace testing;
 
@@ -33,13 +35,14 @@ using namespace testing;
 namespace {
 
 void SaveStudy(const std::string& patientId, int number, const std::string& accessionNumber,
-               const std::filesystem::path& file) {
+               const std::filesystem::path& file,
+               samples::Images (*make)(const samples::Examination&) = samples::CtThorax) {
     const samples::Examination examination{.patient = {.id = patientId, .name = patientId + "^Pat"},
                                            .number = number,
                                            .date = "2024010" + std::to_string(number),
                                            .matrix = 16,
                                            .images = 1};
-    const auto image = samples::CtThorax(examination).front()();
+    const auto image = make(examination).front()();
     image->putAndInsertString(DCM_AccessionNumber, accessionNumber.c_str());
     samples::Save(*image, file);
 }
@@ -53,6 +56,8 @@ const std::filesystem::path& StudyFolder() {
         for (const int number : {1, 2, 3})
             SaveStudy("DOE", number, "A" + std::to_string(number), made / std::to_string(number));
         SaveStudy("DOE1", 1, "A12", made / "other");
+        SaveStudy("DOE5", 1, "M1", made / "ct");
+        SaveStudy("DOE5", 2, "M2", made / "radiograph", samples::CrThorax);
         SaveStudy("DOE4", 1, "B7.1", made / "part");
         SaveStudy("DOE2", 1, "S1", made / "shared");
         SaveStudy("DOE3", 1, "S1", made / "shared-too");
@@ -203,6 +208,22 @@ TEST_F(PacsConnectTest, ImagesThatAreToldInACommandBearTheNameAndDateThatTheArch
             EXPECT_EQ(images[0]->GetAttributeValue(tag::PatientID, Relatives::Ancestors), "DOE");
             EXPECT_EQ(images[0]->GetAttributeValue(tag::StudyDate, Relatives::Ancestors), "2024-01-01");
         }
+    });
+}
+
+TEST_F(PacsConnectTest, AStudyOfAnotherKindIsSeenBesideTheOneThatIsOpen) {
+    Run([&](DMLumedraApp& app) {
+        for (const char* const command : {"-aM1", "-m -aM2"}) {
+            EXPECT_EQ(PacsConnectCommand(command, app.GetDocument()), 100);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+        }
+        std::set<std::string> seen;
+        for (QWidget* const widget : QApplication::allWidgets())
+            if (const auto* const viewport = dynamic_cast<DMFrameView*>(widget);
+                viewport && viewport->GetCurrentImage())
+                seen.insert(
+                    viewport->GetCurrentImage()->GetAttributeValue(tag::Modality, Relatives::Ancestors).value());
+        EXPECT_THAT(seen, ElementsAre("CR", "CT"));
     });
 }
 

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/IsLoadingImages.h"
+#include "LumedraDataModel/MatchingProtocols.h"
 #include "LumedraDataModel/Settings/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -209,8 +210,19 @@ void DMPacsConnection::AddToOpenStudies() {
     bool isAnyAdded = false;
     for (auto* const study : studies)
         isAnyAdded |= AddStudy(*study);
+    if (isAnyAdded)
+        SelectProtocolForAll();
     if (isAnyAdded || (!studies.empty() && !AreImagesComing(document)))
         ShowImages();
+}
+
+// Protocols for the newest study have no place for one of another kind.
+void DMPacsConnection::SelectProtocolForAll() {
+    if (HasStudyToCompare(document.GetWorkList()))
+        return;
+    if (const auto* const grid = ChooseGridForAll(document.FindMatchingHangingProtocols(true), document.GetWorkList(),
+                                                  document.GetMonitorManager()))
+        document.SelectHangingProtocol(*grid);
 }
 
 bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {

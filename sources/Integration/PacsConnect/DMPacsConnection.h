@@ -49,6 +49,7 @@ private:
     std::set<std::string> FindImages(const DMDicomTreeElement& series);
     void AwaitAnswer(const std::function<void()>& runQuery); // throws when there is none, or none in time
     void AddToOpenStudies();
+    void SelectProtocolForAll();
     bool AddStudy(DMDicomTreeElement& study); // false: it was there
     void ShowResult();
     void ShowImages();
