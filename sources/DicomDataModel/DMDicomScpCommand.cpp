@@ -7,6 +7,8 @@
 #include "DicomDataModel/DicomErrors.h"
 #include "DicomDataModel/DicomListener.h"
 #include "LumedraInfrastructure/Log.h"
+#include "Platform/StringTable.h"
+#include "Platform/TextIds.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 #include <dcmtk/dcmnet/dimse.h>
@@ -102,7 +104,13 @@ void DMDicomScpCommand::AnswerStore(DMDicomMessenger& messenger) {
 // The sender is told the truth, and only once the image is where it belongs.
 std::uint16_t DMDicomScpCommand::TakeImage(DMDicomMessenger& messenger) {
     std::unique_ptr<DcmDataset> dataset;
-    if (ReadDataset(*guest.association, std::move(guest.part), dataset).bad()) {
+    const OFCondition condition = ReadDataset(*guest.association, std::move(guest.part), dataset);
+    if (condition == EC_MemoryExhausted) {
+        service.TellFailure(guest.message.sopInstanceUid,
+                            DMException(DMBasicErrorCode::NO_MEMORY, platform::LoadString(text::NotEnoughMemory)));
+        return STATUS_STORE_Refused_OutOfResources;
+    }
+    if (condition.bad()) {
         LogTrace(LogLevel::Error, "Store Operation failed");
         return STATUS_STORE_Error_CannotUnderstand;
     }

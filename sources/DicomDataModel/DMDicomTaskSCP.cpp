@@ -94,6 +94,13 @@ bool DMDicomTaskSCP::OnDatasetReceived(std::unique_ptr<DMDataset> dataset) {
     return taken;
 }
 
+void DMDicomTaskSCP::TellFailure(const std::string& sopInstanceUid, const DMException& reason) {
+    const std::lock_guard guard(expectedImagesLock);
+    for (const ExpectedImage& image : expectedImages)
+        if (image.sopInstanceUid == sopInstanceUid)
+            image.requester->OnError(reason, nullptr);
+}
+
 bool DMDicomTaskSCP::DMDicomScpObserver::Finish(std::unique_ptr<DMDataset> dataset) {
     return service.OnDatasetReceived(std::move(dataset));
 }

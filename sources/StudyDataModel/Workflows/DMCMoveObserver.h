@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DicomDataModel/DMDicomObserver.h"
+#include "LumedraInfrastructure/DMException.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -10,11 +11,11 @@
 class DMCMoveObserver : public DMDicomObserver {
 public:
     bool Finish(std::unique_ptr<DMDataset> dataset) override;
-    // Null when none has come by then.
+    // Null when none has come by then. Throws why it cannot come, when that is known.
     std::unique_ptr<DMDataset> WaitForImage(std::chrono::milliseconds limit, const std::stop_token& stop);
 
     void OnResult(DMDicomTreeElement*) override {}
-    void OnError(const DMException&, DMDicomTreeElement*) override {}
+    void OnError(const DMException& exception, DMDicomTreeElement*) override;
     void ProgressStart() override {}
     void ProgressStep() override {}
     void ProgressEnd() override {}
@@ -23,4 +24,5 @@ private:
     std::mutex lock;
     std::condition_variable_any arrival;
     std::unique_ptr<DMDataset> image;
+    std::optional<DMException> failure;
 };

@@ -117,7 +117,8 @@ TEST_F(DMLoadImageWorkflowTest, AnImageForWhichThereIsNoRoomIsCalledSo) {
     movie->putAndInsertString(DCM_NumberOfFrames, std::to_string(frames).c_str());
     const auto file = test::SandboxFolder() / "movie";
     samples::Save(*movie, file);
-    const test::PracticeArchive other({.objects = {file}});
+    test::PracticeArchive other({.objects = {file}});
+    other.Order("peer WS 127.0.0.1:" + std::to_string(GetListenPort()));
 
     const auto makeProfile = [&] { return Profile(LocationAt(other.Port(), other.AeTitle())); };
     DMWorkList found;
@@ -125,14 +126,17 @@ TEST_F(DMLoadImageWorkflowTest, AnImageForWhichThereIsNoRoomIsCalledSo) {
     DMDicomTreeElement* element = &found;
     while (!element->GetChildren().empty())
         element = element->GetChildren().front().get();
-    const auto observer = StartObserver();
-    {
-        const MemoryLimit limit(300 * 1024 * 1024);
-        DMPACSWorkflowProxy::Query(*element, observer, makeProfile());
-        Wait(observer);
+    for (const char* const order : {"clear", "fault image refuse"}) { // then the image comes to the storage service
+        other.Order(order);
+        const auto observer = StartObserver();
+        {
+            const MemoryLimit limit(300 * 1024 * 1024);
+            DMPACSWorkflowProxy::Query(*element, observer, makeProfile());
+            Wait(observer);
+        }
+        EXPECT_EQ(observer->GetAppendedText(), "Not enough memory.") << order;
+        EXPECT_THAT(observer->errors, ElementsAre("Not enough memory.")) << order;
     }
-    EXPECT_EQ(observer->GetAppendedText(), "Not enough memory.");
-    EXPECT_THAT(observer->errors, ElementsAre("Not enough memory."));
     Query(*element, makeProfile());
     EXPECT_TRUE(dynamic_cast<DMImage&>(*element).GetDataset()) << "The connection can still be used.";
 }
