@@ -1,7 +1,7 @@
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomDirFile.h"
-#include "DicomDataModel/DMDicomDirFind.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Discs/DMDicomDirFile.h"
+#include "DicomDataModel/Discs/DMDicomDirFind.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 

@@ -1,4 +1,4 @@
-#include "DicomDataModel/DMJpeg2000.h"
+#include "DicomDataModel/Codecs/DMJpeg2000.h"
 
 #include <benchmark/benchmark.h>
 #include <cmath>

@@ -1,9 +1,9 @@
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomCommandFacade.h"
-#include "DicomDataModel/DMDicomNetwork.h"
-#include "DicomDataModel/DMDicomObserver.h"
-#include "DicomDataModel/DMDicomTasking.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomNetwork.h"
+#include "DicomDataModel/Requests/DMDicomCommandFacade.h"
+#include "DicomDataModel/Tasks/DMDicomObserver.h"
+#include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "Support/PracticeArchive.h"
 
 #include <dcmtk/dcmdata/dctk.h>

@@ -2,10 +2,10 @@
 
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "Platform/CommandActions.h"
+#include "Platform/Commands/CommandActions.h"
 #include "RunProgram.h"
-#include "StudyDataModel/DMImage.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/ForeignArchive.h"
 #include "Support/Waiting.h"
 #include "User.h"

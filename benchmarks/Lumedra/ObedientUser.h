@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Lumedra/DMLumedraApp.h"
-#include "Platform/Dialog.h"
-#include "Platform/MessageBox.h"
+#include "Platform/Dialogs/Dialog.h"
+#include "Platform/Dialogs/MessageBox.h"
 
 #include <QSocketNotifier>
 

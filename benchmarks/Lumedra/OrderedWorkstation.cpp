@@ -1,8 +1,8 @@
 #include "OrderedWorkstation.h"
 
-#include "LumedraDataModel/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "ObedientUser.h"
-#include "Platform/Application.h"
+#include "Platform/Windows/Application.h"
 #include "Support/Sandbox.h"
 
 #include <csignal>

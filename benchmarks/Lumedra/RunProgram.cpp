@@ -1,10 +1,10 @@
 #include "RunProgram.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
-#include "LumedraDataModel/DMArchiveLocationList.h"
-#include "LumedraDataModel/QueryPACSProfile.h"
-#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/Waiting.h"
 
 int RunProgram(platform::Application& application, const ArchiveAddress& archive,

@@ -1,7 +1,7 @@
 #include "UnreliableArchive.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/Dialog.h"
-#include "Platform/MessageBox.h"
+#include "Platform/Dialogs/Dialog.h"
+#include "Platform/Dialogs/MessageBox.h"
 
 #include <QApplication>
 #include <QPushButton>

@@ -1,4 +1,4 @@
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "QorLogMgr/QorLogMgr.h"
 
 #include <benchmark/benchmark.h>

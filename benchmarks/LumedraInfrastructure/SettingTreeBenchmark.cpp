@@ -1,5 +1,5 @@
-#include "LumedraInfrastructure/DMRegistryManager.h"
-#include "Platform/FileRegistryStore.h"
+#include "LumedraInfrastructure/Settings/DMRegistryManager.h"
+#include "Platform/Settings/FileRegistryStore.h"
 #include "Support/Sandbox.h"
 
 #include <benchmark/benchmark.h>

@@ -1,8 +1,8 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
-#include "PixelPipeline/DMQorStretch.h"
 #include "PixelPipeline/LoadedFrame.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "PixelPipeline/Scaling/DMQorStretch.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 #include "samples/SampleStudies.h"
 
 #include <benchmark/benchmark.h>

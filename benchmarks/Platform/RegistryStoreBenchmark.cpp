@@ -1,4 +1,4 @@
-#include "Platform/FileRegistryStore.h"
+#include "Platform/Settings/FileRegistryStore.h"
 
 #include <benchmark/benchmark.h>
 #include <cstdlib>

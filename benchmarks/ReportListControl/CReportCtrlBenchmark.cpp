@@ -1,4 +1,4 @@
-#include "Platform/Theme.h"
+#include "Platform/Windows/Theme.h"
 #include "ReportListControl/CReportCtrl.h"
 
 #include <QApplication>

@@ -1,10 +1,10 @@
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "StudyDataModel/DMFrameSelection.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
-#include "StudyDataModel/DMImageSortingData.h"
-#include "StudyDataModel/DMNavigatableFrameList.h"
-#include "StudyDataModel/DMSeriesDisplaySetContainer.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Hanging/DMSeriesDisplaySetContainer.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
+#include "StudyDataModel/Images/DMNavigatableFrameList.h"
 #include "StudyDataModel/LoadedImage.h"
+#include "StudyDataModel/Sorting/DMImageSortingData.h"
 
 #include <benchmark/benchmark.h>
 

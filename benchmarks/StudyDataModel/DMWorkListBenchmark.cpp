@@ -1,7 +1,7 @@
-#include "StudyDataModel/DMPACSMetaModel.h"
-#include "StudyDataModel/DMSelectionFilter.h"
-#include "StudyDataModel/DMSortedDicomTreeElementVector.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/Searches/DMSelectionFilter.h"
+#include "StudyDataModel/Sorting/DMSortedDicomTreeElementVector.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 #include "Disctor/BuildSessionDicomDir.h"
 
-#include "DicomDataModel/DicomInput.h"
+#include "DicomDataModel/Network/DicomInput.h"
 #include "Disctor/DirectoryRecords.h"
 
 #include <dcmtk/dcmdata/dctk.h>

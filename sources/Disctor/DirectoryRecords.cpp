@@ -1,7 +1,7 @@
 #include "Disctor/DirectoryRecords.h"
 
-#include "DicomDataModel/CharacterSet.h"
-#include "DicomDataModel/Person.h"
+#include "DicomDataModel/DataSets/CharacterSet.h"
+#include "DicomDataModel/DataSets/Person.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 #include <dcmtk/dcmdata/dcvrda.h>

@@ -1,6 +1,6 @@
 #include "Disctor/DiscSession.h"
 
-#include "Platform/NativePath.h"
+#include "Platform/System/NativePath.h"
 
 #include <charconv>
 #include <cstdio>

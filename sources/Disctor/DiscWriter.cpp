@@ -1,12 +1,12 @@
 #include "Disctor/DiscWriter.h"
 
 #include "Disctor/Messages.h"
-#include "LumedraInfrastructure/Log.h"
-#include "LumedraInfrastructure/SingleSettings.h"
-#include "Platform/FileDialog.h"
-#include "Platform/MessageBox.h"
-#include "Platform/NativePath.h"
-#include "Platform/Process.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Settings/SingleSettings.h"
+#include "Platform/Dialogs/FileDialog.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/System/NativePath.h"
+#include "Platform/System/Process.h"
 
 #include <QDir>
 

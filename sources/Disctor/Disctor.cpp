@@ -4,8 +4,8 @@
 #include "Disctor/DiscSession.h"
 #include "Disctor/DiscWriter.h"
 #include "Disctor/Messages.h"
-#include "Platform/MessageBox.h"
-#include "Platform/NativePath.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/System/NativePath.h"
 
 #include <fstream>
 #include <random>

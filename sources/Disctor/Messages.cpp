@@ -1,6 +1,6 @@
 #include "Disctor/Messages.h"
 
-#include "Platform/MessageBox.h"
+#include "Platform/Dialogs/MessageBox.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "LumedraGUI/Resources/CommandNames.h"
 #include "LumedraGUI/Resources/KeyText.h"
-#include "Platform/Resources.h"
+#include "Platform/Texts/Resources.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QDir>

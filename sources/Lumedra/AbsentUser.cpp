@@ -1,7 +1,7 @@
 #include "Lumedra/AbsentUser.h"
 
-#include "LumedraInfrastructure/DMRegistryRecord.h"
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Settings/DMRegistryRecord.h"
 
 namespace {
 

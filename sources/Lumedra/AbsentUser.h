@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/MessageBox.h"
+#include "Platform/Dialogs/MessageBox.h"
 
 #include <string>
 #include <vector>

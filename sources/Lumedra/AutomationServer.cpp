@@ -3,11 +3,11 @@
 #include "Integration/PacsConnect/DMCommandLineParser.h"
 #include "Integration/PacsConnect/DMPCASpeechStarter.h"
 #include "Lumedra/DMViewerManager.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/CommandActions.h"
-#include "Platform/CommandTarget.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/UserWait.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "Platform/Windows/UserWait.h"
 
 #include <QCoreApplication>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/DBusService.h"
+#include "Platform/System/DBusService.h"
 
 #include <vector>
 

@@ -1,18 +1,18 @@
 #include "Lumedra/BarcodeReader.h"
 
-#include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Integration/Dictation/Speech.h"
 #include "Integration/PacsConnect/PacsConnectOrder.h"
-#include "LumedraDataModel/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Settings/DMBarcodeReaderSetting.h"
-#include "LumedraGUI/Dialogs/EditIntegration.h"
-#include "Platform/CommandTarget.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/MessageBox.h"
-#include "Platform/StringTable.h"
-#include "StudyDataModel/DMSearchFilter.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
+#include "LumedraGUI/Dialogs/OtherPrograms/EditIntegration.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "StudyDataModel/Searches/DMSearchFilter.h"
 
 #include <QApplication>
 #include <QKeyEvent>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraDataModel/Settings/DMBarcodeReaderConfiguration.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderConfiguration.h"
 
 #include <QAbstractButton>
 #include <QPointer>

@@ -5,10 +5,10 @@
 #include "Lumedra/BarcodeReader.h"
 #include "Lumedra/DMViewerManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "Platform/Application.h"
-#include "Platform/CommandTarget.h"
-#include "Platform/MonitorWatch.h"
-#include "Platform/SingleInstance.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/System/SingleInstance.h"
+#include "Platform/Windows/Application.h"
+#include "Platform/Windows/MonitorWatch.h"
 
 #include <chrono>
 #include <memory>

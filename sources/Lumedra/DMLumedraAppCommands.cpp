@@ -1,14 +1,14 @@
-#include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Lumedra/DMLumedraApp.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Startup/ShowHelp.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
-#include "Platform/CommandIds.h"
-#include "Platform/MessageBox.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
-#include "Platform/WindowPlacement.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Commands/CommandIds.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/WindowPlacement.h"
 
 // The commands that concern the program as a whole.
 

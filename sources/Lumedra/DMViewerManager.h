@@ -3,7 +3,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Reports/DMStructuredReportWindow.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
-#include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
+#include "LumedraGUI/Dialogs/Reports/DMMammoTechReportDialog.h"
 #include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
 #include <QPointer>

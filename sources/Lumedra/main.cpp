@@ -1,5 +1,5 @@
 #include "Lumedra/DMLumedraApp.h"
-#include "Platform/Memory.h"
+#include "Platform/System/Memory.h"
 
 int main(int argc, char** argv) {
     platform::KeepLittleFreeMemory();

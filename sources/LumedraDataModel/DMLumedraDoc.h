@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/Document.h"
-#include "Platform/KeyCodes.h"
+#include "Platform/Commands/KeyCodes.h"
+#include "Platform/Windows/Document.h"
 
 #include <chrono>
 #include <functional>

@@ -1,6 +1,6 @@
 #include "LumedraDataModel/LoadResourceString.h"
 
-#include "Platform/StringTable.h"
+#include "Platform/Texts/StringTable.h"
 
 std::string LoadResourceString(unsigned stringId) {
     const auto text = platform::LoadString(stringId);

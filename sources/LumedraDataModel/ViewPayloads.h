@@ -1,8 +1,8 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/Document.h"
-#include "Platform/Types.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/System/Types.h"
+#include "Platform/Windows/Document.h"
 
 #include <optional>
 #include <string>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/SingleSettings.h"
+#include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "LumedraSettings/StoredSettings.h"
 
 #include <string>

@@ -1,6 +1,6 @@
 #include "LumedraSettings/SettingsFile.h"
 
-#include "LumedraInfrastructure/DMRegistry.h"
+#include "LumedraInfrastructure/Settings/DMRegistry.h"
 #include "LumedraSettings/StoredSettings.h"
 
 #include <QJsonArray>

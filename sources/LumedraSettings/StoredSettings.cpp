@@ -1,6 +1,6 @@
 #include "LumedraSettings/StoredSettings.h"
 
-#include "LumedraInfrastructure/DMRegistry.h"
+#include "LumedraInfrastructure/Settings/DMRegistry.h"
 
 #include <stdexcept>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/RegistryKey.h"
+#include "LumedraInfrastructure/Settings/RegistryKey.h"
 
 #include <string>
 #include <variant>

@@ -1,6 +1,6 @@
 #include "PixelPipeline/DMDibSection.h"
 
-#include "LumedraInfrastructure/SystemErrors.h"
+#include "LumedraInfrastructure/Errors/SystemErrors.h"
 
 #include <cerrno>
 #include <iostream>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PixelPipeline/DMPixmap.h"
-#include "Platform/Types.h"
+#include "Platform/System/Types.h"
 
 #include <optional>
 #include <vector>

@@ -1,6 +1,6 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 void DMGdiplusBitmap::Create(int height, int width, int samplesPerPixel) {
     DMDibSection::Create(height, width, samplesPerPixel);

@@ -1,8 +1,8 @@
 #include "PixelPipeline/DMPipelineMediator.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "PixelPipeline/DMPixelPipeline.h"
-#include "Platform/Types.h"
-#include "StudyDataModel/DMFrame.h"
+#include "Platform/System/Types.h"
+#include "StudyDataModel/Images/DMFrame.h"
 
 #include <memory>
 #include <optional>

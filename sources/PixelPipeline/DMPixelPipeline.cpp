@@ -1,8 +1,8 @@
 #include "PixelPipeline/DMPixelPipeline.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/DMPixelPipelineImplementation.h"
-#include "StudyDataModel/DMFrame.h"
+#include "StudyDataModel/Images/DMFrame.h"
 
 namespace {
 

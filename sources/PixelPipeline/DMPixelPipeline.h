@@ -1,8 +1,8 @@
 #pragma once
 
-#include "PixelPipeline/TurnedBitmap.h"
-#include "Platform/Types.h"
-#include "StudyDataModel/DMWindowLevel.h"
+#include "PixelPipeline/Scaling/TurnedBitmap.h"
+#include "Platform/System/Types.h"
+#include "StudyDataModel/Looks/DMWindowLevel.h"
 
 #include <memory>
 

@@ -1,13 +1,13 @@
 #include "PixelPipeline/DMPixelPipelineImplementation.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
-#include "PixelPipeline/DMHologicLUTSetting.h"
 #include "PixelPipeline/FrameRenderer.h"
-#include "Platform/Drawing.h"
-#include "Platform/TextCase.h"
-#include "StudyDataModel/DMFrameList.h"
-#include "StudyDataModel/DMImage.h"
+#include "PixelPipeline/Values/DMHologicLUTSetting.h"
+#include "Platform/Drawing/Drawing.h"
+#include "Platform/Texts/TextCase.h"
+#include "StudyDataModel/Images/DMFrameList.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 #include <algorithm>
 #include <iostream>

@@ -1,14 +1,14 @@
 #pragma once
 
-#include "DicomDataModel/DMDataset.h"
-#include "PixelPipeline/DMCircularShutter.h"
-#include "PixelPipeline/DMOverlaySet.h"
-#include "PixelPipeline/DMPixelLUT.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "PixelPipeline/DMPixelPipeline.h"
-#include "PixelPipeline/DMRectangularShutter.h"
-#include "PixelPipeline/FramePixels.h"
-#include "PixelPipeline/GrayStages.h"
-#include "StudyDataModel/DMWindowLevel.h"
+#include "PixelPipeline/OverlaysAndShutters/DMCircularShutter.h"
+#include "PixelPipeline/OverlaysAndShutters/DMOverlaySet.h"
+#include "PixelPipeline/OverlaysAndShutters/DMRectangularShutter.h"
+#include "PixelPipeline/Values/DMPixelLUT.h"
+#include "PixelPipeline/Values/FramePixels.h"
+#include "PixelPipeline/Values/GrayStages.h"
+#include "StudyDataModel/Looks/DMWindowLevel.h"
 
 #include <memory>
 #include <string>

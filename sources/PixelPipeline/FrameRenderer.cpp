@@ -1,12 +1,12 @@
 #include "PixelPipeline/FrameRenderer.h"
 
-#include "PixelPipeline/DMDicomLUT.h"
-#include "PixelPipeline/DMOverlaySet.h"
-#include "PixelPipeline/DMPixelLUT.h"
-#include "PixelPipeline/DMShutter.h"
-#include "PixelPipeline/FramePixels.h"
-#include "PixelPipeline/RowBands.h"
-#include "PixelPipeline/TurnedBitmap.h"
+#include "PixelPipeline/OverlaysAndShutters/DMOverlaySet.h"
+#include "PixelPipeline/OverlaysAndShutters/DMShutter.h"
+#include "PixelPipeline/Scaling/RowBands.h"
+#include "PixelPipeline/Scaling/TurnedBitmap.h"
+#include "PixelPipeline/Values/DMDicomLUT.h"
+#include "PixelPipeline/Values/DMPixelLUT.h"
+#include "PixelPipeline/Values/FramePixels.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,5 +1,5 @@
-#include "Platform/ControlText.h"
-#include "Platform/KeyCodes.h"
+#include "Platform/Commands/KeyCodes.h"
+#include "Platform/Dialogs/ControlText.h"
 #include "ReportListControl/CReportCtrl.h"
 #include "ReportListControl/CReportEditCtrl.h"
 #include "ReportListControl/CReportHeaderCtrl.h"

@@ -1,8 +1,8 @@
 #include "ReportListControl/CReportEditCtrl.h"
 
-#include "Platform/CutText.h"
-#include "Platform/HandlerGuard.h"
-#include "Platform/KeyCodes.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Commands/KeyCodes.h"
+#include "Platform/Texts/CutText.h"
 #include "ReportListControl/CReportCtrl.h"
 
 #include <QKeyEvent>

@@ -1,7 +1,7 @@
 #include "ReportListControl/CReportHeaderCtrl.h"
 
-#include "Platform/Drawing.h"
-#include "Platform/Picture.h"
+#include "Platform/Drawing/Drawing.h"
+#include "Platform/Drawing/Picture.h"
 #include "ReportListControl/CReportCtrl.h"
 
 #include <QApplication>

@@ -1,7 +1,7 @@
 #include "ReportListControl/DMMultiLetterAdvanceReportCtrl.h"
 
-#include "Platform/HandlerGuard.h"
-#include "Platform/KeyCodes.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Commands/KeyCodes.h"
 
 #include <QKeyEvent>
 

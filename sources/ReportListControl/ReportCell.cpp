@@ -1,6 +1,6 @@
 #include "ReportListControl/ReportCell.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <algorithm>
 #include <array>

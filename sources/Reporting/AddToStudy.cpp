@@ -1,12 +1,12 @@
 #include "Reporting/AddToStudy.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "StudyDataModel/CreateTreeElement.h"
-#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
 
 void AddToStudy(DMDicomTreeElement& study, std::unique_ptr<DMDataset> stored, DMLumedraDoc& document) {
     auto series = CreateTreeElement(*stored, level::Series);

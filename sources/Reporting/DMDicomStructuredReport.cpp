@@ -1,10 +1,10 @@
 #include "Reporting/DMDicomStructuredReport.h"
 
-#include "DicomDataModel/DicomErrors.h"
-#include "DicomDataModel/DicomFormat.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/StringTable.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DicomErrors.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Texts/StringTable.h"
 
 #include <QString>
 #include <dcmtk/dcmdata/dctk.h>

@@ -1,7 +1,7 @@
 #include "Reporting/DMKODataset.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <dcmtk/dcmdata/dcuid.h>
 

@@ -1,7 +1,7 @@
 #include "Reporting/DMSRDataset.h"
 
-#include "DicomDataModel/DicomErrors.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DicomErrors.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 

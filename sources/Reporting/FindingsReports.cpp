@@ -1,7 +1,7 @@
 #include "Reporting/FindingsReports.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "Platform/StringTable.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "Platform/Texts/StringTable.h"
 
 namespace {
 

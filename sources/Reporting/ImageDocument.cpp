@@ -1,9 +1,9 @@
 #include "Reporting/ImageDocument.h"
 
-#include "DicomDataModel/DicomIdentity.h"
-#include "DicomDataModel/DicomTags.h"
-#include "Platform/TextCase.h"
-#include "StudyDataModel/DMImage.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DicomIdentity.h"
+#include "Platform/Texts/TextCase.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 #include <array>
 #include <ctime>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
 
 #include <optional>
 #include <string>

@@ -1,6 +1,6 @@
 #include "Reporting/MammoTechReport.h"
 
-#include "Platform/StringTable.h"
+#include "Platform/Texts/StringTable.h"
 
 #include <algorithm>
 #include <cstdio>

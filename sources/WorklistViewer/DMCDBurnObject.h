@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,6 +1,6 @@
 #include "WorklistViewer/ListLayouts.h"
 
-#include "LumedraDataModel/NumberLists.h"
+#include "LumedraDataModel/Settings/NumberLists.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "DicomDataModel/CommandTest.h"
 
-#include "DicomDataModel/DMDicomConnectionPool.h"
-#include "DicomDataModel/DMDicomNetwork.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomConnectionPool.h"
+#include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomCommandFacade.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/Requests/DMDicomCommandFacade.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Support/PracticeArchive.h"
 
 #include <gtest/gtest.h>

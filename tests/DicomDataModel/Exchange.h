@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DicomMessage.h"
+#include "DicomDataModel/Network/DicomMessage.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 #include <dcmtk/dcmnet/dimse.h>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomObserver.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/Tasks/DMDicomObserver.h"
 
 // An observer that waits for a data set.
 class TestObserver : public DMDicomObserver {

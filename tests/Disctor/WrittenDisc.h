@@ -1,8 +1,8 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomDirFile.h"
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "Platform/RegistryStore.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/Discs/DMDicomDirFile.h"
+#include "Platform/Settings/RegistryStore.h"
 #include "Support/ServerProcess.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StudyDataModel/DMOrthoTemplateManager.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateManager.h"
 #include "Support/Sandbox.h"
 
 #include <fstream>

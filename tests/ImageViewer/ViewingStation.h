@@ -1,17 +1,17 @@
 #pragma once
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomTasking.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "StudyDataModel/CreateTreeElement.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>

@@ -1,6 +1,6 @@
 #include "Lumedra/ProgramTest.h"
-#include "Platform/CommandActions.h"
-#include "Platform/Resources.h"
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Texts/Resources.h"
 #include "Support/Desktop.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"

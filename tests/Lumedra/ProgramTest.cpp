@@ -1,7 +1,7 @@
 #include "Lumedra/ProgramTest.h"
 
-#include "LumedraDataModel/DMArchiveLocationList.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "Support/Waiting.h"
 #include "WorklistViewer/Lists/DMDicomAttributesListView.h"
 

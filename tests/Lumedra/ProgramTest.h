@@ -1,9 +1,9 @@
 #pragma once
 
 #include "Lumedra/DMLumedraApp.h"
-#include "Platform/HandlerGuard.h"
+#include "Platform/Commands/HandlerGuard.h"
 #include "ReportListControl/CReportCtrl.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 

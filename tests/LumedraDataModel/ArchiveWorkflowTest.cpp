@@ -1,6 +1,6 @@
 #include "LumedraDataModel/ArchiveWorkflowTest.h"
 
-#include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "LumedraDataModel/DMLumedraWorkflow.h"
 #include "LumedraDataModel/MessageLog.h"
-#include "LumedraDataModel/Settings/DMPACSProfile.h"
-#include "StudyDataModel/DMArchiveLocation.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/PracticeArchive.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/DMPermission.h"
-#include "LumedraInfrastructure/RegistryKey.h"
+#include "LumedraInfrastructure/Settings/RegistryKey.h"
 
 // Every test begins, and ends, with nothing stored.
 class EmptySettings {

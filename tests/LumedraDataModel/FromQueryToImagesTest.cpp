@@ -1,6 +1,6 @@
 #include "LumedraDataModel/Workstation.h"
-#include "StudyDataModel/DMArchiveLocation.h"
-#include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/ForeignArchive.h"
 #include "Support/PracticeArchive.h"
 #include "samples/SampleStudies.h"

@@ -1,10 +1,10 @@
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/IsLocalAddress.h"
-#include "LumedraDataModel/NumberLists.h"
-#include "LumedraDataModel/SortDisplaySets.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/SortDisplaySets.h"
+#include "LumedraDataModel/Settings/Archives/IsLocalAddress.h"
+#include "LumedraDataModel/Settings/NumberLists.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "StudyDataModel/DMDisplaySet.h"
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraDataModel/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 
 #include <vector>
 

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DealDisplaySets.h"
 #include "LumedraDataModel/EmptySettings.h"
-#include "LumedraDataModel/OperationReports.h"
-#include "Platform/CommandTarget.h"
-#include "Platform/MessageBox.h"
+#include "LumedraDataModel/Hanging/DealDisplaySets.h"
+#include "LumedraDataModel/Operations/OperationReports.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Dialogs/MessageBox.h"
 
 #include <QImage>
 

@@ -1,9 +1,9 @@
 #include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Controls/DMThinFrameDrosteSplitWnd.h"
-#include "Platform/CommandIds.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/View.h"
+#include "Platform/Commands/CommandIds.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "Platform/Windows/View.h"
 #include "Support/Desktop.h"
 #include "Support/Waiting.h"
 

@@ -1,10 +1,10 @@
-#include "Platform/Resources.h"
+#include "Platform/Texts/Resources.h"
 
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Resources/CommandNames.h"
-#include "Platform/CommandActions.h"
-#include "Platform/CommandIds.h"
-#include "Platform/FrameWindow.h"
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/CommandIds.h"
+#include "Platform/Windows/FrameWindow.h"
 
 #include <gmock/gmock.h>
 

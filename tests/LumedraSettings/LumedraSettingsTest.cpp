@@ -1,6 +1,6 @@
-#include "LumedraInfrastructure/DMEasyPersist.h"
-#include "LumedraInfrastructure/SingleSettings.h"
-#include "Platform/Process.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "LumedraInfrastructure/Settings/SingleSettings.h"
+#include "Platform/System/Process.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/Sandbox.h"
 

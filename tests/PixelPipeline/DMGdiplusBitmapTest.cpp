@@ -1,6 +1,6 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <QPainter>
 

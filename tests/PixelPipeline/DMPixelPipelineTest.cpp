@@ -1,6 +1,6 @@
 #include "PixelPipeline/DMPixelPipeline.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/SmallImage.h"
 
 #include <gmock/gmock.h>

@@ -1,10 +1,10 @@
 #include "PixelPipeline/SmallImage.h"
-#include "StudyDataModel/Annotations/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/DMFrameList.h"
-#include "StudyDataModel/DMPresentationState.h"
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+#include "StudyDataModel/Images/DMFrameList.h"
+#include "StudyDataModel/Looks/DMPresentationState.h"
 
 #include <gmock/gmock.h>
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPixelPipeline.h"
-#include "StudyDataModel/DMFrame.h"
-#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/Images/DMFrame.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 

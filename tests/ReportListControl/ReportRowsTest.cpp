@@ -1,4 +1,4 @@
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "ReportListControl/ReportCell.h"
 #include "ReportListControl/ReportLayout.h"
 #include "ReportListFixture.h"

@@ -1,9 +1,9 @@
 #include "Reporting/DMDicomStructuredReport.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "Reporting/DMSRDataset.h"
-#include "StudyDataModel/CreateTreeElement.h"
-#include "StudyDataModel/DMImage.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "Support/Failures.h"
 #include "samples/SampleStudies.h"
 

@@ -1,5 +1,5 @@
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/SystemNames.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/System/SystemNames.h"
 #include "Reporting/Exporters/DMExportErrorCode.h"
 #include "Reporting/Exporters/DMExporter.h"
 #include "Reporting/Exporters/ExportFiles.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
-#include "StudyDataModel/DMImage.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 #include <memory>
 #include <string>

@@ -1,11 +1,11 @@
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMDicomOverlayMetaModel.h"
-#include "StudyDataModel/DMHangingProtocolMetaModel.h"
-#include "StudyDataModel/DMImageSortingMetaModel.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
-#include "StudyDataModel/WorklistTags.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolMetaModel.h"
+#include "StudyDataModel/Looks/DMDicomOverlayMetaModel.h"
+#include "StudyDataModel/Searches/WorklistTags.h"
+#include "StudyDataModel/Sorting/DMImageSortingMetaModel.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
-#include "StudyDataModel/DMDisplaySetPresentation.h"
-#include "StudyDataModel/DMFrameSelection.h"
-#include "StudyDataModel/DMHangingProtocolMonitorViewPort.h"
-#include "StudyDataModel/DMSeriesDisplaySetContainer.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/Hanging/DMDisplaySetPresentation.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolMonitorViewPort.h"
+#include "StudyDataModel/Hanging/DMSeriesDisplaySetContainer.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/LoadedImage.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <gtest/gtest.h>
 #include <random>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 
 #include <initializer_list>
 #include <utility>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 namespace test {
 

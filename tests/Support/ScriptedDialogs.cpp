@@ -1,6 +1,6 @@
 #include "Support/ScriptedDialogs.h"
 
-#include "Platform/FieldNote.h"
+#include "Platform/Dialogs/FieldNote.h"
 #include "Support/Waiting.h"
 
 #include <QAbstractButton>

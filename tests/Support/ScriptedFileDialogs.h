@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/FileDialog.h"
+#include "Platform/Dialogs/FileDialog.h"
 
 #include <optional>
 #include <string>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/StyleDialogs.h"
+#include "Platform/Dialogs/StyleDialogs.h"
 
 namespace test {
 

@@ -1,6 +1,6 @@
 #include "Support/StoredForm.h"
 
-#include "LumedraInfrastructure/DMRegistry.h"
+#include "LumedraInfrastructure/Settings/DMRegistry.h"
 
 namespace test {
 

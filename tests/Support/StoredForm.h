@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/RegistryStore.h"
+#include "Platform/Settings/RegistryStore.h"
 
 #include <map>
 #include <string>

@@ -4,8 +4,8 @@
 #include "Disctor/WrittenDisc.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
-#include "LumedraDataModel/Settings/DMPACSProfile.h"
-#include "Platform/StringTable.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "Platform/Texts/StringTable.h"
 #include "Support/Sandbox.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 

@@ -1,6 +1,6 @@
 #include "archive/Services.h"
 
-#include "DicomDataModel/UidRoot.h"
+#include "DicomDataModel/DataSets/UidRoot.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 

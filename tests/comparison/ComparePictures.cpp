@@ -1,9 +1,9 @@
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMPixelData.h"
-#include "LumedraInfrastructure/Log.h"
+#include "DicomDataModel/Codecs/DMPixelData.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPixelPipeline.h"
-#include "StudyDataModel/DMFrameList.h"
+#include "StudyDataModel/Images/DMFrameList.h"
 #include "Support/ServerProcess.h"
 #include "comparison/ForeignPicture.h"
 

@@ -2,7 +2,7 @@
 // change; some kinds exchange their points each time.
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
-#include "StudyDataModel/Annotations/DMCalibrationInfo.h"
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 
 #include <cstdlib>
 

@@ -1,9 +1,9 @@
 // Everything that a peer says to the storage service, from its request for an association on.
-#include "DicomDataModel/AssociationRequestPdu.h"
-#include "DicomDataModel/DMDicomAssociation.h"
-#include "DicomDataModel/DicomListener.h"
-#include "DicomDataModel/DicomMessage.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/Network/AssociationRequestPdu.h"
+#include "DicomDataModel/Network/DMDicomAssociation.h"
+#include "DicomDataModel/Network/DicomMessage.h"
+#include "DicomDataModel/Storage/DicomListener.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
 

@@ -1,10 +1,10 @@
 // A data set from the network: the first byte chooses the transfer syntax. Whatever can be read is used as the program
 // uses it.
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomInput.h"
-#include "DicomDataModel/DicomTags.h"
-#include "DicomDataModel/ReceivedData.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DicomInput.h"
+#include "DicomDataModel/Network/ReceivedData.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
 

@@ -1,11 +1,11 @@
 // The DICOMDIR of a disc, searched from its studies down to its images, which are opened too.
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomDirFile.h"
-#include "DicomDataModel/DMDicomDirFind.h"
-#include "DicomDataModel/DMDicomDirGet.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Discs/DMDicomDirFile.h"
+#include "DicomDataModel/Discs/DMDicomDirFind.h"
+#include "DicomDataModel/Discs/DMDicomDirGet.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 
 #include <fstream>
 

@@ -1,6 +1,6 @@
 // A DICOM file, as a disc may hold it, read and written again.
-#include "DicomDataModel/DMDataset.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <sys/mman.h>
 #include <unistd.h>

@@ -1,8 +1,8 @@
 // A compressed frame. The first byte chooses how the header describes its pixels; the size is the code-stream's own, as
 // long as it is small, so that the decoder gets something to do.
-#include "DicomDataModel/DMJpeg2000.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
+#include "DicomDataModel/Codecs/DMJpeg2000.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 
 #include <algorithm>
 #include <cstdlib>

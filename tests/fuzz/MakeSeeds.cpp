@@ -1,8 +1,8 @@
 // Writes the first examples for the fuzzers into a folder for each below the folder given.
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMJpeg2000.h"
-#include "DicomDataModel/DicomOutput.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/Codecs/DMJpeg2000.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DicomOutput.h"
 
 #include <dcmtk/dcmdata/dcostrmb.h>
 #include <dcmtk/dcmdata/dctk.h>

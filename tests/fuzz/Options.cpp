@@ -1,5 +1,5 @@
 // What all fuzzers have in common.
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 
 #include <QGuiApplication>
 #include <dcmtk/oflog/oflog.h>

@@ -2,8 +2,8 @@
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
-#include "StudyDataModel/Annotations/DMCalibrationInfo.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <QImage>
 #include <QPainter>

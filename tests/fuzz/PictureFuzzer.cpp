@@ -1,12 +1,12 @@
 // An image as it is sent, shown in every way. The first byte tells whether its pixels are compressed.
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMPixelData.h"
-#include "DicomDataModel/DicomInput.h"
-#include "DicomDataModel/ReceivedData.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/Codecs/DMPixelData.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/Network/DicomInput.h"
+#include "DicomDataModel/Network/ReceivedData.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
 

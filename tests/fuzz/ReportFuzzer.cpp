@@ -1,7 +1,7 @@
 // A structured report, made a page of. Whatever it says must be text there, and bring no picture along.
-#include "DicomDataModel/DicomInput.h"
-#include "DicomDataModel/ReceivedData.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/Network/DicomInput.h"
+#include "DicomDataModel/Network/ReceivedData.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "Reporting/MammoTechReport.h"
 

@@ -1,6 +1,6 @@
 // The outline of an orthopaedic template, in plain text.
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/Annotations/DMOrthoTemplateFileReader.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateFileReader.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     try {

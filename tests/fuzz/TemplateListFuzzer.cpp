@@ -1,7 +1,7 @@
 // The list of orthopaedic templates. The id of each must survive as text.
-#include "StudyDataModel/Annotations/DMOrthoTemplateDataVisitor.h"
-#include "StudyDataModel/Annotations/DMOrthoTemplateListReader.h"
-#include "StudyDataModel/DMOrthoTemplateManager.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateDataVisitor.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateListReader.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateManager.h"
 
 #include <cstdlib>
 #include <filesystem>

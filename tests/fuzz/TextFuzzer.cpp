@@ -1,8 +1,8 @@
 // Text values in the character set that the first line names, and the XML form of a tree. What is read must be UTF-8,
 // and must survive being written and read again.
-#include "DicomDataModel/CharacterSet.h"
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/DataSets/CharacterSet.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <cstdlib>
 

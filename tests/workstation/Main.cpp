@@ -1,8 +1,8 @@
-#include "DicomDataModel/DMDicomNetwork.h"
-#include "DicomDataModel/DMDicomObserver.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/UserInterfaceThread.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "DicomDataModel/Network/DMDicomNetwork.h"
+#include "DicomDataModel/Tasks/DMDicomObserver.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Windows/UserInterfaceThread.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
 #include <QCoreApplication>

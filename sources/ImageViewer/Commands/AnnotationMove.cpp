@@ -2,9 +2,9 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/SaveAnnotations.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
-#include "Platform/StringTable.h"
+#include "LumedraDataModel/Operations/SaveAnnotations.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Texts/StringTable.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/CCommand.h"
+#include "LumedraInfrastructure/Undo/CCommand.h"
 #include "StudyDataModel/Annotations/DMAnnotation.h"
 
 class DMDicomTreeElement;

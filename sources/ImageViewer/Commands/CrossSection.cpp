@@ -1,13 +1,13 @@
 #include "ImageViewer/Commands/CrossSection.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
-#include "LumedraDataModel/CriteriaMatching.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "Platform/FrameWindow.h"
-#include "StudyDataModel/DMDisplaySet.h"
-#include "StudyDataModel/DMHangingProtocol.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
+#include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
 bool CrossSection::ShowsSlices() const {
     if (!view.GetCurrentFrame() || !view.GetPlace())

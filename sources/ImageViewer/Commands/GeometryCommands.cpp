@@ -1,15 +1,15 @@
 #include "ImageViewer/Commands/GeometryCommands.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Commands/LookCommand.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "LumedraDataModel/AttributeWriter.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
-#include "LumedraInfrastructure/SingleSettings.h"
+#include "LumedraInfrastructure/Settings/SingleSettings.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
 
 namespace {
 

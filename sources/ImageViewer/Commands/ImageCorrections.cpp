@@ -2,7 +2,7 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "StudyDataModel/DMFrameSelection.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 #include "WorklistViewer/QualityControl/QualityControlCommands.h"
 
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "LumedraInfrastructure/CCommand.h"
-#include "StudyDataModel/DMDisplaySet.h"
+#include "LumedraInfrastructure/Undo/CCommand.h"
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
 
 #include <QPointer>
 

@@ -3,7 +3,7 @@
 #include "ImageViewer/Commands/MovieRate.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "Platform/HandlerGuard.h"
+#include "Platform/Commands/HandlerGuard.h"
 
 #include <QScopedValueRollback>
 

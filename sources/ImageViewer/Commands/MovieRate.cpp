@@ -1,8 +1,8 @@
 #include "ImageViewer/Commands/MovieRate.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "StudyDataModel/DMFrame.h"
-#include "StudyDataModel/DMFrameViewSetting.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "StudyDataModel/Images/DMFrame.h"
+#include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "ImageViewer/Commands/NavigatorBar.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/Drawing.h"
 
 #include <cmath>
 

@@ -5,14 +5,14 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DMPrinterList.h"
-#include "LumedraInfrastructure/SingleSettings.h"
-#include "Platform/NativePath.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextCase.h"
-#include "Platform/TextIds.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
+#include "LumedraInfrastructure/Settings/SingleSettings.h"
+#include "Platform/System/NativePath.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextCase.h"
+#include "Platform/Texts/TextIds.h"
 #include "Reporting/Exporters/DMFileExporter.h"
-#include "StudyDataModel/DMFrameSelection.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QDir>
 #include <QPrintDialog>

@@ -2,10 +2,10 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraGUI/Dialogs/DMMammoReportTemplateDialog.h"
-#include "LumedraGUI/Dialogs/DMMammoTechReportDialog.h"
-#include "LumedraGUI/Dialogs/DMOrthoReportTemplate.h"
-#include "LumedraGUI/Dialogs/DMWearOfTheCupReportTemplate.h"
+#include "LumedraGUI/Dialogs/Reports/DMMammoReportTemplateDialog.h"
+#include "LumedraGUI/Dialogs/Reports/DMMammoTechReportDialog.h"
+#include "LumedraGUI/Dialogs/Reports/DMOrthoReportTemplate.h"
+#include "LumedraGUI/Dialogs/Reports/DMWearOfTheCupReportTemplate.h"
 
 const platform::CommandMap& ReportCommands::GetCommandMap() const {
     using Commands = ReportCommands;

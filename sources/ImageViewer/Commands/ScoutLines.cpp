@@ -1,14 +1,14 @@
 #include "ImageViewer/Commands/ScoutLines.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Tools/ScoutLineTool.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
-#include "StudyDataModel/DMDisplaySet.h"
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ImageViewer/Commands/ViewportCommands.h"
-#include "StudyDataModel/DMNavigatableFrameList.h"
+#include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <memory>
 #include <string>

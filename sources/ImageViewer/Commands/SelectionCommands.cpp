@@ -1,16 +1,16 @@
 #include "ImageViewer/Commands/SelectionCommands.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "LumedraGUI/Dialogs/DMLumedraAddCommentaryDialog.h"
-#include "Platform/MessageBox.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
-#include "StudyDataModel/DMFrameSelection.h"
+#include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 
 const platform::CommandMap& SelectionCommands::GetCommandMap() const {
     using Commands = SelectionCommands;

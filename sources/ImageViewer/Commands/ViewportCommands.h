@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ImageViewer/Views/MouseTool.h"
-#include "Platform/CommandTarget.h"
+#include "Platform/Commands/CommandTarget.h"
 
 #include <QCursor>
 

@@ -1,11 +1,11 @@
 #include "ImageViewer/Commands/WindowChange.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Commands/LookCommand.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "LumedraGUI/Resources/CommandNames.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "ImageViewer/Dialogs/DMConfigureHologicLUTDialog.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
-#include "Platform/RegistryStore.h"
-#include "StudyDataModel/DMWindowLevelManager.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Settings/RegistryStore.h"
+#include "StudyDataModel/Looks/DMWindowLevelManager.h"
 
 namespace {
 

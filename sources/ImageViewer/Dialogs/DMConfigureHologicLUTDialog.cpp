@@ -1,6 +1,6 @@
 #include "ImageViewer/Dialogs/DMConfigureHologicLUTDialog.h"
 
-#include "Platform/HandlerGuard.h"
+#include "Platform/Commands/HandlerGuard.h"
 
 #include <QLabel>
 #include <QSlider>

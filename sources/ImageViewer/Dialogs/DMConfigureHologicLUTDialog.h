@@ -1,7 +1,7 @@
 #pragma once
 
-#include "PixelPipeline/DMHologicLUTSetting.h"
-#include "Platform/Dialog.h"
+#include "PixelPipeline/Values/DMHologicLUTSetting.h"
+#include "Platform/Dialogs/Dialog.h"
 
 #include <functional>
 

@@ -1,13 +1,13 @@
 #include "ImageViewer/Dialogs/DMDicomOverlayDialog.h"
 
-#include "DicomDataModel/DMDicomTag.h"
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomTags.h"
-#include "Platform/Drawing.h"
-#include "Platform/Fonts.h"
-#include "Platform/HandlerGuard.h"
-#include "Platform/StyleDialogs.h"
-#include "StudyDataModel/DMDicomOverlayMetaModel.h"
+#include "DicomDataModel/DataSets/DMDicomTag.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Dialogs/StyleDialogs.h"
+#include "Platform/Drawing/Drawing.h"
+#include "Platform/Drawing/Fonts.h"
+#include "StudyDataModel/Looks/DMDicomOverlayMetaModel.h"
 
 #include <QCheckBox>
 #include <QComboBox>

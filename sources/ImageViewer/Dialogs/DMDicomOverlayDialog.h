@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/Dialog.h"
-#include "StudyDataModel/DMDicomOverlayConfiguration.h"
+#include "Platform/Dialogs/Dialog.h"
+#include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 
 #include <string>
 #include <vector>

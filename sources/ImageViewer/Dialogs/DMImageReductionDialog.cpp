@@ -1,6 +1,6 @@
 #include "ImageViewer/Dialogs/DMImageReductionDialog.h"
 
-#include "Platform/NumberEdit.h"
+#include "Platform/Dialogs/NumberEdit.h"
 
 #include <QCheckBox>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "LumedraDataModel/Settings/DMImageReductionConfiguration.h"
-#include "Platform/Dialog.h"
+#include "LumedraDataModel/Settings/Viewing/DMImageReductionConfiguration.h"
+#include "Platform/Dialogs/Dialog.h"
 
 // Edits when large images are drawn with fewer pixels.
 class DMImageReductionDialog : public platform::Dialog {

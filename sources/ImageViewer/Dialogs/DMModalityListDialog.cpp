@@ -1,7 +1,7 @@
 #include "ImageViewer/Dialogs/DMModalityListDialog.h"
 
-#include "LumedraGUI/Dialogs/DMSearchFilterListSubDialog.h"
-#include "Platform/TextCase.h"
+#include "LumedraGUI/Dialogs/Searches/DMSearchFilterListSubDialog.h"
+#include "Platform/Texts/TextCase.h"
 
 #include <QLabel>
 

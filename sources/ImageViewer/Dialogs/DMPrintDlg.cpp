@@ -1,10 +1,10 @@
 #include "ImageViewer/Dialogs/DMPrintDlg.h"
 
-#include "DicomDataModel/DicomStrings.h"
-#include "LumedraDataModel/DMPrinterList.h"
-#include "Platform/ControlText.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
+#include "Platform/Dialogs/ControlText.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 
 #include <QCheckBox>
 #include <QComboBox>

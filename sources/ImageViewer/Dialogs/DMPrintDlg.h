@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/Dialog.h"
-#include "StudyDataModel/DMPresentationState.h"
+#include "Platform/Dialogs/Dialog.h"
+#include "StudyDataModel/Looks/DMPresentationState.h"
 
 class DMPrinterConfiguration;
 class DMPrinterList;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Dialog.h"
+#include "Platform/Dialogs/Dialog.h"
 
 // Asks how long a line, or how wide a circle, really is.
 class DMTrueLengthDialog : public platform::Dialog {

@@ -1,6 +1,6 @@
 #include "ImageViewer/Dialogs/DMViewingToolSettingsDialog.h"
 
-#include "Platform/NumberEdit.h"
+#include "Platform/Dialogs/NumberEdit.h"
 
 #include <QCheckBox>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ImageViewer/Tools/ViewingToolSettings.h"
-#include "Platform/Dialog.h"
+#include "Platform/Dialogs/Dialog.h"
 
 // Edits sizes and magnification of the viewing tools.
 class DMViewingToolSettingsDialog : public platform::Dialog {

@@ -1,6 +1,6 @@
 #include "ImageViewer/Dialogs/DMWindowLevelDialog.h"
 
-#include "StudyDataModel/DMWindowLevel.h"
+#include "StudyDataModel/Looks/DMWindowLevel.h"
 
 #include <QLineEdit>
 

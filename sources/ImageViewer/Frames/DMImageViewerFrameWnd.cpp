@@ -1,6 +1,6 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Frames/DictationCommands.h"
 #include "ImageViewer/Frames/ViewerBars.h"
 #include "ImageViewer/Frames/ViewerConfiguration.h"
@@ -10,18 +10,18 @@
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMScoutFrameView.h"
 #include "ImageViewer/Views/DMViewportCompositeView.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 #include "LumedraGUI/Frames/FrameMenus.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/CommandIds.h"
-#include "Platform/HandlerGuard.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
-#include "StudyDataModel/DMWindowLevelManager.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Looks/DMWindowLevelManager.h"
 
 #include <QLabel>
 #include <QMenuBar>

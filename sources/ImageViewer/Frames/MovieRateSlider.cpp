@@ -1,7 +1,7 @@
 #include "ImageViewer/Frames/MovieRateSlider.h"
 
 #include "ImageViewer/Commands/MovieRate.h"
-#include "Platform/HandlerGuard.h"
+#include "Platform/Commands/HandlerGuard.h"
 
 #include <QLabel>
 #include <QSignalBlocker>

@@ -7,8 +7,8 @@
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/FrameBars.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 
 namespace {
 

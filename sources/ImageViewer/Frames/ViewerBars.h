@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/CommandTarget.h"
+#include "Platform/Commands/CommandTarget.h"
 
 class DMImageViewerFrameWnd;
 class DMSizableControlBar;

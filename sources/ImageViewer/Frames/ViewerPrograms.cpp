@@ -1,19 +1,19 @@
 #include "ImageViewer/Frames/ViewerPrograms.h"
 
-#include "DicomDataModel/DMDicomErrorCode.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "Integration/Volumes/DMVoxar.h"
 #include "Integration/Volumes/Review.h"
 #include "Integration/Volumes/StartTerarecon.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Settings/DMSelected3DViewerSetting.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/MessageBox.h"
-#include "StudyDataModel/DMDisplaySet.h"
-#include "StudyDataModel/DMFrameSelection.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 
 namespace {
 

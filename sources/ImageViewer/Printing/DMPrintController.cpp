@@ -2,18 +2,18 @@
 
 #include "ImageViewer/Printing/FinishPdf.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
-#include "Platform/UserInterfaceThread.h"
-#include "Platform/UserWait.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/UserInterfaceThread.h"
+#include "Platform/Windows/UserWait.h"
 #include "Reporting/Exporters/DMExportErrorCode.h"
 #include "Reporting/Exporters/DMWindowsPrinter.h"
-#include "StudyDataModel/DMFrameSelection.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QPainter>
 #include <QPrinter>

@@ -3,12 +3,12 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/VideoOutputs/ScaleBitmap.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/Painters/PaintSettings.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
-#include "StudyDataModel/DMDicomOverlay.h"
+#include "StudyDataModel/Images/DMDicomOverlay.h"
 
 #include <QPainter>
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "LumedraGUI/Printing/DMPrintSelection.h"
-#include "Platform/Types.h"
-#include "StudyDataModel/DMPresentationState.h"
+#include "Platform/System/Types.h"
+#include "StudyDataModel/Looks/DMPresentationState.h"
 
 #include <QImage>
 

@@ -1,15 +1,15 @@
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Printing/FinishPdf.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Reporting/DMDicomStructuredReport.h"
-#include "StudyDataModel/DMImage.h"
-#include "StudyDataModel/DMSortMethod.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Sorting/DMSortMethod.h"
 
 #include <QPrintDialog>
 #include <QPrinter>

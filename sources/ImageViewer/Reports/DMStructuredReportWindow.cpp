@@ -3,9 +3,9 @@
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
-#include "Platform/CommandActions.h"
-#include "Platform/StayInFront.h"
-#include "Platform/StringTable.h"
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Windows/StayInFront.h"
 
 #include <QMenuBar>
 

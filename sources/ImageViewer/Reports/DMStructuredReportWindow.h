@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/FrameWindow.h"
+#include "Platform/Windows/FrameWindow.h"
 
 class DMLumedraDoc;
 

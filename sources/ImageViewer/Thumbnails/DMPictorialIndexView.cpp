@@ -1,19 +1,19 @@
 #include "ImageViewer/Thumbnails/DMPictorialIndexView.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/SeriesStatus.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/SortDisplaySets.h"
-#include "LumedraDataModel/StudyAge.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/SortDisplaySets.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "Platform/FindAround.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/HandlerGuard.h"
-#include "StudyDataModel/DMPictorialIndexConfiguration.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Windows/FindAround.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
 
 #include <QApplication>
 #include <QHelpEvent>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/View.h"
-#include "StudyDataModel/DMNavigatableFrameList.h"
+#include "Platform/Windows/View.h"
+#include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <QTimer>
 

@@ -3,9 +3,9 @@
 #include "ImageViewer/VideoOutputs/ScaleBitmap.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "ImageViewer/Views/ImageReduction.h"
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/Drawing.h"
 
 DMThumbnailPool& GetThumbnailPool() {
     static DMThumbnailPool pool;

@@ -2,7 +2,7 @@
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "StudyDataModel/Annotations/DMMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
 
 void ReshapeTool::Press(POINT point, Qt::KeyboardModifiers) {
     start = view.GetState().ToOverlayPoint(point);

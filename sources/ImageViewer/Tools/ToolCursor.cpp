@@ -1,6 +1,6 @@
 #include "ImageViewer/Tools/ToolCursor.h"
 
-#include "Platform/Picture.h"
+#include "Platform/Drawing/Picture.h"
 
 #include <QPainter>
 

@@ -2,7 +2,7 @@
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "StudyDataModel/Annotations/DMOrthoTemplateAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateAnnotation.h"
 
 void TurnTemplateTool::Press(POINT point, Qt::KeyboardModifiers) {
     anchor = view.GetState().ToOverlayPoint(point);

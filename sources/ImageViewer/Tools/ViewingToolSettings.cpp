@@ -1,7 +1,7 @@
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 
-#include "LumedraInfrastructure/DMRegistryRecord.h"
-#include "Platform/CommandIds.h"
+#include "LumedraInfrastructure/Settings/DMRegistryRecord.h"
+#include "Platform/Commands/CommandIds.h"
 
 namespace {
 

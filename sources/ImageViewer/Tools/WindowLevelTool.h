@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ImageViewer/Views/MouseTool.h"
-#include "StudyDataModel/DMWindowLevel.h"
+#include "StudyDataModel/Looks/DMWindowLevel.h"
 
 #include <memory>
 #include <optional>

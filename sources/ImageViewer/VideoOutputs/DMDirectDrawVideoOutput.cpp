@@ -1,8 +1,8 @@
 #include "ImageViewer/VideoOutputs/DMDirectDrawVideoOutput.h"
 
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/Drawing.h"
-#include "Platform/Monitors.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Drawing/Drawing.h"
+#include "Platform/Windows/Monitors.h"
 
 #include <QPainter>
 #include <QWidget>

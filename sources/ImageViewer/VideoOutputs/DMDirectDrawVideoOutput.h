@@ -2,7 +2,7 @@
 
 #include "ImageViewer/VideoOutputs/DMBackBufferVideoOutput.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
-#include "Platform/DirectDraw.h"
+#include "Platform/Drawing/DirectDraw.h"
 
 class QWidget;
 

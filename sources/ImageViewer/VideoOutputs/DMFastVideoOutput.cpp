@@ -1,9 +1,9 @@
 #include "ImageViewer/VideoOutputs/DMFastVideoOutput.h"
 
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/Drawing.h"
 
 #include <QPainter>
 

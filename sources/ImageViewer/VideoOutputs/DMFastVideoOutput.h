@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ImageViewer/VideoOutputs/DMVideoOutput.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <QImage>
 

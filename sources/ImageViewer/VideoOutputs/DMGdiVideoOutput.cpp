@@ -1,8 +1,8 @@
 #include "ImageViewer/VideoOutputs/DMGdiVideoOutput.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/Drawing.h"
 
 #include <QPainter>
 

@@ -2,7 +2,7 @@
 
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "PixelPipeline/Painters/PaintSettings.h"
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/Drawing.h"
 
 #include <QPainter>
 

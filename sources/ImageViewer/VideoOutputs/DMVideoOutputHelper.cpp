@@ -2,10 +2,10 @@
 
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
 #include "PixelPipeline/Painters/ReadableFont.h"
-#include "Platform/Drawing.h"
-#include "Platform/Picture.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "Platform/Drawing/Drawing.h"
+#include "Platform/Drawing/Picture.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <QPainter>
 

@@ -1,8 +1,8 @@
 #include "ImageViewer/VideoOutputs/ScaleBitmap.h"
 
 #include "PixelPipeline/DMGdiplusBitmap.h"
-#include "PixelPipeline/DMQorStretch.h"
-#include "PixelPipeline/PickPixels.h"
+#include "PixelPipeline/Scaling/DMQorStretch.h"
+#include "PixelPipeline/Values/PickPixels.h"
 
 #include <QImage>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Types.h"
+#include "Platform/System/Types.h"
 
 class DMGdiplusBitmap;
 class QImage;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/View.h"
+#include "Platform/Windows/View.h"
 
 // A black area where there is no image to show. It takes the focus as the other views do.
 class DMEmptyView : public platform::View {

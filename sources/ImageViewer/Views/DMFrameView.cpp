@@ -16,8 +16,8 @@
 #include "ImageViewer/Commands/WindowCommands.h"
 #include "ImageViewer/Tools/PanTool.h"
 #include "ImageViewer/Tools/WindowLevelTool.h"
-#include "Platform/CommandActions.h"
-#include "Platform/FrameWindow.h"
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Windows/FrameWindow.h"
 
 #include <QMouseEvent>
 #include <QStatusBar>

@@ -7,9 +7,9 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/SliceWay.h"
 #include "ImageViewer/Views/ViewportFrames.h"
-#include "LumedraDataModel/DealDisplaySets.h"
-#include "Platform/View.h"
-#include "StudyDataModel/DMHangingProtocolMonitorViewPort.h"
+#include "LumedraDataModel/Hanging/DealDisplaySets.h"
+#include "Platform/Windows/View.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolMonitorViewPort.h"
 
 #include <QTimer>
 

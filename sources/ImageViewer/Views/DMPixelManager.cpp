@@ -1,13 +1,13 @@
 #include "ImageViewer/Views/DMPixelManager.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "LumedraDataModel/Monitors/DMMonitorSetting.h"
-#include "LumedraInfrastructure/Conversions.h"
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Values/Conversions.h"
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
-#include "Platform/Monitors.h"
+#include "Platform/Windows/Monitors.h"
 
 #include <QWidget>
 

@@ -1,9 +1,9 @@
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/Conversions.h"
-#include "LumedraInfrastructure/Log.h"
-#include "LumedraInfrastructure/Numbers.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Values/Conversions.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 

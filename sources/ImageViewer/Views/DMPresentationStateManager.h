@@ -1,8 +1,8 @@
 #pragma once
 
 #include "PixelPipeline/DMPipelineMediator.h"
-#include "StudyDataModel/DMFrame.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Images/DMFrame.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <memory>
 #include <optional>

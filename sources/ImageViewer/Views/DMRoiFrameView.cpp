@@ -1,7 +1,7 @@
 #include "ImageViewer/Views/DMRoiFrameView.h"
 
 #include "ImageViewer/Views/DMFrameViewBase.h"
-#include "Platform/PixelPainter.h"
+#include "Platform/Drawing/PixelPainter.h"
 
 DMRoiFrameView::DMRoiFrameView(DMFrameViewBase& view, int side)
     : QWidget(&view), view(view), state(view.GetState().GetFrame()) {

@@ -2,14 +2,14 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/HandlerGuard.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
-#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
-#include "StudyDataModel/Annotations/DMOrthoTemplateDataVisitor.h"
-#include "StudyDataModel/Annotations/DMOrthoTemplateFinder.h"
-#include "StudyDataModel/DMOrthoTemplateManager.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateDataVisitor.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateFinder.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateManager.h"
 
 #include <QButtonGroup>
 #include <QComboBox>

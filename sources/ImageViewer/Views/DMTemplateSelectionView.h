@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Platform/Form.h"
-#include "Platform/View.h"
-#include "StudyDataModel/Annotations/DMOrthoTemplateData.h"
+#include "Platform/Dialogs/Form.h"
+#include "Platform/Windows/View.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateData.h"
 
 #include <array>
 

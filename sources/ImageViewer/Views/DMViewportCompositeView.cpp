@@ -5,11 +5,11 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "PixelPipeline/Painters/OutlinedText.h"
-#include "Platform/Fonts.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/HandlerGuard.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Drawing/Fonts.h"
+#include "Platform/Windows/FrameWindow.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
-#include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
 #include <QKeyEvent>
 #include <QPainter>

@@ -1,7 +1,7 @@
 #include "ImageViewer/Views/ImageReduction.h"
 
 #include "ImageViewer/Views/DMPresentationStateManager.h"
-#include "LumedraDataModel/Settings/DMImageReductionSetting.h"
+#include "LumedraDataModel/Settings/Viewing/DMImageReductionSetting.h"
 
 namespace {
 

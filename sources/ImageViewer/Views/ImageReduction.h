@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraDataModel/Settings/DMImageReductionConfiguration.h"
+#include "LumedraDataModel/Settings/Viewing/DMImageReductionConfiguration.h"
 
 class DMPresentationStateManager;
 

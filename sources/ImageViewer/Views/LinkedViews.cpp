@@ -2,10 +2,10 @@
 
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/DMHangingProtocol.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "ImageViewer/Views/OrthoOrientation.h"
 
-#include "DicomDataModel/DicomStrings.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 
 #include <cmath>

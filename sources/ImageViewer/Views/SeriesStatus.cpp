@@ -1,10 +1,10 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/IsLoadingImages.h"
-#include "LumedraDataModel/StudyAge.h"
-#include "StudyDataModel/DMImage.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/IsLoadingImages.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& document)
     : isLoading(IsLoadingImages(document)) {

@@ -1,7 +1,7 @@
 #include "ImageViewer/Views/SliceWay.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "StudyDataModel/DMNavigatableFrameList.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <cmath>
 #include <functional>

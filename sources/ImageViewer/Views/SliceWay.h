@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StudyDataModel/DMVector3d.h"
+#include "StudyDataModel/Images/DMVector3d.h"
 
 #include <cstddef>
 #include <optional>

@@ -1,7 +1,7 @@
 #include "ImageViewer/Views/ViewportFrames.h"
 
-#include "LumedraDataModel/DMDisplaySetManager.h"
-#include "StudyDataModel/DMDisplaySet.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
 
 const DMViewPortPresentationState* ViewportFrames::ChangeDisplaySet(DMDisplaySet* set,
                                                                     const DMViewPortPresentationState& former) {

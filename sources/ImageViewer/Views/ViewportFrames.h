@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StudyDataModel/DMDisplaySetPresentation.h"
+#include "StudyDataModel/Hanging/DMDisplaySetPresentation.h"
 
 #include <map>
 #include <memory>

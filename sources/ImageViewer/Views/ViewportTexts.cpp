@@ -1,17 +1,17 @@
 #include "ImageViewer/Views/ViewportTexts.h"
 
-#include "DicomDataModel/DicomStrings.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
-#include "StudyDataModel/Annotations/DMMeasurementAnnotation.h"
-#include "StudyDataModel/DMDicomOverlayConfiguration.h"
-#include "StudyDataModel/DMFrameViewSetting.h"
+#include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
+#include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
+#include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
 #include <ranges>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/Types.h"
-#include "StudyDataModel/DMDicomOverlay.h"
+#include "Platform/System/Types.h"
+#include "StudyDataModel/Images/DMDicomOverlay.h"
 
 #include <cstdint>
 #include <string>

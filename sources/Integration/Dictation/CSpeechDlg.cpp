@@ -1,9 +1,9 @@
 #include "Integration/Dictation/CSpeechDlg.h"
 
-#include "DicomDataModel/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "Integration/Dictation/DictationTextIds.h"
-#include "Platform/HandlerGuard.h"
-#include "Platform/StringTable.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Texts/StringTable.h"
 
 #include <QHeaderView>
 #include <QLabel>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Integration/Dictation/DMSpeechPatient.h"
-#include "Platform/Dialog.h"
+#include "Platform/Dialogs/Dialog.h"
 
 class QTreeWidget;
 

@@ -1,6 +1,6 @@
 #include "Integration/Dictation/DMDiagnosedStatus.h"
 
-#include "LumedraDataModel/Settings/DMSpeechSetting.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMSpeechSetting.h"
 
 #include <QStringList>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 
 #include <string>
 #include <vector>

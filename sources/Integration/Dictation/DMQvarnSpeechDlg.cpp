@@ -1,7 +1,7 @@
 #include "Integration/Dictation/DMQvarnSpeechDlg.h"
 
 #include "Integration/Dictation/DictationTextIds.h"
-#include "Platform/StringTable.h"
+#include "Platform/Texts/StringTable.h"
 
 namespace {
 

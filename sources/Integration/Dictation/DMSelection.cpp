@@ -4,9 +4,9 @@
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/DictationTextIds.h"
 #include "Integration/Dictation/SpeechState.h"
-#include "Platform/MessageBox.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextCase.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextCase.h"
 
 #include <QScopeGuard>
 

@@ -2,7 +2,7 @@
 
 #include "Integration/Dictation/DMQvarnSpeechDlg.h"
 #include "Integration/Dictation/DMSpeechMessage.h"
-#include "Platform/TextCase.h"
+#include "Platform/Texts/TextCase.h"
 
 #include <QString>
 

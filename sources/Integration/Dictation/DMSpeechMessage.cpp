@@ -1,9 +1,9 @@
 #include "Integration/Dictation/DMSpeechMessage.h"
 
 #include "Integration/Dictation/DictationTextIds.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/MessageBox.h"
-#include "Platform/StringTable.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
 
 #include <charconv>
 

@@ -1,6 +1,6 @@
 #include "Integration/Dictation/DMSpeechPatient.h"
 
-#include "DicomDataModel/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
 
 #include <algorithm>
 

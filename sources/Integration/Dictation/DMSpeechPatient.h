@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Integration/Dictation/DMSpeechStudy.h"
-#include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <optional>
 #include <vector>

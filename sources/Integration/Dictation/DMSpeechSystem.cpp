@@ -4,9 +4,9 @@
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/DictationServer.h"
 #include "Integration/Dictation/SpeechState.h"
-#include "Platform/MessageBox.h"
-#include "Platform/UserInterfaceThread.h"
-#include "Platform/UserWait.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Windows/UserInterfaceThread.h"
+#include "Platform/Windows/UserWait.h"
 
 #include <thread>
 

@@ -1,6 +1,6 @@
 #include "Integration/Dictation/DictationServer.h"
 
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 
 #include <map>
 #include <mutex>

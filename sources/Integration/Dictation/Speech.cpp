@@ -3,10 +3,10 @@
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/SpeechFactory.h"
 #include "Integration/Dictation/SpeechState.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
-#include "Platform/UnawaitedMessageBoxes.h"
-#include "Platform/UserInterfaceThread.h"
-#include "Platform/UserWait.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Dialogs/UnawaitedMessageBoxes.h"
+#include "Platform/Windows/UserInterfaceThread.h"
+#include "Platform/Windows/UserWait.h"
 
 #include <QScopeGuard>
 

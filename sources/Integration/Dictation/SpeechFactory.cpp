@@ -6,10 +6,10 @@
 #include "Integration/Dictation/DMSelectionRefreshWorkListOption.h"
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/DictationSystems.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/MessageBox.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Windows/FrameWindow.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "Integration/Dictation/DMSelection.h"
 #include "Integration/Dictation/DMSpeechSystem.h"
-#include "LumedraDataModel/Settings/DMSpeechSetting.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMSpeechSetting.h"
 
 // Makes the dictation system and the selection behaviour that this site has configured, and keeps them until it has
 // configured others.

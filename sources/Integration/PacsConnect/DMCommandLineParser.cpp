@@ -1,10 +1,10 @@
 #include "Integration/PacsConnect/DMCommandLineParser.h"
 
 #include "Integration/PacsConnect/PacsConnectOrder.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/StringTable.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Texts/StringTable.h"
 
 #include <map>
 

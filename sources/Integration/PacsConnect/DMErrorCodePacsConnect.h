@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMErrorCode.h"
+#include "LumedraInfrastructure/Errors/DMErrorCode.h"
 
 // The answers to commands of information systems, module 3. The numbers are what they get.
 struct DMErrorCodePacsConnect {

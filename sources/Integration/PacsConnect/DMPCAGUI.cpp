@@ -1,6 +1,6 @@
 #include "Integration/PacsConnect/DMPCAGUI.h"
 
-#include "Platform/CommandTarget.h"
+#include "Platform/Commands/CommandTarget.h"
 
 unsigned DMPCAGUI::GetCommand() const {
     for (const unsigned id : mostImportantFirst)

@@ -2,8 +2,8 @@
 
 #include "Integration/Dictation/Speech.h"
 #include "Integration/Dictation/SpeechFactory.h"
-#include "Platform/MessageBox.h"
-#include "Platform/StringTable.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
 
 DMErrorCode DMPCASpeechStarter::Start(const std::vector<std::string>& accessionNumbers) const {
     constexpr unsigned accessionNumberOption = 4016;

@@ -2,9 +2,9 @@
 
 #include "Integration/Dictation/Speech.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/UnawaitedMessageBoxes.h"
-#include "Platform/UserWait.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Dialogs/UnawaitedMessageBoxes.h"
+#include "Platform/Windows/UserWait.h"
 
 #include <QApplication>
 #include <QWidget>

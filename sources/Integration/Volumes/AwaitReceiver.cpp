@@ -1,11 +1,11 @@
 #include "Integration/Volumes/AwaitReceiver.h"
 
-#include "DicomDataModel/DMDicomAssociation.h"
-#include "DicomDataModel/DMDicomCEcho.h"
-#include "DicomDataModel/DMDicomTasking.h"
-#include "LumedraDataModel/DMLumedraDocObserver.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/UserInterfaceThread.h"
+#include "DicomDataModel/Network/DMDicomAssociation.h"
+#include "DicomDataModel/Requests/DMDicomCEcho.h"
+#include "DicomDataModel/Tasks/DMDicomTasking.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 
 #include <thread>
 

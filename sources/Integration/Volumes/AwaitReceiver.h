@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DicomDataModel/DMSubjectTask.h"
-#include "StudyDataModel/DMArchiveLocation.h"
+#include "DicomDataModel/Tasks/DMSubjectTask.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <memory>
 

@@ -1,15 +1,15 @@
 #include "Integration/Volumes/DMGenericSCP.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "Integration/Volumes/AwaitReceiver.h"
 #include "Integration/Volumes/FindProgram.h"
-#include "LumedraDataModel/DMLumedraWorkflow.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/NativePath.h"
-#include "Platform/Process.h"
-#include "StudyDataModel/DMImage.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/System/NativePath.h"
+#include "Platform/System/Process.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
 

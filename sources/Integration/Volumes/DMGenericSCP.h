@@ -1,7 +1,7 @@
 #pragma once
 
-#include "LumedraDataModel/Settings/DMGenericScpSetting.h"
-#include "StudyDataModel/DMArchiveLocation.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMGenericScpSetting.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <memory>
 #include <optional>

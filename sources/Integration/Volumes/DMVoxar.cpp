@@ -2,10 +2,10 @@
 
 #include "Integration/Volumes/FindProgram.h"
 #include "Integration/Volumes/LentFolder.h"
-#include "LumedraDataModel/DMLumedraWorkflow.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/NativePath.h"
-#include "StudyDataModel/DMImage.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/System/NativePath.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 namespace {
 

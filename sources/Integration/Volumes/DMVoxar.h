@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraDataModel/Settings/DMVoxarSetting.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMVoxarSetting.h"
 
 #include <vector>
 

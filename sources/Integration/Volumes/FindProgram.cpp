@@ -1,6 +1,6 @@
 #include "Integration/Volumes/FindProgram.h"
 
-#include "Platform/Process.h"
+#include "Platform/System/Process.h"
 
 std::optional<std::string> FindProgram(const std::string& configured) {
     for (const std::string& name : {configured, configured + ".exe"})

@@ -1,9 +1,9 @@
 #include "Integration/Volumes/LentFolder.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/HandlerGuard.h"
-#include "Platform/NativePath.h"
-#include "Platform/Process.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/System/NativePath.h"
+#include "Platform/System/Process.h"
 
 #include <QCoreApplication>
 #include <QTimer>

@@ -1,10 +1,10 @@
 #include "Integration/Volumes/Review.h"
 
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/SingleSettings.h"
-#include "Platform/Process.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Settings/SingleSettings.h"
+#include "Platform/System/Process.h"
 
 #include <QCoreApplication>
 

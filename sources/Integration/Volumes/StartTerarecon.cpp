@@ -1,10 +1,10 @@
 #include "Integration/Volumes/StartTerarecon.h"
 
 #include "Integration/Volumes/FindProgram.h"
-#include "LumedraDataModel/Settings/DMTerareconSetting.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/Process.h"
-#include "StudyDataModel/DMImage.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMTerareconSetting.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/System/Process.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 namespace {
 

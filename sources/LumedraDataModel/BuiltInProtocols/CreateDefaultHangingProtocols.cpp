@@ -1,13 +1,13 @@
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 
-#include "DicomDataModel/DicomStrings.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "LumedraDataModel/BuiltInProtocols/BuiltInProtocolTable.h"
 #include "LumedraDataModel/BuiltInProtocols/ViewPortWord.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/StringTable.h"
-#include "StudyDataModel/DMDicomOverlayConfiguration.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
-#include "StudyDataModel/DMWindowLevelManager.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
+#include "StudyDataModel/Looks/DMWindowLevelManager.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMVectorManager.h"
+#include "LumedraInfrastructure/Values/DMVectorManager.h"
 
 class DMDicomOverlayConfiguration;
 class DMHangingProtocol;

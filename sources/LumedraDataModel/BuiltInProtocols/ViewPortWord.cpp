@@ -1,8 +1,8 @@
 #include "LumedraDataModel/BuiltInProtocols/ViewPortWord.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/TextIds.h"
-#include "StudyDataModel/DMImage.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "StudyDataModel/DMCriterium.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Hanging/DMCriterium.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <optional>
 

@@ -1,9 +1,9 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/MessageBox.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/Monitors/DMVirtualMonitor.h"
-#include "Platform/Monitors.h"
+#include "Platform/Windows/Monitors.h"
 
 #include <string_view>
 #include <vector>

@@ -1,6 +1,6 @@
 #include "LumedraDataModel/Monitors/DMMonitorSetting.h"
 
-#include "LumedraInfrastructure/DMRegistryRecord.h"
+#include "LumedraInfrastructure/Settings/DMRegistryRecord.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "LumedraDataModel/Monitors/DMMonitorSettingInfo.h"
-#include "LumedraInfrastructure/DMSetting.h"
-#include "Platform/Types.h"
+#include "LumedraInfrastructure/Settings/DMSetting.h"
+#include "Platform/System/Types.h"
 
 #include <string>
 #include <string_view>

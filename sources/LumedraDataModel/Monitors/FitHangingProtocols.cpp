@@ -1,10 +1,10 @@
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
-#include "Platform/MessageBox.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 
 #include <set>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMComplexSetting.h"
+#include "LumedraInfrastructure/Settings/DMComplexSetting.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 #include "LumedraDataModel/Settings/DMPermission.h"
 
-#include "LumedraInfrastructure/RegistryKey.h"
+#include "LumedraInfrastructure/Settings/RegistryKey.h"
 
 namespace {
 

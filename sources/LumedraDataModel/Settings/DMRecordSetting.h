@@ -1,7 +1,7 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMRegistryRecord.h"
-#include "LumedraInfrastructure/DMSetting.h"
+#include "LumedraInfrastructure/Settings/DMRegistryRecord.h"
+#include "LumedraInfrastructure/Settings/DMSetting.h"
 
 // Base of the settings that keep one object in one key of the registry. Made for one load or save of the object.
 class DMRecordSetting : public DMSetting {

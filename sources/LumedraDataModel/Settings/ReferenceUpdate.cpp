@@ -1,7 +1,7 @@
 #include "LumedraDataModel/Settings/ReferenceUpdate.h"
 
-#include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
-#include "LumedraInfrastructure/DMRegistryString.h"
+#include "LumedraDataModel/Settings/HangingProtocols/DMHangingProtocolManagerSetting.h"
+#include "LumedraInfrastructure/SettingTypes/DMRegistryString.h"
 
 ReferenceUpdate::ReferenceUpdate(std::string valueName, std::vector<DMNamedObject*> targets)
     : valueName(std::move(valueName)), targets(std::move(targets)) {

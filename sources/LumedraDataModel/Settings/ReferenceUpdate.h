@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMNamedObject.h"
+#include "LumedraInfrastructure/Values/DMNamedObject.h"
 
 #include <map>
 #include <string>

@@ -1,7 +1,7 @@
 #include "LumedraGUI/Controls/CommandList.h"
 
 #include "LumedraGUI/Resources/CommandNames.h"
-#include "Platform/Picture.h"
+#include "Platform/Drawing/Picture.h"
 
 CommandList::CommandList(QWidget* parent) : QListWidget(parent) {
     setIconSize({20, 20});

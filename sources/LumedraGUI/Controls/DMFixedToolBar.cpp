@@ -2,9 +2,9 @@
 
 #include "LumedraGUI/Resources/CommandNames.h"
 #include "LumedraGUI/Resources/StoredRecords.h"
-#include "Platform/CommandActions.h"
-#include "Platform/Resources.h"
-#include "Platform/StringTable.h"
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Texts/Resources.h"
+#include "Platform/Texts/StringTable.h"
 
 #include <QAction>
 #include <QToolButton>

@@ -1,6 +1,6 @@
 #include "LumedraGUI/Controls/DMProgressBar.h"
 
-#include "Platform/StringTable.h"
+#include "Platform/Texts/StringTable.h"
 
 #include <QHBoxLayout>
 #include <QLabel>

@@ -1,6 +1,6 @@
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 
-#include "Platform/FrameWindow.h"
+#include "Platform/Windows/FrameWindow.h"
 
 #include <QKeyEvent>
 #include <QLabel>

@@ -1,6 +1,6 @@
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <QMouseEvent>
 

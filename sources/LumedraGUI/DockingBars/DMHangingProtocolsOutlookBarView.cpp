@@ -1,16 +1,16 @@
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/MainWindowMessages.h"
+#include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Resources/KeyText.h"
-#include "Platform/CommandTarget.h"
-#include "Platform/Messages.h"
-#include "Platform/Picture.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
-#include "StudyDataModel/DMHangingProtocol.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Drawing/Picture.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/Messages.h"
+#include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "LumedraGUI/DockingBars/DMOutlookBarView.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <QVBoxLayout>
 

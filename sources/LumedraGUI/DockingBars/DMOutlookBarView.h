@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LumedraGUI/DockingBars/OutlookBar.h"
-#include "Platform/View.h"
+#include "Platform/Windows/View.h"
 
 class DMLumedraDoc;
 

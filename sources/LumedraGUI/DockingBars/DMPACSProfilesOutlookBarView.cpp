@@ -1,16 +1,16 @@
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DMPACSProfileFolderList.h"
-#include "LumedraDataModel/MainWindowMessages.h"
-#include "LumedraDataModel/QueryPACSProfile.h"
-#include "LumedraDataModel/Settings/DMPACSProfile.h"
-#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/Operations/MainWindowMessages.h"
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/CommandTarget.h"
-#include "Platform/Messages.h"
-#include "Platform/Picture.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Drawing/Picture.h"
+#include "Platform/Windows/Messages.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 
-#include "Platform/FrameWindow.h"
+#include "Platform/Windows/FrameWindow.h"
 
 #include <QEvent>
 

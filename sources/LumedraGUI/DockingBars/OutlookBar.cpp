@@ -1,8 +1,8 @@
 #include "LumedraGUI/DockingBars/OutlookBar.h"
 
-#include "Platform/KeyCodes.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "Platform/Commands/KeyCodes.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>

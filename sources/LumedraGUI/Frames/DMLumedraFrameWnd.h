@@ -1,9 +1,9 @@
 #pragma once
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/Messages.h"
-#include "Platform/View.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "Platform/Windows/Messages.h"
+#include "Platform/Windows/View.h"
 
 #include <QPointer>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/DMRecordSetting.h"
-#include "Platform/WindowPlacement.h"
+#include "Platform/Windows/WindowPlacement.h"
 
 // Keeps where a window was.
 class DMLumedraFrameWndSetting : public DMRecordSetting {

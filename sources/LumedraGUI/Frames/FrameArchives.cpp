@@ -1,16 +1,16 @@
 #include "LumedraGUI/Frames/FrameArchives.h"
 
-#include "LumedraDataModel/QueryPACSProfile.h"
-#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
-#include "LumedraGUI/Dialogs/CopyToArchive.h"
-#include "LumedraGUI/Dialogs/EditArchiveLocations.h"
-#include "LumedraGUI/Dialogs/EditDicomNetwork.h"
-#include "LumedraGUI/Dialogs/EditPacsProfiles.h"
-#include "LumedraGUI/Dialogs/EditSearchFilters.h"
-#include "LumedraGUI/Dialogs/RunCustomQuery.h"
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraGUI/Dialogs/Archives/CopyToArchive.h"
+#include "LumedraGUI/Dialogs/Archives/EditArchiveLocations.h"
+#include "LumedraGUI/Dialogs/Archives/EditDicomNetwork.h"
+#include "LumedraGUI/Dialogs/Archives/EditPacsProfiles.h"
+#include "LumedraGUI/Dialogs/Searches/EditSearchFilters.h"
+#include "LumedraGUI/Dialogs/Searches/RunCustomQuery.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
-#include "StudyDataModel/DMArchiveLocation.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 namespace {
 

@@ -3,16 +3,16 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
-#include "LumedraGUI/Dialogs/DMTBMenuKeysDlg.h"
+#include "LumedraGUI/Dialogs/Workstation/DMTBMenuKeysDlg.h"
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
-#include "Platform/CommandTarget.h"
-#include "Platform/Resources.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Texts/Resources.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 
 #include <QStatusBar>
 

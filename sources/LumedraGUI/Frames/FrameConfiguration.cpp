@@ -2,13 +2,13 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "LumedraGUI/Dialogs/DMHPManagerEditDialog.h"
-#include "LumedraGUI/Dialogs/EditIntegration.h"
-#include "LumedraGUI/Dialogs/EditPrinters.h"
-#include "LumedraGUI/Dialogs/EditVirtualMonitors.h"
+#include "LumedraGUI/Dialogs/HangingProtocols/DMHPManagerEditDialog.h"
+#include "LumedraGUI/Dialogs/OtherPrograms/EditIntegration.h"
+#include "LumedraGUI/Dialogs/Workstation/EditPrinters.h"
+#include "LumedraGUI/Dialogs/Workstation/EditVirtualMonitors.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
-#include "Platform/WaitCursor.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
+#include "Platform/Windows/WaitCursor.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 
 const platform::CommandMap& FrameConfiguration::GetCommandMap() const {
     using Configuration = FrameConfiguration;

@@ -2,8 +2,8 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraGUI/Resources/StoredRecords.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
-#include "Platform/Resources.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Texts/Resources.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 #include "LumedraGUI/Frames/FrameQueries.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Frames/FrameBars.h"
-#include "StudyDataModel/DMSearchFilter.h"
-#include "StudyDataModel/DMSelectionFilter.h"
+#include "StudyDataModel/Searches/DMSearchFilter.h"
+#include "StudyDataModel/Searches/DMSelectionFilter.h"
 
 namespace {
 

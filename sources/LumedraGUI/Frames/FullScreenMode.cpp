@@ -2,7 +2,7 @@
 
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Frames/FrameBars.h"
-#include "Platform/WindowPlacement.h"
+#include "Platform/Windows/WindowPlacement.h"
 
 #include <QMenuBar>
 #include <QStatusBar>

@@ -1,7 +1,7 @@
 #include "LumedraGUI/Printing/DMPrintSelection.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMFrame.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Images/DMFrame.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "LumedraGUI/Resources/KeyText.h"
 
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 
 #include <array>
 

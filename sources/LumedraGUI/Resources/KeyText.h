@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/KeyCodes.h"
+#include "Platform/Commands/KeyCodes.h"
 
 #include <string>
 

@@ -2,7 +2,7 @@
 
 #include "LumedraGUI/Startup/ProgramVersion.h"
 #include "LumedraGUI/Startup/SplashPicture.h"
-#include "Platform/TextIds.h"
+#include "Platform/Texts/TextIds.h"
 
 #include <QLabel>
 

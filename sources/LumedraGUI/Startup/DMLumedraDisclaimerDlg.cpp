@@ -1,8 +1,8 @@
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
 
 #include "LumedraGUI/Startup/ProgramVersion.h"
-#include "LumedraInfrastructure/SingleSettings.h"
-#include "Platform/TextIds.h"
+#include "LumedraInfrastructure/Settings/SingleSettings.h"
+#include "Platform/Texts/TextIds.h"
 
 #include <QCheckBox>
 #include <QFontMetrics>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Dialog.h"
+#include "Platform/Dialogs/Dialog.h"
 
 // Asks the user to accept the conditions of use before the program goes on.
 class DMLumedraDisclaimerDlg : public platform::Dialog {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 
 #include <string>
 

@@ -1,9 +1,9 @@
 #include "LumedraGUI/Startup/ShowHelp.h"
 
-#include "Platform/MessageBox.h"
-#include "Platform/Process.h"
-#include "Platform/StringTable.h"
-#include "Platform/WaitCursor.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/System/Process.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Windows/WaitCursor.h"
 
 #include <QCoreApplication>
 

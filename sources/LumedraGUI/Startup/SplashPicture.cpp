@@ -1,6 +1,6 @@
 #include "LumedraGUI/Startup/SplashPicture.h"
 
-#include "Platform/Picture.h"
+#include "Platform/Drawing/Picture.h"
 
 #include <QWidget>
 

@@ -1,13 +1,13 @@
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
 
-#include "Platform/Drawing.h"
-#include "StudyDataModel/Annotations/DMCircleAnnotation.h"
-#include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
-#include "StudyDataModel/Annotations/DMLineAnnotation.h"
-#include "StudyDataModel/Annotations/DMParallelAnnotation.h"
-#include "StudyDataModel/Annotations/DMPolygonAnnotation.h"
-#include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "Platform/Drawing/Drawing.h"
+#include "StudyDataModel/Annotations/Shapes/DMCircleAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMEllipseAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMParallelAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMPolygonAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMRectangleAnnotation.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <QPainter>
 

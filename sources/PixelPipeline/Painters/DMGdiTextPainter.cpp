@@ -2,11 +2,11 @@
 
 #include "PixelPipeline/Painters/OutlinedText.h"
 #include "PixelPipeline/Painters/ReadableFont.h"
-#include "Platform/CutText.h"
-#include "Platform/Drawing.h"
-#include "Platform/Fonts.h"
+#include "Platform/Drawing/Drawing.h"
+#include "Platform/Drawing/Fonts.h"
+#include "Platform/Texts/CutText.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <QPainter>
 

@@ -1,9 +1,9 @@
 #include "PixelPipeline/Painters/DMTextPainter.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/Numbers.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <cmath>
 

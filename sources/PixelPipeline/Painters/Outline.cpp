@@ -1,6 +1,6 @@
 #include "PixelPipeline/Painters/Outline.h"
 
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/Drawing.h"
 
 #include <QPainter>
 

@@ -1,6 +1,6 @@
 #include "PixelPipeline/Painters/OutlinedText.h"
 
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/Drawing.h"
 
 #include <QCache>
 #include <QImage>

@@ -1,9 +1,9 @@
 #include "PixelPipeline/Painters/PaintSettings.h"
 
-#include "LumedraInfrastructure/Conversions.h"
-#include "Platform/Drawing.h"
+#include "LumedraInfrastructure/Values/Conversions.h"
+#include "Platform/Drawing/Drawing.h"
 #include "StudyDataModel/Annotations/DMAnnotation.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <algorithm>
 #include <cmath>

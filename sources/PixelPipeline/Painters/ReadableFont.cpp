@@ -1,6 +1,6 @@
 #include "PixelPipeline/Painters/ReadableFont.h"
 
-#include "Platform/Fonts.h"
+#include "Platform/Drawing/Fonts.h"
 
 #include <algorithm>
 #include <cmath>

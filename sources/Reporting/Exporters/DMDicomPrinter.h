@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMErrorCode.h"
+#include "LumedraInfrastructure/Errors/DMErrorCode.h"
 #include "Reporting/Exporters/DMPrinter.h"
 
 #include <vector>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 // The codes of module 2, printing and export.
 struct DMExportErrorCode {

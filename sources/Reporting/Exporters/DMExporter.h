@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraDataModel/Settings/DMPrinterConfiguration.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMPrinterConfiguration.h"
 
 #include <filesystem>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "Reporting/Exporters/DMGdiPlusFileExporter.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Reporting/Exporters/ExportFiles.h"
 #include "Reporting/Exporters/WriteGif.h"
 

@@ -1,7 +1,7 @@
 #include "StudyDataModel/Annotations/AnnotationRecord.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Numbers.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 
-#include "DicomDataModel/DicomStrings.h"
-#include "LumedraInfrastructure/Numbers.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
 #include <algorithm>

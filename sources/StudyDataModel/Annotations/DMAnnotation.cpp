@@ -1,7 +1,7 @@
 #include "StudyDataModel/Annotations/DMAnnotation.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMFrameViewSetting.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
 #include <cmath>
 #include <cstdlib>

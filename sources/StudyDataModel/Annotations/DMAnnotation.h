@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/WeakPointer.h"
+#include "Platform/Windows/WeakPointer.h"
 #include "StudyDataModel/Annotations/TextPlaces.h"
 
 #include <functional>

@@ -2,7 +2,7 @@
 
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
-#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 
 #include <QUuid>
 

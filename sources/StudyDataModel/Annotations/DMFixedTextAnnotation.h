@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "StudyDataModel/Annotations/TextAlignment.h"
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "StudyDataModel/Annotations/DMAnnotation.h"
-#include "StudyDataModel/DMPresentationState.h"
+#include "StudyDataModel/Looks/DMPresentationState.h"
 
 #include <list>
 #include <memory>

@@ -1,10 +1,10 @@
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/DMFrame.h"
-#include "StudyDataModel/DMVector3d.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+#include "StudyDataModel/Images/DMFrame.h"
+#include "StudyDataModel/Images/DMVector3d.h"
 
 #include <array>
 #include <cmath>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "StudyDataModel/Annotations/DMOverlay.h"
-#include "StudyDataModel/DMImageTransformation.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 
 class DMFrame;
 

@@ -1,6 +1,6 @@
 #include "StudyDataModel/Annotations/DMScoutLineAnnotation.h"
 
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 
 #include <algorithm>
 

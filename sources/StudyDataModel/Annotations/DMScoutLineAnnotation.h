@@ -1,7 +1,7 @@
 #pragma once
 
-#include "StudyDataModel/Annotations/DMLineAnnotation.h"
-#include "StudyDataModel/DMFrame.h"
+#include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
+#include "StudyDataModel/Images/DMFrame.h"
 
 #include <array>
 

@@ -1,8 +1,8 @@
 #include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMFrame.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Images/DMFrame.h"
 
 DMScoutLineCalculator::FrameGeometry DMScoutLineCalculator::ReadFrameGeometry(const DMFrame* frame) {
     if (!frame || !frame->IsValid())

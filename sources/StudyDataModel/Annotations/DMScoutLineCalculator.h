@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/Types.h"
-#include "StudyDataModel/DMVector3d.h"
+#include "Platform/System/Types.h"
+#include "StudyDataModel/Images/DMVector3d.h"
 
 #include <array>
 

@@ -1,10 +1,10 @@
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/Conversions.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/DMFrameList.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Values/Conversions.h"
+#include "StudyDataModel/Images/DMFrameList.h"
 
 namespace {
 

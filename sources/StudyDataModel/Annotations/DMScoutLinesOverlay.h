@@ -3,7 +3,7 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/DMScoutLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
-#include "StudyDataModel/DMFrame.h"
+#include "StudyDataModel/Images/DMFrame.h"
 
 #include <map>
 

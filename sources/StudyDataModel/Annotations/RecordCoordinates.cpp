@@ -1,6 +1,6 @@
 #include "StudyDataModel/Annotations/RecordCoordinates.h"
 
-#include "LumedraInfrastructure/Conversions.h"
+#include "LumedraInfrastructure/Values/Conversions.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StudyDataModel/DMTransformation.h"
+#include "StudyDataModel/Images/DMTransformation.h"
 
 // Where the points of stored annotations lie. Annotations live on the image as its pixel aspect ratio stretches it, and
 // measurements are stored so. Plain annotations are stored in pixels of the image.

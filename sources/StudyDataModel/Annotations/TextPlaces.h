@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Types.h"
+#include "Platform/System/Types.h"
 
 #include <unordered_map>
 

@@ -1,7 +1,7 @@
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
-#include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/DMArchiveLocation.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 namespace {
 

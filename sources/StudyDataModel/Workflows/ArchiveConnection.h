@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomCommandFacade.h"
+#include "DicomDataModel/Requests/DMDicomCommandFacade.h"
 
 class DMArchiveLocation;
 

@@ -1,6 +1,6 @@
 #include "StudyDataModel/Workflows/DMCMoveObserver.h"
 
-#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
 
 bool DMCMoveObserver::Finish(std::unique_ptr<DMDataset> dataset) {
     const std::lock_guard guard(lock);

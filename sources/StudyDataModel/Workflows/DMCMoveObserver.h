@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomObserver.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/Tasks/DMDicomObserver.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <chrono>
 #include <condition_variable>

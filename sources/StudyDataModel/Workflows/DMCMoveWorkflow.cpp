@@ -1,12 +1,12 @@
 #include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "DicomDataModel/DMDicomNetwork.h"
-#include "DicomDataModel/DMDicomTasking.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/DMImage.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "DicomDataModel/Network/DMDicomNetwork.h"
+#include "DicomDataModel/Tasks/DMDicomTasking.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Workflows/DMCMoveObserver.h"
 
 using namespace std::chrono_literals;

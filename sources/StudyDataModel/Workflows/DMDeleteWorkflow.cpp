@@ -1,8 +1,8 @@
 #include "StudyDataModel/Workflows/DMDeleteWorkflow.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/DMImage.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "StudyDataModel/Workflows/DMFlatQueryWorkflow.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomFormat.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/WorklistTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/Searches/WorklistTags.h"
 
 namespace {
 

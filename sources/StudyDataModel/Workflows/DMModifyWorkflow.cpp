@@ -1,8 +1,8 @@
 #include "StudyDataModel/Workflows/DMModifyWorkflow.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/UserWait.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomCommand.h"
-#include "StudyDataModel/DMArchiveLocation.h"
+#include "DicomDataModel/Requests/DMDicomCommand.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 // Changes that an archive makes to what it holds, for quality control. Unlike the other workflows it runs at once and
 // its caller waits for it, with the user, who may cancel it. These throw when there was no answer, and tell whether the

@@ -1,10 +1,10 @@
 #include "StudyDataModel/Workflows/DMPACSWorkflow.h"
 
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "DicomDataModel/DMDicomObserver.h"
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/UserInterfaceThread.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "DicomDataModel/Tasks/DMDicomObserver.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
 DMPACSWorkflow::DMPACSWorkflow(DMQueryProfile profile) : profile(std::move(profile)) {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomCommandFacade.h"
-#include "DicomDataModel/DMDicomMessenger.h"
-#include "DicomDataModel/DMSubjectTask.h"
-#include "StudyDataModel/DMQueryProfile.h"
+#include "DicomDataModel/Requests/DMDicomCommandFacade.h"
+#include "DicomDataModel/Tasks/DMDicomMessenger.h"
+#include "DicomDataModel/Tasks/DMSubjectTask.h"
+#include "StudyDataModel/Searches/DMQueryProfile.h"
 
 #include <functional>
 #include <memory>

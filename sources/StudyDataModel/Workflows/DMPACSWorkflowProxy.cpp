@@ -1,9 +1,9 @@
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomObserver.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Tasks/DMDicomObserver.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
 #include "StudyDataModel/Workflows/DMCStoreWorkflow.h"
 #include "StudyDataModel/Workflows/DMDeleteWorkflow.h"

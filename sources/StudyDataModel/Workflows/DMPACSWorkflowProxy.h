@@ -1,8 +1,8 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomMessenger.h"
-#include "DicomDataModel/DMDicomTasking.h"
-#include "StudyDataModel/DMQueryProfile.h"
+#include "DicomDataModel/Tasks/DMDicomMessenger.h"
+#include "DicomDataModel/Tasks/DMDicomTasking.h"
+#include "StudyDataModel/Searches/DMQueryProfile.h"
 
 class DMDataset;
 class DMDicomTreeElement;

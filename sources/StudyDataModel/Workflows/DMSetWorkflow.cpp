@@ -1,11 +1,11 @@
 #include "StudyDataModel/Workflows/DMSetWorkflow.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <condition_variable>
 #include <mutex>

@@ -1,9 +1,9 @@
 #include "StudyDataModel/Workflows/ImageIdentifiers.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMImage.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Workflows/QueryCriteria.h"
 
 namespace {

@@ -1,14 +1,14 @@
 #include "StudyDataModel/Workflows/QueryCriteria.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomDictionary.h"
-#include "DicomDataModel/DicomFormat.h"
-#include "DicomDataModel/DicomTags.h"
-#include "DicomDataModel/Person.h"
-#include "DicomDataModel/QueryMatching.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDicomDictionary.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
+#include "DicomDataModel/DataSets/QueryMatching.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <cstdio>
 

@@ -1,13 +1,13 @@
 #include "StudyDataModel/Workflows/StudySearch.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "DicomDataModel/DicomFormat.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/TextCase.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Texts/TextCase.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <QString>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomCommand.h"
-#include "StudyDataModel/SearchGaps.h"
+#include "DicomDataModel/Requests/DMDicomCommand.h"
+#include "StudyDataModel/Searches/SearchGaps.h"
 #include "StudyDataModel/Workflows/QueryCriteria.h"
 
 #include <functional>

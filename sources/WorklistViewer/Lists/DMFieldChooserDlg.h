@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Dialog.h"
+#include "Platform/Dialogs/Dialog.h"
 
 class CReportCtrl;
 

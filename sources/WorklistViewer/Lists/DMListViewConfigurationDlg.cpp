@@ -1,9 +1,9 @@
 #include "WorklistViewer/Lists/DMListViewConfigurationDlg.h"
 
-#include "Platform/ControlText.h"
-#include "Platform/HandlerGuard.h"
-#include "Platform/StringTable.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Dialogs/ControlText.h"
+#include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <QComboBox>
 #include <QLayout>

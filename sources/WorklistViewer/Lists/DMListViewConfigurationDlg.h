@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Dialog.h"
+#include "Platform/Dialogs/Dialog.h"
 
 // What a list shows: patients, studies, series or images, and below which title.
 class DMListViewConfigurationDlg : public platform::Dialog {

@@ -1,7 +1,7 @@
 #include "WorklistViewer/Lists/DMSoftHistoryListView.h"
 
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <algorithm>
 

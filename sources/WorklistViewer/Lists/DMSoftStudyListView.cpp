@@ -1,13 +1,13 @@
 #include "WorklistViewer/Lists/DMSoftStudyListView.h"
 
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "Platform/FrameWindow.h"
-#include "Platform/HandlerGuard.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <algorithm>
 

@@ -1,12 +1,12 @@
 #include "WorklistViewer/Lists/ElementColumns.h"
 
-#include "DicomDataModel/DMDicomTreeElement.h"
-#include "DicomDataModel/DicomFormat.h"
-#include "DicomDataModel/DicomStrings.h"
-#include "DicomDataModel/DicomTags.h"
-#include "Platform/CutText.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
-#include "StudyDataModel/GetPatientNames.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "Platform/Texts/CutText.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+#include "StudyDataModel/WorkList/GetPatientNames.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomDictionary.h"
+#include "DicomDataModel/DataSets/DMDicomDictionary.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,7 +1,7 @@
 #include "WorklistViewer/Lists/ReadDocumentContent.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 
 namespace {
 

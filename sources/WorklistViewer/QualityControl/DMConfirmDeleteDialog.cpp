@@ -1,6 +1,6 @@
 #include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
 
-#include "Platform/IgnoreHeldKeys.h"
+#include "Platform/Dialogs/IgnoreHeldKeys.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"

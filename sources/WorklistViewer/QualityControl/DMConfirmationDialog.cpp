@@ -1,11 +1,11 @@
 #include "WorklistViewer/QualityControl/DMConfirmationDialog.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/Settings/DMPACSProfile.h"
-#include "LumedraInfrastructure/Log.h"
-#include "Platform/ControlText.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Dialogs/ControlText.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 

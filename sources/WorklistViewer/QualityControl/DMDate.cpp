@@ -1,8 +1,8 @@
 #include "WorklistViewer/QualityControl/DMDate.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <cstdio>
 #include <ctime>

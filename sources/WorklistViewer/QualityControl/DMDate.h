@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomAttribute.h"
+#include "DicomDataModel/DataSets/DMDicomAttribute.h"
 
 #include <chrono>
 

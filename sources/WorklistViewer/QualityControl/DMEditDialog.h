@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomAttributesContainer.h"
+#include "DicomDataModel/DataSets/DMDicomAttributesContainer.h"
 #include "WorklistViewer/QualityControl/DMItemDialog.h"
 
 class DMArchiveLocation;

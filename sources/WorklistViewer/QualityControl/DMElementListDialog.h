@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/Dialog.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "Platform/Dialogs/Dialog.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 class DMArchiveLocation;
 class DMQCActionEdit;

@@ -1,7 +1,7 @@
 #include "WorklistViewer/QualityControl/DMItemDialog.h"
 
-#include "Platform/IgnoreHeldKeys.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "Platform/Dialogs/IgnoreHeldKeys.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 
 #include <QScrollArea>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMReversableCommand.h"
-#include "StudyDataModel/DMArchiveLocation.h"
-#include "StudyDataModel/DMImage.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "LumedraInfrastructure/Undo/DMReversableCommand.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <initializer_list>
 #include <map>

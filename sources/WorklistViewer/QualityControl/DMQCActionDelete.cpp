@@ -1,9 +1,9 @@
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/TextIds.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Texts/TextIds.h"
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomTag.h"
+#include "DicomDataModel/DataSets/DMDicomTag.h"
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
 class DMException;

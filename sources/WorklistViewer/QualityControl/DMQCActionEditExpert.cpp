@@ -1,9 +1,9 @@
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 DMQCActionEditExpert::DMQCActionEditExpert(const std::string& description, const DMArchiveLocation& location,
                                            DMImage& image, int level)

@@ -1,11 +1,11 @@
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/DMLumedraWorkflow.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
 
 #include <set>

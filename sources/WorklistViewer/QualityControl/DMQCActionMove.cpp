@@ -1,9 +1,9 @@
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/DMLumedraWorkflow.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/TextIds.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Texts/TextIds.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "WorklistViewer/QualityControl/DMQCLoginDialog.h"
 
-#include "Platform/HandlerGuard.h"
-#include "Platform/Picture.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Drawing/Picture.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 
 #include <QLabel>
 #include <QLineEdit>

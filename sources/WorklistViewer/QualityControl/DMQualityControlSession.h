@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StudyDataModel/DMArchiveLocation.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <QTimer>
 

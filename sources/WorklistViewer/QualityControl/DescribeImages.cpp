@@ -1,6 +1,6 @@
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
 #include <set>

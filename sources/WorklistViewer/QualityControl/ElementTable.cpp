@@ -1,8 +1,8 @@
 #include "WorklistViewer/QualityControl/ElementTable.h"
 
-#include "DicomDataModel/DicomFormat.h"
-#include "DicomDataModel/DicomTags.h"
-#include "StudyDataModel/DMPACSMetaModel.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <QHeaderView>
 

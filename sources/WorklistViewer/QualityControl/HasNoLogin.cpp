@@ -1,9 +1,9 @@
 #include "WorklistViewer/QualityControl/HasNoLogin.h"
 
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/UserInterfaceThread.h"
-#include "StudyDataModel/DMArchiveLocation.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Windows/UserInterfaceThread.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
 #include <QThreadPool>

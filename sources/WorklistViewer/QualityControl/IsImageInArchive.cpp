@@ -1,9 +1,9 @@
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
 
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMSearchFilter.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomAttributesContainer.h"
+#include "DicomDataModel/DataSets/DMDicomAttributesContainer.h"
 
 class DMArchiveLocation;
 class DMDicomTreeElement;

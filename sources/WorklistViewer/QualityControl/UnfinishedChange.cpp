@@ -1,7 +1,7 @@
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "Platform/MessageBox.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 

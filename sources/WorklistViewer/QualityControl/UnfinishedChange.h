@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraDataModel/DiskNote.h"
+#include "LumedraDataModel/Operations/DiskNote.h"
 
 class DMQCAction;
 

@@ -1,6 +1,6 @@
 #include "WorklistViewer/QualityControl/ValueBox.h"
 
-#include "Platform/ControlText.h"
+#include "Platform/Dialogs/ControlText.h"
 
 #include <QStyleOptionButton>
 #include <QStylePainter>

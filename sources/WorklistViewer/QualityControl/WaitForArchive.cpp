@@ -1,7 +1,7 @@
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "LumedraInfrastructure/Log.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraDataModel/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 
 // Starts archive operations and lets the user wait for their end. Throws what went wrong, instead of showing it;
 // USER_CANCELLED when the user has not waited.

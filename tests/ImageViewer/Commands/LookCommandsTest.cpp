@@ -1,10 +1,10 @@
 #include "ImageViewer/ViewingStation.h"
-#include "LumedraDataModel/AttributeWriter.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
-#include "PixelPipeline/DMHologicLUTSetting.h"
-#include "Platform/StringTable.h"
-#include "Platform/TextIds.h"
-#include "StudyDataModel/DMWindowLevelManager.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "PixelPipeline/Values/DMHologicLUTSetting.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Looks/DMWindowLevelManager.h"
 #include "Support/ScriptedDialogs.h"
 
 #include <QPushButton>

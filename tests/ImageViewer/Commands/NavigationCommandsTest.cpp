@@ -2,8 +2,8 @@
 #include "ImageViewer/ViewingStation.h"
 #include "ImageViewer/Views/DMRoiFrameView.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "StudyDataModel/DMFrameViewSetting.h"
-#include "StudyDataModel/DMNavigationConfiguration.h"
+#include "StudyDataModel/Looks/DMFrameViewSetting.h"
+#include "StudyDataModel/Looks/DMNavigationConfiguration.h"
 #include "Support/Waiting.h"
 
 #include <QTest>

@@ -1,7 +1,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 
 #include "ImageViewer/ViewingStation.h"
-#include "StudyDataModel/CriteriumNames.h"
+#include "StudyDataModel/Hanging/CriteriumNames.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 #include "ImageViewer/ViewingStation.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/CommandActions.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Commands/CommandActions.h"
 #include "Reporting/DMSRDataset.h"
 #include "Support/Sandbox.h"
 

@@ -2,7 +2,7 @@
 
 #include "ImageViewer/VideoOutputs/MemoryDirectDraw.h"
 #include "ImageViewer/VideoOutputs/SmallFrame.h"
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <QWidget>
 

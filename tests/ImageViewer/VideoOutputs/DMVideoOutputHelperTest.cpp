@@ -1,7 +1,7 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 
-#include "Platform/Drawing.h"
-#include "Platform/Picture.h"
+#include "Platform/Drawing/Drawing.h"
+#include "Platform/Drawing/Picture.h"
 
 #include <QPainter>
 

@@ -1,11 +1,11 @@
 #include "ImageViewer/VideoOutputs/DMFastVideoOutput.h"
 #include "ImageViewer/VideoOutputs/DMGdiplusVideoOutput.h"
 #include "ImageViewer/VideoOutputs/SmallFrame.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/Annotations/DMLineAnnotation.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <gtest/gtest.h>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Platform/DirectDraw.h"
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/DirectDraw.h"
+#include "Platform/Drawing/Drawing.h"
 
 #include <QImage>
 #include <QPainter>

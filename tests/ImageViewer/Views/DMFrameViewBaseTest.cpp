@@ -5,9 +5,9 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "PixelPipeline/SmallImage.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/CriteriumNames.h"
-#include "StudyDataModel/DMFrameSelection.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+#include "StudyDataModel/Hanging/CriteriumNames.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QApplication>

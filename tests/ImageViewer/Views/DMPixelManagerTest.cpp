@@ -6,8 +6,8 @@
 #include "LumedraDataModel/Monitors/DMMonitorSetting.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
 #include "PixelPipeline/SmallImage.h"
-#include "StudyDataModel/Annotations/DMLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
 #include "StudyDataModel/LoggedText.h"
 #include "Support/Waiting.h"
 

@@ -1,6 +1,6 @@
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 
-#include "LumedraInfrastructure/DMException.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/SmallImage.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"

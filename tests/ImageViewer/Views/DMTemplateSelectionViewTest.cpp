@@ -2,7 +2,7 @@
 
 #include "ImageViewer/InstalledTemplate.h"
 #include "ImageViewer/ViewingStation.h"
-#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 
 #include <QComboBox>
 #include <QLabel>

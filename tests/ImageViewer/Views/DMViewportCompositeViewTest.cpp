@@ -3,8 +3,8 @@
 #include "ImageViewer/ViewingStation.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "LumedraInfrastructure/CCommandHistory.h"
-#include "StudyDataModel/DMFrameSelection.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QTest>
 #include <QWheelEvent>

@@ -2,7 +2,7 @@
 
 #include "ImageViewer/Views/DMPixelManager.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
-#include "Platform/PixelPainter.h"
+#include "Platform/Drawing/PixelPainter.h"
 
 #include <QWidget>
 

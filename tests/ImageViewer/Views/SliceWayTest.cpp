@@ -1,5 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
-#include "Platform/CommandIds.h"
+#include "Platform/Commands/CommandIds.h"
 
 #include <gtest/gtest.h>
 

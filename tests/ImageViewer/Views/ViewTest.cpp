@@ -2,8 +2,8 @@
 #include "ImageViewer/Views/PictureWindow.h"
 #include "PixelPipeline/LoadedFrame.h"
 #include "PixelPipeline/Painters/AnnotationSheet.h"
-#include "StudyDataModel/DMDicomOverlay.h"
-#include "StudyDataModel/DMDicomOverlayConfiguration.h"
+#include "StudyDataModel/Images/DMDicomOverlay.h"
+#include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 #include "Support/Desktop.h"
 #include "samples/Header.h"
 

@@ -1,7 +1,7 @@
 #include "Integration/Dictation/DMDiagnosedStatus.h"
 
 #include "LumedraDataModel/EmptySettings.h"
-#include "LumedraDataModel/Settings/DMSpeechSetting.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMSpeechSetting.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 
 #include "Integration/Dictation/DMSelection.h"
 #include "LumedraDataModel/Workstation.h"
-#include "StudyDataModel/DMWorkList.h"
 #include "StudyDataModel/TreeBuilder.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <gmock/gmock.h>

@@ -5,9 +5,9 @@
 #include "Integration/Dictation/DictationRecorder.h"
 #include "Integration/Dictation/DictationSystems.h"
 #include "Integration/Dictation/DictationTest.h"
-#include "LumedraDataModel/AttributeWriter.h"
-#include "LumedraInfrastructure/DMEasyPersist.h"
-#include "Platform/UserInterfaceThread.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"
 

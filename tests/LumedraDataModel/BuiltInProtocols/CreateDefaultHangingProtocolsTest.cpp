@@ -1,12 +1,12 @@
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
 
-#include "DicomDataModel/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "LumedraDataModel/BuiltInProtocols/DrawHangingProtocol.h"
-#include "LumedraDataModel/CriteriaMatching.h"
-#include "LumedraDataModel/DefaultWindowLevels.h"
-#include "LumedraDataModel/Settings/DMHangingProtocolManagerSetting.h"
-#include "LumedraDataModel/Settings/DMWindowLevelManagerSetting.h"
-#include "LumedraDataModel/Settings/DefaultDicomOverlayConfigurations.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "LumedraDataModel/Settings/HangingProtocols/DMHangingProtocolManagerSetting.h"
+#include "LumedraDataModel/Settings/Viewing/DMWindowLevelManagerSetting.h"
+#include "LumedraDataModel/Settings/Viewing/DefaultDicomOverlayConfigurations.h"
+#include "LumedraDataModel/Settings/Viewing/DefaultWindowLevels.h"
 #include "Support/StoredForm.h"
 
 #include <gmock/gmock.h>

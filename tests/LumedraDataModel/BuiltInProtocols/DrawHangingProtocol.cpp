@@ -1,8 +1,8 @@
 #include "LumedraDataModel/BuiltInProtocols/DrawHangingProtocol.h"
 
-#include "DicomDataModel/DMDicomDictionary.h"
-#include "LumedraInfrastructure/Numbers.h"
-#include "StudyDataModel/DMDicomOverlayConfiguration.h"
+#include "DicomDataModel/DataSets/DMDicomDictionary.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
+#include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StudyDataModel/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
 #include <string>
 

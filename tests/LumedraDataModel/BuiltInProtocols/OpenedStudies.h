@@ -1,18 +1,18 @@
 #pragma once
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
-#include "LumedraDataModel/DMDicomOverlayConfigurationList.h"
-#include "LumedraDataModel/DMDisplaySetManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/DealDisplaySets.h"
-#include "LumedraDataModel/DefaultWindowLevels.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/DealDisplaySets.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
-#include "StudyDataModel/CreateTreeElement.h"
-#include "StudyDataModel/DMHangingProtocolManager.h"
-#include "StudyDataModel/DMImage.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
+#include "LumedraDataModel/Settings/Viewing/DefaultWindowLevels.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <map>
 #include <memory>

@@ -1,8 +1,8 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/WindowPlacement.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Windows/WindowPlacement.h"
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QWidget>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/Monitors.h"
+#include "Platform/Windows/Monitors.h"
 
 #include <initializer_list>
 #include <utility>

@@ -1,11 +1,11 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
-#include "LumedraGUI/Dialogs/DMOrthoReportTemplate.h"
-#include "LumedraGUI/Dialogs/DMWearOfTheCupReportTemplate.h"
-#include "Platform/ControlText.h"
-#include "StudyDataModel/Annotations/DMCupWearMeasurementAnnotation.h"
-#include "StudyDataModel/Annotations/DMTotalHipMeasurementAnnotation.h"
-#include "StudyDataModel/DMImage.h"
+#include "LumedraGUI/Dialogs/Reports/DMOrthoReportTemplate.h"
+#include "LumedraGUI/Dialogs/Reports/DMWearOfTheCupReportTemplate.h"
+#include "Platform/Dialogs/ControlText.h"
+#include "StudyDataModel/Annotations/Joints/DMCupWearMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,5 @@
-#include "LumedraGUI/Dialogs/DMPrinterConfig.h"
-#include "Platform/ControlText.h"
+#include "LumedraGUI/Dialogs/Workstation/DMPrinterConfig.h"
+#include "Platform/Dialogs/ControlText.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedDialogs.h"
 

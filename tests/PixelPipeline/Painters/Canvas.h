@@ -1,9 +1,9 @@
 #pragma once
 
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
-#include "Platform/Drawing.h"
+#include "Platform/Drawing/Drawing.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
-#include "StudyDataModel/DMViewPortPresentationState.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <QImage>
 #include <QPainter>

@@ -2,10 +2,10 @@
 
 #include "PixelPipeline/Painters/AnnotationSheet.h"
 #include "PixelPipeline/Painters/Canvas.h"
-#include "StudyDataModel/Annotations/DMOrthoProsthesisAnnotation.h"
 #include "StudyDataModel/Annotations/DMUnsupportedAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateManager.h"
 #include "StudyDataModel/Annotations/TemplateFolder.h"
-#include "StudyDataModel/DMOrthoTemplateManager.h"
 
 #include <gtest/gtest.h>
 

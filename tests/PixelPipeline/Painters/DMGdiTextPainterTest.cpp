@@ -1,11 +1,11 @@
 #include "PixelPipeline/Painters/DMGdiTextPainter.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "PixelPipeline/Painters/Canvas.h"
-#include "Platform/Fonts.h"
+#include "Platform/Drawing/Fonts.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
-#include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 #include "StudyDataModel/Annotations/AnnotationRecord.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
-#include "StudyDataModel/Annotations/DMLengthMeasurementAnnotation.h"
-#include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/DMTransformation.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMEllipseAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMRectangleAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+#include "StudyDataModel/Images/DMTransformation.h"
 #include "Support/CommaLocale.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "StudyDataModel/Annotations/DMMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/DMVector2d.h"
+#include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
 
 #include <cmath>
 #include <gtest/gtest.h>

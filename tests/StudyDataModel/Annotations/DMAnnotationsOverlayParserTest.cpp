@@ -1,9 +1,9 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
-#include "LumedraInfrastructure/Log.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
-#include "StudyDataModel/Annotations/DMLineAnnotation.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "StudyDataModel/LoggedText.h"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/DMFrame.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+#include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/LoadedImage.h"
 
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 #include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMFrame.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/LoadedImage.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 
-#include "LumedraInfrastructure/DMException.h"
-#include "LumedraInfrastructure/Log.h"
-#include "StudyDataModel/DMFrameList.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/LoggedText.h"
 

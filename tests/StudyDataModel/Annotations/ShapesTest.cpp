@@ -1,13 +1,13 @@
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/Annotations/DMArrowAnnotation.h"
-#include "StudyDataModel/Annotations/DMCircleAnnotation.h"
-#include "StudyDataModel/Annotations/DMEllipseAnnotation.h"
-#include "StudyDataModel/Annotations/DMExtendedLineAnnotation.h"
-#include "StudyDataModel/Annotations/DMMediaReferenceLineAnnotation.h"
-#include "StudyDataModel/Annotations/DMPolygonAnnotation.h"
-#include "StudyDataModel/Annotations/DMRectangleAnnotation.h"
-#include "StudyDataModel/Annotations/DMTextAnnotation.h"
-#include "StudyDataModel/DMFrameViewSetting.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Annotations/Joints/DMMediaReferenceLineAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMArrowAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMCircleAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMEllipseAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMExtendedLineAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMPolygonAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMRectangleAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+#include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
 #include <gmock/gmock.h>
 #include <numbers>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Support/Sandbox.h"
 
 #include <filesystem>

@@ -1,7 +1,7 @@
 #include "StudyDataModel/Workflows/ArchiveExperience.h"
 
-#include "DicomDataModel/DMDicomErrorCode.h"
-#include "StudyDataModel/DMArchiveLocation.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
 
-#include "DicomDataModel/DMDataset.h"
-#include "DicomDataModel/DMDicomNetwork.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "StudyDataModel/Workflows/DMCMoveObserver.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/ForeignArchive.h"

@@ -1,4 +1,4 @@
-#include "DicomDataModel/DMDicomConnectionPool.h"
+#include "DicomDataModel/Network/DMDicomConnectionPool.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 
 using testing::ElementsAre;

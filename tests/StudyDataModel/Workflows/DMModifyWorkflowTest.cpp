@@ -1,6 +1,6 @@
 #include "StudyDataModel/Workflows/DMModifyWorkflow.h"
 
-#include "DicomDataModel/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/Failures.h"
 

@@ -1,6 +1,6 @@
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
-#include "Platform/UserInterfaceThread.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/Waiting.h"
 

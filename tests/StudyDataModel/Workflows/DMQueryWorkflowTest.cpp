@@ -1,4 +1,4 @@
-#include "StudyDataModel/GetPatientNames.h"
+#include "StudyDataModel/WorkList/GetPatientNames.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"

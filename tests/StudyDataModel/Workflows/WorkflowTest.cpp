@@ -1,7 +1,7 @@
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 
-#include "DicomDataModel/DMDicomNetwork.h"
-#include "Platform/UserInterfaceThread.h"
+#include "DicomDataModel/Network/DMDicomNetwork.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "DicomDataModel/DMDicomObserver.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "StudyDataModel/DMImage.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "DicomDataModel/Tasks/DMDicomObserver.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/PracticeArchive.h"
 

@@ -1,6 +1,6 @@
 #include "WorklistViewer/QualityControl/DMDate.h"
 
-#include "DicomDataModel/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "Support/Failures.h"
 
 #include <gtest/gtest.h>

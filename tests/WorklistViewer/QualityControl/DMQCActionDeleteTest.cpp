@@ -1,7 +1,7 @@
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "Platform/StringTable.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "Platform/Texts/StringTable.h"
 #include "Support/Failures.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 

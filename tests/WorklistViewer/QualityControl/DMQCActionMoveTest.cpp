@@ -1,8 +1,8 @@
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraInfrastructure/DMException.h"
-#include "Platform/StringTable.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Texts/StringTable.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
 using testing::ElementsAre;

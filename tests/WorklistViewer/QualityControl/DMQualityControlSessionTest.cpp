@@ -1,8 +1,8 @@
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
-#include "DicomDataModel/DMDicomTasking.h"
-#include "LumedraDataModel/Settings/DMQualityControlConfiguration.h"
-#include "Platform/StringTable.h"
+#include "DicomDataModel/Tasks/DMDicomTasking.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
+#include "Platform/Texts/StringTable.h"
 #include "Support/ForeignArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"

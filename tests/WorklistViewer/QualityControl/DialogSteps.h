@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/ControlText.h"
+#include "Platform/Dialogs/ControlText.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"
 

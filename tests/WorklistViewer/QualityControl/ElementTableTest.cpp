@@ -1,8 +1,8 @@
 #include "WorklistViewer/QualityControl/ElementTable.h"
 
-#include "DicomDataModel/DicomFormat.h"
-#include "DicomDataModel/DicomTags.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <gtest/gtest.h>
 

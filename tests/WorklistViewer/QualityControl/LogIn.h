@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/ControlText.h"
+#include "Platform/Dialogs/ControlText.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"

@@ -1,10 +1,10 @@
 #include "WorklistViewer/QualityControl/QualityControlCommands.h"
 
-#include "DicomDataModel/DicomTags.h"
-#include "LumedraDataModel/DMArchiveLocationList.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
-#include "LumedraDataModel/Settings/DMPACSProfileManager.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Support/ScriptedDialogs.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "StudyDataModel/DMArchiveLocation.h"
-#include "StudyDataModel/DMImage.h"
-#include "StudyDataModel/DMWorkList.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"

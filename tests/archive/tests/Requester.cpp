@@ -1,6 +1,6 @@
 #include "archive/tests/Requester.h"
 
-#include "DicomDataModel/UidRoot.h"
+#include "DicomDataModel/DataSets/UidRoot.h"
 
 #include <stdexcept>
 

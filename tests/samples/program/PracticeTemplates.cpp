@@ -1,4 +1,4 @@
-#include "LumedraInfrastructure/DMEasyPersist.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 
 #include <cmath>
 #include <filesystem>

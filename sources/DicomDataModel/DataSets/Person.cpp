@@ -1,0 +1,69 @@
+#include "DicomDataModel/DataSets/Person.h"
+
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "Platform/Texts/TextCase.h"
+
+#include <QRegularExpression>
+#include <QStringList>
+
+#include <algorithm>
+
+namespace {
+
+using Words = std::set<std::string>;
+
+// MUELLER, Müller and Muller are one name.
+QString Simplify(const std::string& name) {
+    static const QRegularExpression accents("[\\x{300}-\\x{36F}]");
+    auto text = QString::fromStdString(platform::ToUpper(name)).normalized(QString::NormalizationForm_KD);
+    text.remove(accents);
+    for (const char* const vowel : {"A", "O", "U"})
+        text.replace(QString(vowel) + "E", vowel);
+    return text;
+}
+
+void AddWords(const QString& text, Words& words) {
+    static const QRegularExpression separators("[\\s\\p{P}]+");
+    for (const QString& word : text.split(separators, Qt::SkipEmptyParts))
+        words.insert(word.toStdString());
+}
+
+// One may tell more than the other.
+bool Agree(const Words& one, const Words& other) {
+    const auto& [less, more] =
+        std::minmax(one, other, [](const auto& a, const auto& b) { return a.size() < b.size(); });
+    return !less.empty() && std::ranges::includes(more, less);
+}
+
+} // namespace
+
+Person::Person(std::string patientId, const std::string& storedName, std::string birthDate)
+    : patientId(std::move(patientId)), birthDate(std::move(birthDate)) {
+    for (const QString& writing : Simplify(storedName).split('=')) {
+        const auto parts = writing.split('^');
+        AddWords(parts.join(' '), name);
+        AddWords(parts.value(0), familyName);
+        AddWords(parts.value(1), givenName);
+    }
+}
+
+bool Person::IsSameAs(const Person& other) const {
+    if (patientId != other.patientId)
+        return false;
+    const bool isSameBirthDate = birthDate == other.birthDate;
+    if (name == other.name)
+        return isSameBirthDate || !(patientId.empty() || name.empty());
+    const bool isBirthDateMissing = birthDate.empty() || other.birthDate.empty();
+    return !patientId.empty() && Agree(givenName, other.givenName) &&
+           (isBirthDateMissing ? Agree(familyName, other.familyName) : isSameBirthDate);
+}
+
+bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name) {
+    return std::ranges::equal(
+        SplitString(archivedName, '='), SplitString(name, '='),
+        [](const auto& archived, const auto& writing) { return archived == writing || HasLostItsLetters(archived); });
+}
+
+bool HasLostItsLetters(const std::string& storedName) {
+    return !storedName.empty() && storedName.find_first_not_of("^=? ") == std::string::npos;
+}

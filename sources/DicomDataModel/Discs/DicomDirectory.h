@@ -1,0 +1,51 @@
+#pragma once
+
+#include "DicomDataModel/DataSets/DMDataset.h"
+
+#include <filesystem>
+#include <mutex>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+// The directory of a medium: what its DICOMDIR says about the patients, studies, series and images on it. It is read
+// once, when it is made; any thread may ask.
+class DicomDirectory {
+public:
+    struct Record {
+        int level = -1;
+        std::string key;      // Patient ID, or the UID of the study, series or image
+        std::string fileId;   // of an image
+        int parent = -1;      // the record one level up, by its place among them; -1 when there is none
+        std::size_t item = 0; // its place in the file
+    };
+
+    explicit DicomDirectory(const std::filesystem::path& path);
+    DicomDirectory(const DicomDirectory&) = delete;
+    DicomDirectory& operator=(const DicomDirectory&) = delete;
+
+    const std::string& GetMediaUid() const { return mediaUid; } // another medium has another one
+
+    // Each before the ones below it. Those out of use, and of kinds that are not shown, have the level -1.
+    const std::vector<Record>& GetRecords() const { return records; }
+
+    const Record* GetParent(const Record& record) const {
+        return record.parent < 0 ? nullptr : &records[static_cast<std::size_t>(record.parent)];
+    }
+
+    // The ID of the image's file; null when there is none.
+    const std::string* FindImage(const std::string& sopInstanceUid) const;
+
+    // Adds those of the attributes to the data set that the record holds and the data set does not.
+    void CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const;
+
+private:
+    std::string mediaUid;
+    std::unique_ptr<DMDataset> dataset;
+    std::vector<Record> records;
+    std::unordered_map<std::string_view, const Record*> images; // by their UIDs
+    mutable std::mutex lock;                                    // one thread at a time may read the data set
+    mutable DMDataset lastRead;
+};

@@ -1,0 +1,110 @@
+#include "DicomDataModel/Network/DicomNegotiation.h"
+
+#include "DicomDataModel/Network/DicomIdentity.h"
+
+#include <dcmtk/dcmnet/dul.h>
+#include <dcmtk/ofstd/ofstd.h>
+
+#include <future>
+#include <thread>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr long maximalPduLength = 65520; // that we take in
+constexpr int connectTime = 20;          // seconds until a machine that does not answer counts as absent
+constexpr int answerTime = 30;           // seconds for a peer to accept or refuse
+
+struct NetworkDeleter {
+    void operator()(T_ASC_Network* network) const { ASC_dropNetwork(&network); }
+};
+using NetworkPointer = std::unique_ptr<T_ASC_Network, NetworkDeleter>;
+
+// The toolkit's network objects are cheap, and each association has one for itself, with sockets under its control.
+NetworkPointer CreateNetwork(T_ASC_NetworkRole role, const std::shared_ptr<DicomSocketControl>& control) {
+    static std::mutex lock; // the first one initialises the toolkit, which does not expect threads there
+    const std::lock_guard guard(lock);
+    dcmConnectionTimeout.set(connectTime);
+    dcmDisableGethostbyaddr.set(OFTrue); // a slow name server would hold up every incoming association
+
+    T_ASC_Network* network = nullptr;
+    if (ASC_initializeNetwork(role, 0, answerTime, &network).bad())
+        throw std::bad_alloc(); // it does not listen by itself, so nothing else can fail
+    ASC_setTransportLayer(network, new DicomSocketLayer(control), 1);
+    return NetworkPointer(network);
+}
+
+void SetIdentity(T_ASC_Parameters& parameters) {
+    OFStandard::strlcpy(parameters.ourImplementationClassUID, implementationClassUid.c_str(),
+                        sizeof parameters.ourImplementationClassUID);
+    OFStandard::strlcpy(parameters.ourImplementationVersionName, implementationVersionName,
+                        sizeof parameters.ourImplementationVersionName);
+}
+
+T_ASC_Parameters* CreateParameters(const AssociationRequest& request) {
+    char host[128] = "";
+    gethostname(host, sizeof host - 1);
+    const char* transferSyntaxes[] = {request.transferSyntax.c_str()};
+
+    T_ASC_Parameters* parameters = nullptr;
+    ASC_createAssociationParameters(&parameters, maximalPduLength);
+    SetIdentity(*parameters);
+    ASC_setAPTitles(parameters, request.callingAeTitle.c_str(), request.calledAeTitle.c_str(), nullptr);
+    ASC_setPresentationAddresses(parameters, host, request.address.c_str());
+    ASC_addPresentationContext(parameters, 1, request.abstractSyntax.c_str(), transferSyntaxes, 1);
+    return parameters;
+}
+
+struct Outcome {
+    OFCondition condition;
+    AssociationPointer association;
+};
+
+Outcome Negotiate(const AssociationRequest& request, const std::shared_ptr<DicomSocketControl>& control) {
+    const NetworkPointer network = CreateNetwork(NET_REQUESTOR, control);
+    T_ASC_Association* association = nullptr;
+    const OFCondition condition = ASC_requestAssociation(network.get(), CreateParameters(request), &association,
+                                                         nullptr, nullptr, DUL_NOBLOCK, answerTime);
+    return {condition, AssociationPointer(association)};
+}
+
+} // namespace
+
+OFCondition RequestAssociation(const AssociationRequest& request, const std::shared_ptr<DicomSocketControl>& control,
+                               AssociationPointer& association) {
+    // The toolkit can't be stopped while it looks up a host and connects. So that has a thread of its own, which is
+    // left behind when we are interrupted; it ends by itself, and its association with it.
+    std::packaged_task<Outcome()> negotiation([request, control] { return Negotiate(request, control); });
+    std::future<Outcome> future = negotiation.get_future();
+    std::thread(std::move(negotiation)).detach();
+    while (future.wait_for(20ms) != std::future_status::ready)
+        if (control->interrupted)
+            return DUL_NETWORKCLOSED;
+
+    Outcome outcome = future.get();
+    association = std::move(outcome.association);
+    return outcome.condition;
+}
+
+OFCondition ReceiveAssociation(DicomCaller caller, const std::shared_ptr<DicomSocketControl>& control,
+                               AssociationPointer& association) {
+    // The toolkit takes this socket instead of listening by itself.
+    dcmExternalSocketHandle.set(caller.socket);
+    control->socket = caller.socket;
+    control->received = std::move(caller.request);
+    const NetworkPointer network = CreateNetwork(NET_ACCEPTOR, control);
+    T_ASC_Association* received = nullptr;
+    const OFCondition condition = ASC_receiveAssociation(network.get(), &received, maximalPduLength);
+    dcmExternalSocketHandle.set(-1);
+    association.reset(received);
+    if (condition.good()) {
+        SetIdentity(*received->params);
+        return condition;
+    }
+    association.reset();
+    if (control->socket >= 0) // it did not even take it: the peer has gone already
+        close(control->socket);
+    return condition;
+}

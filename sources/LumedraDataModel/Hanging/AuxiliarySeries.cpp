@@ -1,0 +1,81 @@
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "Platform/Texts/TextCase.h"
+#include "StudyDataModel/Images/DMImage.h"
+
+namespace {
+
+std::string GetValue(const DMDicomTreeElement& image, std::uint32_t tag) {
+    return image.GetAttributeValue(tag).value_or("");
+}
+
+// An enhanced image has a whole stack in it.
+bool IsEnhanced(const DMDicomTreeElement& image) {
+    const std::string storageClass = GetValue(image, tag::SOPClassUID);
+    return storageClass.starts_with("1.2.840.10008.5.1.4.1.1.2.") || // CT
+           storageClass.starts_with("1.2.840.10008.5.1.4.1.1.4.");   // MR
+}
+
+bool IsScreenCapture(const DMDicomTreeElement& image) {
+    return GetValue(image, tag::SOPClassUID).starts_with("1.2.840.10008.5.1.4.1.1.7");
+}
+
+bool HasFewSlices(const DMDicomTreeElement::Children& images) {
+    constexpr std::size_t few = 3;
+    return images.size() <= few && std::ranges::none_of(images, [](const auto& image) { return IsEnhanced(*image); });
+}
+
+ImagePlane GetPlane(DMDicomTreeElement& element) {
+    auto* const image = dynamic_cast<DMImage*>(&element);
+    if (!image)
+        return ImagePlane::Unknown;
+    if (image->GetImagePlane() == ImagePlane::Unknown)
+        image->ComputeImagePlane();
+    return image->GetImagePlane();
+}
+
+bool HasSeveralPlanes(const DMDicomTreeElement::Children& images) {
+    auto first = ImagePlane::Unknown;
+    return std::ranges::any_of(images, [&](const auto& image) {
+        const auto plane = GetPlane(*image);
+        if (first == ImagePlane::Unknown)
+            first = plane;
+        return plane != ImagePlane::Unknown && plane != first;
+    });
+}
+
+bool AreAtOnePlace(const DMDicomTreeElement::Children& images) {
+    const std::string place = GetValue(*images.front(), tag::ImagePositionPatient);
+    return !place.empty() && !IsEnhanced(*images.front()) && std::ranges::all_of(images, [&](const auto& image) {
+        return GetValue(*image, tag::ImagePositionPatient) == place;
+    });
+}
+
+// As scanners and their users call them
+bool IsCalledLocalizer(const DMDicomTreeElement& series) {
+    constexpr std::string_view names[] = {"LOCALI", "LOCATOR", " LOC ",    "SCOUT",
+                                          "SURVEY", "SURVIEW", "TOPOGRAM", "SCANOGRAM"};
+    const std::string name = " " + platform::ToUpper(GetValue(series, tag::SeriesDescription)) + " ";
+    return std::ranges::any_of(names, [&](std::string_view part) { return name.find(part) != name.npos; });
+}
+
+bool LooksAuxiliary(const DMDicomTreeElement& series) {
+    constexpr std::size_t mostImages = 60; // larger series are made to be read, whatever they look like
+    const auto& images = series.GetChildren();
+    if (images.empty() || images.size() > mostImages)
+        return images.empty();
+    return HasFewSlices(images) || IsCalledLocalizer(series) || IsScreenCapture(*images.front()) ||
+           GetValue(*images.front(), tag::ImageType).find("LOCALIZER") != std::string::npos ||
+           HasSeveralPlanes(images) || AreAtOnePlace(images);
+}
+
+} // namespace
+
+bool IsAuxiliary(const DMDicomTreeElement& series) {
+    return HasModality(series, {"CT", "MR"}) && LooksAuxiliary(series) &&
+           std::ranges::any_of(series.GetParent()->GetChildren(), [](const auto& other) {
+               return HasModality(*other, {"CT", "MR"}) && !LooksAuxiliary(*other);
+           });
+}

@@ -1,0 +1,372 @@
+#include "LumedraDataModel/Hanging/DealDisplaySets.h"
+
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/StandardMammograms.h"
+#include "StudyDataModel/Images/DMNavigatableFrameList.h"
+
+#include <functional>
+#include <set>
+
+// Which images lie in which viewport
+//
+// 1. A viewport shows what it asks for: series or radiographs. Those that ask for the same and show it alike, as in a
+//    grid, get one each, in turn. Those that differ, in their window for example, show the same.
+// 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
+//    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
+//    grid each study has the right breast on the left. Earlier mammograms get what room the newest study leaves.
+// 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
+//    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other, and
+//    no stack where its study has one in the plane that is asked for. Viewports that choose stacks by more than their
+//    plane stay empty.
+// 4. When no viewport finds what it asks for, all take what there is, in its order.
+//
+// The protocol is chosen so that there is room; see MatchingProtocols.cpp. What is left can be reached from every
+// viewport with Next Series.
+
+namespace {
+
+using ViewPort = DMHangingProtocolMonitorViewPort;
+
+// What a viewport may begin with
+struct Choice {
+    DealtImages images;
+    const DMFrame* radiograph = nullptr; // that is seen first; null for stacks, and before any has come
+};
+using Choices = std::vector<Choice>;
+
+// Viewports that would all show the same, and what they share out instead.
+struct Share {
+    const ViewPort* viewPort; // the first of them
+    Choices choices;
+    std::size_t taken = 0;
+};
+
+// Stacks and movies stay together.
+bool HasRadiographs(const DMDisplaySet& displaySet) {
+    const auto& frames = displaySet.GetFrameList();
+    return !frames.IsEmpty() && !frames.GetFirstFrame()->IsStackModality();
+}
+
+DMNavigatableFrameList SortFrames(const DMDisplaySet& displaySet, const ViewPort& viewPort) {
+    DMNavigatableFrameList sorted;
+    if (std::shared_ptr method = viewPort.mViewPortPresentationState.GetImageSortingData().CreateSortMethod())
+        sorted.SetSortMethod(method);
+    sorted.AddFrames(displaySet.GetFrameList());
+    return sorted;
+}
+
+std::size_t CountShownAtOnce(const ViewPort& viewPort) {
+    return static_cast<std::size_t>(viewPort.tileMatrix.GetRows() * viewPort.tileMatrix.GetColumns());
+}
+
+// As localizers do
+bool AsksOnlyForPlane(const ViewPort& viewPort) {
+    const auto& criteria = viewPort.mDisplayCriteria;
+    const std::size_t others = criteria.HasCriterium(tag::StudyDate) ? 1 : 0;
+    return criteria.HasCriterium(tag::ImagePlane) && criteria.GetNumberOfCriteria() == 1 + others;
+}
+
+bool IsAboutStudy(const DMCriterium& criterium) {
+    constexpr std::uint32_t tags[] = {tag::StudyDate, tag::StudyTime, tag::SeriesDate, tag::SeriesTime};
+    return std::ranges::find(tags, criterium.mTag) != std::end(tags);
+}
+
+// "R" or "L" when the viewport is for one breast: a mammogram of the other one would not do. Else empty.
+std::string FindSide(const ViewPort& viewPort) {
+    auto criteria = viewPort.mDisplayCriteria.GetCriteria();
+    std::erase_if(criteria, IsAboutStudy);
+    std::set<std::string> sides;
+    for (const char* const side : {"R", "L"})
+        for (const char* const modality : {"MG", "CR"})
+            for (const char* const view : {"CC", "MLO"}) {
+                DMDicomTreeElement image(level::Image);
+                image.SetAttributeValue(tag::Modality, modality);
+                image.SetAttributeValue(tag::BodyPartExamined, "BREAST");
+                image.SetAttributeValue(tag::ViewPosition, view);
+                image.SetAttributeValue(tag::ImageLaterality, side);
+                if (MatchCriteria(criteria, {&image}, {}))
+                    sides.insert(side);
+            }
+    return sides.size() == 1 ? *sides.begin() : "";
+}
+
+// What can be seen when the images are opened
+class ShownImages {
+public:
+    void Add(const DealtImages& images, const ViewPort& viewPort);
+    bool Contains(const Choice& choice) const {
+        return choice.radiograph ? radiographs.ContainsFrame(*choice.radiograph)
+                                 : stacks.contains(choice.images.displaySet->GetSeries());
+    }
+
+private:
+    std::set<const DMDicomTreeElement*> stacks; // their series
+    DMFrameList radiographs;
+};
+
+void ShownImages::Add(const DealtImages& images, const ViewPort& viewPort) {
+    if (!images.displaySet)
+        return;
+    if (!HasRadiographs(*images.displaySet))
+        return (void)stacks.insert(images.displaySet->GetSeries());
+    const auto sorted = SortFrames(*images.displaySet, viewPort);
+    const auto first = images.firstFrame ? static_cast<std::size_t>(sorted.IndexOf(*images.firstFrame)) : 0;
+    const std::size_t end = std::min(first + CountShownAtOnce(viewPort), sorted.GetFrameCount());
+    for (std::size_t index = first; index < end; ++index)
+        radiographs.AddFrameCopy(*sorted.GetFrame(index));
+}
+
+// Images of its series have come, but none for it so far.
+bool IsUnlikely(const Choice& choice) {
+    const auto isLoaded = [](const auto& element) {
+        const auto* const image = dynamic_cast<const DMImage*>(element.get());
+        return image && image->IsLoaded();
+    };
+    const DMDisplaySet& displaySet = *choice.images.displaySet;
+    return displaySet.GetFrameCount() == 0 && std::ranges::any_of(displaySet.GetSeries()->GetChildren(), isLoaded);
+}
+
+class Dealer {
+public:
+    Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
+        : manager(manager),
+          toCome(toCome),
+          displaySets(manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded)),
+          mammograms(displaySets) {}
+
+    Deal DealAll();
+
+private:
+    using DisplaySets = DMDisplaySetManager::DisplaySets;
+
+    Share& GetShare(const ViewPort& viewPort);
+    Choices FindChoices(const ViewPort& viewPort) const;
+    Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
+    enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
+    void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
+    std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
+    std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
+    void LineUpBreasts(Choices& choices) const;
+    bool IsInVain(const DMDisplaySet& displaySet) const;
+    bool IsOfNewestStudy(const DMDisplaySet& displaySet) const {
+        return displaySet.GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
+    }
+    using StudyTest = std::function<bool(const Choice&)>;
+    StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
+
+    void FillEmptyViewPorts(Deal& deal);
+    DealtImages FindStandIn(const ViewPort& viewPort, const ShownImages& shown);
+    bool ContradictsSide(const Choice& choice, const std::string& side) const;
+
+    const DMDisplaySetManager& manager;
+    ImagesToCome toCome;
+    DisplaySets displaySets;
+    StandardMammograms mammograms;
+    std::vector<Share> shares;
+    bool isAnyFound = false; // of what the viewports ask for
+};
+
+// What the viewports ask for
+
+Share& Dealer::GetShare(const ViewPort& viewPort) {
+    const auto found =
+        std::ranges::find_if(shares, [&](const auto& other) { return other.viewPort->IsLike(viewPort); });
+    return found != shares.end() ? *found : shares.emplace_back(Share{&viewPort, FindChoices(viewPort)});
+}
+
+bool Dealer::IsInVain(const DMDisplaySet& displaySet) const {
+    return displaySet.GetFrameCount() == 0 &&
+           (toCome == ImagesToCome::None || manager.HasAllImages(*displaySet.GetSeries()));
+}
+
+Choices Dealer::FindChoices(const ViewPort& viewPort) const {
+    auto sets = manager.GetDisplaySetsFor(viewPort);
+    std::erase_if(sets, [this](const auto* set) { return IsInVain(*set); });
+    Choices choices = GetChoices(sets, viewPort);
+    PutMainImagesFirst(choices);
+    std::ranges::stable_partition(choices, std::not_fn(IsUnlikely));
+    if (!TakesWhatThereIs(viewPort)) {
+        const StudyTest isOfStudy = GetStudyTest(viewPort);
+        std::ranges::stable_partition(choices, isOfStudy);
+        if (!choices.empty() && !isOfStudy(choices.front()))
+            choices.emplace(choices.begin()); // the place of the newest study stays empty
+        return choices;
+    }
+
+    // The user has chosen older studies along with the newest: they get the room that is left.
+    auto others = displaySets;
+    std::erase_if(others, [&](const auto* other) {
+        return IsInVain(*other) ||
+               std::ranges::any_of(sets, [=](const auto* set) { return set->GetSeries() == other->GetSeries(); });
+    });
+    std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
+    const Choices all = choices;
+    PutMainImagesFirst(choices);
+    LineUpBreasts(choices);
+    if (choices.size() > CountPlaces(viewPort)) { // nothing of the newest study is left out for an earlier one
+        choices = all;
+        PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
+        LineUpBreasts(choices);
+    }
+    if (std::ranges::none_of(choices, [this](const Choice& choice) {
+            return choice.images.displaySet && IsOfNewestStudy(*choice.images.displaySet);
+        }))
+        choices.emplace(choices.begin()); // it has not come: no older one takes its place
+    return choices;
+}
+
+// Each display set, then the radiographs that the viewports with these do not show at first.
+Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const {
+    const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
+    Choices choices, further;
+    for (auto* const set : sets) {
+        choices.push_back({{set}});
+        if (!HasRadiographs(*set))
+            continue;
+        const auto sorted = SortFrames(*set, viewPort);
+        const auto find = [&](std::size_t index) { return set->GetFrameList().FindFrame(*sorted.GetFrame(index)); };
+        choices.back().radiograph = find(0);
+        for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
+            if (sorted.GetFrame(index)->GetFrameNumber() == 1)
+                further.push_back({{set, find(index)}, find(index)});
+    }
+    choices.insert(choices.end(), further.begin(), further.end());
+    return choices;
+}
+
+std::size_t Dealer::CountPlaces(const ViewPort& viewPort) const {
+    std::ptrdiff_t count = 0;
+    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors())
+        if (monitor.mbEnabled)
+            count += std::ranges::count_if(monitor.GetViewPorts(),
+                                           [&](const auto& other) { return other.IsLike(viewPort); });
+    return static_cast<std::size_t>(count);
+}
+
+void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
+    std::ranges::stable_partition(
+        choices, [](const Choice& choice) { return !IsAuxiliary(*choice.images.displaySet->GetSeries()); });
+    const auto getRank = [&](const Choice& choice, bool isStandard) {
+        const DMDisplaySet& displaySet = *choice.images.displaySet;
+        const bool isPreferred = order == MammogramOrder::NewestStudyFirst && IsOfNewestStudy(displaySet) &&
+                                 IsMammogram(*displaySet.GetSeries());
+        return (isPreferred ? 0 : 2) + (isStandard ? 0 : 1);
+    };
+    std::ranges::stable_sort(choices, [&](const Choice& a, const Choice& b) {
+        const auto place = FindPlace(a), other = FindPlace(b);
+        const int rank = getRank(a, place.has_value()), otherRank = getRank(b, other.has_value());
+        return rank != otherRank ? rank < otherRank : place && *place < *other;
+    });
+}
+
+std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice) const {
+    return choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
+}
+
+// A view that only one of the breasts has leaves the place beside it empty, or the others would change sides.
+void Dealer::LineUpBreasts(Choices& choices) const {
+    if (!mammograms.AreOfBothBreasts())
+        return;
+    Choices linedUp;
+    std::optional<StandardMammograms::Place> right; // that waits for the left one
+    for (const auto& choice : choices) {
+        const auto place = FindPlace(choice);
+        const bool isLeft = place && place->view.side == "L";
+        const bool isPair = isLeft && right && right->study == place->study && right->view.view == place->view.view;
+        if (right && !isPair)
+            linedUp.emplace_back();
+        if (place && !isPair && linedUp.size() % 2 == 1) // behind a magnification, say
+            linedUp.emplace_back();
+        if (isLeft && !isPair)
+            linedUp.emplace_back();
+        linedUp.push_back(choice);
+        right = isLeft ? std::nullopt : place;
+    }
+    choices = std::move(linedUp);
+}
+
+Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
+    auto criteria = manager.ResolveRecencyCriteria(viewPort.mDisplayCriteria).GetCriteria();
+    std::erase_if(criteria, std::not_fn(IsAboutStudy));
+    return [this, criteria = std::move(criteria)](const Choice& choice) {
+        const DMDisplaySet& displaySet = *choice.images.displaySet;
+        return criteria.empty() ? IsOfNewestStudy(displaySet) : MatchCriteria(criteria, {displaySet.GetSeries()}, {});
+    };
+}
+
+// What would not be seen otherwise
+
+void Dealer::FillEmptyViewPorts(Deal& deal) {
+    const auto forEachViewPort = [&](const auto& action) {
+        for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
+            for (std::size_t position = 0; position < deal[monitor].size(); ++position)
+                action(deal[monitor][position],
+                       manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position));
+    };
+    ShownImages shown;
+    forEachViewPort([&](const DealtImages& images, const ViewPort& viewPort) { shown.Add(images, viewPort); });
+    forEachViewPort([&](DealtImages& images, const ViewPort& viewPort) {
+        if (images.displaySet)
+            return;
+        images = FindStandIn(viewPort, shown);
+        shown.Add(images, viewPort);
+    });
+}
+
+DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& shown) {
+    const StudyTest isOfStudy = GetStudyTest(viewPort);
+    const auto side = FindSide(viewPort);
+    const bool isPlaneMissing =
+        AsksOnlyForPlane(viewPort) && std::ranges::none_of(GetShare(viewPort).choices, [&](const Choice& inPlane) {
+            return inPlane.images.displaySet && isOfStudy(inPlane);
+        });
+
+    ViewPort single = viewPort;
+    single.tileMatrix = {};
+    Choices choices = GetChoices(manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded), single);
+    PutMainImagesFirst(choices);
+    const auto found = std::ranges::find_if(choices, [&](const Choice& choice) {
+        const bool isWelcome = choice.radiograph ? !TakesWhatThereIs(viewPort) : isPlaneMissing;
+        return (isWelcome || !isAnyFound) && !shown.Contains(choice) && isOfStudy(choice) &&
+               !ContradictsSide(choice, side);
+    });
+    return found == choices.end() ? DealtImages() : found->images;
+}
+
+// A mammogram that does not tell its side may be of the other breast. Standard views have a place of their own.
+bool Dealer::ContradictsSide(const Choice& choice, const std::string& side) const {
+    if (side.empty() || !choice.radiograph)
+        return false;
+    const auto shown = GetMammographyView(*choice.radiograph->GetImage());
+    return shown.side.empty() ? isAnyFound : shown.side != side || (isAnyFound && shown.IsStandard());
+}
+
+Deal Dealer::DealAll() {
+    Deal deal;
+    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors()) {
+        auto& dealt = deal.emplace_back();
+        if (!monitor.mbEnabled)
+            continue;
+        for (const auto& viewPort : monitor.GetViewPorts()) {
+            Share& share = GetShare(viewPort);
+            dealt.push_back(share.taken < share.choices.size() ? share.choices[share.taken++].images : DealtImages());
+            isAnyFound |= dealt.back().displaySet != nullptr;
+        }
+    }
+    if (toCome == ImagesToCome::None)
+        FillEmptyViewPorts(deal);
+    return deal;
+}
+
+} // namespace
+
+bool TakesWhatThereIs(const ViewPort& viewPort) {
+    return viewPort.mDisplayCriteria.GetNumberOfCriteria() == 1 &&
+           viewPort.mDisplayCriteria.HasCriterium(tag::StudyDate) && !viewPort.UsesPriorStudy();
+}
+
+Deal DealDisplaySets(const DMDisplaySetManager& displaySets, ImagesToCome images) {
+    return Dealer(displaySets, images).DealAll();
+}

@@ -1,0 +1,82 @@
+#include "LumedraDataModel/Hanging/ImageHanging.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/ImageLoadOrder.h"
+#include "LumedraDataModel/Hanging/MatchingProtocols.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/Commands/CommandTarget.h"
+
+ImageHanging::ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList)
+    : displaySets(workList, settings.hangingProtocolManager, settings.pictorialIndex),
+      document(document),
+      settings(settings),
+      workList(workList) {}
+
+const std::vector<DMHangingProtocol>& ImageHanging::FindMatchingHangingProtocols(bool rebuild) {
+    if (!rebuild)
+        return candidateProtocols;
+    candidateProtocols =
+        FindMatchingProtocols(document.GetCurrentWorkList(), settings.hangingProtocolManager, settings.monitorManager);
+    return candidateProtocols;
+}
+
+void ImageHanging::SelectMatchingHangingProtocol() {
+    if (HasStudyToCompare(document.GetCurrentWorkList()))
+        return SelectHangingProtocolWithPrior();
+    if (const auto* protocol =
+            ChooseProtocol(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager))
+        document.SelectHangingProtocol(*protocol);
+}
+
+void ImageHanging::SelectHangingProtocolWithPrior() {
+    if (const auto* protocol =
+            ChooseProtocolWithPrior(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager))
+        document.SelectHangingProtocol(*protocol);
+}
+
+bool ImageHanging::BuildDisplaySets() {
+    studiesWithReports.clear();
+    return displaySets.BuildDisplaySets(
+        GetShownMonitors(*settings.hangingProtocolManager.GetSelectedHangingProtocol(), settings.monitorManager));
+}
+
+bool ImageHanging::MergeDisplaySets() {
+    document.UpdateAllViews(nullptr, hint::PresentationOutdated);
+    return displaySets.MergeDisplaySets();
+}
+
+std::vector<DMDicomTreeElement*> ImageHanging::GetImageLoadOrder() const {
+    return ::GetImageLoadOrder(workList, displaySets);
+}
+
+void ImageHanging::OnImageLoaded(DMImage& image) {
+    if (!image.IsLoaded())
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid image.\n");
+    DMDisplaySetManager::DisplaySets changed;
+    displaySets.AddImageToDisplaySets(&image, changed);
+
+    if (image.IsMammoTechnicianReport())
+        platform::RunApplicationCommand(command::ShowTechniciansReport, image);
+    else if (image.IsStructuredReport())
+        ShowReport(image);
+
+    if (changed.empty())
+        return;
+    DMDisplaySetVectorHint hint(std::move(changed));
+    document.UpdateAllViews(nullptr, hint::DisplaySetsChanged, &hint);
+}
+
+// Once for all reports of a study: the user may have closed them.
+void ImageHanging::ShowReport(const DMImage& report) {
+    const auto study = report.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
+    if (studiesWithReports.insert(study).second && !platform::RunApplicationCommand(command::IsReportWindowVisible))
+        platform::RunApplicationCommand(command::ShowReportWindow);
+}
+
+void ImageHanging::ReleaseElementsBelow(const DMDicomTreeElement& ancestor) {
+    frameSelection.ReleaseElementsBelow(ancestor);
+    displaySets.ReleaseElementsBelow(ancestor);
+}

@@ -1,0 +1,195 @@
+#include "LumedraDataModel/Hanging/MatchingProtocols.h"
+
+#include "LumedraDataModel/BuiltInProtocols/BuiltInProtocolTable.h"
+#include "LumedraDataModel/BuiltInProtocols/CreateDefaultHangingProtocols.h"
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Monitors/FitHangingProtocols.h"
+#include "LumedraDataModel/Queries/RecentStudies.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Images/DMFrame.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
+
+#include <functional>
+#include <ranges>
+
+namespace {
+
+// Who changes a grid on one monitor does not think of others, where it takes whatever there is: those are not missed
+// when they are not there.
+bool HasMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
+    const auto shown = GetShownMonitors(protocol, monitors);
+    if (protocol.IsGrid() || shown.size() == protocol.GetNumberOfEnabledMonitors())
+        return true;
+    const DMHangingProtocolMonitor ofGrid(true, 1, 1, true);
+    const auto isMissed = [&](std::size_t index) {
+        const auto& monitor = protocol.GetMonitor(index);
+        return monitor.mbEnabled && !monitor.AsksForSameImages(ofGrid) &&
+               std::ranges::find(shown, index) == shown.end();
+    };
+    return protocol.mMatchingCriteria.GetNumberOfCriteria() == 0 && !shown.empty() &&
+           std::ranges::none_of(std::views::iota(std::size_t{}, protocol.GetNumberOfMonitors()), isMissed);
+}
+
+bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& allSeries) {
+    const auto series = FindSeriesFor(protocol, allSeries);
+    return std::ranges::any_of(
+        series, [&](const auto* element) { return element->GetParent() != series.front()->GetParent(); });
+}
+
+std::vector<DMDicomTreeElement*> GetNewestSeries(const DMWorkList& workList) {
+    auto series = workList.GetSelectedSeries();
+    RemoveModalities(series, {"PR", "KO", "SR"});
+    SortNewestFirst(series);
+    std::erase_if(series, [newest = series.empty() ? nullptr : series.front()->GetParent()](const auto* element) {
+        return element->GetParent() != newest;
+    });
+    return series;
+}
+
+std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
+    std::ptrdiff_t count = 0;
+    for (const std::size_t monitor : GetShownMonitors(protocol, monitors))
+        count += std::ranges::count(protocol.GetMonitor(monitor).GetViewPorts(), false,
+                                    &DMHangingProtocolMonitorViewPort::UsesPriorStudy);
+    return count;
+}
+
+// Radiographs lie side by side, all others of a series behind each other. Mammograms need room for the standard views,
+// and each has the other breast beside it.
+std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeries) {
+    constexpr std::size_t standardViews = 4;
+    std::size_t count = 0, mammograms = 0;
+    for (const auto* series : allSeries)
+        if (IsMammogram(*series))
+            mammograms += series->GetChildren().size();
+        else if (!IsAuxiliary(*series))
+            count += IsStackModality(series->GetAttributeValue(tag::Modality).value_or(""))
+                         ? 1
+                         : series->GetChildren().size();
+    return static_cast<std::ptrdiff_t>(count + (mammograms < 3 ? mammograms : standardViews));
+}
+
+bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
+    return std::ranges::any_of(allSeries, [](const auto* series) { return HasModality(*series, {"CR", "DX"}); });
+}
+
+// A single radiograph or stack has a whole monitor, and of several radiographs none is left out.
+bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& newest,
+          const DMMonitorManager& monitors) {
+    const auto needed = CountNeededPlaces(newest), places = CountPlacesOfNewestStudy(protocol, monitors);
+    if (newest.size() == 1 && needed == 1)
+        return !protocol.UsesPriorStudy() && places <= std::ssize(GetShownMonitors(protocol, monitors));
+    return places >= needed || !HasRadiographs(newest);
+}
+
+using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
+
+// Else it is the one that comes first as they are built in.
+bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangingProtocol>& matching,
+                      const IsSuitable& isSuitable) {
+    const auto* const builtIn = std::ranges::find_if(builtInProtocols, [&](const BuiltInProtocol& drawing) {
+        return std::ranges::any_of(
+            matching, [&](const auto& protocol) { return protocol.HasName(drawing.name) && isSuitable(protocol); });
+    });
+    return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
+}
+
+// The smallest one with so many places; null without any.
+const DMHangingProtocol* FindGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t neededPlaces,
+                                  const DMMonitorManager& monitors) {
+    const DMHangingProtocol* smallest = nullptr;
+    for (const auto& protocol : matching) {
+        const auto places = CountPlacesOfNewestStudy(protocol, monitors);
+        if (protocol.IsGrid() && places >= neededPlaces &&
+            (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
+            smallest = &protocol;
+    }
+    return smallest;
+}
+
+// The first suitable protocol, if the newest study fits into it or the user has put it first. Radiographs may fit into
+// a later one. Else it is the smallest grid with so many places.
+const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matching, const IsSuitable& isSuitable,
+                                      const std::vector<DMDicomTreeElement*>& newest, std::ptrdiff_t placesInGrid,
+                                      const DMMonitorManager& monitors) {
+    const auto found = std::ranges::find_if(matching, isSuitable);
+    const auto* const first = found == matching.end() ? nullptr : &*found;
+    if (first && (Fits(*first, newest, monitors) || IsPutFirstByUser(*first, matching, isSuitable)))
+        return first;
+    if (HasRadiographs(newest))
+        for (const auto& protocol : matching)
+            if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, newest, monitors))
+                return &protocol;
+    const auto* const grid = FindGrid(matching, placesInGrid, monitors);
+    return grid ? grid : first;
+}
+
+} // namespace
+
+std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList, DMHangingProtocolManager& protocols,
+                                                     const DMMonitorManager& monitors) {
+    auto series = workList.GetSelectedSeries();
+    RemoveModalities(series, {"PR", "KO"});
+    if (series.empty())
+        return {};
+    RemoveModalities(series, {"SR"});
+    std::vector<DMHangingProtocol> matching;
+    for (const auto& protocol : protocols.GetHangingProtocols())
+        if (HasMonitors(*protocol, monitors) && IsMeantFor(*protocol, series) &&
+            (!protocol->UsesPriorStudy() || HasPriorStudy(*protocol, series)))
+            matching.push_back(*protocol);
+    if (matching.empty())
+        matching.push_back(AddPlainGrid(protocols, monitors.GetVirtualMonitors().size()));
+    return matching;
+}
+
+const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                        const DMMonitorManager& monitors) {
+    const auto newest = GetNewestSeries(workList);
+    const auto isSuitable = [&](const DMHangingProtocol& protocol) { return IsMeantFor(protocol, newest); };
+    const auto* const found = FindProtocol(matching, isSuitable, newest, CountNeededPlaces(newest), monitors);
+    return found || matching.empty() ? found : &matching.front();
+}
+
+bool HasStudyToCompare(const DMWorkList& workList) {
+    const auto newest = GetNewestSeries(workList);
+    const auto getModality = [](const DMDicomTreeElement& series) { return series.GetAttributeValue(tag::Modality); };
+    return !newest.empty() && std::ranges::any_of(workList.GetSelectedSeries(), [&](const auto* series) {
+        return series->GetParent() != newest.front()->GetParent() &&
+               getModality(*series) == getModality(*newest.front());
+    });
+}
+
+const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
+                                                 const DMWorkList& workList, const DMMonitorManager& monitors) {
+    const auto* const usual = ChooseProtocol(matching, workList, monitors);
+    if (!usual || usual->UsesPriorStudy() || workList.GetSelectedStudies().size() < 2)
+        return usual;
+    const auto newest = GetNewestSeries(workList);
+    // Protocols with earlier mammograms have no more than one view, while a grid has all of them side by side.
+    const bool isOfBreast = std::ranges::any_of(newest, [](const auto* series) { return IsMammogram(*series); });
+    const auto compares = [&, usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
+        return !isOfBreast && protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
+    };
+    const auto* const found = FindProtocol(matching, compares, newest, CountNeededPlaces(newest) + 1, monitors);
+    return found ? found : usual;
+}
+
+const DMHangingProtocol* ChooseGrid(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                    const DMMonitorManager& monitors) {
+    const auto* const grid = FindGrid(matching, CountNeededPlaces(GetNewestSeries(workList)), monitors);
+    return grid ? grid : FindGrid(matching, 1, monitors);
+}
+
+const DMHangingProtocol* ChooseGridForAll(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
+                                          const DMMonitorManager& monitors) {
+    auto series = workList.GetSelectedSeries();
+    RemoveModalities(series, {"PR", "KO", "SR"});
+    const DMHangingProtocol* grid = nullptr;
+    for (auto places = CountNeededPlaces(series); !grid && places > 0; --places)
+        grid = FindGrid(matching, places, monitors);
+    return grid;
+}

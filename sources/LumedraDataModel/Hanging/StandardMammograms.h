@@ -1,0 +1,34 @@
+#pragma once
+
+#include "LumedraDataModel/Hanging/MammographyView.h"
+
+#include <map>
+#include <optional>
+#include <vector>
+
+class DMDisplaySet;
+class DMImage;
+
+// Of each opened study one mammogram for each standard view, of the same kind for both breasts where there is one. The
+// others have been taken besides: magnifications, displaced implants, tomosynthesis, repeated views.
+class StandardMammograms {
+public:
+    // Where one hangs among the others: studies from the newest on, the views of each in their order. When the newest
+    // one is about one breast, views that it does not have come last: there is nothing to compare them with.
+    struct Place {
+        bool isWithoutNewOne = false;
+        std::size_t study = 0;
+        MammographyView view;
+
+        bool operator<(const Place& other) const;
+    };
+
+    explicit StandardMammograms(const std::vector<DMDisplaySet*>& displaySets); // those of the newest study first
+
+    std::optional<Place> FindPlace(const DMImage& image) const; // none when it is not one of them
+    bool AreOfBothBreasts() const { return areOfBothBreasts; }  // in the newest study
+
+private:
+    std::map<const DMImage*, Place> places;
+    bool areOfBothBreasts = false;
+};

@@ -1,0 +1,63 @@
+#include "LumedraDataModel/Hanging/StudyAge.h"
+
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+
+#include <algorithm>
+
+namespace {
+
+const DMDicomTreeElement& GetStudy(const DMDicomTreeElement& element) {
+    return element.GetLevel() == level::Study ? element : *element.GetAncestor(level::Study);
+}
+
+// "20261224" or "0912", whoever tells it: the archive or the images
+std::string GetDigits(const DMDicomTreeElement& study, std::uint32_t tag, std::size_t count) {
+    std::string digits = study.GetAttributeValue(tag, Relatives::All, ValueForm::Stored).value_or("");
+    std::erase_if(digits, [](char character) { return character < '0' || character > '9'; });
+    return digits.substr(0, count);
+}
+
+std::string GetDate(const DMDicomTreeElement& study) {
+    return GetDigits(study, tag::StudyDate, 8);
+}
+
+// What is not known of a time is neither earlier nor later.
+bool IsNewer(const DMDicomTreeElement& study, const DMDicomTreeElement& other) {
+    const auto date = GetDate(study), otherDate = GetDate(other);
+    if (date != otherDate)
+        return !otherDate.empty() && date > otherDate;
+    const auto otherTime = GetDigits(other, tag::StudyTime, 6);
+    return GetDigits(study, tag::StudyTime, otherTime.size()) > otherTime;
+}
+
+} // namespace
+
+bool IsOfPriorStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
+    const auto& own = GetStudy(element);
+    return std::ranges::any_of(opened.GetStudies(), [&](const auto* study) { return IsNewer(*study, own); });
+}
+
+bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
+    const auto& own = GetStudy(element);
+    const auto date = GetDate(own);
+    return !date.empty() && std::ranges::any_of(opened.GetStudies(), [&](const auto* study) {
+        return study != &own && GetDate(*study) == date;
+    });
+}
+
+std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
+    const auto& study = GetStudy(element);
+    const auto date = FormatDicomDate(GetDate(study));
+    const auto time = FormatTime(GetDigits(study, tag::StudyTime, 4));
+    return time.empty() || !IsOtherStudyOfSameDay(study, opened) ? date : date + " " + time;
+}
+
+std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    return FormatPersonName(getValue(tag::PatientName)) + " (" + getValue(tag::PatientID) + "), study of " +
+           DescribeStudyDate(element, opened);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+
+#include <deque>
+
+// What archives have not confirmed at the end of the program, a line for each
+struct UnfinishedWriting {
+    std::vector<std::string> postponed; // the next session goes on with it
+    std::vector<std::string> lost;
+};
+
+// All archive operations that the user has started. They tell the window that is the main one when they have something
+// to tell.
+class ArchiveOperations : private platform::MessageReceiver {
+public:
+    using Observer = std::shared_ptr<DMLumedraDocObserver>;
+
+    void SetMainWindow(const platform::WindowHandle& window) { mainWindow = window; }
+    const platform::WindowHandle& GetMainWindow() const { return mainWindow; }
+
+    Observer CreateObserver();
+    Observer GetLastObserver() const;         // null when there is none
+    std::vector<Observer> GetRunning() const; // the newest first
+    // Queries that run for the root of a tree or for an element in it.
+    std::vector<Observer> GetQueries(const DMDicomTreeElement& root) const;
+    Observer FindLastQuery(const DMDicomTreeElement& root) const; // for any of these; null when there was none
+
+    void CancelAll(); // but those that change archives; what the others have reported is not wanted any more
+    AttributeWriter& GetAttributeWriter() { return attributeWriter; }
+
+    // For the end of the program: see AttributeWriter::Finish. Copies, deletions and the like count, too.
+    UnfinishedWriting FinishWriting(std::chrono::milliseconds limit);
+
+private:
+    std::intptr_t OnMessage(const platform::Message& message) override;
+    std::vector<std::string> DescribeWriting() const;
+
+    platform::WindowHandle mainWindow;
+    std::deque<Observer> observers; // the newest first
+    AttributeWriter attributeWriter{GetHandle()};
+};

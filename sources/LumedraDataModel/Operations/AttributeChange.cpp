@@ -1,0 +1,281 @@
+#include "LumedraDataModel/Operations/AttributeChange.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomXml.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::string GetAttributeName(std::uint32_t tag) {
+    switch (tag) {
+    case tag::GraphAttribute:
+        return "annotations";
+    case tag::Transforms:
+        return "orientation";
+    case tag::PixPm:
+        return "calibration";
+    default:
+        return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("a value");
+    }
+}
+
+// "Doe, John, study of 2024-05-17: annotations (archive Local)"
+std::string Describe(const DMDicomTreeElement& element, std::uint32_t tag, const DMArchiveLocation& location) {
+    const auto date = element.GetAttributeValue(tag::StudyDate, Relatives::Ancestors).value_or("");
+    return element.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("") +
+           (date.empty() ? "" : ", study of " + date) + ": " + GetAttributeName(tag) + " (archive " +
+           location.GetName() + ")";
+}
+
+void CopyKey(const DMDicomTreeElement& element, DMDicomTreeElement& copy) {
+    for (const auto* relative = &element; relative && relative->GetLevel() < level::WorkList;
+         relative = relative->GetParent())
+        if (const auto* const key = relative->FindAttribute(DMPACSMetaModel::GetUniqueKeyTag(relative->GetLevel())))
+            copy.SetAttribute(*key);
+}
+
+std::optional<std::string> FindValue(const DMDicomTreeElement& element, std::uint32_t tag) {
+    const auto* const attribute = element.FindAttribute(tag);
+    return attribute ? std::optional(attribute->GetValue()) : std::nullopt;
+}
+
+// Of an image that has come anew, the user has not read all that he has known before.
+void AddRecords(std::string& records, std::string_view others) {
+    std::string added;
+    const auto known = DMAnnotationsOverlayParser::SplitAnnotations(records);
+    for (const std::string_view record : DMAnnotationsOverlayParser::SplitAnnotations(others))
+        if (std::ranges::find(known, record) == known.end())
+            added.append("\r\n").append(record);
+    records += added;
+}
+
+constexpr const char* noteSubject = "Changes";
+
+// The names of what is noted on disk. The keys of the element stand beside them, under the digits of their tags.
+namespace field {
+constexpr const char* level = "Level";
+constexpr const char* tag = "Tag";
+constexpr const char* value = "Value";
+constexpr const char* change = "Change ";
+constexpr const char* formerValue = "Former Value";
+constexpr const char* knownRecords = "Known Records";
+constexpr const char* description = "Description";
+constexpr const char* time = "Time";
+constexpr const char* stored = "Stored";
+constexpr const char* archive = "Archive";
+constexpr const char* host = "Host";
+constexpr const char* port = "Port";
+constexpr const char* aeTitle = "AE Title";
+} // namespace field
+
+// Fields are kept in the order of their names.
+std::string MakeChangeField(std::size_t index) {
+    return field::change + std::to_string(1000 + index) + " ";
+}
+
+const std::string& Get(const DiskNote& note, const char* name) {
+    const auto found = note.GetFields().find(name);
+    if (found == note.GetFields().end())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, std::string("A noted change has no ") + name + ".\n");
+    return found->second;
+}
+
+DMArchiveLocation ReadLocation(const DiskNote& note) {
+    return {Get(note, field::archive),
+            Get(note, field::host),
+            Get(note, field::aeTitle),
+            LeadingInteger(Get(note, field::port)),
+            ArchiveLocationType::Archive,
+            "",
+            false,
+            0};
+}
+
+} // namespace
+
+AttributeChange::AttributeChange(DMDicomTreeElement& changed, DMDicomAttribute newAttribute,
+                                 const DMArchiveLocation& itsLocation, std::optional<std::string> known, Done whenDone)
+    : element(&changed),
+      key(changed.GetLevel()),
+      attribute(std::move(newAttribute)),
+      location(itsLocation),
+      description(Describe(changed, attribute.GetTag(), location)),
+      values{attribute.GetValue()},
+      former(FindValue(changed, attribute.GetTag())),
+      done{std::move(whenDone)} {
+    if (known && attribute.HasTag(tag::GraphAttribute))
+        knownRecords = *known;
+    else if (known)
+        former = known;
+    CopyKey(changed, key);
+    WriteNote();
+}
+
+std::vector<DiskNote> AttributeChange::FindLeftNotes() {
+    return DiskNote::FindLeft(noteSubject);
+}
+
+AttributeChange::AttributeChange(const DiskNote& left)
+    : key(LeadingInteger(Get(left, field::level))),
+      attribute(ParseHexTag(Get(left, field::tag)), Get(left, field::value)),
+      location(ReadLocation(left)),
+      description(Get(left, field::description)),
+      knownRecords(Get(left, field::knownRecords)),
+      earlierTime(left.GetFields().contains(field::time) ? Get(left, field::time) : left.GetTime()),
+      note(left),
+      isSent(true),
+      looks(left.GetFields().contains(field::stored) ? 1 : 0) {
+    std::string name;
+    for (const auto& [fieldName, value] : left.GetFields())
+        if (fieldName.starts_with(field::change)) {
+            name = fieldName.substr(MakeChangeField(0).size());
+            values.push_back(value);
+        } else if (const auto tag = ParseHexTag(fieldName)) {
+            key.SetAttributeValue(tag, value);
+        }
+    if (values.empty())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no value.\n");
+    if (left.GetFields().contains(field::formerValue))
+        former = Get(left, field::formerValue);
+    if (attribute.HasTag(tag::GraphAttribute) && !name.empty()) // noted by an older version, which told it there
+        attribute.SetValue(AnnotationsMerge::NameChange(attribute.GetValue(), former.value_or(""), name));
+}
+
+void AttributeChange::WriteNote() {
+    DiskNote::Fields fields{{field::level, std::to_string(key.GetLevel())},
+                            {field::tag, XmlTagName(attribute.GetTag())},
+                            {field::value, attribute.GetValue()},
+                            {field::knownRecords, knownRecords},
+                            {field::description, description},
+                            {field::archive, location.GetName()},
+                            {field::host, location.GetHostAddress()},
+                            {field::port, std::to_string(location.GetPort())},
+                            {field::aeTitle, location.GetAETitle()}};
+    if (former)
+        fields[field::formerValue] = *former;
+    for (std::size_t index = 0; index < values.size(); ++index)
+        fields[MakeChangeField(index)] = values[index];
+    if (!earlierTime.empty())
+        fields[field::time] = earlierTime;
+    if (looks > 0)
+        fields[field::stored] = "";
+    for (const auto& [tag, keyAttribute] : key.GetAttributes())
+        fields[XmlTagName(tag)] = keyAttribute.GetValue();
+    const auto older = std::exchange(note, DiskNote(noteSubject, std::move(fields)));
+    if (older)
+        older->Done();
+}
+
+// The first one is noted: the next session may have to look in place of this one.
+void AttributeChange::CountLook() {
+    if (++looks == 1)
+        WriteNote();
+}
+
+std::string AttributeChange::GetDescription() const {
+    return description + (earlierTime.empty() ? "" : ", changed " + earlierTime);
+}
+
+bool AttributeChange::IsLate() const {
+    return !earlierTime.empty() || (former && GetAge() > 2s);
+}
+
+DMMessengerSet::Merge AttributeChange::GetMerge() const {
+    if (attribute.HasTag(tag::GraphAttribute))
+        return AnnotationsMerge{attribute.GetValue(), knownRecords};
+    if (!IsLate())
+        return {};
+    return [values = values, former = former](const auto& present) -> std::optional<std::string> {
+        const std::string& value = values.back();
+        if (present == value)
+            return std::nullopt;
+        if (present != former.value_or("") && std::ranges::find(values, present) == values.end())
+            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "It may have been changed by somebody else since.");
+        return value;
+    };
+}
+
+bool AttributeChange::IsFor(const DMDicomTreeElement& other) const {
+    const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(key.GetLevel());
+    return key.GetLevel() == other.GetLevel() && key.GetAttributeValue(keyTag) == other.GetAttributeValue(keyTag);
+}
+
+bool AttributeChange::HasSameTarget(const AttributeChange& other) const {
+    return attribute.HasTag(other.attribute.GetTag()) && IsFor(other.key);
+}
+
+void AttributeChange::Follow(const AttributeChange& older) {
+    constexpr std::ptrdiff_t mostValues = 30;
+    if (attribute.HasTag(tag::GraphAttribute)) {
+        const std::string& olderText = older.attribute.GetValue();
+        attribute.SetValue(GetMerge()(olderText).value_or(olderText)); // it may be of the image before it came anew
+        AddRecords(knownRecords, older.knownRecords);
+        return WriteNote();
+    }
+    const auto restoredHere = std::ranges::find_if(
+        older.restored, [&](const auto& known) { return known.element.Get() && known.element.Get() == element.Get(); });
+    former = restoredHere != older.restored.end() ? restoredHere->former : older.former;
+    auto olderValues = older.values;
+    if (!older.isSent)
+        olderValues.pop_back();
+    values.insert(values.begin(), olderValues.begin(), olderValues.end());
+    values.erase(values.begin(), values.end() - std::min(std::ssize(values), mostValues));
+    WriteNote();
+}
+
+void AttributeChange::Replace(AttributeChange& older) {
+    done.insert(done.begin(), older.done.begin(), older.done.end());
+    restored.insert(restored.begin(), older.restored.begin(), older.restored.end());
+    isDelayTold |= older.isDelayTold;
+    begin = older.begin;
+    looks = std::min(looks, older.looks); // what one of them has to bring is not there yet
+    Follow(older);
+    older.note->Done();
+}
+
+std::string AttributeChange::GetStoredValue() const {
+    return FindValue(key, attribute.GetTag()).value_or("");
+}
+
+void AttributeChange::Restore(DMDicomTreeElement& target) {
+    const auto tag = attribute.GetTag();
+    const bool isKnown =
+        std::ranges::any_of(restored, [&](const RestoredElement& known) { return known.element.Get() == &target; });
+    if (isKnown)
+        return;
+    const auto present = FindValue(target, tag);
+    restored.push_back({&target, present});
+    if (attribute.HasTag(tag::GraphAttribute))
+        target.SetAttributeValue(tag, GetMerge()(present.value_or("")).value_or(present.value_or("")));
+    else
+        target.SetAttribute(attribute);
+}
+
+void AttributeChange::TakeBack() const {
+    for (const auto& [reference, formerThere] : restored)
+        if (auto* const target = reference.Get(); target && formerThere)
+            target->SetAttributeValue(attribute.GetTag(), *formerThere);
+        else if (target)
+            target->RemoveAttribute(attribute.GetTag());
+}
+
+void AttributeChange::End(const DMException* failure) {
+    if (failure) {
+        TakeBack();
+    } else {
+        const auto update = [&](const platform::WeakPointer<DMDicomTreeElement>& reference) {
+            if (auto* const target = reference.Get())
+                target->SetAttributeValue(attribute.GetTag(), GetStoredValue());
+        };
+        update(element);
+        std::ranges::for_each(restored, update, &RestoredElement::element);
+    }
+    for (const auto& tell : done)
+        if (tell)
+            tell(failure);
+}

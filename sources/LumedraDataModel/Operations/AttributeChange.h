@@ -1,0 +1,82 @@
+#pragma once
+
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/Tasks/DMDicomMessenger.h"
+#include "LumedraDataModel/Operations/DiskNote.h"
+#include "StudyDataModel/Annotations/AnnotationsMerge.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+
+#include <chrono>
+
+class DMException;
+
+// A value that an archive has to get. It is noted on disk until the archive has it, or the user knows that it has not.
+class AttributeChange {
+public:
+    using Done = std::function<void(const DMException* failure)>; // null: the archive has it
+
+    // For what is known see AttributeWriter.
+    AttributeChange(DMDicomTreeElement& element, DMDicomAttribute attribute, const DMArchiveLocation& location,
+                    std::optional<std::string> known, Done done);
+    // Of an earlier session, which has left notes. Throws when nobody can make sense of this one.
+    static std::vector<DiskNote> FindLeftNotes();
+    explicit AttributeChange(const DiskNote& left);
+    AttributeChange(const AttributeChange&) = delete;
+    AttributeChange& operator=(const AttributeChange&) = delete;
+
+    DMDicomTreeElement& GetKey() { return key; } // how the archive finds the element; it also gets what was stored
+    const DMDicomAttribute& GetAttribute() const { return attribute; }
+    const DMArchiveLocation& GetLocation() const { return location; }
+    std::string GetDescription() const;
+    DMMessengerSet::Merge GetMerge() const; // null: the value is stored whatever the archive has
+
+    bool HasSameTarget(const AttributeChange& other) const;
+    bool IsFor(const DMDicomTreeElement& element) const;
+
+    // This one was made when the archive had not got the older one yet, or just got it.
+    void Follow(const AttributeChange& older);
+    void Replace(AttributeChange& older); // which the archive has not confirmed
+
+    void MarkAsSent() { isSent = true; } // from now on the archive may have it
+    void CountLook();                    // at what the archive has stored
+    int GetLooks() const { return looks; }
+
+    std::string GetStoredValue() const; // once the archive has it: perhaps with the changes of others
+
+    // For an element that has come anew, and has not got the value. End takes it back when the archive refuses it.
+    void Restore(DMDicomTreeElement& target);
+    void End(const DMException* failure);
+    void RemoveNote() const { note->Done(); } // there is nothing more to do for the next session
+
+    std::chrono::steady_clock::duration GetAge() const { return std::chrono::steady_clock::now() - begin; }
+    bool isDelayTold = false;
+    int failures = 0;
+    int timesMissing = 0;                           // that the archive has not found the element
+    std::chrono::steady_clock::time_point pauseEnd; // before it is tried again
+
+private:
+    struct RestoredElement {
+        platform::WeakPointer<DMDicomTreeElement> element;
+        std::optional<std::string> former; // as the archive has told it
+    };
+
+    bool IsLate() const; // others may have changed it since
+    void WriteNote();
+    void TakeBack() const;
+
+    platform::WeakPointer<DMDicomTreeElement> element;
+    DMDicomTreeElement key;
+    DMDicomAttribute attribute;
+    DMArchiveLocation location;
+    std::string description;
+    std::vector<std::string> values; // this one, after those before it that may have arrived
+    std::string knownRecords;
+    std::optional<std::string> former; // what the archive had before them; none: nobody has told it
+    std::string earlierTime;           // when it was made, by an earlier session
+    std::optional<DiskNote> note;
+    bool isSent = false;
+    int looks = 0;
+    std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
+    std::vector<Done> done; // here and below, also of older ones that this one has replaced
+    std::vector<RestoredElement> restored;
+};

@@ -1,0 +1,267 @@
+#include "LumedraDataModel/Operations/AttributeQueue.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::seconds shortestPause = 3s, longestPause = 1min;
+
+// Before it is tried again, after it has failed that often
+std::chrono::seconds GetPause(int failures) {
+    return std::min(longestPause, shortestPause * (1 << std::clamp(failures - 1, 0, 10)));
+}
+
+// Quality control takes an image away for some moments while it changes it.
+constexpr int mostTimesMissing = 4;
+
+// Another reader, whom the archive answers much later, may overwrite annotations that he has not seen. So they are
+// looked at once more.
+constexpr auto timeUntilNextLook = 10s;
+constexpr int mostLooks = 3; // should the archive not answer
+
+constexpr auto silentTime = 2min; // for an archive that is there, but cannot store anything at the moment
+
+// It is not there or has no time for anybody.
+bool IsAboutArchive(const DMErrorCode& code) {
+    return code == DMDicomErrorCode::ARCHIVE_NOT_FOUND || code == DMDicomErrorCode::ARCHIVE_TIMEOUT;
+}
+
+} // namespace
+
+// A change on its way
+class AttributeQueue::Request : public DMLumedraDocObserver {
+public:
+    explicit Request(AttributeQueue& queue) : queue(queue) {
+        SetWindow(queue.window);
+        StartOperation(OperationType::SetAttributes);
+    }
+
+    void OnResult(DMDicomTreeElement*) override { queue.OnEnd(nullptr); }
+    void OnError(const DMException& exception, DMDicomTreeElement* element) override {
+        const DMErrorCode& code = exception.GetErrorCode();
+        if (queue.sent->GetLooks() > 0)
+            return queue.PutOff(code);
+        if (code == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && IsMark()) {
+            if (!std::exchange(queue.isLackTold, true))
+                TellLack(exception, element);
+            return queue.OnEnd(&exception);
+        }
+        if (!IsWorthAnotherTry(code)) {
+            Tell("The archive has not stored this change:\n" + queue.sent->GetDescription(), exception, element);
+            return queue.OnEnd(&exception);
+        }
+        const bool isThere = code != DMDicomErrorCode::ARCHIVE_NOT_FOUND;
+        if (const std::string news = queue.TakeNewsOfDelay(isThere ? silentTime : 0min); !news.empty())
+            Tell((isThere ? "The archive has not stored this yet. It is tried again:"
+                          : "This will be stored as soon as the archive can be reached:") +
+                     news,
+                 exception, element);
+        queue.PutOff(code);
+    }
+
+private:
+    bool IsMark() const { return queue.sent->GetKey().GetLevel() == level::Image; }
+
+    // A refusal stays, all else may pass.
+    bool IsWorthAnotherTry(const DMErrorCode& code) const {
+        if (code == DMDicomErrorCode::OBJECT_NOT_FOUND)
+            return ++queue.sent->timesMissing < mostTimesMissing;
+        return IsAboutArchive(code) || code == DMDicomErrorCode::COMMAND_FAILED;
+    }
+
+    // Most makers' archives have no service for it.
+    void TellLack(const DMException& reason, DMDicomTreeElement* element) {
+        const std::string text =
+            " keeps images and reports only. What you draw, measure, calibrate or turn is gone when you open another "
+            "patient. Print or export the images on which you need it.";
+        DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), queue.sent->GetLocation().GetName() + text),
+                                      element);
+    }
+
+    void Tell(const std::string& what, const DMException& reason, DMDicomTreeElement* element) {
+        DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), what + "\n\n" + reason.GetDescription()),
+                                      element);
+    }
+
+    AttributeQueue& queue;
+};
+
+AttributeQueue::AttributeQueue(const DMArchiveLocation& location, platform::WindowHandle window)
+    : address(location.GetConnectionString()), window(std::move(window)) {
+    nextTry.setSingleShot(true);
+    QObject::connect(&nextTry, &QTimer::timeout, &nextTry, platform::Guarded([this] { StoreNext(); }));
+    nextLook.setSingleShot(true);
+    QObject::connect(&nextLook, &QTimer::timeout, &nextLook, platform::Guarded([this] { LookAgain(); }));
+}
+
+AttributeQueue::~AttributeQueue() {
+    if (request)
+        request->Cancel(); // it reports nothing any more
+}
+
+void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
+    const auto last = std::ranges::find_if(stored, [&](const auto& other) { return other->HasSameTarget(*change); });
+    if (last != stored.end()) {
+        change->Follow(**last);
+        (*last)->RemoveNote();
+        stored.erase(last);
+    }
+    if (const auto waiting = FindWaiting(*change); waiting != changes.end()) {
+        change->Replace(**waiting);
+        *waiting = std::move(change);
+    } else {
+        changes.push_back(std::move(change));
+    }
+    pauseEnd = {}; // perhaps the archive is there again
+    StoreNext();
+}
+
+AttributeQueue::Changes::iterator AttributeQueue::FindWaiting(const AttributeChange& change) {
+    return std::ranges::find_if(changes,
+                                [&](const auto& other) { return other.get() != sent && other->HasSameTarget(change); });
+}
+
+void AttributeQueue::ExpectEnd() {
+    isEnding = true;
+    pauseEnd = {};
+    for (const auto& change : changes)
+        change->pauseEnd = {};
+    StoreNext();
+}
+
+bool AttributeQueue::IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const {
+    return std::ranges::any_of(
+        changes, [&](const auto& change) { return change->GetAttribute().HasTag(tag) && change->IsFor(element); });
+}
+
+void AttributeQueue::Restore(DMDicomTreeElement& tree) {
+    for (const auto& change : changes)
+        for (DMDicomTreeElement* const element : tree.GetDescendants(change->GetKey().GetLevel()))
+            if (change->IsFor(*element))
+                change->Restore(*element);
+}
+
+void AttributeQueue::StoreNext() {
+    if (request)
+        return;
+    const auto now = Clock::now();
+    auto due = GetFirstOfEachElement();
+    std::erase_if(due, [&](const auto* change) { return std::max(change->pauseEnd, pauseEnd) > now; });
+    if (due.empty())
+        return WaitForNext();
+    sent = *std::ranges::min_element(due, {}, &AttributeChange::failures);
+    sent->MarkAsSent();
+    const auto current = request = std::make_shared<Request>(*this); // it may end at once
+    try {
+        DMPACSWorkflowProxy::Set(sent->GetKey(), sent->GetAttribute().GetTag(), sent->GetAttribute().GetValue(),
+                                 current, {&sent->GetLocation(), nullptr, DMSelectionFilter()}, sent->GetMerge());
+    } catch (const DMException& exception) {
+        current->OnError(exception, nullptr);
+    }
+}
+
+std::vector<AttributeChange*> AttributeQueue::GetFirstOfEachElement() const {
+    std::vector<AttributeChange*> first;
+    for (const auto& change : changes)
+        if (std::ranges::none_of(first, [&](const auto* older) { return older->IsFor(change->GetKey()); }))
+            first.push_back(change.get());
+    return first;
+}
+
+void AttributeQueue::WaitForNext() {
+    const auto waiting = GetFirstOfEachElement();
+    if (waiting.empty())
+        return;
+    const auto* const next = *std::ranges::min_element(waiting, {}, &AttributeChange::pauseEnd);
+    const auto pause = std::max(next->pauseEnd, pauseEnd) - Clock::now();
+    nextTry.start(std::max(0ms, std::chrono::ceil<std::chrono::milliseconds>(pause)));
+}
+
+std::unique_ptr<AttributeChange> AttributeQueue::TakeSent() {
+    const auto place = std::ranges::find(changes, std::exchange(sent, nullptr), &std::unique_ptr<AttributeChange>::get);
+    auto change = std::move(*place);
+    changes.erase(place);
+    return change;
+}
+
+void AttributeQueue::OnEnd(const DMException* failure) {
+    auto change = TakeSent();
+    request.reset();
+    pauseEnd = {};
+    silences = 0;
+    const auto newer = FindWaiting(*change);
+    if (newer != changes.end() && !failure)
+        (*newer)->Follow(*change);
+    StoreNext();
+    change->End(failure);
+    const bool hasNewer = IsStoring(change->GetKey(), change->GetAttribute().GetTag());
+    if (!failure && !hasNewer && change->GetLooks() == 0 && change->GetAttribute().HasTag(tag::GraphAttribute))
+        LookAgainLater(std::move(change));
+    else
+        change->RemoveNote();
+}
+
+void AttributeQueue::PutOff(const DMErrorCode& reason) {
+    request.reset();
+    ++sent->failures;
+    silences = IsAboutArchive(reason) ? silences + 1 : 0;
+    if (silences > 0)
+        pauseEnd = Clock::now() + GetPause(isEnding ? 1 : silences);
+    else
+        sent->pauseEnd = Clock::now() + GetPause(isEnding ? 1 : sent->failures);
+    if (FindWaiting(*sent) != changes.end()) {
+        const auto older = TakeSent();
+        (*FindWaiting(*older))->Replace(*older);
+    } else if (sent->GetLooks() > 0) {
+        LookAgainLater(TakeSent());
+    }
+    sent = nullptr;
+    WaitForNext();
+}
+
+void AttributeQueue::LookAgainLater(std::unique_ptr<AttributeChange> change) {
+    change->CountLook();
+    if (change->GetLooks() > mostLooks)
+        return change->RemoveNote();
+    const auto older = std::ranges::find_if(stored, [&](const auto& other) { return other->HasSameTarget(*change); });
+    if (older != stored.end()) {
+        (*older)->RemoveNote();
+        stored.erase(older);
+    }
+    stored.push_back(std::move(change));
+    nextLook.start(timeUntilNextLook); // when the user rests
+}
+
+void AttributeQueue::LookAgain() {
+    for (auto& change : std::exchange(stored, {}))
+        if (IsStoring(change->GetKey(), change->GetAttribute().GetTag())) // which looks at it as well
+            change->RemoveNote();
+        else
+            changes.push_back(std::move(change));
+    StoreNext();
+}
+
+std::vector<std::string> AttributeQueue::DescribeWaiting() const {
+    std::vector<std::string> descriptions;
+    for (const auto& change : changes)
+        if (change->GetLooks() == 0)
+            descriptions.push_back(change->GetDescription());
+    return descriptions;
+}
+
+// A line for each change that is as old and that the user believes to be stored.
+std::string AttributeQueue::TakeNewsOfDelay(std::chrono::steady_clock::duration age) {
+    std::string news;
+    for (const auto& change : changes)
+        if (!isEnding && change->GetLooks() == 0 && change->GetAge() >= age &&
+            !std::exchange(change->isDelayTold, true))
+            news += "\n" + change->GetDescription();
+    return news;
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "LumedraDataModel/Operations/AttributeChange.h"
+#include "Platform/Windows/Messages.h"
+
+#include <QTimer>
+
+#include <deque>
+
+class DMErrorCode;
+
+// The changes that one archive is to get, one after the other. Those of one element keep their order. What the archive
+// cannot store at the moment gets a pause and holds up no others; when the archive itself does not answer, all wait.
+// For the user-interface thread.
+class AttributeQueue {
+public:
+    using Changes = std::deque<std::unique_ptr<AttributeChange>>;
+
+    AttributeQueue(const DMArchiveLocation& location, platform::WindowHandle window); // which tells the user
+    ~AttributeQueue();
+    AttributeQueue(const AttributeQueue&) = delete;
+    AttributeQueue& operator=(const AttributeQueue&) = delete;
+
+    bool IsOf(const DMArchiveLocation& location) const { return address == location.GetConnectionString(); }
+    void Add(std::unique_ptr<AttributeChange> change); // in place of an older one that still waits
+    std::vector<std::string> DescribeWaiting() const;  // a line for each
+    bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
+    void Restore(DMDicomTreeElement& tree); // see AttributeWriter
+    // What still waits gets a last chance. The user need not be told any more that something takes longer.
+    void ExpectEnd();
+
+private:
+    using Clock = std::chrono::steady_clock;
+    class Request;
+
+    void StoreNext();
+    std::vector<AttributeChange*> GetFirstOfEachElement() const; // the others have to wait for these
+    void WaitForNext();
+    void OnEnd(const DMException* failure); // of the change that was sent
+    void PutOff(const DMErrorCode& reason); // the same
+    std::unique_ptr<AttributeChange> TakeSent();
+    Changes::iterator FindWaiting(const AttributeChange& change); // for the same target
+    void LookAgainLater(std::unique_ptr<AttributeChange> change);
+    void LookAgain();
+    std::string TakeNewsOfDelay(Clock::duration age);
+
+    const std::string address;
+    const platform::WindowHandle window;
+    Changes changes;
+    AttributeChange* sent = nullptr;  // one of them
+    std::shared_ptr<Request> request; // that carries it
+    QTimer nextTry;
+    Clock::time_point pauseEnd; // of the archive
+    int silences = 0;           // since it has last answered
+    bool isEnding = false;
+    bool isLackTold = false; // that the archive stores nothing of what is drawn on images
+
+    Changes stored; // some time ago
+    QTimer nextLook;
+};

@@ -1,0 +1,73 @@
+#include "LumedraDataModel/Operations/AttributeWriter.h"
+
+#include "LumedraDataModel/Operations/AttributeQueue.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Windows/UserWait.h"
+
+AttributeWriter::AttributeWriter(platform::WindowHandle window) : window(std::move(window)) {}
+
+AttributeWriter::~AttributeWriter() = default;
+
+AttributeQueue& AttributeWriter::GetQueue(const DMArchiveLocation& location) {
+    const auto found = std::ranges::find_if(queues, [&](const auto& queue) { return queue->IsOf(location); });
+    if (found != queues.end())
+        return **found;
+    return *queues.emplace_back(std::make_unique<AttributeQueue>(location, window));
+}
+
+bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,
+                            const DMPACSProfile& profile, Done done, std::optional<std::string> known) {
+    if (!DMLumedraWorkflow::IsOperationAllowed(profile, OperationType::SetAttributes, element.GetLevel()))
+        return false;
+    const DMArchiveLocation& location = *profile.GetArchiveLocation();
+    GetQueue(location).Add(std::make_unique<AttributeChange>(element, DMDicomAttribute(tag, value), location,
+                                                             std::move(known), std::move(done)));
+    return true;
+}
+
+bool AttributeWriter::IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const {
+    return std::ranges::any_of(queues, [&](const auto& queue) { return queue->IsStoring(element, tag); });
+}
+
+void AttributeWriter::Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location) {
+    for (const auto& queue : queues)
+        if (queue->IsOf(location))
+            queue->Restore(tree);
+}
+
+std::vector<std::string> AttributeWriter::DescribeWaiting() const {
+    std::vector<std::string> descriptions;
+    for (const auto& queue : queues)
+        std::ranges::move(queue->DescribeWaiting(), std::back_inserter(descriptions));
+    return descriptions;
+}
+
+void AttributeWriter::GoOnWithLastSession() {
+    for (const DiskNote& note : AttributeChange::FindLeftNotes())
+        try {
+            auto change = std::make_unique<AttributeChange>(note);
+            AttributeQueue& queue = GetQueue(change->GetLocation());
+            queue.Add(std::move(change));
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception);
+            note.Done();
+        }
+}
+
+std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit) {
+    if (IsIdle())
+        return {};
+    const auto end = std::chrono::steady_clock::now() + limit;
+    for (const auto& queue : queues)
+        queue->ExpectEnd();
+    platform::LetUserWait(
+        {.isOver = [&] { return IsIdle() || std::chrono::steady_clock::now() >= end; },
+         .getText = [&] { return "Storing changes in the archive: " + std::to_string(DescribeWaiting().size()); },
+         .button = "Give Up"});
+    const auto unconfirmed = DescribeWaiting();
+    queues.clear();
+    return unconfirmed;
+}

@@ -1,0 +1,108 @@
+#include "LumedraDataModel/Operations/DiskNote.h"
+
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/System/NativePath.h"
+
+#include <QDataStream>
+#include <QDateTime>
+#include <QFile>
+#include <QMap>
+#include <QSysInfo>
+#include <QThreadPool>
+
+#include <atomic>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using StoredFields = QMap<QByteArray, QByteArray>;
+
+// Homes may be shared by several machines, and the user may work at two of them.
+fs::path GetFolder(const std::string& subject) {
+    return platform::NativePath("C:\\Unfinished") / QSysInfo::machineHostName().toStdString() / subject;
+}
+
+// Names sort by their time.
+std::string MakeFileName() {
+    static std::atomic<int> count = 0;
+    return std::to_string(QDateTime::currentMSecsSinceEpoch()) + '-' + std::to_string(getpid()) + '-' +
+           std::to_string(1'000'000 + ++count);
+}
+
+// A killed program leaves what it has written, but a power failure does not, until this has been done.
+void SyncToDisk(const fs::path& path) {
+    const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    fsync(descriptor);
+    close(descriptor);
+}
+
+} // namespace
+
+DiskNote::DiskNote(const std::string& subject, Fields newFields)
+    : file(GetFolder(subject) / MakeFileName()), fields(std::move(newFields)) {
+    Write();
+}
+
+void DiskNote::Write() const {
+    std::error_code failure;
+    fs::create_directories(file.parent_path(), failure);
+    QFile device(file);
+    bool isWritten = device.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner);
+    if (isWritten) {
+        StoredFields stored;
+        for (const auto& [name, value] : fields)
+            stored.insert(QByteArray::fromStdString(name), QByteArray::fromStdString(value));
+        QDataStream stream(&device);
+        stream << stored;
+        isWritten = device.flush();
+    }
+    if (!isWritten)
+        return LogTrace(LogLevel::Error, "No note could be written: " + device.errorString().toStdString());
+    QThreadPool::globalInstance()->start([path = file] {
+        SyncToDisk(path);
+        SyncToDisk(path.parent_path());
+    });
+}
+
+// False when it was cut off in the middle.
+bool DiskNote::Read() {
+    QFile device(file);
+    StoredFields stored;
+    QDataStream stream(&device);
+    if (device.open(QIODevice::ReadOnly))
+        stream >> stored;
+    for (auto entry = stored.cbegin(); entry != stored.cend(); ++entry)
+        fields[entry.key().toStdString()] = entry.value().toStdString();
+    return stream.status() == QDataStream::Ok && !fields.empty();
+}
+
+std::string DiskNote::GetTime() const {
+    const auto time = std::strtoll(file.filename().c_str(), nullptr, 10);
+    return QDateTime::fromMSecsSinceEpoch(time).toString("yyyy-MM-dd hh:mm").toStdString();
+}
+
+void DiskNote::Done() const {
+    std::error_code failure;
+    fs::remove(file, failure);
+    if (failure)
+        LogTrace(LogLevel::Error, "A note of finished work could not be removed: " + failure.message());
+}
+
+std::vector<DiskNote> DiskNote::FindLeft(const std::string& subject) {
+    std::error_code noFolder;
+    std::vector<DiskNote> notes;
+    for (const auto& entry : fs::directory_iterator(GetFolder(subject), noFolder)) {
+        DiskNote note(entry.path());
+        if (note.Read()) {
+            notes.push_back(std::move(note));
+        } else {
+            LogTrace(LogLevel::Error, "A note of unfinished work cannot be read.");
+            note.Done();
+        }
+    }
+    std::ranges::sort(notes, {}, &DiskNote::file);
+    return notes;
+}

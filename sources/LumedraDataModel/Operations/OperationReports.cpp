@@ -1,0 +1,195 @@
+#include "LumedraDataModel/Operations/OperationReports.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Dialogs/UnawaitedMessageBoxes.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/DMImage.h"
+
+namespace {
+
+std::string FormatCount(int count, int total) {
+    return std::to_string(count) + "/" + std::to_string(total);
+}
+
+void Tell(const std::string& text) {
+    platform::ShowMessageBox(text, platform::MessageBoxIcon::None);
+}
+
+// Each reason once, on a line of its own.
+std::string DescribeFailures(const DMLumedraDocObserver& operation) {
+    std::string text;
+    for (const auto& failure : operation.GetFailures())
+        if (text.find(failure.reason) == text.npos)
+            text += "\n" + failure.reason;
+    return text;
+}
+
+// The user may have gone on meanwhile: he is told which studies are not whole.
+std::string DescribeStudiesWithFailures(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
+    std::string text;
+    for (const auto& failure : operation.GetFailures())
+        if (const auto* const element = failure.element.Get(); element && element->GetAncestor(level::Study))
+            if (const std::string line = DescribeStudy(*element, opened) + "\n"; text.find(line) == text.npos)
+                text += line;
+    return text.empty() ? "" : text + "\n";
+}
+
+// How an operation went that has a report.
+void Report(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
+    const int errors = operation.GetErrorCount();
+    const int total = operation.GetProgressRange();
+    const int done = operation.GetStepCount() - errors;
+    switch (operation.GetOperationType()) {
+    case OperationType::LoadImages:
+        if (errors > 0) {
+            const std::string details = operation.GetAppendedText();
+            using Beside = platform::UnawaitedMessageBoxes;
+            const Beside images(Beside::About::ShownImages); // those that have come
+            Tell(DescribeStudiesWithFailures(operation, opened) +
+                 platform::FormatString(text::LoadingDone, {" (" + FormatCount(done, total) + ")"}) +
+                 (details.empty() ? "" : "\n" + details));
+        }
+        break;
+    case OperationType::CopyTo:
+        Tell(DescribeStudiesWithFailures(operation, opened) +
+             (done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
+                        : platform::FormatString(text::CopyDone, {FormatCount(done, total)})) +
+             DescribeFailures(operation));
+        break;
+    case OperationType::StoreToReceiver: // half a volume looks like a whole one
+        if (errors > 0 || (done < total && !operation.IsCancelled()))
+            Tell("The 3D viewer has got " + FormatCount(done, total) + " images." + DescribeFailures(operation));
+        break;
+    case OperationType::Delete:
+        if (done < total)
+            Tell(platform::FormatString(text::DeletionDone, {std::to_string(total - done)}));
+        break;
+    default:
+        break;
+    }
+}
+
+// It may refuse some of the images. One that does not answer any more would take a minute for each.
+void GiveUpReceiver(DMLumedraDocObserver& operation) {
+    constexpr int mostFailures = 3;
+    if (operation.GetErrorCount() >= mostFailures)
+        operation.Cancel();
+}
+
+bool IsKeyObject(const platform::WeakPointer<DMDicomTreeElement>& reference) {
+    const auto* const element = reference.Get();
+    return element && element->GetAttributeValue(tag::Modality, Relatives::Ancestors) == "KO";
+}
+
+// Key objects alone are loaded for their comments, not to be seen.
+bool LoadsImages(const DMLumedraDocObserver& operation) {
+    const auto& elements = operation.GetElements();
+    return operation.GetOperationType() == OperationType::LoadImages &&
+           (elements.empty() || !std::ranges::all_of(elements, IsKeyObject));
+}
+
+} // namespace
+
+void OperationReports::OnMessage(unsigned message, const DMObserverNotificationData& data) {
+    if (!data.IsWanted())
+        return;
+    switch (message) {
+    case UWM_DOC_RESULT:
+        OnResult(data);
+        break;
+    case UWM_DOC_ERROR_TEXT:
+        ShowError(data.text);
+        break;
+    case UWM_DOC_STORE_FAILED:
+        GiveUpReceiver(*data.observer);
+        break;
+    case UWM_DOC_OPERATION_ENDED:
+        OnEnded(*data.observer);
+        break;
+    }
+}
+
+void OperationReports::OnResult(const DMObserverNotificationData& data) {
+    auto* const element = data.element.Get();
+    if (!element) // deleted meanwhile
+        return;
+    try {
+        if (auto* const image = dynamic_cast<DMImage*>(element))
+            OnImageLoaded(*image, *data.observer);
+        else if (document.IsIdle()) // else the last query does it
+            document.OnWorkListDataLoaded(*element);
+    } catch (const std::exception& exception) {
+        const auto* const known = dynamic_cast<const DMException*>(&exception);
+        const std::string text =
+            platform::LoadString(text::LoadProblem) + (known ? known->GetDescription() : exception.what());
+        LogTrace(LogLevel::Error, text);
+        ShowError(text);
+    }
+}
+
+void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& operation) {
+    const auto formerName = image.GetAttributeValue(tag::PatientName, Relatives::Ancestors);
+    image.ValidateDataset();
+    if (image.GetAttributeValue(tag::PatientName, Relatives::Ancestors) != formerName)
+        ShowNewName();
+    if (image.IsLoaded()) {
+        document.OnImageLoaded(image);
+    } else if (!image.IsNoPicture()) {
+        const std::string reason = image.GetInvalidReason();
+        operation.AddFailure(&image, reason);
+        operation.AppendText(platform::LoadString(text::InvalidImages) + reason);
+    }
+    if (image.GetAttributeValue(tag::Modality) == "KO")
+        document.UpdateAllViews(nullptr, hint::KeyObjectLoaded);
+}
+
+// The image has told in which letters the archive writes.
+void OperationReports::ShowNewName() {
+    document.UpdateTitle();
+    DMDicomHint hint(level::Image);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+}
+
+void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {
+    if (LoadsImages(operation))
+        ShowImages();
+    else if (operation.GetOperationType() == OperationType::Query && operation.GetErrorCount() > 0)
+        document.OnQueryFailed(operation);
+    Report(operation, document.GetDisplaySets());
+    if (operation.GetOperationType() == OperationType::Delete) // the work list still has what has gone
+        ShowChangedArchive(document);
+}
+
+// The last one of several operations does it.
+void OperationReports::ShowImages() {
+    if (std::ranges::any_of(document.GetRunningOperations(), [](const auto& other) { return LoadsImages(*other); }))
+        return;
+    if (document.MergeDisplaySets())
+        document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
+    platform::RunApplicationCommand(command::ImagesShown);
+}
+
+// What comes while a box is open is told together in the next one.
+void OperationReports::ShowError(const std::string& text) {
+    if (std::ranges::find(errors, text) == errors.end())
+        errors.push_back(text);
+    if (std::exchange(isErrorShown, true))
+        return;
+    while (!errors.empty()) {
+        std::string all;
+        for (const auto& error : std::exchange(errors, {}))
+            all += (all.empty() ? "" : "\n\n") + error;
+        platform::ShowMessageBox(all, platform::MessageBoxIcon::Error);
+    }
+    isErrorShown = false;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+
+class DMImage;
+class DMLumedraDoc;
+
+// What a window does when archive operations report to it: the document gets what has come, and the user is told how it
+// went.
+class OperationReports {
+public:
+    explicit OperationReports(DMLumedraDoc& document) : document(document) {}
+
+    void OnMessage(unsigned message, const DMObserverNotificationData& data);
+
+private:
+    void OnResult(const DMObserverNotificationData& data);
+    void OnImageLoaded(DMImage& image, DMLumedraDocObserver& operation);
+    void ShowNewName();
+    void OnEnded(const DMLumedraDocObserver& operation);
+    void ShowImages();
+    void ShowError(const std::string& text);
+
+    DMLumedraDoc& document;
+    std::vector<std::string> errors; // that wait for the user to close the box before
+    bool isErrorShown = false;
+};

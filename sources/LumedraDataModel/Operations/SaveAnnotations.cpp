@@ -1,0 +1,36 @@
+#include "LumedraDataModel/Operations/SaveAnnotations.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "StudyDataModel/Annotations/AnnotationsMerge.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Images/DMImage.h"
+
+void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
+    const auto overlay = image.GetAnnotationsOverlay();
+    std::string stored;
+    image.GetInstanceProperty(tag::GraphAttribute, stored, "");
+    image.SetAttributeValue(tag::GraphAttribute, stored); // which may be known from the image's own header alone
+    std::string text = "N";
+    overlay->WriteAnnotations(text);
+    DMAnnotationsOverlay::CarryOverForeignRecords(stored, text);
+    AttributeWriter& writer = document.GetAttributeWriter();
+    if (AnnotationsMerge::HaveSameAnnotations(text, stored) &&
+        !writer.IsStoring(image, tag::GraphAttribute)) // else the archive is to get something else
+        return;
+    overlay->NameChange(text);
+    const auto followArchive = [&document, &writer,
+                                pointer = platform::WeakPointer<DMDicomTreeElement>(&image)](const auto* failure) {
+        auto* const image = dynamic_cast<DMImage*>(pointer.Get());
+        if (failure || !image || writer.IsStoring(*image, tag::GraphAttribute) || !image->ReadNewAnnotations())
+            return;
+        DMOverlayHint hint(*image->GetAnnotationsOverlay());
+        document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
+    };
+    writer.Store(image, tag::GraphAttribute, text, *document.GetPACSProfileManager().GetSelectedProfile(),
+                 followArchive, overlay->GetKnownRecords());
+}

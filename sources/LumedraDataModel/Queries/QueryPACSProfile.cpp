@@ -1,0 +1,73 @@
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/MainWindowMessages.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/Messages.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
+
+namespace {
+
+// Has the profile select something else for a while.
+class OtherSelection {
+public:
+    OtherSelection(DMPACSProfile& profile, const DMSelectionFilter& other)
+        : profile(profile), own(profile.GetSelectionFilter()) {
+        profile.SetSelectionFilter(other);
+    }
+    ~OtherSelection() { profile.SetSelectionFilter(own); }
+
+private:
+    DMPACSProfile& profile;
+    const DMSelectionFilter own;
+};
+
+DMSelectionFilter SelectAgain(const DMWorkList& workList) {
+    std::vector<DMDicomAttribute> keys;
+    for (const auto* const study : workList.GetSelectedStudies())
+        keys.emplace_back(tag::StudyInstanceUID, study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+    return DMSelectionFilter(SelectionType::MatchingStudies, keys);
+}
+
+} // namespace
+
+bool HasArchiveToAsk(const DMPACSProfile& profile) {
+    if (profile.GetArchiveLocation())
+        return true;
+    const auto& name = profile.GetMissingLocationName();
+    platform::ShowMessageBox(name.empty() ? platform::LoadString(text::ProfileWithoutLocation)
+                                          : platform::FormatString(text::MissingLocation, {profile.GetName(), name}));
+    return false;
+}
+
+void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
+    if (!HasArchiveToAsk(profile))
+        return;
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    platform::RunApplicationCommand(command::ClearImageDisplay);
+    if (profile.ShowsWorkListViewer())
+        platform::RunApplicationCommand(command::RaiseWorkList);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
+    document.ActivatePACSProfile(&profile);
+    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
+}
+
+void ShowChangedArchive(DMLumedraDoc& document) {
+    DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    const OtherSelection forThisQuery(profile, SelectAgain(document.GetWorkList()));
+    QueryPACSProfile(document, profile);
+}
+
+void RefreshWorkList(DMLumedraDoc& document) {
+    DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    if (!profile.IsAdHocQuery())
+        return QueryPACSProfile(document, profile);
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
+                          reinterpret_cast<std::uintptr_t>(&profile));
+}

@@ -1,0 +1,277 @@
+#include "LumedraDataModel/Queries/WorkListQueries.h"
+
+#include "DicomDataModel/DataSets/DicomXml.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/DMImage.h"
+
+namespace {
+
+constexpr const char* workListKey = "WorklistSettings";
+constexpr const char* selectedPatientValue = "Selected Patient";
+
+// An image has nothing below it, whatever the text says.
+void ReadXmlTree(DMDicomTreeElement& element, std::string_view text) {
+    element.ReadXml(text);
+    if (element.GetLevel() == level::Image)
+        return;
+    const int childLevel = element.GetLevel() - 1;
+    const auto name = "SubDataSet" + DMDicomTreeElement::GetLevelName(childLevel);
+    DMDicomTreeElement::Children children;
+    std::string_view content;
+    for (std::size_t position = 0; (position = ExtractXmlBlock(text, name, content, position)) != XmlNotFound;) {
+        if (content.empty())
+            continue;
+        if (childLevel == level::Image)
+            children.push_back(std::make_unique<DMImage>());
+        else
+            children.push_back(std::make_unique<DMDicomTreeElement>(childLevel));
+        ReadXmlTree(*children.back(), content);
+    }
+    if (!children.empty())
+        element.SetChildren(std::move(children));
+}
+
+} // namespace
+
+WorkListQueries::WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations)
+    : document(document), settings(settings), operations(operations) {}
+
+void WorkListQueries::LoadSelectedPatient() {
+    std::string patientId;
+    if (!DMEasyPersist::ReadString(workListKey, selectedPatientValue, patientId, true))
+        return;
+    DMDicomTreeElement patient(level::Patient);
+    patient.SetAttributeValue(tag::PatientID, patientId);
+    workList.SetSelectedPatientId(patient);
+}
+
+void WorkListQueries::SaveSelectedPatient() {
+    const DMWorkList& list = GetCurrentWorkList();
+    if (const auto* patient = list.HasSelectedPatient() ? list.GetSelectedPatient() : list.FindSelectedPatient())
+        DMEasyPersist::WriteString(workListKey, selectedPatientValue,
+                                   patient->GetAttributeValue(tag::PatientID).value_or(""), true);
+}
+
+bool WorkListQueries::IsIdle() const {
+    return operations.GetQueries(workList).empty();
+}
+
+void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
+    if (!profile)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed PACS Profile is 0.\n");
+    if (!HasArchiveToAsk(*profile))
+        return;
+    if (!settings.profileManager.Contains(profile))
+        return;
+    document.CancelAllOperations(); // they are about elements that will go
+    settings.profileManager.SelectProfile(profile);
+    showsImagesAfterQuery = !profile->ShowsWorkListViewer();
+    settings.profileFolders.SaveSelectedPACSProfile();
+    document.ForgetMatchingHangingProtocols();
+    QueryElement(workList);
+    document.UpdateTitle();
+}
+
+void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
+    loadingTime.Clear();
+    loadingTime.Start();
+    DMLumedraWorkflow(document.CreateObserver()).QueryElement(element, *settings.profileManager.GetSelectedProfile());
+}
+
+// The default profile, turned to the master archive.
+DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
+    auto* master = settings.archiveLocations.GetMasterArchiveLocation();
+    if (!master)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
+    auto& profile = *settings.profileManager.GetDefaultProfile();
+    profile.SetArchiveLocation(master);
+    profile.SetSearchFilter(&adHocSearchFilter);
+    profile.SetShowWorkListViewer(showWorkListViewer);
+    profile.SetReadOnly(true);
+    return profile;
+}
+
+void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
+                                            const DMSelectionFilter& selectionFilter, bool showWorkListViewer) {
+    auto& profile = PrepareAdHocProfile(showWorkListViewer);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
+    adHocSearchFilter = searchFilter;
+    profile.SetSelectionFilter(selectionFilter);
+    ActivatePACSProfile(&profile);
+    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
+    const auto search = document.GetLastObserver();
+    if (!search)
+        return;
+    search->WaitWhileRunning();
+    if (search->IsCancelled()) // then no message tells of its end
+        ShowLoadedElements(level::WorkList);
+}
+
+bool WorkListQueries::ExpandTreeElement(DMDicomTreeElement* element, bool expand) {
+    if (!element)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer to tree element is invalid.\n");
+    if (expand && !element->IsSelected() && DMLumedraWorkflow::NeedsQuery(*element)) {
+        QueryElement(*element);
+        return true;
+    }
+    settings.profileManager.GetSelectedProfile()->GetSelectionFilter().ApplySelection(*element, expand);
+    return false;
+}
+
+bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse) {
+    if (IsWorkListBeingFilled()) // the elements will go
+        return false;
+    for (const auto& query : operations.GetQueries(workList)) // only the user's last choice counts
+        query->Cancel();
+    showsImagesAfterQuery = !settings.profileManager.GetSelectedProfile()->ShowsWorkListViewer();
+    for (auto* element : toCollapse)
+        ExpandTreeElement(element, false);
+    bool isAnyQueried = false;
+    for (auto* element : toExpand) {
+        if (!ExpandTreeElement(element, true))
+            continue;
+        isAnyQueried = true;
+        if (element->GetLevel() < level::Patient) // the patient does not change meanwhile, nor when nobody answers
+            element->GetParent()->SetSelected(true, true, false);
+    }
+    if (isAnyQueried) { // those of the former selection can't be chosen meanwhile
+        document.ForgetMatchingHangingProtocols();
+        document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
+    }
+    return isAnyQueried;
+}
+
+bool WorkListQueries::IsWorkListBeingFilled() const {
+    return std::ranges::any_of(operations.GetQueries(workList),
+                               [this](const auto& query) { return query->IsAbout(workList); });
+}
+
+std::string WorkListQueries::DescribeEmptyWorkList() const {
+    constexpr unsigned nothingFound = text::EmptyList, searching = 29003, notAnswered = 29004, cancelled = 29005;
+    const auto search = operations.FindLastQuery(workList);
+    const auto getText = [&] {
+        if (!search)
+            return nothingFound;
+        if (search->IsRunning())
+            return searching;
+        return search->IsCancelled() ? cancelled : search->GetErrorCount() > 0 ? notAnswered : nothingFound;
+    };
+    return platform::LoadString(getText());
+}
+
+void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
+    if (!IsIdle())
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The worklist can not be accessed.");
+    const int elementLevel = element.GetLevel();
+    TraceWorkListLoading(elementLevel, "PACS-access done.\n");
+    loadingTime.Start();
+    ShowLoadedElements(elementLevel);
+    TraceWorkListLoading(elementLevel, "Handling loaded worklist data done.\n");
+
+    const bool isNothingChosen = !element.IsSelected() && !element.GetChildren().empty();
+    if (isNothingChosen && !IsSearchByNumber())
+        return; // by a user who has changed his mind meanwhile, or since the former choice has gone
+    if (!GetCurrentWorkList().HasSelectedImages())
+        platform::ShowMessageBox(platform::LoadString(text::NothingFound));
+    else if (showsImagesAfterQuery && IsPatientUncertain())
+        platform::RunApplicationCommand(command::RaiseWorkList);
+    else if (showsImagesAfterQuery && !document.FindMatchingHangingProtocols(false).empty())
+        platform::RunApplicationCommand(command::ViewImages);
+}
+
+bool WorkListQueries::IsSearchByNumber() const {
+    auto& profiles = settings.profileManager;
+    return profiles.GetSelectedProfile() == profiles.GetDefaultProfile();
+}
+
+// The beginning of a number may be that of others, too.
+bool WorkListQueries::IsPatientUncertain() const {
+    return IsSearchByNumber() && workList.GetPatients().size() > 1;
+}
+
+// The views show again what is selected, and what has come before the failure.
+void WorkListQueries::OnQueryFailed(const DMLumedraDocObserver& query) {
+    if (!IsIdle())
+        return;
+    for (const auto& reference : query.GetElements())
+        if (const auto* const element = reference.Get())
+            ShowLoadedElements(element->GetLevel());
+}
+
+void WorkListQueries::ShowLoadedElements(int level) {
+    if (const auto* const location = settings.profileManager.GetSelectedProfile()->GetArchiveLocation())
+        operations.GetAttributeWriter().Restore(workList, *location);
+    document.FindMatchingHangingProtocols(true);
+    document.SelectMatchingHangingProtocol();
+    if (level >= level::Patient && workList.HasSelectedPatient())
+        workList.SetSelectedPatientId(*workList.GetSelectedPatient());
+    document.UpdateTitle();
+    DMDicomHint hint(level);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+}
+
+// Tells how long this step took, and begins with the next one.
+void WorkListQueries::TraceWorkListLoading(int level, const std::string& step) {
+    loadingTime.Stop();
+    LogTrace(LogLevel::Debug, "\n" + step + loadingTime.GetReport() + "DicomLevel: " + std::to_string(level));
+    loadingTime.Clear();
+}
+
+void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm) {
+    auto& profile = PrepareAdHocProfile(false);
+    std::string_view protocolName;
+    if (GetXmlElementValue(text, "HangingProtocol", protocolName))
+        document.SelectHangingProtocol(*settings.hangingProtocolManager.GetHangingProtocolByName(protocolName));
+    settings.profileManager.SelectProfile(&profile);
+    document.CancelAllOperations();
+    document.ForgetMatchingHangingProtocols();
+    workList.RemoveAllChildren();
+    workList.ClearQueriedStudyUids();
+    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
+    ReadXmlTree(workList, text);
+    try {
+        confirm(workList);
+    } catch (const std::exception&) {
+        workList.RemoveAllChildren();
+        ShowLoadedElements(level::WorkList);
+        throw;
+    }
+    document.FindMatchingHangingProtocols(true);
+    if (protocolName.empty())
+        document.SelectMatchingHangingProtocol();
+    document.UpdateTitle();
+    DMDicomHint hint(level::WorkList);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+    platform::RunApplicationCommand(command::ViewImages);
+}
+
+void WorkListQueries::ClearSelection() {
+    if (!IsIdle())
+        return;
+    workList.SetSelected(false, true, true);
+    document.UpdateTitle();
+}
+
+int WorkListQueries::ReleaseUnselectedImages() {
+    std::size_t count = 0;
+    for (auto* series : workList.GetSeries()) {
+        const auto* study = series->GetParent();
+        if (series->IsSelected() || study->IsSelected() || study->GetParent()->IsSelected())
+            continue;
+        count += series->GetChildren().size();
+        series->RemoveAllChildren();
+    }
+    return static_cast<int>(count);
+}

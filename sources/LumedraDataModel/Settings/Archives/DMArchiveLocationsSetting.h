@@ -1,0 +1,32 @@
+#pragma once
+
+#include "LumedraDataModel/Settings/ListMemory.h"
+#include "LumedraInfrastructure/Settings/DMRegistryRecord.h"
+#include "LumedraInfrastructure/Settings/DMSetting.h"
+#include "LumedraInfrastructure/Values/DMVectorManager.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+
+// Keeps the archive locations: read-only ones for the whole machine, the others for the user.
+class DMArchiveLocationsSetting : public DMSetting {
+public:
+    using Locations = DMVectorManager<DMArchiveLocation>;
+
+    // The memory belongs to the list.
+    DMArchiveLocationsSetting(Locations& locations, ListMemory<DMArchiveLocation>& memory)
+        : DMSetting("ArchiveLocations"), locations(locations), memory(memory) {}
+
+    // Adds what is stored, first the locations of the machine, which hide the user's of the same name. False when
+    // nothing has ever been stored.
+    bool Load() override;
+    // False when the registry failed. Only administrators change the locations of the machine; for others they stay as
+    // they were, and that is no failure. What other administrators have changed meanwhile stays, too.
+    [[nodiscard]] bool Save() override;
+
+private:
+    bool Load(bool perUser);
+    LONG SaveForMachine();
+    LONG SaveForUser();
+
+    Locations& locations;
+    ListMemory<DMArchiveLocation>& memory;
+};

@@ -1,6 +1,0 @@
-#include "LumedraDataModel/Settings/DMImageSortingDataSetting.h"
-
-void DMImageSortingDataSetting::ExchangeMembers() {
-    ExchangeInt(object.mSortDirection, "mSortDirection");
-    ExchangeInt(object.mSortAttribute, "mSortAttribute");
-}

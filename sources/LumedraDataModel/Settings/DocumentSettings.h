@@ -1,0 +1,59 @@
+#pragma once
+
+#include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
+#include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraDataModel/Settings/Archives/DMSearchFilterList.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
+#include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Looks/DMNavigationConfiguration.h"
+#include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
+#include "StudyDataModel/Looks/DMWindowLevelManager.h"
+
+#include <string>
+#include <vector>
+
+class DamagedSettings;
+
+// The part of the document that holds what the user has configured. Loaded when the program starts; most of it is saved
+// as soon as it changes, the rest at the end. What saves throws when it cannot.
+class DocumentSettings {
+public:
+    void Load();
+    void Save(); // as much as possible, and then throws the first failure
+    void SaveHangingProtocols();
+    void SaveWindowLevels();
+    void SavePictorialIndexConfiguration();
+    void SaveNavigationConfiguration();
+
+    // Hanging protocols always have a monitor for each virtual one.
+    void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
+    bool MayDeleteVirtualMonitor(const std::string& name) const;
+    void DeleteVirtualMonitor(const std::string& name);
+    void SaveVirtualMonitors();
+    void FollowMonitors(); // when they have come or gone
+
+    // Whatever refers to something else comes after it.
+    DMMonitorManager monitorManager;
+    DMPACSProfileManager profileManager;
+    DMSearchFilterList searchFilters{profileManager};
+    DMArchiveLocationList archiveLocations{profileManager};
+    DMPACSProfileFolderList profileFolders{profileManager, archiveLocations, searchFilters};
+    DMDicomNetworkConfiguration dicomNetwork;
+    DMPrinterList printers;
+    DMHangingProtocolManager hangingProtocolManager;
+    DMWindowLevelManager windowLevelManager{hangingProtocolManager};
+    DMDicomOverlayConfigurationList overlayConfigurations{hangingProtocolManager};
+    DMPictorialIndexConfiguration pictorialIndex;
+    DMNavigationConfiguration navigation;
+
+private:
+    void LoadHangingProtocols(DamagedSettings& damage);
+    void FitMonitors();
+
+    bool hasDefaultVirtualMonitors = false; // which nobody has changed, and which are not saved
+    bool hasBuiltInProtocols = false; // which are saved at the end
+};

@@ -1,0 +1,6 @@
+#include "LumedraDataModel/Settings/HangingProtocols/DMImageSortingDataSetting.h"
+
+void DMImageSortingDataSetting::ExchangeMembers() {
+    ExchangeInt(object.mSortDirection, "mSortDirection");
+    ExchangeInt(object.mSortAttribute, "mSortAttribute");
+}

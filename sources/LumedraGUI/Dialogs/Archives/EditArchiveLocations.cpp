@@ -1,0 +1,53 @@
+#include "LumedraGUI/Dialogs/Archives/EditArchiveLocations.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
+#include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraGUI/Dialogs/Archives/DMDataBaseLocationEditDialog.h"
+#include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
+#include "LumedraGUI/Dialogs/Common/EditList.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
+
+void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
+    DMArchiveLocationList& locations = document.GetArchiveLocations();
+    DMPACSProfileFolderList& profiles = document.GetPACSProfileFolders(); // which know locations by their names
+    const auto edit = [&](const DMArchiveLocation& location) {
+        DMDataBaseLocationEditDialog dialog(location, GetOtherNames(locations, location),
+                                            document.GetDicomNetwork().GetDicomConnectivity(), parent);
+        if (dialog.DoModal() != platform::IDOK)
+            return;
+        locations.UpdateArchiveLocation(location, dialog.GetLocation());
+        profiles.SavePACSProfiles();
+    };
+    const auto remove = [&](const std::string& name) {
+        locations.DeleteArchiveLocation(name);
+        locations.SaveArchiveLocations();
+    };
+    const DMArchiveLocation newLocation({}, "127.0.0.1", {}, 104, ArchiveLocationType::Archive, "C:\\SPOOL\\", false,
+                                        0);
+    EditList({.caption = platform::LoadString(text::ArchiveLocations),
+              .getNames = [&] { return locations.GetNames(); },
+              .getDescriptions = [&] { return locations.DescribeArchiveLocations(); },
+              .mayRemove = [&](const std::string& name) { return locations.MayDeleteArchiveLocation(name); },
+              .remove = remove,
+              .create = [&] { edit(newLocation); },
+              .edit = [&](const std::string& name) { edit(*locations.FindArchiveLocation(name)); }},
+             parent);
+}
+
+void ChooseMasterArchiveLocation(DMLumedraDoc& document, QWidget* parent) {
+    DMArchiveLocationList& locations = document.GetArchiveLocations();
+    const DMArchiveLocation* const master = locations.GetMasterArchiveLocation();
+    if (!master)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Master Archive Location not found.\n");
+    DMSelectDataBaseLocationDialog dialog("Set Master Archive Location",
+                                          "Set one archive location to &master:", locations.GetNames(),
+                                          master->GetName(), parent);
+    if (!GetPermission().IsAdministrator())
+        dialog.MarkReadOnly();
+    if (dialog.DoModal() == platform::IDOK)
+        locations.SetMasterArchiveLocation(locations.FindArchiveLocation(dialog.GetChosenName()));
+}

@@ -1,0 +1,56 @@
+#include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
+
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
+#include "Platform/Dialogs/ControlText.h"
+#include "Reporting/AddToStudy.h"
+#include "Reporting/DMKODataset.h"
+#include "StudyDataModel/Images/DMImage.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QRegularExpressionValidator>
+
+namespace {
+
+enum Controls { textEdit = 6200, authorEdit = 6230, titleCombo };
+
+} // namespace
+
+DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& document, const DMImage& image,
+                                                           QWidget* parent)
+    : Dialog("Add Comment", parent),
+      document(document),
+      study(image.GetAncestor(level::Study)),
+      comment(std::make_unique<DMKODataset>(image)) {
+    auto* const text = New<QPlainTextEdit>(textEdit);
+    text->setTabChangesFocus(true);
+    auto* const author = New<QLineEdit>(authorEdit);
+    author->setValidator(new QRegularExpressionValidator(QRegularExpression(R"([^\\]{0,64})"), author));
+    auto* const title = New<QComboBox>(titleCombo);
+    for (const ConceptCode& code : DMKODataset::GetDocumentTitles())
+        title->addItem(QString::fromStdString(code.meaning));
+    SetContent(Column({Explanation(DescribeStudy(image, document.GetDisplaySets())), "&Comment:", text,
+                       Grid({{"Report &author:", author}, {"Document &title:", title}})}));
+}
+
+DMLumedraAddCommentaryDialog::~DMLumedraAddCommentaryDialog() = default;
+
+// What goes wrong is told, and the dialog stays open. The archive may have the comment all the same: what is stored
+// once more without a change is the same document.
+void DMLumedraAddCommentaryDialog::OnOK() {
+    const std::tuple entered(Control<QPlainTextEdit>(textEdit)->toPlainText().trimmed().toStdString(),
+                             platform::GetControlText(*Control(authorEdit)),
+                             Control<QComboBox>(titleCombo)->currentIndex());
+    if (std::get<0>(entered).empty())
+        return (void)Refuse(textEdit, "Please enter a comment.");
+    if (std::exchange(content, entered) != entered) {
+        std::apply([&](const auto&... values) { comment->SetDocumentContent(values...); }, entered);
+        comment->Create();
+    }
+    document.StoreDatasetToArchive(*comment);
+    if (DMDicomTreeElement* const commented = study.Get())
+        AddToStudy(*commented, std::move(comment), document);
+    EndDialog(platform::IDOK);
+}

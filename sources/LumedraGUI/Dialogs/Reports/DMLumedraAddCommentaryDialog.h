@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Platform/Dialogs/Dialog.h"
+#include "Platform/Windows/WeakPointer.h"
+
+#include <memory>
+#include <string>
+#include <tuple>
+
+class DMDicomTreeElement;
+class DMImage;
+class DMKODataset;
+class DMLumedraDoc;
+
+// Asks for a comment on an image and stores it in the archive. Ends with OK when the archive has it; then it is in the
+// work list, too, and all views have been told. The image may go while the user writes.
+class DMLumedraAddCommentaryDialog : public platform::Dialog {
+public:
+    DMLumedraAddCommentaryDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent);
+    ~DMLumedraAddCommentaryDialog() override;
+
+private:
+    void OnOK() override;
+
+    DMLumedraDoc& document;
+    const platform::WeakPointer<DMDicomTreeElement> study;
+    std::tuple<std::string, std::string, int> content; // of the comment: text, author and title
+    std::unique_ptr<DMKODataset> comment;
+};

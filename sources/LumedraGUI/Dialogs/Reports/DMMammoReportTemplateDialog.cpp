@@ -1,0 +1,145 @@
+#include "LumedraGUI/Dialogs/Reports/DMMammoReportTemplateDialog.h"
+
+#include "Platform/Dialogs/ControlText.h"
+#include "Platform/Texts/StringTable.h"
+#include "Reporting/FindingsReports.h"
+
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QRadioButton>
+
+namespace {
+
+constexpr int commentsEdit = 5623;
+
+// The first button of each breast; those of the other classes follow.
+constexpr int leftBreast = 5591;
+constexpr int rightBreast = 5596;
+
+// What the report says of a choice has a number of its own.
+struct Choice {
+    std::string label;
+    unsigned text;
+};
+
+const std::vector<Choice> classes{
+    {"Negative", 5129},
+    {"Benign finding", 5127},
+    {"Probably benign finding", 5130},
+    {"Suspicious abnormality", 5131},
+    {"Highly suggestive of malignancy", 5128},
+};
+
+// Check boxes, and one more beside which the user writes
+struct Proposals {
+    std::vector<std::pair<int, Choice>> boxes;
+    int otherBox;
+    int otherEdit;
+};
+
+const Proposals proposedActions{{
+                                    {5503, {"None", 5114}},
+                                    {5502, {"Suspicions, forward to biopsis", 5113}},
+                                    {5506, {"Forward cystepunction / Ultrasound", 5115}},
+                                },
+                                5504,
+                                5505};
+
+const Proposals nextRound{{
+                              {5745, {"Oblique", 5240}},
+                              {5746, {"Oblique+CC", 5238}},
+                              {5743, {"Axillairy tail", 5242}},
+                              {5744, {"Cleavage", 5239}},
+                              {5749, {"Spot compression", 5241}},
+                          },
+                          5747,
+                          5748};
+
+bool IsOn(const platform::Form& form, int id) {
+    return form.Control<QAbstractButton>(id)->isChecked();
+}
+
+std::string GetClass(const platform::Form& form, int firstButton) {
+    for (int i = 0; i < static_cast<int>(classes.size()); ++i)
+        if (IsOn(form, firstButton + i))
+            return platform::LoadString(classes[i].text) + "\n";
+    return {};
+}
+
+std::string GetProposals(const platform::Form& form, const Proposals& proposals) {
+    std::string lines;
+    for (const auto& [box, choice] : proposals.boxes)
+        if (IsOn(form, box))
+            lines += platform::LoadString(choice.text) + "\n";
+    if (IsOn(form, proposals.otherBox))
+        lines += platform::GetControlText(*form.Control(proposals.otherEdit)) + "\n";
+    return lines;
+}
+
+} // namespace
+
+DMMammoReportTemplateDialog::DMMammoReportTemplateDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent)
+    : ReportDialog({.caption = "Mammo Radiologist Report",
+                    .seriesDescription = 5192,
+                    .refusal = 6208,
+                    .settingsKey = "MammoRadioPosition",
+                    .placeName = "MammoRadioPosition"},
+                   document, image, std::make_unique<DMMammoSRDataset>(image), parent) {
+    QLayout* const classification = NewClassification();
+    QWidget* const comments = NewComments(commentsEdit);
+    const auto newProposals = [this](const Proposals& proposals) {
+        auto* const column = new QVBoxLayout;
+        for (const auto& [box, choice] : proposals.boxes)
+            column->addWidget(New<QCheckBox>(box, choice.label));
+        auto* const otherBox = New<QCheckBox>(proposals.otherBox);
+        auto* const otherEdit = New<QLineEdit>(proposals.otherEdit);
+        column->addLayout(Row({otherBox, otherEdit}));
+        connect(otherEdit, &QLineEdit::textEdited, otherBox, // else the report would lack what is written there
+                [otherBox](const QString& text) { otherBox->setChecked(!text.isEmpty()); });
+        return column;
+    };
+    QLayout* const actionBoxes = newProposals(proposedActions);
+    QLayout* const nextRoundBoxes = newProposals(nextRound);
+    SetContent(Column(
+        {Group("Classification", classification), "Comments", comments,
+         Row({Group("Proposed actions after report:", actionBoxes), Group("Proposed Next Round:", nextRoundBoxes)})}));
+}
+
+// Both breasts on one scale
+QLayout* DMMammoReportTemplateDialog::NewClassification() {
+    constexpr int gap = 20;
+    auto* const grid = new QGridLayout;
+    grid->setHorizontalSpacing(gap);
+    constexpr std::pair<int, const char*> breasts[] = {{rightBreast, "RIGHT BREAST"}, {leftBreast, "LEFT BREAST"}};
+    for (int column = 0; const auto& [firstButton, title] : breasts) {
+        auto* const group = new QButtonGroup(this);
+        grid->addWidget(new QLabel(title), 0, column);
+        for (int i = 0; i < static_cast<int>(classes.size()); ++i) {
+            auto* const button = New<QRadioButton>(firstButton + i, classes[i].label);
+            group->addButton(button);
+            grid->addWidget(button, i + 1, column);
+        }
+        column += 2;
+    }
+    grid->addWidget(new QLabel("BIRAD"), 0, 1, Qt::AlignCenter);
+    for (int i = 1; i <= static_cast<int>(classes.size()); ++i)
+        grid->addWidget(new QLabel(QString("<=  %1  =>").arg(i)), i, 1, Qt::AlignCenter);
+    grid->setColumnStretch(1, 1);
+    return grid;
+}
+
+bool DMMammoReportTemplateDialog::IsComplete() {
+    constexpr std::pair<int, unsigned> questions[] = {{rightBreast, 5125}, {leftBreast, 5124}};
+    return std::ranges::all_of(questions, [this](const auto& question) {
+        return !GetClass(*this, question.first).empty() ||
+               Refuse(question.first, platform::LoadString(question.second));
+    });
+}
+
+std::vector<std::string> DMMammoReportTemplateDialog::GetContent() const {
+    return {GetClass(*this, rightBreast), GetClass(*this, leftBreast), GetComments(commentsEdit),
+            GetProposals(*this, proposedActions), GetProposals(*this, nextRound)};
+}

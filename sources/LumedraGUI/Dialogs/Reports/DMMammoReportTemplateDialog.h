@@ -1,0 +1,14 @@
+#pragma once
+
+#include "LumedraGUI/Dialogs/Reports/ReportDialog.h"
+
+// The radiologist's report of a mammography: a class for each breast, and what is to follow.
+class DMMammoReportTemplateDialog : public ReportDialog {
+public:
+    DMMammoReportTemplateDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent);
+
+private:
+    QLayout* NewClassification();
+    bool IsComplete() override;
+    std::vector<std::string> GetContent() const override;
+};

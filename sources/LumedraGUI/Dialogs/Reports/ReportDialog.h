@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Platform/Dialogs/Dialog.h"
+#include "Platform/Windows/WeakPointer.h"
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class DMDicomTreeElement;
+class DMImage;
+class DMLumedraDoc;
+class DMSRDataset;
+
+// A report on an image that the user fills in. Ends with OK when the archive has it; then it is in the work list, too.
+// Until then nothing that was entered is lost. The image may go while the user writes. The dialog opens where it was
+// last.
+class ReportDialog : public platform::Dialog {
+public:
+    ~ReportDialog() override;
+
+protected:
+    struct Kind {
+        std::string caption;
+        unsigned seriesDescription; // the number of the text by which workstations know such reports
+        unsigned refusal;           // the number of the text for the user when the archive did not take it
+        std::string settingsKey;    // of the dialog's place
+        std::string placeName;
+    };
+
+    ReportDialog(Kind kind, QWidget* parent); // to be read only
+    ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& image, std::unique_ptr<DMSRDataset> report,
+                 QWidget* parent);
+
+    QWidget* NewValue(int id, const std::string& text); // that the user cannot change
+    // They begin with what has to be known of lengths that are measured like this.
+    QWidget* NewComments(int id, const DMCalibrationInfo& calibration = {});
+    std::string GetComments(int id) const; // as reports have them
+
+    bool OnInitDialog() override;
+    void OnOK() override;
+    void OnCancel() override;
+
+    // Tells the user what is missing. All controls have been read.
+    virtual bool IsComplete() { return true; }
+    virtual std::vector<std::string> GetContent() const = 0; // the texts of the report
+
+private:
+    void Store();
+    void SavePlace() const;
+
+    const Kind kind;
+    DMLumedraDoc* const document = nullptr;
+    const platform::WeakPointer<DMDicomTreeElement> study;
+    std::unique_ptr<DMSRDataset> report;
+    std::vector<std::string> content; // of the report as it was last sent
+};

@@ -1,0 +1,98 @@
+#include "LumedraInfrastructure/Settings/SingleSettings.h"
+
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+
+#include <cstdlib>
+
+namespace {
+
+using enum SettingDefinition::Owner;
+using enum platform::RegistryType;
+
+constexpr SettingDefinition definitions[] = {
+    {Setting::LogLevel, User, "LogLevel", "LogLevel", Dword, "1",
+     "What the log tells: 1 errors, 2 warnings, 3 what happens, 4 everything, with names of patients."},
+    {Setting::ShowDisclaimer, User, "Settings", "Disclaimer", Dword, "1", "1: the disclaimer comes at each start."},
+    {Setting::HideHipOrientationWarning, User, "Ortho", "DisableOrientationWarning", Dword, "0",
+     "1: hip measurements start without a word on how the image has to lie."},
+    {Setting::HidePolyethyleneOrientationWarning, User, "Ortho", "DisableAllPolyCupWearWarning", Dword, "0",
+     "1: the same for the wear of polyethylene cups."},
+    {Setting::HideMetalOrientationWarning, User, "Ortho", "DisableMetalCupWearWarning", Dword, "0",
+     "1: the same for the wear of metal cups."},
+    {Setting::ClickTogglesSelection, User, "WorklistSettings", "WLSelectionToggleBehaviour", Dword, "0",
+     "1: a click in the work list adds a study to the selection, or takes it out."},
+    {Setting::SaveOrientation, User, "SaveSpatialTransformationsToArchive", "SaveSpatialTransformationsToArchive",
+     Dword, "0", "1: the archive keeps how radiographs were turned."},
+    {Setting::ExportFolder, User, "Files", "ExportPath", String, "", "The folder that is offered for exported images."},
+    {Setting::TemplateFolder, Machine, "Ortho", "Template Directory", String, "",
+     "The folder with the templates of prostheses. Without it there are none."},
+    {Setting::TemplateCipherKey, Machine, "Ortho", "Template Key", String, "43695365865c92a3",
+     "The key of enciphered templates: 16 hexadecimal digits.", true},
+    {Setting::TemplateCipherVector, Machine, "Ortho", "Template Vector", String, "9d5421ceef9a51b7",
+     "Their initial vector, likewise.", true},
+    {Setting::ShowReview, Machine, "Review", "ShowReview", String, "N",
+     "Y: the program Review can be started for the studies on the screen."},
+    {Setting::TerareconAddress, Machine, "Terarecon Server", "Address", String, "127.0.0.1",
+     "The server of the 3-D viewer Terarecon. It counts until the viewer's dialog has parameters."},
+    {Setting::TerareconLogin, Machine, "Terarecon Server", "Login", String, "plover", "The name for this server."},
+    {Setting::TerareconPassword, Machine, "Terarecon Server", "Password", String, "plover",
+     "The password for this server.", true},
+    {Setting::DiscRecorder, UserOrMachine, "Disctor", "Recorder", String, "",
+     "The device that writes discs, such as /dev/sr1. Without it the first one that is found."},
+};
+
+// A line for each setting, in their order.
+constexpr bool IsComplete() {
+    std::size_t index = 0;
+    for (const auto& definition : definitions)
+        if (definition.setting != static_cast<Setting>(index++))
+            return false;
+    return index == static_cast<std::size_t>(Setting::Count);
+}
+static_assert(IsComplete());
+
+// Those for whom it may be stored; who counts first comes first.
+std::vector<bool> GetOwners(const SettingDefinition& definition) {
+    constexpr bool user = true, machine = false;
+    if (definition.owner == UserOrMachine)
+        return {user, machine};
+    return {definition.owner == User ? user : machine};
+}
+
+} // namespace
+
+const SettingDefinition& GetDefinition(Setting setting) {
+    return definitions[static_cast<std::size_t>(setting)];
+}
+
+std::span<const SettingDefinition> GetSettingDefinitions() {
+    return definitions;
+}
+
+std::string ReadText(Setting setting) {
+    const SettingDefinition& definition = GetDefinition(setting);
+    std::string value = definition.initial;
+    for (const bool perUser : GetOwners(definition))
+        if (DMEasyPersist::ReadString(definition.key, definition.name, value, perUser) && !value.empty())
+            break;
+    return value;
+}
+
+DWORD ReadNumber(Setting setting) {
+    const SettingDefinition& definition = GetDefinition(setting);
+    DWORD value = static_cast<DWORD>(std::atol(definition.initial));
+    for (const bool perUser : GetOwners(definition))
+        if (DMEasyPersist::ReadDWORD(definition.key, definition.name, value, perUser))
+            break;
+    return value;
+}
+
+bool WriteText(Setting setting, const std::string& value) {
+    const SettingDefinition& definition = GetDefinition(setting);
+    return DMEasyPersist::WriteString(definition.key, definition.name, value, GetOwners(definition).front());
+}
+
+bool WriteNumber(Setting setting, DWORD value) {
+    const SettingDefinition& definition = GetDefinition(setting);
+    return DMEasyPersist::WriteDWORD(definition.key, definition.name, value, GetOwners(definition).front());
+}

@@ -1,0 +1,60 @@
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
+
+CCommandHistory& CCommandHistory::Instance() {
+    // Never destroyed: commands may hold on to windows, which are gone by then.
+    static auto& history = *new CCommandHistory;
+    return history;
+}
+
+void CCommandHistory::Execute(std::unique_ptr<CCommand> command) {
+    command->Execute();
+    AddCommand(std::move(command));
+}
+
+int CCommandHistory::AddCommand(std::unique_ptr<CCommand> command) {
+    redoStack.clear();
+    undoStack.push_back(std::move(command));
+    return GetCount();
+}
+
+void CCommandHistory::Undo() {
+    RunTop(&CCommand::Unexecute, undoStack, redoStack);
+}
+
+void CCommandHistory::Redo() {
+    RunTop(&CCommand::Execute, redoStack, undoStack);
+}
+
+// The command is on neither stack while it runs, because what it changes may lead to Clear. Then it has to go as well.
+void CCommandHistory::RunTop(void (CCommand::*action)(), Stack& from, Stack& to) {
+    if (from.empty())
+        return;
+    auto command = std::move(from.back());
+    from.pop_back();
+    const int clearsBefore = clears;
+    const auto keepIn = [&](Stack& stack) {
+        if (clears == clearsBefore)
+            stack.push_back(std::move(command));
+    };
+    try {
+        (*command.*action)();
+    } catch (...) {
+        keepIn(from);
+        throw;
+    }
+    keepIn(to);
+}
+
+std::string CCommandHistory::GetUndoText() const {
+    return undoStack.empty() ? std::string() : undoStack.back()->GetDescription();
+}
+
+std::string CCommandHistory::GetRedoText() const {
+    return redoStack.empty() ? std::string() : redoStack.back()->GetDescription();
+}
+
+void CCommandHistory::Clear() {
+    ++clears;
+    undoStack.clear();
+    redoStack.clear();
+}

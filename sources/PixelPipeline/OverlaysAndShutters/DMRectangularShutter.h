@@ -1,0 +1,16 @@
+#pragma once
+
+#include "PixelPipeline/OverlaysAndShutters/DMShutter.h"
+#include "Platform/System/Types.h"
+
+class DMRectangularShutter : public DMShutter {
+public:
+    DMRectangularShutter() : DMShutter("RECTANGULAR", LogLevel::Error) {}
+
+    bool IsInside(int column, int row) const override;
+
+private:
+    void Read(const DMDataset& dataset) override;
+
+    RECT edges; // which are hidden themselves
+};

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "PixelPipeline/RowTaker.h"
-#include "Platform/Types.h"
-
-class DMPixmap;
-
-// Makes each pixel of the smaller bitmap the mean of what it covers, parts of pixels counting by their area.
-void ShrinkBitmap(const DMPixmap& source, SIZE size, const RowTaker& take);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Platform/System/Types.h"
+
+#include <QFont>
+
+#include <string>
+
+namespace platform {
+
+// Sizes are in pixels. Faces that the system does not have are replaced by similar ones.
+QFont ToQFont(const LOGFONT& description);
+LOGFONT ToLogFont(const QFont& font);
+
+std::string GetFaceName(const LOGFONT& description);
+void SetFaceName(LOGFONT& description, const std::string& name); // cut to what fits
+
+// Of one line.
+SIZE MeasureText(const QFont& font, const std::string& text);
+// Of as many lines as the words need at this width.
+SIZE MeasureText(const QFont& font, const std::string& text, int width);
+
+} // namespace platform

@@ -1,7 +1,0 @@
-#include "Platform/UserLanguage.h"
-
-#include <QLocale>
-
-std::string platform::GetUserLanguageName() {
-    return QLocale::languageToString(QLocale::system().language()).toStdString();
-}

@@ -1,0 +1,149 @@
+#include "Platform/Windows/Application.h"
+
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Commands/KeyTranslator.h"
+#include "Platform/Dialogs/Dialog.h"
+#include "Platform/Drawing/Picture.h"
+#include "Platform/Windows/FrameWindow.h"
+#include "Platform/Windows/Theme.h"
+#include "Platform/Windows/UserInterfaceThread.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QWidget>
+
+#include <clocale>
+
+namespace platform {
+
+namespace {
+
+bool PreTranslate(QWidget* widget, QKeyEvent& event) {
+    for (; widget; widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
+        auto* const translator = dynamic_cast<KeyTranslator*>(widget);
+        if (translator && translator->PreTranslateKey(event))
+            return true;
+    }
+    return false;
+}
+
+// Labels and tool tips show what studies and archives say. Left to themselves they take some of it for markup, which
+// can open files. So text is text, unless a label is made for markup. This comes before a widget is measured or shown.
+void ShowTextAsItIs(QObject* widget) {
+    auto* const label = qobject_cast<QLabel*>(widget);
+    if (label && label->textFormat() == Qt::AutoText)
+        label->setTextFormat(Qt::PlainText);
+}
+
+enum class Consequence { None, Later, Soon };
+
+// What an event may mean for the commands that the user can give.
+Consequence GetConsequence(QEvent::Type type) {
+    switch (type) {
+    case QEvent::MouseMove:
+    case QEvent::HoverMove:
+    case QEvent::Enter:
+    case QEvent::Leave:
+    case QEvent::CursorChange:
+    case QEvent::UpdateRequest:
+    case QEvent::Paint:
+        return Consequence::None;
+    case QEvent::ShortcutOverride:
+    case QEvent::KeyPress:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonRelease:
+        return Consequence::Soon;
+    default:
+        return Consequence::Later;
+    }
+}
+
+} // namespace
+
+Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
+    std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the desktop's
+    ApplyTheme(*this);
+    setWindowIcon(Picture(5076).GetIcon());
+    idleTimer.setSingleShot(true);
+    connect(&idleTimer, &QTimer::timeout, this, &Application::OnIdle);
+    PostToUserInterfaceThread([] {}); // makes the queue before there are other threads
+}
+
+int Application::Run() {
+    const int exitCode = exec();
+    if (const auto failure = TakeFatalException())
+        std::rethrow_exception(failure);
+    return exitCode;
+}
+
+void Application::SetTerminationHandler(std::function<void()> handler) {
+    terminationHandler = std::move(handler);
+    terminationSignals.reset();
+    if (terminationHandler)
+        terminationSignals = std::make_unique<TerminationSignals>(terminationHandler);
+}
+
+bool Application::event(QEvent* event) {
+    // Otherwise Qt would close the windows, which ask the user.
+    if (event->type() != QEvent::Quit || !terminationHandler)
+        return QApplication::event(event);
+    terminationHandler();
+    return true;
+}
+
+bool Application::notify(QObject* receiver, QEvent* event) {
+    if (!IsUserInterfaceThread())
+        return QApplication::notify(receiver, event);
+    const Consequence consequence = receiver == &idleTimer ? Consequence::None : GetConsequence(event->type());
+    if (consequence == Consequence::Soon && idleTimer.isActive())
+        UpdateNow(); // the key or button may be that of a command which has just become possible
+    bool handled = false;
+    RunGuarded([&] { handled = Deliver(receiver, event); });
+    if (consequence == Consequence::Soon)
+        idleTimer.start(0);
+    else if (consequence == Consequence::Later && !idleTimer.isActive())
+        idleTimer.start(250);
+    return handled;
+}
+
+void Application::UpdateNow() {
+    idleTimer.stop();
+    RunGuarded([this] { OnIdle(); });
+}
+
+bool Application::Deliver(QObject* receiver, QEvent* event) {
+    if (!receiver->isWidgetType())
+        return QApplication::notify(receiver, event);
+    if (event->type() == QEvent::Polish)
+        ShowTextAsItIs(receiver);
+    // This comes before each press, also of keys that are a command's.
+    if (event->type() == QEvent::ShortcutOverride) {
+        isKeyTaken = keyListener && keyListener(static_cast<QKeyEvent&>(*event));
+        if (isKeyTaken) {
+            event->accept();
+            return true;
+        }
+    }
+    if (event->type() == QEvent::KeyPress && std::exchange(isKeyTaken, false))
+        return true;
+    const bool isTranslated = event->type() == QEvent::KeyPress &&
+                              PreTranslate(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
+    return isTranslated || QApplication::notify(receiver, event);
+}
+
+void Application::OnIdle() {
+    if (QWidget* modal = activeModalWidget()) {
+        if (auto* dialog = qobject_cast<Dialog*>(modal))
+            dialog->OnIdle();
+        return;
+    }
+    for (QWidget* window : topLevelWidgets()) {
+        auto* const frame = qobject_cast<FrameWindow*>(window);
+        if (frame && frame->isVisible())
+            frame->GetActions().Update();
+    }
+}
+
+} // namespace platform

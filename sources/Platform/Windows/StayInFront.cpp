@@ -1,0 +1,95 @@
+#include "Platform/Windows/StayInFront.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QPointer>
+#include <QWidget>
+#include <QWindow>
+
+#include <algorithm>
+
+namespace platform {
+
+namespace {
+
+// The one that covers the monitor on which this window lies, or null
+QWindow* FindFullScreenWindowBelow(const QWidget& window) {
+    const auto windows = QApplication::topLevelWidgets();
+    const auto found = std::ranges::find_if(windows, [&](const QWidget* other) {
+        return other != &window && other->isVisible() && other->isFullScreen() &&
+               other->geometry().contains(window.geometry().center());
+    });
+    return found == windows.end() ? nullptr : (*found)->windowHandle();
+}
+
+class FrontKeeper : public QObject {
+public:
+    explicit FrontKeeper(QWidget& window) : QObject(&window), window(window) {
+        window.setWindowFlag(Qt::Dialog); // the desktop lets no other kind belong to a window
+        window.setWindowFlag(Qt::WindowStaysOnTopHint);
+        qApp->installEventFilter(this);
+        connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &FrontKeeper::UpdateLayer);
+    }
+
+private:
+    bool eventFilter(QObject* object, QEvent* event) override {
+        const bool isOwn = object == &window;
+        if (isOwn && event->type() == QEvent::WindowBlocked)
+            RaiseDialog();
+        else if (isOwn && event->type() == QEvent::Show)
+            BelongTo(FindFullScreenWindowBelow(window));
+        else if (event->type() == QEvent::WindowStateChange || (isOwn && event->type() == QEvent::WindowDeactivate))
+            QMetaObject::invokeMethod(
+                this, [this] { FollowFullScreen(); }, Qt::QueuedConnection);
+        return false;
+    }
+
+    // It would wait unseen behind this window.
+    static void RaiseDialog() {
+        if (QWindow* const dialog = QGuiApplication::modalWindow())
+            dialog->setFlag(Qt::WindowStaysOnTopHint);
+    }
+
+    // In full screen a window lies in front of all but those that belong to it.
+    void BelongTo(QWindow* fullScreenWindow) {
+        window.windowHandle()->setTransientParent(fullScreenWindow);
+        if (fullScreenWindow)
+            LeaveKeysWhereTheyAre();
+    }
+
+    // The desktop learns it when the window is shown.
+    void FollowFullScreen() {
+        if (!window.isVisible() || window.windowHandle()->transientParent() == FindFullScreenWindowBelow(window))
+            return;
+        const bool wasWithoutActivating = window.testAttribute(Qt::WA_ShowWithoutActivating);
+        const QPoint place = window.pos();
+        window.setAttribute(Qt::WA_ShowWithoutActivating);
+        window.hide();
+        window.show();
+        window.move(place);
+        window.setAttribute(Qt::WA_ShowWithoutActivating, wasWithoutActivating);
+    }
+
+    // The desktop gives them to a window that belongs to the one in use, whether it wants them or not.
+    void LeaveKeysWhereTheyAre() {
+        const QPointer<QWidget> active = QApplication::activeWindow();
+        if (active && active != &window && window.testAttribute(Qt::WA_ShowWithoutActivating))
+            QMetaObject::invokeMethod(
+                active, [active] { active->activateWindow(); }, Qt::QueuedConnection);
+    }
+
+    void UpdateLayer(Qt::ApplicationState state) {
+        if (window.windowHandle())
+            window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint, state == Qt::ApplicationActive);
+    }
+
+    QWidget& window;
+};
+
+} // namespace
+
+void StayInFront(QWidget& window) {
+    new FrontKeeper(window);
+}
+
+} // namespace platform

@@ -1,0 +1,54 @@
+#include "StudyDataModel/Annotations/Measurements/DMAngleMeasurementAnnotation.h"
+
+#include "LumedraInfrastructure/Values/Numbers.h"
+
+DMAngleMeasurementAnnotation::DMAngleMeasurementAnnotation(const std::array<POINT, 4>& points, bool selectable)
+    : DMMeasurementAnnotation(AnnotationType::AngleMeasurement, selectable),
+      separateLines(points[1] != points[2]),
+      firstLine(points[0], points[1], selectable),
+      secondLine(points[2], points[3], selectable),
+      label("", points[1], selectable) {
+    AddChild(&firstLine);
+    AddChild(&secondLine);
+    AddChild(&label);
+    SetAdjustmentPoints({points.begin(), points.end()});
+    DMAngleMeasurementAnnotation::ApplyCalibration();
+}
+
+std::unique_ptr<DMAnnotation> DMAngleMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
+    return std::make_unique<DMAngleMeasurementAnnotation>(record.ReadPoints<4>(), true);
+}
+
+void DMAngleMeasurementAnnotation::WriteRecord(std::string& records, const RecordCoordinates& coordinates) const {
+    std::vector<POINT> points = GetAdjustmentPoints();
+    // Read in this order, separate lines that the user has dragged together would have a vertex.
+    if (separateLines && points[1] == points[2])
+        std::swap(points[2], points[3]);
+    AnnotationRecord::Append(records, 'V', points, coordinates);
+}
+
+void DMAngleMeasurementAnnotation::PlaceAdjustmentPoint(int index, POINT position) {
+    const bool isVertex = !separateLines && (index == 1 || index == 2);
+    if (isVertex)
+        SetAdjustmentPoint(3 - index, position);
+    DMMeasurementAnnotation::PlaceAdjustmentPoint(index, position);
+}
+
+void DMAngleMeasurementAnnotation::Reshape() {
+    const auto& points = GetAdjustmentPoints();
+    firstLine.SetPoints(points[0], points[1]);
+    secondLine.SetPoints(points[2], points[3]);
+    label.SetPosition(points[1]);
+    ApplyCalibration();
+}
+
+double DMAngleMeasurementAnnotation::GetAngle() const {
+    const auto& points = GetAdjustmentPoints();
+    const double angle =
+        GetCalibration().Measure(points[1], points[0]).AngleTo(GetCalibration().Measure(points[2], points[3]));
+    return separateLines && angle > 90 ? 180 - angle : angle;
+}
+
+void DMAngleMeasurementAnnotation::ApplyCalibration() {
+    label.SetText(FormatNumber(GetAngle(), 1) + "°");
+}

@@ -1,5 +1,0 @@
-#include "StudyDataModel/DMModalityList.h"
-
-bool DMModalityList::ContainsModality(std::string_view modality) const {
-    return std::ranges::find(modalities, modality) != modalities.end();
-}

@@ -1,0 +1,93 @@
+#include "StudyDataModel/Images/DMFrame.h"
+
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Texts/TextCase.h"
+#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
+
+namespace {
+
+bool Contains(const DMDataset& dataset, std::uint32_t tag) {
+    return dataset.ContainsTag(tag) == DMBasicErrorCode::SUCCESS;
+}
+
+// There may be 16 planes, in the even groups from 6000 on.
+bool HasOverlayPlane(const DMDataset& dataset) {
+    constexpr std::uint32_t firstBitPosition = 0x60000102, lastBitPosition = 0x601E0102, step = 0x00020000;
+    for (std::uint32_t tag = firstBitPosition; tag <= lastBitPosition; tag += step)
+        if (Contains(dataset, tag))
+            return true;
+    return false;
+}
+
+} // namespace
+
+DMFrame::DMFrame() = default;
+
+DMFrame::DMFrame(DMImage* image, int number) : mpImage(image), mFrameNumber(number) {}
+
+DMFrame::DMFrame(const DMFrame& other) {
+    *this = other;
+}
+
+DMFrame& DMFrame::operator=(const DMFrame& other) {
+    if (this == &other)
+        return *this;
+    mpImage = other.mpImage;
+    mFrameNumber = other.mFrameNumber;
+    mpPresentationState.reset();
+    if (other.mpPresentationState)
+        SetPresentationState(*other.mpPresentationState);
+    return *this;
+}
+
+DMFrame::~DMFrame() = default;
+
+SIZE DMFrame::GetImageSize() const {
+    std::uint16_t columns = 0, rows = 0;
+    GetInstanceProperty(tag::Columns, columns, 1);
+    GetInstanceProperty(tag::Rows, rows, 1);
+    return {columns, rows};
+}
+
+std::optional<std::string> DMFrame::GetAttributeValue(std::uint32_t tag, Relatives relatives) const {
+    return mpImage ? mpImage->GetFrameValue(mFrameNumber, tag, relatives) : std::nullopt;
+}
+
+DMPresentationState* DMFrame::GetImagePresentationState() const {
+    return mpImage ? mpImage->GetPresentationState() : nullptr;
+}
+
+void DMFrame::SetPresentationState(const DMViewPortPresentationState& state) {
+    mpPresentationState = std::make_unique<DMViewPortPresentationState>(state);
+}
+
+bool IsStackModality(std::string_view modality) {
+    constexpr std::string_view stackModalities[] = {"US", "CT", "MR", "XA", "NM"};
+    return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
+}
+
+bool DMFrame::IsStackModality() const {
+    std::string modality;
+    GetInstanceProperty(tag::Modality, modality, "");
+    return ::IsStackModality(modality);
+}
+
+bool DMFrame::HasModalityOverlay() const {
+    return IsValid() && HasOverlayPlane(*GetDataset());
+}
+
+bool DMFrame::HasShutters() const {
+    return IsValid() && Contains(*GetDataset(), tag::ShutterShape);
+}
+
+void DMFrame::ForgetPresentationState() {
+    mpPresentationState.reset();
+}
+
+DMImage& DMFrame::CheckParentImage() const {
+    if (!mpImage)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image-frame does not have a parent image.\n");
+    return *mpImage;
+}

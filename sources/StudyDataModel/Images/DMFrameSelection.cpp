@@ -1,0 +1,76 @@
+#include "StudyDataModel/Images/DMFrameSelection.h"
+
+void DMFrameSelection::Clear() {
+    numbersByFrame.clear();
+    framesByNumber.clear();
+}
+
+void DMFrameSelection::SelectFrame(const DMFrame& frame, SelectAction action, const DMFrameList& frames) {
+    const bool wasSelected = IsSelected(frame);
+    if (action == SelectAction::Select)
+        SelectFrames(SelectAction::Deselect, frames);
+    if (action == SelectAction::Select || (action == SelectAction::Toggle && !wasSelected))
+        Append(frame);
+    else if (action == SelectAction::Toggle)
+        DeselectFrame(frame);
+}
+
+void DMFrameSelection::ExtendSelection(const DMFrame& frame, const DMFrameList& frames) {
+    if (framesByNumber.empty() || framesByNumber.rbegin()->second == KeyOf(frame))
+        return;
+    const auto find = [&](const Key& key) {
+        return std::ranges::find_if(frames, [&](const auto& other) { return KeyOf(*other) == key; });
+    };
+    const auto anchor = find(framesByNumber.rbegin()->second);
+    if (anchor == frames.end())
+        return;
+    const auto [first, last] = std::minmax({anchor, find(KeyOf(frame))});
+    SelectFrames(SelectAction::Deselect, frames);
+    for (auto place = first; place != frames.end() && place <= last; ++place)
+        Append(**place);
+}
+
+void DMFrameSelection::SelectFrames(SelectAction action, const DMFrameList& frames) {
+    for (const auto& frame : frames)
+        if (action == SelectAction::Deselect)
+            DeselectFrame(*frame);
+        else if (action == SelectAction::Select && !IsSelected(*frame))
+            Append(*frame);
+}
+
+void DMFrameSelection::DeselectFrame(const DMFrame& frame) {
+    if (const auto found = numbersByFrame.find(KeyOf(frame)); found != numbersByFrame.end()) {
+        framesByNumber.erase(found->second);
+        numbersByFrame.erase(found);
+    }
+}
+
+void DMFrameSelection::Append(const DMFrame& frame) {
+    DeselectFrame(frame);
+    numbersByFrame.emplace(KeyOf(frame), ++lastNumber);
+    framesByNumber.emplace(lastNumber, KeyOf(frame));
+}
+
+bool DMFrameSelection::AreAllSelected(const DMFrameList& frames) const {
+    return std::ranges::all_of(frames, [&](const auto& frame) { return IsSelected(*frame); });
+}
+
+std::vector<DMImage*> DMFrameSelection::GetSelectedImages() const {
+    std::vector<DMImage*> images;
+    for (const auto& [number, frame] : framesByNumber)
+        images.push_back(frame.first);
+    return images;
+}
+
+std::vector<DMFrame> DMFrameSelection::GetSelectedFrames() const {
+    std::vector<DMFrame> frames;
+    for (const auto& [order, frame] : framesByNumber)
+        frames.emplace_back(frame.first, frame.second);
+    return frames;
+}
+
+void DMFrameSelection::ReleaseElementsBelow(const DMDicomTreeElement& ancestor) {
+    const auto isBelow = [&](const Key& frame) { return frame.first && frame.first->IsDescendantOf(ancestor); };
+    std::erase_if(numbersByFrame, [&](const auto& entry) { return isBelow(entry.first); });
+    std::erase_if(framesByNumber, [&](const auto& entry) { return isBelow(entry.second); });
+}

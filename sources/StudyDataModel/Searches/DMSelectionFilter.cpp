@@ -1,0 +1,76 @@
+#include "StudyDataModel/Searches/DMSelectionFilter.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "StudyDataModel/Searches/DMRelevantStudy.h"
+#include "StudyDataModel/Sorting/HasNumber.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
+
+#include <algorithm>
+
+namespace {
+
+DMDicomTreeElement* ChoosePatient(const DMWorkList& workList) {
+    auto* patient = workList.FindSelectedPatient();
+    return patient ? patient : workList.GetPatientInDirection(PatientDirection::First);
+}
+
+void SelectMostRecentStudy(DMDicomTreeElement& patient) {
+    std::vector<DMDicomTreeElement*> studies;
+    for (const auto& study : patient.GetChildren()) {
+        study->SetSelected(false, false, true);
+        studies.push_back(study.get());
+    }
+    if (studies.size() > 1) // a single one needs no date
+        studies = DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, studies);
+    for (auto* study : studies)
+        study->SetSelected(true, false, true);
+}
+
+void SelectRelevantStudies(const DMDicomTreeElement& patient) {
+    if (!patient.IsSelected())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Passed tree-element is not selected.\n");
+    for (auto* study : DMRelevantStudy::GetInstance().FindRelevantStudies(patient))
+        study->SetSelected(true, false, true);
+}
+
+} // namespace
+
+void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select) const {
+    if (!select) {
+        element.SetSelected(false, true, true);
+        return;
+    }
+    if (element.GetLevel() == level::Patient && element.GetParent())
+        element.GetParent()->SetSelected(false, true, true); // only one patient is selected at a time
+
+    auto* selected = &element;
+    if (element.GetLevel() == level::WorkList && type != SelectionType::Element) {
+        if (element.GetChildren().empty())
+            return;
+        element.SetSelected(false, false, true); // until a patient is
+        selected = ChoosePatient(dynamic_cast<const DMWorkList&>(element));
+    }
+    const bool choosesStudies = type != SelectionType::Element && type != SelectionType::Patient;
+    if (choosesStudies && selected->GetLevel() == level::Patient)
+        SelectStudies(*selected);
+    else
+        selected->SetSelected(true, true, true);
+}
+
+void DMSelectionFilter::SelectStudies(DMDicomTreeElement& patient) const {
+    if (type == SelectionType::MatchingStudies || type == SelectionType::MatchingStudiesWithPriors) {
+        SelectMatchingStudies(patient);
+    } else {
+        patient.SetSelected(true, true, false);
+        SelectMostRecentStudy(patient);
+    }
+    if (type == SelectionType::MostRecentStudyWithPriors || type == SelectionType::MatchingStudiesWithPriors)
+        SelectRelevantStudies(patient);
+}
+
+void DMSelectionFilter::SelectMatchingStudies(const DMDicomTreeElement& patient) const {
+    for (const auto& study : patient.GetChildren())
+        if (std::ranges::any_of(keys, [&](const DMDicomAttribute& key) { return HasNumber(*study, key); }))
+            study->SetSelected(true, true, true);
+}

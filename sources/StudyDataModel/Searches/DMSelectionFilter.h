@@ -1,0 +1,39 @@
+#pragma once
+
+#include "DicomDataModel/DataSets/DMDicomAttribute.h"
+#include "LumedraInfrastructure/Values/DMNamedObject.h"
+
+#include <vector>
+
+class DMDicomTreeElement;
+
+// What a selection filter selects.
+enum class SelectionType : int {
+    Element = 0, // with everything below it
+    MostRecentStudy = 1,
+    MostRecentStudyWithPriors = 2,
+    MatchingStudies = 3, // any of the keys suffices
+    MatchingStudiesWithPriors = 4,
+    Patient = 5, // with everything below
+};
+
+// Selects elements of the work list after a query has filled it. Applied to the work list, all types but the first
+// choose a patient: the one who was selected before, else the first in the list.
+class DMSelectionFilter : public DMNamedObject {
+public:
+    explicit DMSelectionFilter(SelectionType type = SelectionType::Element, std::vector<DMDicomAttribute> keys = {})
+        : type(type), keys(std::move(keys)) {}
+
+    SelectionType GetType() const { return type; }
+    const std::vector<DMDicomAttribute>& GetKeys() const { return keys; }
+
+    // Without select, the element and everything below it is deselected.
+    void ApplySelection(DMDicomTreeElement& element, bool select) const;
+
+private:
+    void SelectStudies(DMDicomTreeElement& patient) const;
+    void SelectMatchingStudies(const DMDicomTreeElement& patient) const;
+
+    SelectionType type;
+    std::vector<DMDicomAttribute> keys;
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "StudyDataModel/Searches/SearchGaps.h"
+
+#include <functional>
+#include <set>
+#include <string>
+#include <vector>
+
+class DMImage;
+
+enum class PatientDirection { Previous = 0, Next = 1, First = 2, Last = 3 };
+
+// The root of the tree of query results: patients, their studies, series and images, in the order in which they came.
+// It also knows the order in which patients are listed, which patient is to be selected again after the next query, and
+// which studies the last query returned.
+//
+// Lists of elements are in the order of the tree; the elements stay owned by it.
+class DMWorkList : public DMDicomTreeElement {
+public:
+    explicit DMWorkList(Children patients = {});
+
+    // Told before elements are deleted, with their common ancestor, which stays: whoever points to an element below it
+    // has to let go now. Called on the thread that deletes; not called when the work list itself goes.
+    using RemovalHandler = std::function<void(const DMDicomTreeElement& ancestor)>;
+    void SetRemovalHandler(RemovalHandler handler) { removalHandler = std::move(handler); }
+
+    std::vector<DMDicomTreeElement*> GetPatients() const;
+    std::vector<DMDicomTreeElement*> GetStudies() const;
+    std::vector<DMDicomTreeElement*> GetSeries() const;
+    std::vector<DMDicomTreeElement*> GetImages() const;
+    std::vector<DMDicomTreeElement*> GetElementsOfLevel(int elementLevel) const;
+    std::vector<DMDicomTreeElement*> FindElements(int elementLevel, std::uint32_t tag, const std::string& pattern,
+                                                  bool searchRelatives) const;
+
+    std::vector<DMDicomTreeElement*> GetSelectedElementsOfLevel(int elementLevel) const;
+    std::vector<DMDicomTreeElement*> GetSelectedStudies() const;
+    std::vector<DMDicomTreeElement*> GetSelectedSeries() const;
+    std::vector<DMDicomTreeElement*> GetSelectedImageElements() const;
+    std::vector<DMImage*> GetSelectedImages() const;
+    bool HasSelectedImages() const;
+    bool HasSelectedPatient() const { return HasSelectedChild(); }
+    DMDicomTreeElement* GetSelectedPatient() const; // the first one; throws when there is none
+    // All studies of the patient whose studies are selected; throws when there are several such patients.
+    void CheckSelectedImagesBelongToSelectedPatient() const; // throws
+
+    void SetPatientSortKey(std::uint32_t tag, bool ascending);
+    // As a list shows them. It counts as long as these are the patients that there are, then the sort key.
+    void SetPatientOrder(std::vector<DMDicomTreeElement*> patients) { patientOrder = std::move(patients); }
+    std::vector<DMDicomTreeElement*> GetSortedPatients() const;
+    int GetSelectedPatientIndex(const std::vector<DMDicomTreeElement*>& sortedPatients) const;
+    bool CanNavigatePatients(PatientDirection direction) const;
+    // Previous and next go round in a circle.
+    DMDicomTreeElement* GetPatientInDirection(PatientDirection direction) const;
+
+    // The patient whom a later query finds again, also when his ID or name was corrected: by his selected studies.
+    void SetSelectedPatientId(const DMDicomTreeElement& patient);
+    DMDicomTreeElement* FindSelectedPatient() const; // null when there is none
+
+    // Studies of the last query, in the order of its answers.
+    void ClearQueriedStudyUids();
+    void AddQueriedStudyUid(std::string uid) { queriedStudyUids.push_back(std::move(uid)); }
+    std::vector<DMDicomTreeElement*> GetQueriedStudies() const;
+
+    void SetSearchGaps(SearchGaps newGaps) { searchGaps = std::move(newGaps); }
+    const SearchGaps& GetSearchGaps() const { return searchGaps; }
+
+private:
+    void BeforeRemoval(const DMDicomTreeElement& ancestor) override;
+    DMDicomTreeElement* FindSelectedPerson() const;
+
+    RemovalHandler removalHandler;
+    std::vector<std::string> queriedStudyUids;
+    SearchGaps searchGaps;
+    std::uint32_t patientSortTag = tag::PatientName;
+    bool patientSortAscending = true;
+    std::vector<DMDicomTreeElement*> patientOrder;
+    struct {
+        std::string patientId, name, birthDate; // as stored
+        std::set<std::string> studies;
+    } remembered;
+};

@@ -1,0 +1,299 @@
+#include "LumedraDataModel/Operations/AttributeWriter.h"
+
+#include "LumedraDataModel/ArchiveWorkflowTest.h"
+#include "LumedraDataModel/Operations/AttributeChange.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Support/Waiting.h"
+
+#include <QCoreApplication>
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+class AttributeWriterTest : public ArchiveWorkflowTest {
+protected:
+    AttributeWriterTest() { QueryWorkList(); }
+
+    DMDicomTreeElement& Study() { return *workList.GetStudies()[0]; }
+    void Store(std::uint32_t tag, const std::string& value) {
+        EXPECT_TRUE(writer.Store(Study(), tag, value, profile, [=, this](const DMException* failure) {
+            ends.push_back(value + (failure ? " refused" : ""));
+        }));
+    }
+    bool WaitForIdle() {
+        return test::ProcessEventsUntil([this] { return writer.IsIdle(); });
+    }
+    std::vector<std::string> GetStoredValues() {
+        std::vector<std::string> values;
+        for (const auto& request : archive.Seen("request"))
+            if (request["service"] == "set")
+                values.push_back(request[request.Has("2E151061") ? "2E151061" : "00081030"]);
+        return values;
+    }
+
+    AttributeWriter writer{window.GetHandle()};
+    std::vector<std::string> ends;
+};
+
+} // namespace
+
+TEST_F(AttributeWriterTest, ValuesAreStoredInTheirOrderAndOnlyTheNewestOfThoseThatWait) {
+    archive.Order("fault set delay 100");
+    Store(tag::Diagnosed, "N");
+    Store(tag::Diagnosed, "Y");
+    Store(tag::StudyDescription, "Chest");
+    Store(tag::Diagnosed, "R");
+    EXPECT_THAT(ends, IsEmpty()) << "nobody waits for the archive";
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("N", "R", "Chest"));
+    EXPECT_THAT(ends, ElementsAre("N", "Y", "R", "Chest"));
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "R");
+    EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
+    archive.Order("fault set status 0x0112 times 1");
+    Store(tag::Diagnosed, "Y");
+    Store(tag::StudyDescription, "Chest");
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText,
+                AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("does not have it any more")));
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(ends, ElementsAre("Y refused", "Chest"));
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");
+}
+
+TEST_F(AttributeWriterTest, AnArchiveThatKeepsImagesOnlyIsNamedOnceNotForEachMeasurement) {
+    archive.Order("fault annotate refuse");
+    archive.Order("fault set refuse");
+    for (DMDicomTreeElement* const image : GetImages())
+        EXPECT_TRUE(writer.Store(*image, tag::GraphAttribute, "N", profile));
+    ASSERT_TRUE(WaitForIdle());
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, HasSubstr("keeps images and reports only"));
+    Store(tag::Diagnosed, "Y"); // a command is answered each time
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT, 2));
+    EXPECT_THAT(window.errorText, HasSubstr("Diagnosed"));
+    EXPECT_EQ(std::ranges::count(window.messages, UWM_DOC_ERROR_TEXT), 2);
+}
+
+TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeAgainMeanwhile) {
+    archive.Order("fault set delay 300");
+    archive.Order("fault set status 0x0112 times 2");
+    Study().SetAttributeValue(tag::StudyDescription, "Thorax");
+    Study().RemoveAttribute(tag::Diagnosed);
+    Store(tag::StudyDescription, "Chest");
+    Store(tag::Diagnosed, "Y");
+    for (int query = 0; query < 2; ++query)
+        writer.Restore(workList, *profile.GetArchiveLocation());
+    EXPECT_EQ(Study().GetAttributeValue(tag::StudyDescription), "Chest") << "the user has seen it there";
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y");
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(ends, ElementsAre("Chest refused", "Y refused"));
+    EXPECT_EQ(Study().GetAttributeValue(tag::StudyDescription), "Thorax");
+    EXPECT_FALSE(Study().HasAttribute(tag::Diagnosed));
+}
+
+TEST_F(AttributeWriterTest, AMarkFollowsItsImageToAnotherStudy) {
+    auto& image = *GetImages()[0];
+    archive.Order("fault find status 0xA700 times 1");
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
+    DMDicomAttributesContainer move;
+    move.SetAttributeValue(tag::PatientID, "OTHER");
+    move.SetAttributeValue(tag::SOPInstanceUID, image.GetAttributeValue(tag::SOPInstanceUID).value_or("") + "\\");
+    std::string transaction, newStudy;
+    DMLumedraWorkflow::MoveImages(move, location, transaction, newStudy);
+    EXPECT_NE(newStudy, "");
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute), testing::Optional(HasSubstr("L 1 2 3 4")));
+    EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
+    const auto leftNotes = AttributeChange::FindLeftNotes().size();
+    auto &gone = *GetImages()[0], &image = *GetImages()[1];
+    workflow.DeleteImages({&gone}, profile, false);
+    observer->WaitWhileRunning();
+    const std::string mark = "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1";
+    writer.Store(gone, tag::GraphAttribute, mark, profile);
+    writer.Store(image, tag::GraphAttribute, mark, profile);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsStoring(image, tag::GraphAttribute); }, 2s));
+    EXPECT_TRUE(writer.IsStoring(gone, tag::GraphAttribute)) << "quality control may be at work on it";
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }, 40s));
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText,
+                AllOf(HasSubstr("Sample, Sophie"), HasSubstr("annotations"), HasSubstr("does not have it any more")));
+    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes) << "the next session has nothing to do with it";
+}
+
+// The archive has told the image anew before it had the first mark.
+TEST_F(AttributeWriterTest, MarksFromBeforeAndAfterAnImageCameAnewAreBothStored) {
+    auto& image = *GetImages()[0];
+    archive.Stop();
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 5 6 7 8\r\n~ =b.1\r\n~ b.1", profile);
+    archive.Restart();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute),
+                testing::Optional(AllOf(HasSubstr("L 1 2 3 4"), HasSubstr("L 5 6 7 8"))));
+}
+
+TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {
+    archive.Stop();
+    Store(tag::Diagnosed, "Y");
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("as soon as"), HasSubstr("Sample, Sophie")));
+    EXPECT_THAT(writer.DescribeWaiting(), ElementsAre(HasSubstr("Diagnosed")));
+    archive.Restart();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
+    EXPECT_THAT(ends, ElementsAre("Y"));
+}
+
+TEST_F(AttributeWriterTest, AnArchiveThatIsBusyOrFullGetsItsValuesLaterWithoutAWord) {
+    archive.Order("fault set status 0xA700 times 1");
+    Store(tag::Diagnosed, "Y");
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(ends, ElementsAre("Y"));
+    EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, AnArchiveThatHangsHoldsUpNoOther) {
+    const test::PracticeArchive other({.objects = {StudyFolder()}});
+    DMArchiveLocation otherLocation("Other", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive,
+                                    "", false, 0);
+    const DMPACSProfile otherProfile("Other", &otherLocation, nullptr, nullptr, DMSelectionFilter(), false, true,
+                                     false);
+    archive.Suspend();
+    Store(tag::Diagnosed, "Y");
+    bool isStored = false;
+    writer.Store(Study(), tag::Diagnosed, "N", otherProfile, [&](const auto* failure) { isStored = !failure; });
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return isStored; }));
+    EXPECT_THAT(writer.DescribeWaiting(), ElementsAre(HasSubstr("Practice")));
+    archive.Resume();
+    EXPECT_TRUE(WaitForIdle());
+}
+
+// It may have been killed.
+TEST_F(AttributeWriterTest, WhatTheArchiveHasNotGotIsStoredByTheNextSession) {
+    Study().SetAttributeValue(tag::Diagnosed, "N");
+    Store(tag::Diagnosed, "N");
+    ASSERT_TRUE(WaitForIdle());
+    archive.Stop();
+    {
+        AttributeWriter lastSession(window.GetHandle());
+        lastSession.Store(Study(), tag::Diagnosed, "R", profile);
+        lastSession.Store(Study(), tag::Diagnosed, "Y", profile);
+        lastSession.Store(Study(), tag::StudyDescription, "Chest", profile);
+    }
+    archive.Restart();
+    archive.Order("forget");
+    writer.GoOnWithLastSession();
+    Study().SetAttributeValue(tag::Diagnosed, "");
+    writer.Restore(workList, *profile.GetArchiveLocation());
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y") << "the user has seen it there";
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("R", "Y", "Chest"));
+    writer.GoOnWithLastSession();
+    EXPECT_TRUE(writer.IsIdle());
+    EXPECT_THAT(window.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextSession) {
+    auto& image = *GetImages()[0];
+    const auto calibrate = [&](AttributeWriter& session, const std::string& size) {
+        const auto former = image.GetAttributeValue(tag::PixPm);
+        image.SetAttributeValue(tag::PixPm, size);
+        session.Store(image, tag::PixPm, size, profile, {}, former);
+    };
+    calibrate(writer, "0.1\\0.1");
+    ASSERT_TRUE(WaitForIdle());
+    archive.Stop();
+    {
+        AttributeWriter lastSession(window.GetHandle());
+        calibrate(lastSession, "0.2\\0.2");
+    }
+    archive.Restart();
+    archive.Order("forget");
+    writer.GoOnWithLastSession();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(window.errorText, IsEmpty());
+    const auto requests = archive.Seen("request");
+    EXPECT_TRUE(std::ranges::any_of(
+        requests, [](const auto& sent) { return sent["service"] == "annotate" && sent["2E15106B"] == "0.2\\0.2"; }));
+}
+
+// It told the name of the change beside the annotations, not in them.
+TEST_F(AttributeWriterTest, AMarkThatAnOlderVersionHasNotedIsStored) {
+    AttributeWriter(window.GetHandle()).Store(*GetImages()[0], tag::GraphAttribute, "N\r\nL 1 2 3 4", profile);
+    const DiskNote note = AttributeChange::FindLeftNotes().back();
+    auto fields = note.GetFields();
+    note.Done();
+    auto name = fields.extract("Change 1000 ");
+    name.key() += "3f9a.1";
+    fields.insert(std::move(name));
+    DiskNote("Changes", fields);
+    writer.GoOnWithLastSession();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_TRUE(std::ranges::any_of(archive.Seen("request"), [](const auto& request) {
+        return request["2E151069"] == "N\r\nL 1 2 3 4\r\n~ =3f9a.1\r\n~ 3f9a.1";
+    }));
+}
+
+TEST_F(AttributeWriterTest, ALateValueReplacesNoNewerOneOfSomebodyElse) {
+    archive.Order("fault set status 0xA700 times 1");
+    Store(tag::Diagnosed, "N");
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !GetStoredValues().empty(); }));
+    AttributeWriter colleague(window.GetHandle());
+    colleague.Store(Study(), tag::Diagnosed, "Y", profile);
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Diagnosed"), HasSubstr("somebody else")));
+    EXPECT_THAT(ends, ElementsAre("N refused"));
+    EXPECT_THAT(GetStoredValues(), ElementsAre("N", "Y"));
+}
+
+TEST_F(AttributeWriterTest, TheNextSessionOverwritesNothingOfOthers) {
+    Study().SetAttributeValue(tag::StudyDescription, "Thorax");
+    AttributeWriter(window.GetHandle()).Store(Study(), tag::StudyDescription, "Chest", profile);
+    writer.GoOnWithLastSession(); // by now it is called otherwise
+    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
+    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("StudyDescription"), HasSubstr("else")));
+    EXPECT_THAT(GetStoredValues(), IsEmpty());
+    writer.GoOnWithLastSession();
+    EXPECT_TRUE(writer.IsIdle());
+}
+
+TEST_F(AttributeWriterTest, TheElementMayGoMeanwhile) {
+    archive.Order("fault set delay 100");
+    Store(tag::Diagnosed, "N");
+    Store(tag::StudyDescription, "Chest");
+    workList.RemoveAllChildren();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("N", "Chest"));
+}
+
+TEST_F(AttributeWriterTest, TheEndHandsBackWhatIsNotStored) {
+    EXPECT_THAT(writer.Finish(0ms), IsEmpty());
+    Store(tag::Diagnosed, "N");
+    EXPECT_THAT(writer.Finish(10s), IsEmpty());
+    archive.Order("fault set silence");
+    Store(tag::Diagnosed, "Y");
+    Store(tag::StudyDescription, "Chest");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_THAT(writer.Finish(100ms), ElementsAre(HasSubstr("Diagnosed"), HasSubstr("StudyDescription")));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+    EXPECT_TRUE(writer.IsIdle());
+    EXPECT_THAT(ends, ElementsAre("N"));
+}
+
+TEST_F(AttributeWriterTest, TheEndPromisesNothingForLater) {
+    archive.Stop();
+    Store(tag::Diagnosed, "Y");
+    EXPECT_THAT(writer.Finish(1s), ElementsAre(HasSubstr("Diagnosed")));
+    QCoreApplication::processEvents();
+    EXPECT_THAT(window.errorText, IsEmpty());
+}

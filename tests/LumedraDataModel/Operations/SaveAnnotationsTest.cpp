@@ -1,0 +1,180 @@
+#include "LumedraDataModel/Operations/SaveAnnotations.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraDataModel/Workstation.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/Shapes/DMExtendedLineAnnotation.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
+#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
+#include "Support/PracticeArchive.h"
+#include "Support/Waiting.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dcdatset.h>
+
+#include <gmock/gmock.h>
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+// A workstation that shows the only image of the archive.
+class Reader {
+public:
+    explicit Reader(const test::PracticeArchive& archive) {
+        workstation.UseArchive(
+            {"Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+        if (!workstation.QueryProfile("Local All Archive") || !workstation.ExpandPatient("SAMPLE-00") ||
+            !workstation.ViewImages("1 X 1"))
+            throw std::runtime_error("The image does not come: " + testing::PrintToString(workstation.errors));
+    }
+
+    DMImage& GetImage() {
+        return dynamic_cast<DMImage&>(*workstation.GetDocument().GetWorkList().GetSelectedImageElements().at(0));
+    }
+    void Draw(int x) {
+        GetImage().GetAnnotationsOverlay()->AddAnnotation(
+            std::make_unique<DMExtendedLineAnnotation>(POINT{x, 0}, POINT{x, 9}, true));
+    }
+    void Delete(int x) {
+        auto& overlay = *GetImage().GetAnnotationsOverlay();
+        const auto& annotations = overlay.GetAnnotationList();
+        const auto line = std::ranges::find_if(
+            annotations, [=](const auto& annotation) { return annotation->GetAdjustmentPoint(0).x == x; });
+        ASSERT_NE(line, annotations.end()) << x;
+        overlay.RemoveAnnotation(line->get());
+    }
+    void BeginToSave() { SaveAnnotations(GetImage(), workstation.GetDocument()); }
+    bool IsSaved() { return workstation.GetDocument().GetAttributeWriter().IsIdle(); }
+    void Save() {
+        BeginToSave();
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return IsSaved(); }));
+    }
+    // As one whose request was long on its way: he has seen nothing of the others.
+    void Overwrite(const std::string& text) {
+        const auto observer = std::make_shared<DMLumedraDocObserver>();
+        observer->StartOperation(OperationType::SetAttributes);
+        const auto& profile = *workstation.GetDocument().GetPACSProfileManager().GetSelectedProfile();
+        DMPACSWorkflowProxy::Set(GetImage(), tag::GraphAttribute, text, observer,
+                                 {profile.GetArchiveLocation(), nullptr, DMSelectionFilter()});
+        observer->WaitWhileRunning();
+    }
+    std::vector<int> GetLines() {
+        std::vector<int> lines;
+        for (const auto& annotation : GetImage().GetAnnotationsOverlay()->GetAnnotationList())
+            lines.push_back(annotation->GetAdjustmentPoint(0).x);
+        return lines;
+    }
+
+private:
+    Workstation workstation;
+};
+
+class SaveAnnotationsTest : public testing::Test {
+protected:
+    static std::filesystem::path ImageFolder() {
+        static const auto folder =
+            samples::Save({samples::CrThorax({.matrix = 16})}, test::SandboxFolder() / "image-of-two-readers");
+        return folder;
+    }
+
+    test::PracticeArchive archive{{.objects = {ImageFolder()}}};
+    Reader first{archive}, second{archive};
+};
+
+} // namespace
+
+TEST_F(SaveAnnotationsTest, TheMarksOfTwoReadersSurvive) {
+    first.Draw(1);
+    first.Save();
+    second.Draw(12);
+    second.Save();
+    EXPECT_THAT(second.GetLines(), ElementsAre(12, 1)) << "seen at once";
+    first.Delete(1);
+    first.Draw(3);
+    first.Save();
+    EXPECT_THAT(first.GetLines(), ElementsAre(3, 12));
+    EXPECT_THAT(Reader(archive).GetLines(), ElementsAre(3, 12));
+    for (const int line : {12, 1})
+        second.Delete(line);
+    second.Save();
+    EXPECT_THAT(second.GetLines(), ElementsAre(3));
+}
+
+TEST_F(SaveAnnotationsTest, WhatOneReaderCorrectsIsCorrectedForTheOther) {
+    first.Draw(1);
+    first.Draw(2);
+    first.Save();
+    second.Draw(12);
+    second.Save();
+    first.Delete(1);
+    first.Draw(3);
+    first.Save();
+    second.Draw(13);
+    second.Save();
+    EXPECT_THAT(second.GetLines(), UnorderedElementsAre(2, 12, 3, 13)) << "the first line is gone for both";
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 12, 3, 13));
+}
+
+TEST_F(SaveAnnotationsTest, AnArchiveThatCannotBeAskedKeepsWhatItHas) {
+    first.Draw(1);
+    first.Save();
+    archive.Order("fault find status 0xA700 times 1");
+    second.Draw(12);
+    second.Save();
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
+}
+
+TEST_F(SaveAnnotationsTest, TwoReadersMaySaveAtTheSameMoment) {
+    archive.Order("fault find delay 200"); // each asks before the other has stored
+    first.Draw(1);
+    second.Draw(12);
+    first.BeginToSave();
+    second.BeginToSave();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return first.IsSaved() && second.IsSaved(); }));
+    archive.Order("clear");
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
+}
+
+TEST_F(SaveAnnotationsTest, WhatIsDeletedBeforeTheArchiveHasItDoesNotComeBack) {
+    archive.Order("fault annotate delay 300");
+    first.Draw(1);
+    first.BeginToSave();
+    first.Delete(1);
+    first.Save();
+    EXPECT_THAT(Reader(archive).GetLines(), IsEmpty());
+}
+
+TEST_F(SaveAnnotationsTest, WhatBothHaveDeletedStaysDeleted) {
+    first.Draw(1);
+    first.Save();
+    second.Draw(2);
+    second.Save();
+    second.Delete(1);
+    second.Draw(14);
+    second.Save();
+    first.Delete(1); // the archive has that already
+    first.Save();
+    second.Delete(14);
+    second.Save();
+    first.Draw(5);
+    first.Save();
+    EXPECT_THAT(first.GetLines(), UnorderedElementsAre(2, 5));
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 5));
+}
+
+TEST_F(SaveAnnotationsTest, WhatSomebodyHasOverwrittenUnseenIsStoredAgain) {
+    first.Draw(1);
+    first.Save();
+    second.Overwrite("N\r\nX 12 0 12 9\r\n~ second.1");
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return first.GetLines().size() == 2; }, 20s));
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
+}

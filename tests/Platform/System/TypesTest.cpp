@@ -1,0 +1,12 @@
+#include "Platform/System/Types.h"
+
+#include <gtest/gtest.h>
+
+TEST(Types, RectangleEndsBeforeItsRightAndBottomEdge) {
+    const RECT rect{10, 20, 30, 40};
+    EXPECT_TRUE(rect.Contains({10, 20}));
+    EXPECT_FALSE(rect.Contains({30, 20}));
+    EXPECT_FALSE(rect.Contains({10, 40}));
+    EXPECT_FALSE(rect.IsEmpty());
+    EXPECT_TRUE((RECT{10, 20, 10, 40}).IsEmpty());
+}

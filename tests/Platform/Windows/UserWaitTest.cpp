@@ -1,0 +1,88 @@
+#include "Platform/Windows/UserWait.h"
+
+#include "Platform/Windows/UserInterfaceThread.h"
+#include "Support/Desktop.h"
+#include "Support/Waiting.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QLabel>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+
+#include <atomic>
+#include <gmock/gmock.h>
+#include <stdexcept>
+
+using namespace platform;
+using testing::ElementsAre;
+
+namespace {
+
+// Does something as soon as the dialog is there.
+class AtDialog {
+public:
+    explicit AtDialog(std::function<void(QDialog&)> action) {
+        QObject::connect(&timer, &QTimer::timeout, [action = std::move(action)] {
+            if (auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+                action(*dialog);
+        });
+        timer.start(1);
+    }
+
+private:
+    QTimer timer;
+};
+
+void WaitForStop(const std::stop_token& stop) {
+    WaitUntil([&] { return stop.stop_requested(); });
+    throw std::runtime_error("cancelled");
+}
+
+} // namespace
+
+TEST(UserWait, TheWindowsGoOnButAnswersToOthersWait) {
+    std::vector<std::string> order;
+    PostToUserInterfaceThread([&] { order.push_back("posted work"); });
+    QTimer::singleShot(20, [&] { order.push_back("timer"); });
+    EXPECT_TRUE(LetUserWait({.isOver = [&] { return !order.empty(); }, .getText = [] { return ""; }}));
+    order.push_back("end");
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return order.size() == 3; }));
+    EXPECT_THAT(order, ElementsAre("timer", "end", "posted work"));
+}
+
+TEST(UserWait, WorkInTheBackgroundMayNeedTheUserInterface) {
+    RunInBackground("", [](const std::stop_token&) {
+        EXPECT_FALSE(IsUserInterfaceThread());
+        EXPECT_TRUE(RunOnUserInterfaceThread([] { EXPECT_TRUE(IsUserInterfaceThread()); }));
+    });
+    EXPECT_THROW(RunInBackground("", [](const std::stop_token&) { throw std::runtime_error("on purpose"); }),
+                 std::runtime_error);
+}
+
+TEST(UserWait, TheUserSeesWhatForAndMayGiveItUp) {
+    std::string text;
+    const AtDialog user([&](QDialog& dialog) {
+        text = dialog.findChild<QLabel*>()->text().toStdString();
+        test::SavePicture(dialog, "wait");
+        QTest::keyClick(&dialog, Qt::Key_Return);
+        EXPECT_TRUE(dialog.isVisible()) << "the key was meant for the dialog before";
+        dialog.findChild<QPushButton*>()->click();
+    });
+    EXPECT_THROW(RunInBackground("Storing the report...", WaitForStop), std::runtime_error);
+    EXPECT_EQ(text, "Storing the report...");
+}
+
+TEST(UserWait, ADialogThatShowsTheWaitItselfIsNotCovered) {
+    bool isGivenUp = false;
+    const WaitInDialog wait([&] { return isGivenUp; });
+    const auto start = std::chrono::steady_clock::now();
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        EXPECT_FALSE(QApplication::activeModalWidget());
+        isGivenUp = std::chrono::steady_clock::now() > start + std::chrono::milliseconds(600);
+    });
+    user.start(10);
+    EXPECT_THROW(RunInBackground("Storing the report...", WaitForStop), std::runtime_error);
+}

@@ -1,0 +1,94 @@
+#include "StudyDataModel/Searches/DMRelevantStudy.h"
+
+#include "LumedraInfrastructure/Settings/DMRegistry.h"
+#include "Platform/Settings/RegistryStore.h"
+#include "StudyDataModel/TreeBuilder.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const std::string root = std::string(DMRegistry::defaultBasePath) + "RelevantStudy";
+
+struct RelevantStudyTest : testing::Test {
+    ~RelevantStudyTest() override { store.DeleteTree(root); }
+
+    void AddCriterion(const std::string& key, std::uint32_t tag) {
+        store.CreateKey(root + key);
+        std::string bytes;
+        for (int shift = 0; shift < 32; shift += 8)
+            bytes += static_cast<char>(tag >> shift);
+        store.Write(root + key, "Tag", {platform::RegistryType::Dword, bytes});
+    }
+    void AddValues(const std::string& key, std::initializer_list<const char*> names) {
+        store.CreateKey(root + key);
+        for (const char* name : names)
+            store.Write(root + key, name, {});
+    }
+    DMDicomTreeElement& AddStudy(const char* uid, const char* date, const char* time, const char* modality) {
+        auto& study = Add(patient, {{tag::StudyInstanceUID, uid}, {tag::StudyDate, date}, {tag::StudyTime, time}});
+        Add(study, {{tag::Modality, modality}});
+        return study;
+    }
+    Elements Find() { return DMRelevantStudy().FindRelevantStudies(patient); }
+
+    platform::RegistryStore& store = platform::RegistryStore::Of(platform::RegistryRoot::LocalMachine);
+    DMDicomTreeElement patient{level::Patient};
+};
+
+} // namespace
+
+TEST_F(RelevantStudyTest, NothingIsFoundWithoutSettings) {
+    AddStudy("1", "20040101", "10", "CT").SetSelected(true, true, false);
+    AddStudy("2", "20030101", "10", "CT");
+    EXPECT_EQ(Find(), Elements{});
+}
+
+TEST_F(RelevantStudyTest, FirstSetThatFindsAPriorDecides) {
+    AddCriterion("\\Criteria1\\DicomAttribute1", tag::Modality);
+    store.CreateKey(root + "\\Criteria2"); // any study
+    auto& current = AddStudy("1", "20040101", "1000", "CT");
+    auto& recent = AddStudy("2", "20030601", "1000", "MR");
+    AddStudy("3", "20040101", "1001", "CT"); // later
+    current.SetSelected(true, true, false);
+    EXPECT_EQ(Find(), Elements{&recent});
+
+    AddStudy("4", "20020101", "1000", "CT");
+    auto& sameModality = AddStudy("5", "20030101", "1000", "CT");
+    AddStudy("6", "20030101", "1000", "CT");
+    EXPECT_EQ(Find(), Elements{&sameModality});
+    auto& sameMoment = AddStudy("7", "20040101", "1000", "CT");
+    EXPECT_EQ(Find(), Elements{&sameMoment});
+}
+
+TEST_F(RelevantStudyTest, ValuesMayBeIgnoredOrCountAsEqual) {
+    AddCriterion("\\Criteria1\\DicomAttribute1", tag::Modality);
+    AddValues("\\Criteria1\\DicomAttribute1\\IgnoreValues", {" ", "OT"});
+    AddValues("\\Criteria1\\DicomAttribute1\\EqualValues1", {"CR", "DX"});
+    struct Case {
+        const char *current, *prior;
+        bool isRelevant;
+    };
+    const Case cases[] = {{"CR", "DX", true},  {"CR", "MR", false}, {"MR", "MR", true},
+                          {"OT", "OT", false}, {"", "", false},     {"mr", "MR", false}};
+    for (const auto& [current, prior, isRelevant] : cases) {
+        patient.RemoveAllChildren();
+        AddStudy("1", "20040101", "10", current).SetSelected(true, true, false);
+        AddStudy("2", "20030101", "10", prior);
+        EXPECT_EQ(!Find().empty(), isRelevant) << current << " " << prior;
+    }
+}
+
+TEST_F(RelevantStudyTest, DamagedSettingsSwitchItOff) {
+    store.CreateKey(root + "\\Criteria1");
+    store.CreateKey(root + "\\Criteria2\\DicomAttribute1"); // without a tag
+    AddStudy("1", "20040101", "10", "CT").SetSelected(true, true, false);
+    AddStudy("2", "20030101", "10", "CT");
+    test::ScriptedMessageBoxes boxes{platform::IDOK};
+    EXPECT_EQ(Find(), Elements{});
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+    EXPECT_EQ(boxes.Texts(), std::vector<std::string>{"Initialising Relevant Study using registry failed.\n\n"
+                                                      "Relevant Study will be disabled\n"});
+}
