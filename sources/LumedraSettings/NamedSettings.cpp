@@ -51,19 +51,8 @@ bool IsMeant(const SettingDefinition& definition, const QString& name) {
     return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption).match(name).hasMatch();
 }
 
-std::vector<RegistryRoot> GetRoots(const NamedSetting& setting) { // the one that counts first comes first
-    switch (setting.definition->owner) {
-    case Owner::User:
-        return {RegistryRoot::CurrentUser};
-    case Owner::Machine:
-        return {RegistryRoot::LocalMachine};
-    default:
-        return {RegistryRoot::CurrentUser, RegistryRoot::LocalMachine};
-    }
-}
-
 RegistryRoot GetRootToChange(const NamedSetting& setting) {
-    const auto roots = GetRoots(setting);
+    const auto roots = GetRoots(*setting.definition);
     const bool mayChangeLast = GetRegistryStore(roots.back()).CheckWritable() == platform::ERROR_SUCCESS;
     return mayChangeLast ? roots.back() : roots.front();
 }
@@ -111,7 +100,7 @@ std::vector<NamedSetting> GetNamedSettings() {
         settings.push_back({&definition, definition.key, definition.name});
     for (const SettingDefinition& list : lists) {
         settings.push_back({&list, list.key, list.name});
-        for (const RegistryRoot root : GetRoots(settings.back()))
+        for (const RegistryRoot root : GetRoots(list))
             for (const std::string& key : GetStoredKeys(root))
                 for (const std::string& name : GetStoredNames(root, key))
                     if (IsMeant(list, ToName(key, name)))
@@ -121,7 +110,7 @@ std::vector<NamedSetting> GetNamedSettings() {
 }
 
 std::string ReadSetting(const NamedSetting& setting) {
-    for (const RegistryRoot root : GetRoots(setting))
+    for (const RegistryRoot root : GetRoots(*setting.definition))
         if (const auto value = ReadStored(root, setting.key, setting.name))
             return Format(*value);
     return setting.definition->initial;

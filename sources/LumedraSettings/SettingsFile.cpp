@@ -63,7 +63,7 @@ SettingValue FromJson(const QJsonValue& value) {
 } // namespace
 
 std::string ExportSettings(RegistryRoot root) {
-    const platform::RegistryTransaction reading(root); // one state of them all
+    const platform::RegistryReading reading(GetRegistryStore(root)); // one state of them all
     QJsonObject keys;
     for (const std::string& key : GetStoredKeys(root)) {
         if (IsOwn(QString::fromStdString(key)))

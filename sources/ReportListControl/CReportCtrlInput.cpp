@@ -5,6 +5,7 @@
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "ReportListControl/CReportTipCtrl.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QScrollBar>
 #include <QTimer>
@@ -204,7 +205,10 @@ bool CReportCtrl::viewportEvent(QEvent* event) {
 
 // It may only have come over the tip, as X11 tells as well, which then does not tell when it leaves.
 void CReportCtrl::OnMouseLeft() {
-    const bool isHere = viewport()->rect().contains(viewport()->mapFromGlobal(QCursor::pos()));
+    const QPoint place = QCursor::pos();
+    const QWidget* const top = QApplication::topLevelAt(place); // images may have come in front of the list
+    const bool isCovered = top && top != tip.get() && top != window();
+    const bool isHere = isVisible() && !isCovered && viewport()->rect().contains(viewport()->mapFromGlobal(place));
     if (isHere && tip->isVisible())
         return QTimer::singleShot(100, this, &CReportCtrl::OnMouseLeft);
     mouse.reset();

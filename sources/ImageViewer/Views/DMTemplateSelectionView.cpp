@@ -103,7 +103,7 @@ DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& 
     setMinimumHeight(1); // a low window is not made higher for it
     const bool hasTemplates = !FindTemplates(DMOrthoTemplateFinder()).empty();
     type->setEnabled(hasTemplates);
-    QWidget* const reason = Explanation("There are no templates. An administrator can name their folder with\n"
+    QWidget* const reason = Explanation("There are no templates. An administrator can name their folder with "
                                         "lumedra-settings set \"Ortho/Template Directory\" FOLDER");
     reason->setHidden(hasTemplates);
     SetLayout(Column({Row({"Arthroplasty type:", type}), reason, details}));

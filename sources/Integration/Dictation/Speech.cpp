@@ -60,6 +60,7 @@ bool Speech::Start(const std::string& commandText) {
     return StartUnlessStarting([&] {
         if (!MayStart())
             return false;
+        system = nullptr; // the former one may go, and the user be told something meanwhile
         system = factory.GetSpeechSystem();
         return system && system->StartDictation(commandText);
     });

@@ -10,8 +10,8 @@ class SpeechFactory {
 public:
     explicit SpeechFactory(DMLumedraDoc& document) : document(document) {}
 
-    // Null when there is none. Where nobody has decided yet, the user is asked to. Not for while a dictation is in
-    // progress, whose system may go.
+    // Null when there is none. Where nobody has decided yet, the user is asked to. The one that was got before may go,
+    // so none of its dictations must be in progress.
     DMSpeechSystem* GetSpeechSystem();
 
 private:

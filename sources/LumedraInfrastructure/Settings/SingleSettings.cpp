@@ -51,12 +51,8 @@ constexpr bool IsComplete() {
 }
 static_assert(IsComplete());
 
-// Those for whom it may be stored; who counts first comes first.
-std::vector<bool> GetOwners(const SettingDefinition& definition) {
-    constexpr bool user = true, machine = false;
-    if (definition.owner == UserOrMachine)
-        return {user, machine};
-    return {definition.owner == User ? user : machine};
+bool IsOfUser(platform::RegistryRoot root) {
+    return root == platform::RegistryRoot::CurrentUser;
 }
 
 } // namespace
@@ -69,11 +65,18 @@ std::span<const SettingDefinition> GetSettingDefinitions() {
     return definitions;
 }
 
+std::vector<platform::RegistryRoot> GetRoots(const SettingDefinition& definition) {
+    using enum platform::RegistryRoot;
+    if (definition.owner == UserOrMachine)
+        return {CurrentUser, LocalMachine};
+    return {definition.owner == User ? CurrentUser : LocalMachine};
+}
+
 std::string ReadText(Setting setting) {
     const SettingDefinition& definition = GetDefinition(setting);
     std::string value = definition.initial;
-    for (const bool perUser : GetOwners(definition))
-        if (DMEasyPersist::ReadString(definition.key, definition.name, value, perUser) && !value.empty())
+    for (const auto root : GetRoots(definition))
+        if (DMEasyPersist::ReadString(definition.key, definition.name, value, IsOfUser(root)) && !value.empty())
             break;
     return value;
 }
@@ -81,18 +84,18 @@ std::string ReadText(Setting setting) {
 DWORD ReadNumber(Setting setting) {
     const SettingDefinition& definition = GetDefinition(setting);
     DWORD value = static_cast<DWORD>(std::atol(definition.initial));
-    for (const bool perUser : GetOwners(definition))
-        if (DMEasyPersist::ReadDWORD(definition.key, definition.name, value, perUser))
+    for (const auto root : GetRoots(definition))
+        if (DMEasyPersist::ReadDWORD(definition.key, definition.name, value, IsOfUser(root)))
             break;
     return value;
 }
 
 bool WriteText(Setting setting, const std::string& value) {
     const SettingDefinition& definition = GetDefinition(setting);
-    return DMEasyPersist::WriteString(definition.key, definition.name, value, GetOwners(definition).front());
+    return DMEasyPersist::WriteString(definition.key, definition.name, value, IsOfUser(GetRoots(definition).front()));
 }
 
 bool WriteNumber(Setting setting, DWORD value) {
     const SettingDefinition& definition = GetDefinition(setting);
-    return DMEasyPersist::WriteDWORD(definition.key, definition.name, value, GetOwners(definition).front());
+    return DMEasyPersist::WriteDWORD(definition.key, definition.name, value, IsOfUser(GetRoots(definition).front()));
 }

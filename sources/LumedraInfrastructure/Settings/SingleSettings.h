@@ -4,6 +4,7 @@
 
 #include <span>
 #include <string>
+#include <vector>
 
 // Settings that stand alone, each a line of one table with its default and what it does. Most have no dialog: the
 // program lumedra-settings shows the table to those who set up a department.
@@ -42,6 +43,7 @@ struct SettingDefinition {
 
 const SettingDefinition& GetDefinition(Setting setting);
 std::span<const SettingDefinition> GetSettingDefinitions();
+std::vector<platform::RegistryRoot> GetRoots(const SettingDefinition& definition); // the one that counts first first
 
 std::string ReadText(Setting setting);
 DWORD ReadNumber(Setting setting);
