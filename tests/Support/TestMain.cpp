@@ -32,6 +32,6 @@ int main(int argc, char** argv) {
         return std::string();
     });
     platform::SetMissingTextReporter(
-        [](unsigned id) { ADD_FAILURE() << "resources/strings.inc has no text with the number " << id; });
+        [](unsigned id) { ADD_FAILURE() << "resources/ has no text with the number " << id; });
     return RUN_ALL_TESTS();
 }

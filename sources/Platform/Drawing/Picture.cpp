@@ -1,6 +1,6 @@
 #include "Platform/Drawing/Picture.h"
 
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ShownCommands.h"
 
 #include <QIconEngine>
 #include <QPainter>
@@ -37,7 +37,8 @@ constexpr qreal disabledOpacity = 0.35;
 
 std::string_view DrawingsOf(unsigned number) {
     const auto entry = std::ranges::lower_bound(entries, number, {}, &Entry::number);
-    return entry != std::end(entries) && entry->number == number ? entry->drawings : std::string_view();
+    const bool isFound = entry != std::end(entries) && entry->number == number;
+    return isFound ? entry->drawings : FindShownCommand(number).picture;
 }
 
 // Takes the part before the mark off the text.

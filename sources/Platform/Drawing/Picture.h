@@ -13,7 +13,8 @@ class QRectF;
 namespace platform {
 
 // A picture of the program, named by its own number or by that of the command it stands for. It is drawn anew for each
-// size and screen scale, so it is always sharp. resources/pictures.inc says which drawing belongs to which number.
+// size and screen scale, so it is always sharp. resources/pictures.inc says which drawing belongs to which number, and
+// resources/commands.inc to which command.
 class Picture {
 public:
     // Some numbers name a strip of several images: index counts them from 0.

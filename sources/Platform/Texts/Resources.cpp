@@ -1,9 +1,9 @@
 #include "Platform/Texts/Resources.h"
 
 #include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ShownCommands.h"
 
 #include <algorithm>
-#include <functional>
 #include <initializer_list>
 #include <span>
 #include <string_view>
@@ -11,19 +11,6 @@
 namespace platform {
 
 namespace {
-
-struct MenuText {
-    unsigned command;
-    std::string_view text;
-};
-
-constexpr MenuText menuTexts[] = {
-#include "../../../resources/commands.inc"
-};
-
-static_assert(std::ranges::adjacent_find(menuTexts, std::ranges::greater_equal(), &MenuText::command) ==
-                  std::end(menuTexts),
-              "commands.inc is sorted by number and holds each command once");
 
 constexpr unsigned separator = 0;
 constexpr unsigned popup = 0;
@@ -86,14 +73,14 @@ ToolBarButtons LoadUserDefinedToolBar() {
 } // namespace
 
 std::string LoadMenuText(unsigned command) {
-    const auto found = std::ranges::lower_bound(menuTexts, command, {}, &MenuText::command);
-    return found != std::end(menuTexts) && found->command == command ? std::string(found->text) : "";
+    return std::string(FindShownCommand(command).menuText);
 }
 
 std::set<unsigned> LoadCommands() {
     std::set<unsigned> commands;
-    for (const MenuText& text : menuTexts)
-        commands.insert(text.command);
+    for (const ShownCommand& shown : GetShownCommands())
+        if (!shown.menuText.empty())
+            commands.insert(shown.command);
     for (const ToolBarLine& line : toolBarLines)
         commands.insert(line.commands.begin(), line.commands.end());
     for (unsigned command = command::FirstHangingProtocolKey; command <= command::LastHangingProtocolKey; ++command)

@@ -1,5 +1,6 @@
 #include "Platform/Texts/StringTable.h"
 
+#include "Platform/Commands/ShownCommands.h"
 #include "Platform/Texts/MissingTexts.h"
 
 #include <algorithm>
@@ -28,9 +29,9 @@ constinit std::atomic<void (*)(unsigned)> reportMissingText = nullptr;
 
 std::optional<std::string> FindString(unsigned id) {
     const auto entry = std::ranges::lower_bound(entries, id, {}, &Entry::id);
-    if (entry == std::end(entries) || entry->id != id)
-        return std::nullopt;
-    return std::string(entry->text);
+    const bool isFound = entry != std::end(entries) && entry->id == id;
+    const auto text = isFound ? entry->text : FindShownCommand(id).explanation;
+    return text.empty() ? std::nullopt : std::optional<std::string>(text);
 }
 
 std::string LoadString(unsigned id) {

@@ -7,7 +7,8 @@
 
 namespace platform {
 
-// The text with this number, if there is one. Constant data: usable before main and from any thread.
+// The text with this number, if there is one; a command's number has "prompt\ntool tip". Constant data: usable before
+// main and from any thread.
 std::optional<std::string> FindString(unsigned id);
 
 // The text with this number; empty when there is none.

@@ -1,7 +1,6 @@
 #pragma once
 
-// Names for the numbers of texts in resources/strings.inc. Those of commands are in CommandIds.h; tables that pair a
-// number with its meaning need no name.
+// Names for the numbers of texts in resources/strings.inc. Tables that pair a number with its meaning need no name.
 namespace text {
 
 inline constexpr unsigned DiagnosticQualityInternet = 3018;

@@ -1,5 +1,7 @@
 #include "Platform/Texts/StringTable.h"
 
+#include "Platform/Commands/ShownCommands.h"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -25,6 +27,11 @@ TEST(StringTable, PutsValuesInPlaceOfMarks) {
     EXPECT_EQ(platform::FormatString(4052, {"CT", "2"}),
               "Unable to remove the DICOM Overlay Configuration 'CT', because 2 reference(s) to it exist.");
     EXPECT_EQ(platform::FormatString(5137, {"3"}), "Failed to copy any of the 3 images to the specified archive.");
+}
+
+TEST(StringTable, GivesNoOtherTextTheNumberOfACommand) {
+    for (const auto& shown : platform::GetShownCommands())
+        EXPECT_EQ(platform::LoadString(shown.command), shown.explanation);
 }
 
 TEST(StringTable, TellsMissingNumbers) {
