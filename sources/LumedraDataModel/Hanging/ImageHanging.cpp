@@ -39,6 +39,10 @@ void ImageHanging::SelectHangingProtocolWithPrior() {
 
 bool ImageHanging::BuildDisplaySets() {
     studiesWithReports.clear();
+    if (!HasMonitors(*settings.hangingProtocolManager.GetSelectedHangingProtocol(), settings.monitorManager)) {
+        FindMatchingHangingProtocols(true); // the monitors have changed since it was selected
+        SelectMatchingHangingProtocol();
+    }
     return displaySets.BuildDisplaySets(
         GetShownMonitors(*settings.hangingProtocolManager.GetSelectedHangingProtocol(), settings.monitorManager));
 }

@@ -17,22 +17,6 @@
 
 namespace {
 
-// Who changes a grid on one monitor does not think of others, where it takes whatever there is: those are not missed
-// when they are not there.
-bool HasMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
-    const auto shown = GetShownMonitors(protocol, monitors);
-    if (protocol.IsGrid() || shown.size() == protocol.GetNumberOfEnabledMonitors())
-        return true;
-    const DMHangingProtocolMonitor ofGrid(true, 1, 1, true);
-    const auto isMissed = [&](std::size_t index) {
-        const auto& monitor = protocol.GetMonitor(index);
-        return monitor.mbEnabled && !monitor.AsksForSameImages(ofGrid) &&
-               std::ranges::find(shown, index) == shown.end();
-    };
-    return protocol.mMatchingCriteria.GetNumberOfCriteria() == 0 && !shown.empty() &&
-           std::ranges::none_of(std::views::iota(std::size_t{}, protocol.GetNumberOfMonitors()), isMissed);
-}
-
 bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& allSeries) {
     const auto series = FindSeriesFor(protocol, allSeries);
     return std::ranges::any_of(
@@ -128,6 +112,22 @@ const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matc
 }
 
 } // namespace
+
+// Who changes a grid on one monitor does not think of others, where it takes whatever there is: those are not missed
+// when they are not there.
+bool HasMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
+    const auto shown = GetShownMonitors(protocol, monitors);
+    if (protocol.IsGrid() || shown.size() == protocol.GetNumberOfEnabledMonitors())
+        return true;
+    const DMHangingProtocolMonitor ofGrid(true, 1, 1, true);
+    const auto isMissed = [&](std::size_t index) {
+        const auto& monitor = protocol.GetMonitor(index);
+        return monitor.mbEnabled && !monitor.AsksForSameImages(ofGrid) &&
+               std::ranges::find(shown, index) == shown.end();
+    };
+    return protocol.mMatchingCriteria.GetNumberOfCriteria() == 0 && !shown.empty() &&
+           std::ranges::none_of(std::views::iota(std::size_t{}, protocol.GetNumberOfMonitors()), isMissed);
+}
 
 std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList, DMHangingProtocolManager& protocols,
                                                      const DMMonitorManager& monitors) {

@@ -6,6 +6,9 @@ class DMHangingProtocolManager;
 class DMMonitorManager;
 class DMWorkList;
 
+// Whether all that the protocol shows has a monitor now.
+bool HasMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors);
+
 // Which hanging protocols can show the selected series on the monitors of this workstation, in their order. When there
 // is none, the plain grid does.
 std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList, DMHangingProtocolManager& protocols,

@@ -135,6 +135,19 @@ TEST_F(VirtualMonitorsTest, FollowTheMonitorsThatComeAndGoWhileTheProgramRuns) {
     EXPECT_FALSE(DMMonitorManagerSetting(stored).Load()) << "Nobody has made such a map.";
 }
 
+TEST_F(VirtualMonitorsTest, ImagesOfAMonitorThatHasGoneAreShownOnTheOthers) {
+    StoreHangingProtocols({2, 1});
+    Start();
+    auto& workList = document->GetWorkList();
+    Add(Add(Add(Add(workList)), {{tag::Modality, "CT"}}));
+    workList.SetSelected(true, false, true);
+    document->GetHangingProtocolManager().SelectHangingProtocol("With 2");
+    const ReplacedMonitors single{{1600, 1200}};
+    document->FollowMonitors();
+    EXPECT_TRUE(document->BuildDisplaySets());
+    EXPECT_EQ(document->GetSelectedHangingProtocol()->GetName(), "1 X 1");
+}
+
 // All studies can be viewed, however many monitors the program had when it made its hanging protocols.
 TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
     const auto getCandidates = [this](const char* modality = "US") {
