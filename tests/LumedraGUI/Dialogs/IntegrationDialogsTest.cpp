@@ -135,6 +135,14 @@ TEST_F(IntegrationDialogsTest, ADictationSystemIsChosen) {
         },
         [](const Dialog& dialog) {
             EXPECT_EQ(GetText(dialog, attribute), "00100020");
+            Enter(dialog, values, "x");
+            auto* const edit = dialog.Control<QComboBox>(attribute)->lineEdit();
+            edit->selectAll();
+            QTest::keyClicks(edit, "DCM_QORType");
+            QTest::keyClick(edit, Qt::Key_Return);
+        },
+        [](const Dialog& dialog) {
+            EXPECT_EQ(GetText(dialog, values), "x") << "the user's own stay";
             Click(dialog, none);
             Click(dialog, platform::IDOK);
         },
@@ -143,7 +151,8 @@ TEST_F(IntegrationDialogsTest, ADictationSystemIsChosen) {
     const auto load = Load<DMSpeechSetting, DMSpeechConfiguration>;
     EXPECT_EQ(load(), (DMSpeechConfiguration{"G2", 3, tag::PatientID, "READ"}));
     ConfigureDictation(nullptr);
-    EXPECT_EQ(load(), (DMSpeechConfiguration{"NO_SPEECH_SYSTEM", 3, tag::PatientID, "READ"}));
+    ConfigureDictation(nullptr);
+    EXPECT_EQ(load(), (DMSpeechConfiguration{"NO_SPEECH_SYSTEM", 3, tag::StudyType, "x"}));
 }
 
 TEST_F(IntegrationDialogsTest, TheLogLevelHoldsAtOnceAndIsKept) {

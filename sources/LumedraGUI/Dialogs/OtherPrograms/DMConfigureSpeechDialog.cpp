@@ -110,11 +110,12 @@ QWidget* DMConfigureSpeechDialog::NewDiagnosedStatus() {
     Bind(valuesEdit, configuration.diagnosedValues);
 
     const std::string stored = configuration.diagnosedValues;
+    // Another attribute has other values, but those that the user has typed stay.
     connect(list, &QComboBox::activated, this, platform::Guarded([=](int index) {
                 const bool isKnown = index < static_cast<int>(std::size(attributes));
-                values->setText(QString::fromStdString(isKnown ? attributes[index].values : stored));
+                if (!values->isModified())
+                    values->setText(QString::fromStdString(isKnown ? attributes[index].values : stored));
             }));
-    // Those of another attribute go, unless the user has typed them.
     connect(list->lineEdit(), &QLineEdit::textEdited, this, platform::Guarded([=] {
                 if (!values->isModified())
                     values->clear();
