@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextCase.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
@@ -21,9 +22,12 @@ namespace {
 
 using Attributes = DMQCActionEdit::Attributes;
 
-constexpr unsigned valueCannotBeStored = 20123;
+constexpr unsigned valueCannotBeStored = 20123, sexCannotBeStored = 20124;
 
 constexpr std::uint32_t identityTags[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
+constexpr std::uint32_t codeTags[] = {tag::PatientSex,     tag::Modality,           tag::BodyPartExamined,
+                                      tag::ViewPosition,   tag::PatientOrientation, tag::Laterality,
+                                      tag::ImageLaterality};
 
 std::string GetValue(const Attributes& attributes, std::uint32_t tag) {
     const auto* attribute = attributes.FindAttribute(tag);
@@ -34,6 +38,22 @@ std::string GetValue(const Attributes& attributes, std::uint32_t tag) {
 std::string Trim(const std::string& text) {
     const auto first = text.find_first_not_of(' ');
     return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+// Codes have capital letters only. Names are shown as "Doe, Jane", and typed so.
+std::string ToStoredForm(std::uint32_t tag, const std::string& typed) {
+    if (std::ranges::find(codeTags, tag) != std::end(codeTags))
+        return platform::ToUpper(typed);
+    const auto comma = typed.find(',');
+    const bool isName = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(tag) == DMValueRepresentation::PN;
+    if (!isName || comma == typed.npos || typed.find_first_of("^=") != typed.npos)
+        return typed;
+    return Trim(typed.substr(0, comma)) + '^' + Trim(typed.substr(comma + 1));
+}
+
+bool IsSex(const std::string& value) {
+    constexpr std::string_view sexes[] = {"", "F", "M", "O"};
+    return std::ranges::find(sexes, value) != std::end(sexes);
 }
 
 // An archive cuts off what is too long, and takes a backslash for the end of a value: patient "A\2" would become "A".
@@ -174,8 +194,9 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
     newAges.clear();
     for (const auto& [tag, attribute] : values.GetAttributes()) {
         const bool namesHome = tag == tag::StudyInstanceUID || tag == tag::SeriesInstanceUID;
+        const DMDicomAttribute typed(tag, Trim(attribute.GetValue()));
         if (!namesHome || MovesImages())
-            modified.SetAttributeValue(tag, Trim(attribute.GetValue()));
+            modified.SetAttributeValue(tag, IsKnown(typed) ? typed.GetValue() : ToStoredForm(tag, typed.GetValue()));
     }
     for (const auto& [tag, attribute] : modified.GetAttributes()) {
         if (HasWildcard(attribute))
@@ -183,6 +204,8 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
         if (!IsKnown(attribute) && !CanBeStored(attribute))
             return Refuse(platform::FormatString(valueCannotBeStored,
                                                  {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("value")}));
+        if (tag == tag::PatientSex && !IsKnown(attribute) && !IsSex(attribute.GetValue()))
+            return Refuse(platform::LoadString(sexCannotBeStored));
     }
 
     valid = true;

@@ -79,6 +79,7 @@ TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
         {level::Patient, {{tag::PatientID, "A\\2"}}, 20123},
         {level::Patient, {{tag::PatientName, std::string(65, 'x')}}, 20123},
         {level::Study, {{tag::AccessionNumber, "12345678901234567"}}, 20123},
+        {level::Patient, {{tag::PatientSex, "W"}}, 20124},
         {level::Patient, {{tag::PatientID, "B1"}}, 20037},
         {level::Patient, {{tag::PatientID, " B1"}, {tag::PatientName, "Berg^Bo"}}, 20037}, // born on another day
         {level::Study, {{tag::PatientID, "B1"}}, 20037}, // else Bo would get Anna's name
@@ -97,6 +98,14 @@ TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
     for (const auto* const service : {"set", "modify"})
         for (const auto& request : archive.Seen("request"))
             EXPECT_NE(request["service"], service);
+}
+
+TEST_F(DMQCActionEditTest, NamesAndCodesAreStoredAsArchivesWriteThemHoweverTheyAreTyped) {
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientName, "Hansen, Änne "}, {tag::PatientSex, "o"}}));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientName, tag::PatientSex}),
+                testing::IsSupersetOf({"Hansen^Änne O", "Hansen^Änne O"}));
 }
 
 TEST_F(DMQCActionEditTest, NamesMayBeWrittenInSeveralWays) {
