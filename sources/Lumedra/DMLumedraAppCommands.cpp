@@ -52,7 +52,7 @@ void DMLumedraApp::OnCancelAllOperations() {
         document->ShowLoadedElements(level::WorkList);
 }
 
-// Archive operations that are started from now on report to this window.
+// Questions and dialogs belong to this window from now on.
 void DMLumedraApp::SetMainWindow(DMLumedraFrameWnd& window) {
     platform::SetMainFrame(&window);
     document->SetMainWindow(window.GetHandle());

@@ -27,7 +27,7 @@ bool HasLoadedImages(const DMDicomTreeElement& element) {
 
 DMLumedraDoc::DMLumedraDoc()
     : settings(std::make_unique<DocumentSettings>()),
-      operations(std::make_unique<ArchiveOperations>()),
+      operations(std::make_unique<ArchiveOperations>(*this)),
       queries(std::make_unique<WorkListQueries>(*this, *settings, *operations)),
       hanging(std::make_unique<ImageHanging>(*this, *settings, queries->GetWorkList())) {
     GetWorkList().SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });

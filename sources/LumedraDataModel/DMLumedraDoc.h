@@ -90,7 +90,7 @@ public:
     void FollowMonitors();      // when monitors have come or gone
     void SaveVirtualMonitors(); // what ordinary users change lasts until the program ends
 
-    // Archive operations. Each is an observer of its own, which tells the main window of it.
+    // Archive operations. Each is an observer of its own.
     void SetMainWindow(const platform::WindowHandle& window);
     const platform::WindowHandle& GetMainWindow() const;
     std::shared_ptr<DMLumedraDocObserver> CreateObserver();
@@ -108,7 +108,7 @@ public:
     // The user may give it up. Hands back what is lost, a line for each.
     UnfinishedWriting FinishWriting(std::chrono::milliseconds limit);
 
-    // Queries. Their results come to OnWorkListDataLoaded by way of the main window.
+    // Queries. Their results come to OnWorkListDataLoaded.
     void ActivatePACSProfile(DMPACSProfile* profile);
     // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
     // cancel it.

@@ -8,6 +8,7 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
 #include "Platform/Commands/CommandIds.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
@@ -24,8 +25,6 @@ Workstation::Workstation()
 
 void Workstation::Start() {
     document = std::make_unique<DMLumedraDoc>();
-    reports = std::make_unique<OperationReports>(*document);
-    document->SetMainWindow(GetHandle());
     if (!document->OnNewDocument())
         throw std::runtime_error("The document does not start.");
 }
@@ -53,10 +52,12 @@ bool Workstation::QueryProfile(const std::string& name) {
     return WaitForQuery();
 }
 
-// The one that has just been started: the end of an earlier one may still be on its way here.
+// The one that has just been started. Its result and its end are posted in one go.
 bool Workstation::WaitForQuery() {
     const auto query = document->GetLastObserver();
-    return test::ProcessEventsUntil([&] { return endedQuery == query; }) && errors.empty();
+    const bool hasEnded = test::ProcessEventsUntil([&] { return !query->IsRunning(); });
+    platform::RunPostedWork();
+    return hasEnded && errors.empty();
 }
 
 bool Workstation::ExpandPatient(const std::string& patientId) {
@@ -92,23 +93,14 @@ void Workstation::StartViewing() {
         .LoadImages(missing, *document->GetPACSProfileManager().GetSelectedProfile());
 }
 
-std::intptr_t Workstation::OnMessage(const platform::Message& message) {
-    if (!document)
-        return 0;
-    const auto& data = message.Payload<DMObserverNotificationData>();
-    reports->OnMessage(message.id, data);
-    if (message.id == UWM_DOC_OPERATION_ENDED && data.observer->GetOperationType() == OperationType::Query)
-        endedQuery = data.observer;
-    return 0;
-}
-
 int Workstation::Show(const platform::MessageBoxRequest& request) {
     errors.push_back(request.text);
     return platform::IDCANCEL;
 }
 
 bool Workstation::OnCmdMsg(unsigned id, int, const std::any&) {
-    commands.push_back(id);
+    if (id != command::ProgressStep)
+        commands.push_back(id);
     if (id != command::ViewImages)
         return false;
     StartViewing();

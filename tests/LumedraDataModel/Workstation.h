@@ -3,7 +3,6 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Hanging/DealDisplaySets.h"
-#include "LumedraDataModel/Operations/OperationReports.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Dialogs/MessageBox.h"
 
@@ -15,9 +14,7 @@
 
 // A workstation without windows: the document, started with nothing stored, and what the program around it does on the
 // road from a query to the images. Nobody reads its message boxes: they are errors, unless a test answers them.
-class Workstation : private platform::MessageReceiver,
-                    private platform::CommandTarget,
-                    private platform::MessageBoxPresenter {
+class Workstation : private platform::CommandTarget, private platform::MessageBoxPresenter {
 public:
     Workstation();
     ~Workstation() override;
@@ -41,11 +38,10 @@ public:
     std::vector<std::size_t> CountShownFrames();
     std::vector<QImage> DrawMonitors();
 
-    std::vector<unsigned> commands; // that the document has given to the application
+    std::vector<unsigned> commands; // that the document has given to the application, but of progress
     std::vector<std::string> errors;
 
 private:
-    std::intptr_t OnMessage(const platform::Message& message) override;
     bool OnCmdMsg(unsigned id, int code, const std::any& extra) override;
     int Show(const platform::MessageBoxRequest& request) override;
     Deal GetDeal() const;
@@ -55,6 +51,4 @@ private:
     platform::CommandTarget* formerApplication;
     platform::MessageBoxPresenter* formerPresenter;
     std::unique_ptr<DMLumedraDoc> document;
-    std::unique_ptr<OperationReports> reports;
-    std::shared_ptr<DMLumedraDocObserver> endedQuery; // the last one
 };

@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 
+#include "Platform/Commands/CommandTarget.h"
 #include "Platform/Windows/UserWait.h"
 
 namespace {
@@ -30,7 +31,9 @@ ArchiveOperations::Observer ArchiveOperations::CreateObserver() {
 }
 
 std::intptr_t ArchiveOperations::OnMessage(const platform::Message& message) {
-    return platform::SendMessage(mainWindow, message.id, message.wParam, message.lParam);
+    platform::RunApplicationCommand(command::ProgressStep);
+    reports.OnMessage(message.id, message.Payload<DMObserverNotificationData>());
+    return 0;
 }
 
 ArchiveOperations::Observer ArchiveOperations::GetLastObserver() const {

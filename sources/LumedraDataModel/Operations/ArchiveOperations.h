@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Operations/OperationReports.h"
 
 #include <deque>
 
@@ -11,11 +12,12 @@ struct UnfinishedWriting {
     std::vector<std::string> lost;
 };
 
-// All archive operations that the user has started. They tell the window that is the main one when they have something
-// to tell.
+// All archive operations that the user has started. What they tell goes to the document, whatever windows there are.
 class ArchiveOperations : private platform::MessageReceiver {
 public:
     using Observer = std::shared_ptr<DMLumedraDocObserver>;
+
+    explicit ArchiveOperations(DMLumedraDoc& document) : reports(document) {}
 
     void SetMainWindow(const platform::WindowHandle& window) { mainWindow = window; }
     const platform::WindowHandle& GetMainWindow() const { return mainWindow; }
@@ -38,6 +40,7 @@ private:
     std::vector<std::string> DescribeWriting() const;
 
     platform::WindowHandle mainWindow;
+    OperationReports reports;
     std::deque<Observer> observers; // the newest first
     AttributeWriter attributeWriter{GetHandle()};
 };

@@ -5,8 +5,7 @@
 class DMImage;
 class DMLumedraDoc;
 
-// What a window does when archive operations report to it: the document gets what has come, and the user is told how it
-// went.
+// What follows when archive operations report: the document gets what has come, and the user is told how it went.
 class OperationReports {
 public:
     explicit OperationReports(DMLumedraDoc& document) : document(document) {}

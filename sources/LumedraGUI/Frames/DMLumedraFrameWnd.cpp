@@ -1,8 +1,8 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/MainWindowMessages.h"
-#include "LumedraDataModel/Operations/OperationReports.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMProgressBar.h"
@@ -90,7 +90,6 @@ void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     AddCommandGroup(std::make_unique<FrameQueries>(*this, *bars));
     archives = &AddCommandGroup(std::make_unique<FrameArchives>(*this));
     configuration = &AddCommandGroup(std::make_unique<FrameConfiguration>(*this));
-    operationReports = std::make_unique<OperationReports>(newDocument);
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
     progressBar = new DMProgressBar(*statusBar(), progressBarShare);
     CreateToolBars();
@@ -223,10 +222,6 @@ std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
         archives->EditProfile(reinterpret_cast<DMPACSProfile*>(message.wParam));
     else if (message.id == message::EditHangingProtocol)
         configuration->EditHangingProtocol(message.wParam);
-    if (message.id < UWM_DOC_RESULT || message.id > UWM_DOC_OPERATION_ENDED)
-        return 0;
-    platform::RunApplicationCommand(command::ProgressStep);
-    operationReports->OnMessage(message.id, message.Payload<DMObserverNotificationData>());
     return 0;
 }
 

@@ -19,11 +19,9 @@ class FrameBars;
 class FrameConfiguration;
 class FrameMenus;
 class FullScreenMode;
-class OperationReports;
 
-// Base of the work list's window and of the image viewers: their menus and bars, full-screen mode, and what they do
-// when archive operations report. Groups of commands do the work. A subclass makes the views in the middle, and names
-// its bars.
+// Base of the work list's window and of the image viewers: their menus and bars, full-screen mode, and the progress of
+// archive operations. Groups of commands do the work. A subclass makes the views in the middle, and names its bars.
 class DMLumedraFrameWnd : public platform::FrameWindow, public platform::MessageReceiver {
     Q_OBJECT
 
@@ -115,7 +113,6 @@ private:
     FrameConfiguration* configuration = nullptr;
     FullScreenMode* fullScreen = nullptr;
     DMProgressBar* progressBar = nullptr;
-    std::unique_ptr<OperationReports> operationReports;
 
     std::vector<QPointer<DMThinFrameSplitterWnd>> splitters;
     bool toolBarsShown = true;

@@ -3,7 +3,7 @@
 #include "ImageViewer/ViewingStation.h"
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "Integration/Volumes/LentFolder.h"
-#include "LumedraDataModel/Operations/OperationReports.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMTerareconSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMVoxarSetting.h"
@@ -169,10 +169,8 @@ TEST_F(ViewerPrograms, NeverCostAFileThatAnImageNames) {
     EXPECT_TRUE(exists(letter));
 }
 
-class Receiver : public ViewerPrograms, private platform::MessageReceiver {
+class Receiver : public ViewerPrograms {
 protected:
-    Receiver() { station.document.SetMainWindow(GetHandle()); }
-
     void Configure(const std::string& script) {
         DMGenericScpConfiguration configuration{
             .executable = MakeProgram("receiver", script), .port = std::to_string(port), .aeTitle = "VOLUMES"};
@@ -180,13 +178,7 @@ protected:
         Select("3D Generic SCP");
     }
 
-    std::intptr_t OnMessage(const platform::Message& message) override {
-        reports.OnMessage(message.id, message.Payload<DMObserverNotificationData>());
-        return 0;
-    }
-
     int port = test::FreePort();
-    OperationReports reports{station.document};
 };
 
 // storescp names the files by class and UID.
