@@ -161,6 +161,10 @@ TEST_F(QualityControlJourneys, TheNextOrderIsNeverAboutSomebodyElse) {
         Order(command::DeleteStudy, {Click(IDOK), WaitForEnd});
         EXPECT_THAT(getSelected(), IsEmpty());
         EXPECT_FALSE(GetCommandState(*window, command::DeleteStudy).enabled);
+        Execute(command::Refresh);
+        EXPECT_THAT(getSelected(), IsEmpty());
+        Execute(command::NextPatient);
+        EXPECT_THAT(getSelected(), ElementsAre("B1"));
     });
 }
 

@@ -27,6 +27,14 @@ private:
     const DMSelectionFilter own;
 };
 
+// What a list selects when it is asked for once more: nobody in the place of a patient who has gone.
+DMSelectionFilter GetSelection(const DMPACSProfile& profile, const DMPACSProfile* shown) {
+    DMSelectionFilter selection = profile.GetSelectionFilter();
+    if (&profile == shown && !profile.IsAdHocQuery())
+        selection.ReplaceNoPatient();
+    return selection;
+}
+
 DMSelectionFilter SelectAgain(const DMWorkList& workList) {
     std::vector<DMDicomAttribute> keys;
     for (const auto* const study : workList.GetSelectedStudies())
@@ -53,6 +61,8 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     if (profile.ShowsWorkListViewer())
         platform::RunApplicationCommand(command::RaiseWorkList);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
+    const OtherSelection forThisQuery(profile,
+                                      GetSelection(profile, document.GetPACSProfileManager().GetSelectedProfile()));
     document.ActivatePACSProfile(&profile);
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
 }

@@ -10,8 +10,12 @@
 
 namespace {
 
-PatientDirection GetDirection(unsigned command) {
-    return command == command::NextPatient ? PatientDirection::Next : PatientDirection::Previous;
+// Where nobody is selected, the way begins at an end of the list.
+PatientDirection GetDirection(const DMWorkList& workList, unsigned command) {
+    const bool isNext = command == command::NextPatient;
+    if (workList.HasSelectedPatient() || workList.FindSelectedPatient())
+        return isNext ? PatientDirection::Next : PatientDirection::Previous;
+    return isNext ? PatientDirection::First : PatientDirection::Last;
 }
 
 } // namespace
@@ -35,14 +39,15 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
     DMWorkList& workList = document.GetCurrentWorkList();
     if (workList.HasSelectedPatient())
         workList.SetSelectedPatientId(*workList.GetSelectedPatient()); // to go on from if the archive does not answer
-    if (!workList.FindSelectedPatient() && !workList.HasSelectedPatient())
+    const PatientDirection direction = GetDirection(workList, id);
+    if (!workList.CanNavigatePatients(direction))
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
     const DMLumedraDoc::Elements former = workList.GetSelectedChildren();
-    DMDicomTreeElement* const next = workList.GetPatientInDirection(GetDirection(id));
+    DMDicomTreeElement* const next = workList.GetPatientInDirection(direction);
     if (!next)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
     DMDicomHint emptied(level::Study);
@@ -54,7 +59,8 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
 }
 
 void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
-    state.enabled = frame.GetLumedraDocument().GetCurrentWorkList().CanNavigatePatients(GetDirection(state.id));
+    const DMWorkList& workList = frame.GetLumedraDocument().GetCurrentWorkList();
+    state.enabled = workList.CanNavigatePatients(GetDirection(workList, state.id));
 }
 
 // Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.

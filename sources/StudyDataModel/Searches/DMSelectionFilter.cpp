@@ -10,11 +10,6 @@
 
 namespace {
 
-DMDicomTreeElement* ChoosePatient(const DMWorkList& workList) {
-    auto* patient = workList.FindSelectedPatient();
-    return patient ? patient : workList.GetPatientInDirection(PatientDirection::First);
-}
-
 void SelectMostRecentStudy(DMDicomTreeElement& patient) {
     std::vector<DMDicomTreeElement*> studies;
     for (const auto& study : patient.GetChildren()) {
@@ -50,12 +45,21 @@ void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select)
             return;
         element.SetSelected(false, false, true); // until a patient is
         selected = ChoosePatient(dynamic_cast<const DMWorkList&>(element));
+        if (!selected)
+            return;
     }
     const bool choosesStudies = type != SelectionType::Element && type != SelectionType::Patient;
     if (choosesStudies && selected->GetLevel() == level::Patient)
         SelectStudies(*selected);
     else
         selected->SetSelected(true, true, true);
+}
+
+DMDicomTreeElement* DMSelectionFilter::ChoosePatient(const DMWorkList& workList) const {
+    auto* const patient = workList.FindSelectedPatient();
+    if (patient || (!replacesPatient && workList.HadSelectedPatient()))
+        return patient;
+    return workList.GetPatientInDirection(PatientDirection::First);
 }
 
 void DMSelectionFilter::SelectStudies(DMDicomTreeElement& patient) const {

@@ -6,6 +6,7 @@
 #include <vector>
 
 class DMDicomTreeElement;
+class DMWorkList;
 
 // What a selection filter selects.
 enum class SelectionType : int {
@@ -18,7 +19,7 @@ enum class SelectionType : int {
 };
 
 // Selects elements of the work list after a query has filled it. Applied to the work list, all types but the first
-// choose a patient: the one who was selected before, else the first in the list.
+// choose a patient: the one who was selected before, else the first in the list or, on request, none.
 class DMSelectionFilter : public DMNamedObject {
 public:
     explicit DMSelectionFilter(SelectionType type = SelectionType::Element, std::vector<DMDicomAttribute> keys = {})
@@ -27,13 +28,19 @@ public:
     SelectionType GetType() const { return type; }
     const std::vector<DMDicomAttribute>& GetKeys() const { return keys; }
 
+    // For a list that is asked for once more: the user's next order must not be about somebody else when the selected
+    // patient has gone meanwhile.
+    void ReplaceNoPatient() { replacesPatient = false; }
+
     // Without select, the element and everything below it is deselected.
     void ApplySelection(DMDicomTreeElement& element, bool select) const;
 
 private:
+    DMDicomTreeElement* ChoosePatient(const DMWorkList& workList) const; // null for nobody
     void SelectStudies(DMDicomTreeElement& patient) const;
     void SelectMatchingStudies(const DMDicomTreeElement& patient) const;
 
     SelectionType type;
     std::vector<DMDicomAttribute> keys;
+    bool replacesPatient = true;
 };
