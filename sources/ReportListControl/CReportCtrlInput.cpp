@@ -289,8 +289,7 @@ void CReportCtrl::OnKeyDown(QKeyEvent& event) {
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (!event.isAutoRepeat()) // held since it has closed a dialog
-            OpenRow(record);
+        OpenRow(record);
         break;
     default:
         event.ignore();

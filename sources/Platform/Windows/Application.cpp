@@ -11,6 +11,7 @@
 
 #include <QKeyEvent>
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QWidget>
 
 #include <clocale>
@@ -128,9 +129,27 @@ bool Application::Deliver(QObject* receiver, QEvent* event) {
     }
     if (event->type() == QEvent::KeyPress && std::exchange(isKeyTaken, false))
         return true;
+    if (IsHeldEnter(*receiver, *event))
+        return true;
     const bool isTranslated = event->type() == QEvent::KeyPress &&
                               PreTranslate(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
     return isTranslated || QApplication::notify(receiver, event);
+}
+
+bool Application::IsHeldEnter(const QObject& receiver, const QEvent& event) {
+    if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease)
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)
+        return false;
+    if (event.type() == QEvent::KeyRelease) {
+        enterReleased = key.timestamp();
+        return false;
+    }
+    // The toolkit often misses that a key repeats itself: then it is released and pressed at one and the same time.
+    const bool isHeld = key.isAutoRepeat() || (key.timestamp() != 0 && key.timestamp() == enterReleased);
+    const auto* const text = qobject_cast<const QPlainTextEdit*>(&receiver);
+    return isHeld && (!text || text->isReadOnly());
 }
 
 void Application::OnIdle() {

@@ -35,12 +35,15 @@ public:
 private:
     bool event(QEvent* event) override;
     bool Deliver(QObject* receiver, QEvent* event);
+    // Enter does something once, however long it is held: else it would also confirm whatever comes up next.
+    bool IsHeldEnter(const QObject& receiver, const QEvent& event);
     void UpdateNow();
     void OnIdle();
 
     QTimer idleTimer; // runs while the states of commands may be out of date
     std::function<bool(const QKeyEvent&)> keyListener;
     bool isKeyTaken = false; // by the listener
+    quint64 enterReleased = 0;
     std::function<void()> terminationHandler;
     std::unique_ptr<TerminationSignals> terminationSignals;
 };

@@ -7,8 +7,11 @@
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 
+#include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
 #include <QScreen>
 #include <QShortcut>
 #include <QTest>
@@ -71,6 +74,33 @@ TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {
     QTest::keyClicks(&edit, "56");
     EXPECT_EQ(heard, "a123456");
     EXPECT_EQ(edit.text(), "a126") << "the listener keeps the 5 for itself";
+}
+
+TEST_F(ApplicationTest, AHeldEnterPressesOneButtonOnce) {
+    QDialog dialog;
+    QPushButton remove("Delete", &dialog), confirm("Yes", &dialog);
+    QPlainTextEdit text(&dialog);
+    int clicks = 0;
+    for (auto* const button : {&remove, &confirm})
+        QObject::connect(button, &QPushButton::clicked, [&] { ++clicks; });
+    const auto send = [](QWidget& receiver, QEvent::Type type, quint64 time) {
+        QKeyEvent event(type, Qt::Key_Return, Qt::NoModifier, "\r");
+        event.setTimestamp(time);
+        QApplication::sendEvent(&receiver, &event);
+    };
+    // As an X server sends a key that repeats itself, here after another window has come up.
+    send(remove, QEvent::KeyPress, 1000);
+    for (const quint64 time : {1600, 1640}) {
+        send(confirm, QEvent::KeyRelease, time);
+        send(confirm, QEvent::KeyPress, time);
+    }
+    EXPECT_EQ(clicks, 1);
+    send(text, QEvent::KeyRelease, 1680);
+    send(text, QEvent::KeyPress, 1680);
+    EXPECT_EQ(text.toPlainText(), "\n") << "typed text has as many lines as one likes";
+    send(confirm, QEvent::KeyRelease, 1700);
+    send(confirm, QEvent::KeyPress, 1800);
+    EXPECT_EQ(clicks, 2);
 }
 
 TEST_F(ApplicationTest, LabelsAndToolTipsShowMarkupAsTheTextThatItIs) {

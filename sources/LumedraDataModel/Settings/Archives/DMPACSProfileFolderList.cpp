@@ -170,8 +170,9 @@ bool DMPACSProfileFolderList::MayDeletePACSProfileFolder(std::string_view name) 
     }
     const auto question = platform::FormatString(text::FolderProfiles, {name}) + ListNames(filed) +
                           platform::LoadString(text::FolderDeletionQuestion);
-    return filed.empty() || platform::ShowMessageBox(
-                                {.text = question, .buttons = platform::MessageBoxButtons::YesNo}) == platform::IDYES;
+    return filed.empty() || platform::ShowMessageBox({.text = question,
+                                                      .buttons = platform::MessageBoxButtons::YesNo,
+                                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
 void DMPACSProfileFolderList::DeletePACSProfileFolder(std::string_view name) {

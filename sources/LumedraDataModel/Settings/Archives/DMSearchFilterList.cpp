@@ -118,8 +118,9 @@ bool DMSearchFilterList::MayDeleteSearchFilter(std::string_view name) const {
         FindPACSProfiles(profiles, [=](const auto& profile) { return profile.GetSearchFilter() == filter; });
     const auto question = platform::FormatString(text::SearchFilterUsers, {name}) + ListNames(users) +
                           platform::LoadString(text::SearchFilterInUseQuestion);
-    return users.empty() || platform::ShowMessageBox(
-                                {.text = question, .buttons = platform::MessageBoxButtons::YesNo}) == platform::IDYES;
+    return users.empty() || platform::ShowMessageBox({.text = question,
+                                                      .buttons = platform::MessageBoxButtons::YesNo,
+                                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
 void DMSearchFilterList::DeleteSearchFilter(std::string_view name) {
