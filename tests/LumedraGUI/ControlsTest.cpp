@@ -46,11 +46,11 @@ TEST(DMQueryToolbar, EnterAsksForTheTextAndEscForNothing) {
     QueryFrame frame;
     frame.show();
     auto* const edit = frame.findChild<QLineEdit*>();
-    QTest::keyClicks(edit, "123");
+    QTest::keyClicks(edit, " 123 "); // as it is copied from a letter
     QTest::keyClick(edit, Qt::Key_Return);
     EXPECT_TRUE(frame.queries.empty()) << "the command runs after the key";
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return frame.queries.size() == 1; }));
-    EXPECT_EQ(edit->selectedText(), "123");
+    EXPECT_EQ(edit->selectedText(), " 123 ");
     QTest::keyClick(edit, Qt::Key_Escape);
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return frame.queries.size() == 2; }));
     EXPECT_EQ(frame.queries, (std::vector<std::string>{"123", ""}));

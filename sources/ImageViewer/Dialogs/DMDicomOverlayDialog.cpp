@@ -70,6 +70,22 @@ std::vector<std::pair<std::string, int>> GetAttributes() {
     return attributes;
 }
 
+// Takes both decimal signs. The toolkit leaves out the one that the desktop's language does not have: 3,5 became 35.
+class PercentEdit : public QDoubleSpinBox {
+public:
+    explicit PercentEdit(QWidget* parent) : QDoubleSpinBox(parent) {
+        setRange(0, 100);
+        setSuffix(" %");
+    }
+
+private:
+    QValidator::State validate(QString& text, int& cursor) const override {
+        const QString sign = locale().decimalPoint();
+        text.replace('.', sign).replace(',', sign);
+        return QDoubleSpinBox::validate(text, cursor);
+    }
+};
+
 QIcon MakeSwatch(COLORREF color) {
     constexpr int side = 16;
     QPixmap swatch(side, side);
@@ -123,8 +139,8 @@ QLayout* DMDicomOverlayDialog::NewFields() {
         {"&Prefix:", New<QLineEdit>(prefix)},
         {"Suffi&x:", New<QLineEdit>(suffix)},
         {"For&mat:", New<QLineEdit>(format)},
-        {"From the &left:", New<QDoubleSpinBox>(horizontal)},
-        {"From the &top:", New<QDoubleSpinBox>(vertical)},
+        {"From the &left:", New<PercentEdit>(horizontal)},
+        {"From the &top:", New<PercentEdit>(vertical)},
         {"Al&ignment:", New<QComboBox>(alignment)},
         {"&Font:", New<QPushButton>(fontButton)},
         {"&Colour:", New<QPushButton>(colourButton)},
@@ -138,10 +154,6 @@ QLayout* DMDicomOverlayDialog::NewFields() {
                {"Centred", static_cast<int>(TextAlignment::Centered)},
                {"Right", static_cast<int>(TextAlignment::Right)}},
               0);
-    for (const auto& [id, member] : places) {
-        Control<QDoubleSpinBox>(id)->setRange(0, 100);
-        Control<QDoubleSpinBox>(id)->setSuffix(" %");
-    }
     constexpr int mostDigits = 16; // of a decimal value
     Control<QSpinBox>(precision)->setRange(0, mostDigits);
     return content;

@@ -1,9 +1,9 @@
 #include "ImageViewer/Dialogs/DMModalityListDialog.h"
 
 #include "LumedraGUI/Dialogs/Searches/DMSearchFilterListSubDialog.h"
-#include "Platform/Texts/TextCase.h"
 
 #include <QLabel>
+#include <QRegularExpression>
 
 DMModalityListDialog::DMModalityListDialog(const std::string& caption, const std::string& explanation,
                                            const std::vector<std::string>& modalities, QWidget* parent)
@@ -14,8 +14,12 @@ DMModalityListDialog::DMModalityListDialog(const std::string& caption, const std
     SetContent(Column({explanation, place}));
 }
 
+// Several may be typed in one line.
 std::vector<std::string> DMModalityListDialog::GetModalities() const {
-    std::vector<std::string> modalities = list->GetValues();
-    std::ranges::transform(modalities, modalities.begin(), [](const auto& text) { return platform::ToUpper(text); });
+    static const QRegularExpression separators("\\W+");
+    std::vector<std::string> modalities;
+    for (const std::string& line : list->GetValues())
+        for (const QString& modality : QString::fromStdString(line).toUpper().split(separators, Qt::SkipEmptyParts))
+            modalities.push_back(modality.toStdString());
     return modalities;
 }

@@ -16,7 +16,7 @@ DMTrueLengthDialog::DMTrueLengthDialog(QWidget* parent) : Dialog("True Length", 
 }
 
 void DMTrueLengthDialog::OnOK() {
-    const QString text = Control<QLineEdit>(lengthEdit)->text().trimmed().replace(',', '.');
+    const QString text = Control<QLineEdit>(lengthEdit)->text().remove("mm").trimmed().replace(',', '.');
     bool isNumber = false;
     millimetres = text.toDouble(&isNumber);
     if (isNumber && millimetres > 0 && std::isfinite(millimetres))

@@ -52,7 +52,7 @@ bool DMQueryToolbar::HasFocus() const {
 }
 
 std::string DMQueryToolbar::GetQueryText() const {
-    return cancelled || !edit ? "" : edit->text().toStdString();
+    return cancelled || !edit ? "" : edit->text().trimmed().toStdString();
 }
 
 void DMQueryToolbar::ComeForTyping(const QPoint& centre) {

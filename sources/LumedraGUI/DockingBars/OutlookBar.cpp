@@ -142,8 +142,9 @@ void OutlookBar::StartRenaming(QPushButton& header) {
             return;
         nameEdit.clear();
         edit->deleteLater();
-        const std::string name = edit->text().toStdString();
-        if (header && !name.empty() && edit->text() != FromButtonText(*header)) {
+        const QString typed = edit->text().trimmed();
+        const std::string name = typed.toStdString();
+        if (header && !name.empty() && typed != FromButtonText(*header)) {
             header->setText(ToButtonText(name));
             onFolderRenamed(IndexOf(header), name);
         }

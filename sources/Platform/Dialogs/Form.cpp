@@ -262,8 +262,9 @@ bool Form::BrowseInto(int id, FileDialogKind kind, const std::string& title) {
 bool Form::Refuse(int id, const std::string& reason) {
     QWidget& control = Require(id);
     control.setFocus();
-    if (auto* const edit = qobject_cast<QLineEdit*>(&control))
-        edit->selectAll();
+    const auto* const list = qobject_cast<QComboBox*>(&control);
+    if (auto* const edit = list ? list->lineEdit() : qobject_cast<QLineEdit*>(&control))
+        edit->selectAll(); // what is typed next takes its place
     qDeleteAll(control.window()->findChildren<FieldNote*>());
     new FieldNote(control, reason);
     return false;

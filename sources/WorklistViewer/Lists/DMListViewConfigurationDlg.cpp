@@ -30,7 +30,10 @@ DMListViewConfigurationDlg::DMListViewConfigurationDlg(int level, std::string ti
         entries.insert(entries.begin(), {name, number}); // patients first
     FillCombo(levelList, entries, level);
     Bind(titleEdit, this->title);
-    connect(levels, &QComboBox::textActivated, edit, &QLineEdit::setText);
+    connect(levels, &QComboBox::textActivated, edit, [edit](const QString& name) {
+        if (!edit->isModified()) // else it is the user's own
+            edit->setText(name);
+    });
 }
 
 void DMListViewConfigurationDlg::OnOK() {

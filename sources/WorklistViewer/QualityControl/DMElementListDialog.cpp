@@ -109,13 +109,15 @@ void DMElementListDialog::QueryWith(int edit, int button, std::uint32_t tag) {
     auto* const value = Control<QLineEdit>(edit);
     auto* const query = Control<QPushButton>(button);
     query->setEnabled(false);
-    connect(value, &QLineEdit::textChanged, query, [=](const QString& text) { query->setEnabled(!text.isEmpty()); });
+    connect(value, &QLineEdit::textChanged, query,
+            [=](const QString& text) { query->setEnabled(!text.trimmed().isEmpty()); });
     connect(qApp, &QApplication::focusChanged, value, [=](const QWidget*, const QWidget* now) {
         if (now == value)
             query->setDefault(true);
     });
-    OnClick(button,
-            [=, this] { Query(DMSearchFilter("QCQuery", {DMDicomAttribute(tag, platform::GetControlText(*value))})); });
+    OnClick(button, [=, this] {
+        Query(DMSearchFilter("QCQuery", {DMDicomAttribute(tag, value->text().trimmed().toStdString())}));
+    });
 }
 
 bool DMElementListDialog::OnInitDialog() {

@@ -56,11 +56,11 @@ TEST(ViewerConfiguration, ModalitiesAreKeptInCapitals) {
     const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
         auto& list = *dialog.findChild<QListWidget*>();
         EXPECT_TRUE(list.isVisible());
-        list.addItem("ct");
+        list.addItem("ct, mr");
         Press(dialog, platform::IDOK);
     }});
     EXPECT_TRUE(station.window->OnCmdMsg(command::ConfigureNavigation));
-    EXPECT_THAT(station.document.GetNavigationConfiguration().GetModalityList(), Contains("CT"));
+    EXPECT_THAT(station.document.GetNavigationConfiguration().GetModalityList(), IsSupersetOf({"CT", "MR"}));
 }
 
 // Who the patient is stands over the open images as soon as the editor is closed.
@@ -81,7 +81,8 @@ TEST(ViewerConfiguration, TextsOverImagesCanBeEdited) {
             texts.item(1)->setSelected(true);
             Press(editor, 6306); // both move together from now on
             texts.setCurrentRow(1);
-            editor.Control<QDoubleSpinBox>(6314)->setValue(50);
+            editor.Control<QDoubleSpinBox>(6314)->selectAll();
+            QTest::keyClicks(editor.Control(6314), "33,5");
             QTest::keyClicks(editor.Control<QLineEdit>(6310), "!");
             Press(editor, 6316);
             Press(editor, 6317);
@@ -99,7 +100,7 @@ TEST(ViewerConfiguration, TextsOverImagesCanBeEdited) {
     const auto* const changed = configurations.FindDicomOverlayConfiguration("Mine");
     ASSERT_TRUE(changed);
     const DMDicomOverlayData &first = changed->GetItems()[0], &second = changed->GetItems()[1];
-    EXPECT_FLOAT_EQ(second.y, 0.5F);
+    EXPECT_FLOAT_EQ(second.y, 0.335F);
     EXPECT_FLOAT_EQ(second.y - first.y, former[1].y - former[0].y);
     EXPECT_EQ(second.prefix, former[1].prefix + "!");
     EXPECT_EQ(second.font, font);

@@ -127,7 +127,7 @@ TEST_F(IntegrationDialogsTest, ADictationSystemIsChosen) {
             EXPECT_EQ(GetText(dialog, values), "");
             QTest::keyClicks(attributes.lineEdit(), "002");
             ExpectFault(dialog, attribute, "enter its tag");
-            Enter(dialog, attribute, "(0010,0020)");
+            QTest::keyClicks(attributes.lineEdit(), "(0010,0020)"); // in place of what was refused
             QTest::keyClick(attributes.lineEdit(), Qt::Key_Return);
             EXPECT_THAT(test::GetFieldNote(dialog), HasSubstr("at least one value"));
             Enter(dialog, values, "READ");
