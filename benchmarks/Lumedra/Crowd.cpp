@@ -2,7 +2,9 @@
 
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "RunProgram.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"

@@ -6,6 +6,7 @@
 #include "Integration/Dictation/Speech.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "RunProgram.h"

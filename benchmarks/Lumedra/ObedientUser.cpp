@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "RunProgram.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "Support/ForeignArchive.h"

@@ -3,6 +3,7 @@
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Settings/FileRegistryStore.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "RunProgram.h"

@@ -2,6 +2,7 @@
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraGUI/Controls/DMThinFrameDrosteSplitWnd.h"
 #include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/WorkListCommandIds.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/Desktop.h"

@@ -4,8 +4,10 @@
 #include "Integration/PacsConnect/DMPCASpeechStarter.h"
 #include "Lumedra/DMViewerManager.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/CommandTarget.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/UserWait.h"
 

@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
 #include "LumedraGUI/Dialogs/OtherPrograms/EditIntegration.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"

@@ -15,7 +15,6 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/Errors/SystemErrors.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
-#include "Platform/Commands/CommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"

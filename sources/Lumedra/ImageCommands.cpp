@@ -12,6 +12,7 @@
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextCase.h"
 #include "Platform/Texts/TextIds.h"

@@ -1,4 +1,5 @@
 #include "Lumedra/ProgramTest.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Texts/Resources.h"
 #include "Support/Desktop.h"

@@ -1,6 +1,8 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "Support/Desktop.h"

@@ -9,6 +9,7 @@
 #include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMSpeechSetting.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"

@@ -9,7 +9,7 @@
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "LumedraInfrastructure/Settings/DMRegistry.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"

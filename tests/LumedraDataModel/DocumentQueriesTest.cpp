@@ -5,7 +5,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/Workstation.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/LoadedImage.h"

@@ -1,7 +1,6 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
-#include "Platform/Commands/CommandIds.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"

@@ -1,7 +1,6 @@
 #include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Controls/DMThinFrameDrosteSplitWnd.h"
-#include "Platform/Commands/CommandIds.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/View.h"
 #include "Support/Desktop.h"

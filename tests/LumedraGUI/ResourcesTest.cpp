@@ -3,7 +3,7 @@
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Resources/CommandNames.h"
 #include "Platform/Commands/CommandActions.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Windows/FrameWindow.h"
 
 #include <gmock/gmock.h>

@@ -14,6 +14,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Drawing/Picture.h"
 #include "Platform/Texts/StringTable.h"

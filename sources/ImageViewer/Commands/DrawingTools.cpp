@@ -1,7 +1,7 @@
 #include "ImageViewer/Commands/DrawingTools.h"
 
 #include "ImageViewer/Dialogs/DMAnnotationTextDialog.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Texts/StringTable.h"
 #include "StudyDataModel/Annotations/Joints/DMHipMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Joints/DMLongitudinalAxisAnnotation.h"

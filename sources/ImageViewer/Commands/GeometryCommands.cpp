@@ -10,6 +10,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 namespace {
 

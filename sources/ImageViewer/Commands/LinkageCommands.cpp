@@ -5,6 +5,7 @@
 #include "ImageViewer/Views/LinkedViews.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 const platform::CommandMap& LinkageCommands::GetCommandMap() const {
     using Commands = LinkageCommands;

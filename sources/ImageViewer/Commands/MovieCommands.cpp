@@ -4,6 +4,7 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 #include <QScopedValueRollback>
 

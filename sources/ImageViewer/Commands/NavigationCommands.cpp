@@ -1,6 +1,7 @@
 #include "ImageViewer/Commands/NavigationCommands.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 const platform::CommandMap& NavigationCommands::GetCommandMap() const {
     using Commands = NavigationCommands;

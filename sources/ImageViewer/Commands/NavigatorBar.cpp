@@ -1,6 +1,7 @@
 #include "ImageViewer/Commands/NavigatorBar.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Drawing/Drawing.h"
 
 #include <cmath>

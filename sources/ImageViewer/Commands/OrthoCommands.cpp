@@ -6,6 +6,7 @@
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraGUI/Dialogs/Reports/OrientationWarnings.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"

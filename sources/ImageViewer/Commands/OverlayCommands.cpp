@@ -1,6 +1,8 @@
 #include "ImageViewer/Commands/OverlayCommands.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/System/NativePath.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextCase.h"

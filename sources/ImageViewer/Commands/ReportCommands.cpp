@@ -6,6 +6,8 @@
 #include "LumedraGUI/Dialogs/Reports/DMMammoTechReportDialog.h"
 #include "LumedraGUI/Dialogs/Reports/DMOrthoReportTemplate.h"
 #include "LumedraGUI/Dialogs/Reports/DMWearOfTheCupReportTemplate.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 const platform::CommandMap& ReportCommands::GetCommandMap() const {
     using Commands = ReportCommands;

@@ -7,6 +7,8 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"

@@ -10,6 +10,7 @@
 #include "ImageViewer/Tools/ZoomTool.h"
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 #include <QPointer>
 #include <QToolTip>

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Settings/RegistryStore.h"
 #include "StudyDataModel/Looks/DMWindowLevelManager.h"
 

@@ -18,8 +18,8 @@
 #include "LumedraGUI/Frames/FrameMenus.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
-#include "Platform/Commands/CommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Looks/DMWindowLevelManager.h"
 

@@ -2,6 +2,8 @@
 
 #include "Integration/Dictation/Speech.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 const platform::CommandMap& DictationCommands::GetCommandMap() const {
     using Commands = DictationCommands;

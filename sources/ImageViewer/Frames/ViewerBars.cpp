@@ -7,6 +7,7 @@
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/FrameBars.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 

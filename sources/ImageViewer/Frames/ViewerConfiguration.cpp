@@ -13,6 +13,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
 #include "LumedraGUI/Dialogs/Workstation/EditDisplaySettings.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"

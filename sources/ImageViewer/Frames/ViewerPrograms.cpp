@@ -11,6 +11,8 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Sorting/DMSortMethod.h"

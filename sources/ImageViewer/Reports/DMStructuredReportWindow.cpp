@@ -3,7 +3,9 @@
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Windows/StayInFront.h"
 

@@ -1,7 +1,7 @@
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 
 #include "LumedraInfrastructure/Settings/DMRegistryRecord.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 namespace {
 

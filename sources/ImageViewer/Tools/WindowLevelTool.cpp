@@ -2,7 +2,7 @@
 
 #include "ImageViewer/Commands/WindowChange.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 #include <cmath>
 

@@ -17,6 +17,7 @@
 #include "ImageViewer/Tools/PanTool.h"
 #include "ImageViewer/Tools/WindowLevelTool.h"
 #include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Windows/FrameWindow.h"
 
 #include <QMouseEvent>

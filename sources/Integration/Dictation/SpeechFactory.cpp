@@ -8,6 +8,7 @@
 #include "Integration/Dictation/DictationSystems.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Windows/FrameWindow.h"
 

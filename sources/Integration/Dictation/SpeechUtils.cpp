@@ -12,6 +12,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Images/DMImage.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Integration/PacsConnect/DMErrorCodePacsConnect.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 
 #include <algorithm>
 #include <set>

@@ -3,6 +3,7 @@
 #include "Integration/Dictation/Speech.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Dialogs/UnawaitedMessageBoxes.h"
 #include "Platform/Windows/UserWait.h"
 

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 
 ImageHanging::ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList)

@@ -8,6 +8,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Dialogs/UnawaitedMessageBoxes.h"

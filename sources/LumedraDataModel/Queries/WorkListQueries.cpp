@@ -10,6 +10,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"

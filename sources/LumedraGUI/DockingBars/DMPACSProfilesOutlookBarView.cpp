@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Drawing/Picture.h"
 #include "Platform/Windows/Messages.h"

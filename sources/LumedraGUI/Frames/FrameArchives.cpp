@@ -9,6 +9,7 @@
 #include "LumedraGUI/Dialogs/Searches/EditSearchFilters.h"
 #include "LumedraGUI/Dialogs/Searches/RunCustomQuery.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 

@@ -10,6 +10,7 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/Commands/CommandTarget.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Texts/Resources.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"

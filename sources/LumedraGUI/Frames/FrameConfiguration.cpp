@@ -7,6 +7,7 @@
 #include "LumedraGUI/Dialogs/Workstation/EditPrinters.h"
 #include "LumedraGUI/Dialogs/Workstation/EditVirtualMonitors.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Windows/WaitCursor.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 

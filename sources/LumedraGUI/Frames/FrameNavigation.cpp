@@ -4,6 +4,8 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <algorithm>

@@ -4,6 +4,10 @@
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Frames/FrameBars.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Commands/WorkListCommandIds.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/Searches/DMSelectionFilter.h"
 

@@ -2,6 +2,7 @@
 
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Frames/FrameBars.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Windows/WindowPlacement.h"
 
 #include <QMenuBar>

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "Platform/Commands/CommandIds.h"
-
 #include <any>
 #include <functional>
 #include <initializer_list>
@@ -10,6 +8,16 @@
 #include <string>
 #include <type_traits>
 #include <vector>
+
+namespace command {
+
+// A command that an object goes with. Only platform::RunApplicationCommand sends it, and only with such an object.
+template <class Object>
+struct WithObject {
+    unsigned id;
+};
+
+} // namespace command
 
 namespace platform {
 

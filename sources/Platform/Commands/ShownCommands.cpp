@@ -1,6 +1,9 @@
 #include "Platform/Commands/ShownCommands.h"
 
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Commands/WorkListCommandIds.h"
 
 #include <algorithm>
 #include <functional>

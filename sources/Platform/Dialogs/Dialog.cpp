@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/Dialog.h"
 
 #include "Platform/Commands/CommandTarget.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"

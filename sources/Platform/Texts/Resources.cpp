@@ -1,7 +1,10 @@
 #include "Platform/Texts/Resources.h"
 
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/ShownCommands.h"
+#include "Platform/Commands/WorkListCommandIds.h"
 
 #include <algorithm>
 #include <initializer_list>

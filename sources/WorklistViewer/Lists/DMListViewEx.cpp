@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Drawing/Picture.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Windows/FrameWindow.h"

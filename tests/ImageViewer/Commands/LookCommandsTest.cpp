@@ -2,6 +2,7 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "PixelPipeline/Values/DMHologicLUTSetting.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Looks/DMWindowLevelManager.h"

@@ -2,6 +2,8 @@
 #include "ImageViewer/ViewingStation.h"
 #include "ImageViewer/Views/DMRoiFrameView.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
 #include "StudyDataModel/Looks/DMNavigationConfiguration.h"
 #include "Support/Waiting.h"

@@ -2,6 +2,7 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/Joints/DMCupWearMeasurementAnnotation.h"

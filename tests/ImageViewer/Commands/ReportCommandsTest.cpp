@@ -1,5 +1,6 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "Reporting/MammoTechReport.h"

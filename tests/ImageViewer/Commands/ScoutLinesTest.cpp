@@ -1,5 +1,6 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 

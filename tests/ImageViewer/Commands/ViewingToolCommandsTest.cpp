@@ -1,5 +1,6 @@
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/ViewingStation.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"
 #include "samples/Header.h"

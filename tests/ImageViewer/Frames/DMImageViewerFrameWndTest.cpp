@@ -1,6 +1,8 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 
 #include "ImageViewer/ViewingStation.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Hanging/CriteriumNames.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,6 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Looks/DMNavigationConfiguration.h"
 #include "StudyDataModel/Looks/DMWindowLevelManager.h"

@@ -7,6 +7,8 @@
 #include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMTerareconSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMVoxarSetting.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Sandbox.h"

@@ -2,6 +2,8 @@
 #include "ImageViewer/Printing/DMPrintController.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/System/NativePath.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "Support/FullDisk.h"

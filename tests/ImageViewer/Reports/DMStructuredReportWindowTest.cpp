@@ -4,6 +4,7 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Reporting/DMSRDataset.h"
 #include "Support/Sandbox.h"
 

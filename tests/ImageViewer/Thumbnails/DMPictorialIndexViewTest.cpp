@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Thumbnails/DMThumbnailPool.h"
 #include "ImageViewer/ViewingStation.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Support/Waiting.h"
 
 #include <QTest>

@@ -4,6 +4,7 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "PixelPipeline/SmallImage.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "StudyDataModel/Hanging/CriteriumNames.h"

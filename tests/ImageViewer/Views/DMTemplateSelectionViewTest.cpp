@@ -2,6 +2,7 @@
 
 #include "ImageViewer/InstalledTemplate.h"
 #include "ImageViewer/ViewingStation.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 
 #include <QComboBox>

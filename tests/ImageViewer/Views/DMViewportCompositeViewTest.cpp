@@ -4,6 +4,8 @@
 #include "ImageViewer/Views/LinkedViews.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QTest>

@@ -1,5 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,7 @@
 #include "ImageViewer/Views/ViewportTexts.h"
 
 #include "ImageViewer/ViewingStation.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "Support/Desktop.h"
 

@@ -7,6 +7,7 @@
 #include "Integration/Dictation/DictationTest.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"

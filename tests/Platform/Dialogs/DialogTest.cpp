@@ -1,6 +1,7 @@
 #include "Platform/Dialogs/Dialog.h"
 
 #include "Platform/Commands/CommandTarget.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Dialogs/ChildForm.h"
 #include "Platform/Dialogs/IpAddressEdit.h"
 #include "Platform/Dialogs/NumberEdit.h"

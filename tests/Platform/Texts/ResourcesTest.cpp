@@ -1,6 +1,7 @@
 #include "Platform/Texts/Resources.h"
 
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Texts/StringTable.h"
 
 #include <gmock/gmock.h>

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Support/ScriptedDialogs.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"

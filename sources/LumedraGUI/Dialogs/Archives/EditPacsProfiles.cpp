@@ -8,6 +8,7 @@
 #include "LumedraGUI/Dialogs/Archives/DMPACSProfileEditDialog.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
 #include "LumedraGUI/Dialogs/Common/NameEditDialog.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"

@@ -5,7 +5,7 @@
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "LumedraGUI/Dialogs/HangingProtocols/DMSetMatrixDialog.h"
 #include "LumedraGUI/Resources/CommandNames.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Platform/Dialogs/NumberEdit.h"

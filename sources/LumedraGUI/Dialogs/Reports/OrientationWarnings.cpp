@@ -3,7 +3,7 @@
 #include "LumedraInfrastructure/Errors/DMBasicErrorCode.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
-#include "Platform/Commands/CommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Drawing/Picture.h"
 
 #include <QLabel>

@@ -6,6 +6,7 @@
 #include "LumedraGUI/Dialogs/Common/EditList.h"
 #include "LumedraGUI/Dialogs/Common/NameEditDialog.h"
 #include "LumedraGUI/Dialogs/Workstation/DMMonitorMapEditDialog.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
