@@ -22,8 +22,8 @@
 
 namespace {
 
-constexpr double pointsPerInch = 72, unitsPerInch = 96;    // of the layout
-constexpr double margin = 56, footer = 24; // points
+constexpr double pointsPerInch = 72, unitsPerInch = 96; // of the layout
+constexpr double margin = 56, footer = 24;              // points
 
 struct Heading {
     QString text;

@@ -25,7 +25,8 @@ enum class Fault {
 // The faults that the archive was ordered to make, so that its peers can be tried against them.
 class FaultOrders {
 public:
-    // The words are SERVICE FAULT [NUMBER] [after NUMBER] [times NUMBER]. Throws std::invalid_argument when they make no sense.
+    // The words are SERVICE FAULT [NUMBER] [after NUMBER] [times NUMBER]. Throws std::invalid_argument when they make
+    // no sense.
     void Add(const std::vector<std::string>& words);
     void Clear();
 

@@ -24,7 +24,7 @@ public:
     // False when nobody has asked for the data set.
     bool OnDatasetReceived(std::unique_ptr<DMDataset> dataset);
     void TellFailure(const std::string& sopInstanceUid, const DMException& reason); // to those who expect the image
-    void WaitForMessage(DicomGuest guest); // and serve it then
+    void WaitForMessage(DicomGuest guest);                                          // and serve it then
 
 private:
     // Gets what arrives. It is nobody's operation and has no progress.

@@ -33,11 +33,11 @@ public:
     void DrawAnnotations(QPainter& painter, std::span<const DMAnnotation* const> annotations) const; // beside overlays
 
     void SetViewportBorder(bool active);
-    void MarkSelected(bool selected);                    // with a frame inside the border
-    void MarkNoImage(const std::string& reason = {});    // none will come: the view no longer says that it waits
+    void MarkSelected(bool selected);                 // with a frame inside the border
+    void MarkNoImage(const std::string& reason = {}); // none will come: the view no longer says that it waits
     // To be called at each move of the picture. All pixels are drawn again with None or when it stands still.
     void UpdateReductionLevel(ReductionContext context);
-    void ApplyDisplaySettings();                         // of the window's monitor, after they have changed
+    void ApplyDisplaySettings(); // of the window's monitor, after they have changed
     virtual void SetVideoOutputType(VideoOutputType type);
 
     RECT GetViewportRect() const; // the window without its border

@@ -31,8 +31,8 @@ struct DMErrorCodePacsConnect {
         3, 58, "DMErrorCodePacsConnect::NoPatientIDNorAccessionNumbers"};
     static constexpr DMErrorCode NoPatientIDWithMostRecentStudy{
         3, 59, "DMErrorCodePacsConnect::NoPatientIDWithMostRecentStudy"};
-    static constexpr DMErrorCode MultipleAccNumbersWithSpeech{
-        3, 60, "DMErrorCodePacsConnect::MultipleAccNumbersWithSpeech"};
+    static constexpr DMErrorCode MultipleAccNumbersWithSpeech{3, 60,
+                                                              "DMErrorCodePacsConnect::MultipleAccNumbersWithSpeech"};
     static constexpr DMErrorCode PatientIDWithAddToMulti{3, 61, "DMErrorCodePacsConnect::PatientIDWithAddToMulti"};
     static constexpr DMErrorCode LoadingImages{3, 62, "DMErrorCodePacsConnect::LoadingImages"};
     static constexpr DMErrorCode OK{3, 100, "DMErrorCodePacsConnect::OK"};

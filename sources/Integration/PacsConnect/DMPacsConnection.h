@@ -44,8 +44,8 @@ private:
     bool QueryByAccessionNumber(const std::string& number);
     void OpenByPatientId();
     void RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter);
-    void ConfirmStudy(DMDicomTreeElement& study);            // throws unless it is the patient's to whom it was told
-    void RemoveStrangeImages(const DMWorkList& workList);    // and warns; throws when no others are left
+    void ConfirmStudy(DMDicomTreeElement& study);         // throws unless it is the patient's to whom it was told
+    void RemoveStrangeImages(const DMWorkList& workList); // and warns; throws when no others are left
     std::set<std::string> FindImages(const DMDicomTreeElement& series);
     void AwaitAnswer(const std::function<void()>& runQuery); // throws when there is none, or none in time
     void AddToOpenStudies();

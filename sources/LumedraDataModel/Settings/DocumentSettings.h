@@ -55,5 +55,5 @@ private:
     void FitMonitors();
 
     bool hasDefaultVirtualMonitors = false; // which nobody has changed, and which are not saved
-    bool hasBuiltInProtocols = false; // which are saved at the end
+    bool hasBuiltInProtocols = false;       // which are saved at the end
 };

@@ -3,7 +3,8 @@
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 
-DMDicomOverlay::DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image, int frameNumber)
+DMDicomOverlay::DMDicomOverlay(const DMDicomOverlayConfiguration* configuration, const DMDicomTreeElement* image,
+                               int frameNumber)
     : DMOverlay(OverlayType::Dicom) {
     if (!configuration || !image)
         return;

@@ -25,18 +25,16 @@ std::uint16_t DMModifyWorkflow::Modify(std::uint16_t type, DMDataset* request, s
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer should be initialised to NULL\n");
     transactionUid.clear();
     std::uint16_t status = 0;
-    Run(location, DicomCommandKind::Modify, [&](DMDicomCommandFacade& facade) {
-        status = facade.Modify(type, request, transactionUid, response);
-    });
+    Run(location, DicomCommandKind::Modify,
+        [&](DMDicomCommandFacade& facade) { status = facade.Modify(type, request, transactionUid, response); });
     return status;
 }
 
 std::uint16_t DMModifyWorkflow::ModifyProgress(std::uint16_t type, const std::string& transactionUid,
                                                std::unique_ptr<DMDataset>& response) const {
     std::uint16_t status = 0;
-    Run(location, DicomCommandKind::Modify, [&](DMDicomCommandFacade& facade) {
-        status = facade.ModifyProgress(type, transactionUid, response);
-    });
+    Run(location, DicomCommandKind::Modify,
+        [&](DMDicomCommandFacade& facade) { status = facade.ModifyProgress(type, transactionUid, response); });
     return status;
 }
 

@@ -14,7 +14,8 @@ class DMException;
 
 // An archive operation on one element of the tree. The archive is dealt with on a thread of the task pools; the tree
 // belongs to the user-interface thread, where the observer also gets the result or the error. In between anything may
-// happen to either side: when the operation is cancelled, or the element deleted that it needs, it ends without a result.
+// happen to either side: when the operation is cancelled, or the element deleted that it needs, it ends without a
+// result.
 //
 // Made on the user-interface thread.
 class DMPACSWorkflow : public DMSubjectTask {

@@ -35,7 +35,7 @@ std::vector<std::uint32_t> DMSoftStudyListView::GetDefaultColumns() const {
 void DMSoftStudyListView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
     DMDicomAttributesListView::OnUpdate(sender, hint, payload);
     if (hint == hint::WorkListOutdated && GetParentFrame() == platform::GetMainFrame())
-        setFocus(); // for the keyboard: the user waits for what will be here
+        setFocus();                       // for the keyboard: the user waits for what will be here
     if (hint == hint::WorkListConfigured) // when all others know it, too
         QMetaObject::invokeMethod(this, platform::Guarded([this] { SelectFirstStudy(); }), Qt::QueuedConnection);
 }

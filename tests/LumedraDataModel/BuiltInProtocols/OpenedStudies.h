@@ -87,6 +87,6 @@ private:
     }
 
     DMLumedraDoc document;
-    std::map<std::string, DMDicomTreeElement*> elements; // by their UIDs
+    std::map<std::string, DMDicomTreeElement*> elements;           // by their UIDs
     std::map<const DMImage*, std::unique_ptr<DMDataset>> datasets; // that have not come yet
 };

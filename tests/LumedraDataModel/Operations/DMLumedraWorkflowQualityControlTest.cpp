@@ -133,7 +133,8 @@ TEST_F(QualityControlTest, ImagesAreDeletedAndStored) {
     EXPECT_EQ(Workflow::QCStoreImage(*loaded, Attributes({}), location, response), 0);
     EXPECT_EQ(response, "QC-ResponseID: Store Image");
     EXPECT_EQ(archive.Seen("request").back()["instance"], imageUid);
-    EXPECT_EQ(test::FailureOf([&] { Workflow::QCStoreImage(DMImage(), Attributes({}), location, response); }), "Dataset is invalid.\n");
+    EXPECT_EQ(test::FailureOf([&] { Workflow::QCStoreImage(DMImage(), Attributes({}), location, response); }),
+              "Dataset is invalid.\n");
 }
 
 TEST_F(QualityControlTest, WhatDoesNotNameItsTargetIsRefused) {

@@ -25,7 +25,7 @@ protected:
     static Attributes Edit(const DMQCActionEdit& action, const Changes& changes);
 
     void Store(const samples::Images& images, const Changes& headers = {}) const; // into the archive, as a scanner does
-    void QueryWorkList();                            // again
+    void QueryWorkList();                                                         // again
     Images GetImages(const std::string& patientId, int study = 0);
     std::vector<std::string> AskArchive(const std::string& queryLevel, const std::vector<std::uint32_t>& keys) const {
         return ::AskArchive(archive, queryLevel, keys);

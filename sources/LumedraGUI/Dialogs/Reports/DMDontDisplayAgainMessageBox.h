@@ -10,7 +10,7 @@ public:
 
 protected:
     DMDontDisplayAgainMessageBox(Setting hide, QWidget* parent); // which keeps the user's choice
-    void SetWarning(platform::FormItems warning); // below each other
+    void SetWarning(platform::FormItems warning);                // below each other
 
 private:
     void OnOK() override;
