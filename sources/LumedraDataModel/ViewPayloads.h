@@ -101,7 +101,7 @@ struct DMGetPresentationStateHint : platform::Payload {
 // Asks the views around the printing view, and the view itself, what they show and where on the desktop.
 struct DMPrintAreaHint : platform::Payload {
     struct Area {
-        DMFrame* frame; // null: none
+        const DMFrame* frame; // null: none
         DMViewPortPresentationState* state;
         DMDisplaySet* displaySet;
         RECT place;

@@ -134,7 +134,7 @@ std::string GetViewportTexts() {
     std::string texts;
     for (const auto* const widget : QApplication::allWidgets())
         if (const auto* const viewport = dynamic_cast<const DMFrameView*>(widget);
-            viewport && viewport->isVisible() && viewport->GetCurrentFrame())
+            viewport && viewport->isVisible() && viewport->GetCurrentImage())
             for (const auto& text : viewport->GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList())
                 texts += dynamic_cast<const DMFixedTextAnnotation&>(*text).GetText() + "\n";
     return texts;

@@ -10,16 +10,17 @@
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
 bool CrossSection::ShowsSlices() const {
-    if (!view.GetCurrentFrame() || !view.GetPlace())
+    const DMFrame* const slice = view.GetFrameList().GetCurrentFrame();
+    if (!slice || !view.GetPlace())
         return false;
     const auto& viewPort = view.GetViewPort();
     return !viewPort.IsForLocalizer() ||
-           !MatchCriteria(viewPort.mDisplayCriteria.GetCriteria(), {view.GetCurrentImage()}, {});
+           !MatchCriteria(viewPort.mDisplayCriteria.GetCriteria(), {slice->GetImage()}, {});
 }
 
 std::string CrossSection::GetSeries() const {
-    const DMImage* const image = view.GetCurrentImage();
-    return image ? image->GetAttributeValue(tag::SeriesInstanceUID, Relatives::Ancestors).value_or("") : "";
+    const DMDisplaySet* const set = view.GetDisplaySet();
+    return set ? set->GetSeries()->GetAttributeValue(tag::SeriesInstanceUID).value_or("") : "";
 }
 
 void CrossSection::TellDisplaySet(int hint) {
@@ -28,7 +29,7 @@ void CrossSection::TellDisplaySet(int hint) {
 }
 
 void CrossSection::TellSlice() {
-    DMScoutHint hint(*view.GetCurrentFrame());
+    DMScoutHint hint(*view.GetFrameList().GetCurrentFrame());
     view.GetLumedraDocument().UpdateAllViews(&view, hint::CrossSectionMoved, &hint);
 }
 

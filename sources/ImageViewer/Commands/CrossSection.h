@@ -6,7 +6,8 @@
 
 class DMDisplaySet;
 
-// Tells the localizers which slice of a series the viewport shows, and goes where they lead.
+// Tells the localizers at which slice of a series the viewport is, also when that one cannot be shown, and goes where
+// they lead.
 class CrossSection : public ViewportCommands {
 public:
     using ViewportCommands::ViewportCommands;

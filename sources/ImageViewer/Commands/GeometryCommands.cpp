@@ -52,20 +52,12 @@ public:
 
 private:
     void Change(DMViewPortPresentationState& state, bool isDone) override {
-        const float angle = isDone ? turn.angle : 360 - turn.angle;
-        if (auto* const shown = dynamic_cast<DMPresentationStateManager*>(&state)) {
-            if (turn.mirrors)
-                shown->Mirror();
-            if (turn.angle != 0)
-                shown->Turn(angle);
-            return;
-        }
-        const SIZE size = state.GetViewPortSize();
-        const PointF middle{static_cast<float>(size.cx) / 2, static_cast<float>(size.cy) / 2};
+        if (isDone)
+            middle = state.GetMiddleOfPicture();
         if (turn.mirrors)
-            state.GetTransformation().MirrorAbout(middle.x);
+            state.Mirror(middle);
         if (turn.angle != 0)
-            state.GetTransformation().RotateAbout(angle, middle);
+            state.Turn(isDone ? turn.angle : 360 - turn.angle, middle);
     }
 
     void AfterChange(DMFrameView& view, const DMViewPortPresentationState& state) override {
@@ -77,6 +69,7 @@ private:
     }
 
     const Turn turn;
+    PointF middle; // about which it was turned
 };
 
 } // namespace
@@ -96,7 +89,7 @@ const platform::CommandMap& GeometryCommands::GetCommandMap() const {
 }
 
 void GeometryCommands::OnUpdateShown(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() != nullptr;
+    state.enabled = view.GetState().GetFrame().IsValid();
 }
 
 void GeometryCommands::OnFit() {

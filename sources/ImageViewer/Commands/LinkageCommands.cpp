@@ -24,7 +24,7 @@ void LinkageCommands::OnLink() {
 }
 
 void LinkageCommands::OnUpdateLink(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() != nullptr;
+    state.enabled = view.GetFrameList().HasFrames();
     state.checked = AreViewportsLinked();
 }
 
@@ -35,6 +35,6 @@ void LinkageCommands::OnPair() {
 }
 
 void LinkageCommands::OnUpdatePair(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() && GetViewingToolSettings().isPairedModeEnabled;
+    state.enabled = view.GetFrameList().HasFrames() && GetViewingToolSettings().isPairedModeEnabled;
     state.checked = GetViewingToolSettings().isPairedMode;
 }

@@ -5,7 +5,7 @@
 
 LookCommand::LookCommand(DMFrameView& view, unsigned command)
     : CCommand(GetCommandName(command)),
-      frame(*view.GetCurrentFrame()),
+      frame(view.GetState().GetFrame()),
       view(&view),
       displaySet(view.GetDisplaySet() ? view.GetDisplaySet()->weak_from_this() : std::weak_ptr<DMDisplaySet>()) {}
 

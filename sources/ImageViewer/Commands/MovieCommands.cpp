@@ -34,7 +34,7 @@ bool MovieCommands::HasMovie() const {
 void MovieCommands::OnStart() {
     isPlaying = true;
     sinceFrame.start();
-    MovieRate::Get().Follow(*view.GetCurrentFrame());
+    MovieRate::Get().Follow(view.GetState().GetFrame());
     view.GetState().SetAnimationMode(true);
     view.update();
 }

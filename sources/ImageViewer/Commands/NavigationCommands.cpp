@@ -28,7 +28,7 @@ void NavigationCommands::OnJump(unsigned id) {
 }
 
 void NavigationCommands::OnUpdateNavigate(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() != nullptr;
+    state.enabled = view.GetNavigator().GetFrameList().HasFrames();
 }
 
 void NavigationCommands::OnChangeSeries(unsigned id) {

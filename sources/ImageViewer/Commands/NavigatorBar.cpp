@@ -46,7 +46,7 @@ void NavigatorBar::OnShow() {
 }
 
 void NavigatorBar::OnUpdateShow(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() != nullptr;
+    state.enabled = view.GetNavigator().GetFrameList().HasFrames();
     state.checked = view.GetState().IsNavigatorShown();
 }
 

@@ -54,6 +54,7 @@ void OverlayCommands::OnToggle(unsigned id) {
 
 void OverlayCommands::OnUpdateToggle(platform::CommandState& state) {
     const OverlayType type = GetOverlayType(state.id);
-    state.enabled = view.GetCurrentFrame() && HasOverlay(*view.GetCurrentFrame(), type);
+    const DMFrame& frame = view.GetState().GetFrame();
+    state.enabled = frame.IsValid() && HasOverlay(frame, type);
     state.checked = state.enabled && view.GetState().IsOverlayShown(type);
 }

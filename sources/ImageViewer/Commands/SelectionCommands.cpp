@@ -28,16 +28,16 @@ const platform::CommandMap& SelectionCommands::GetCommandMap() const {
 }
 
 void SelectionCommands::OnClick(Qt::KeyboardModifiers modifiers) {
-    const DMFrame* const frame = view.GetCurrentFrame();
-    if (!frame)
+    const DMFrame& frame = view.GetState().GetFrame();
+    if (!frame.IsValid())
         return;
     DMFrameSelection& selection = view.GetLumedraDocument().GetFrameSelection();
     const DMFrameList& frames = view.GetNavigator().GetFrameList();
     if (modifiers.testFlag(Qt::ShiftModifier))
-        selection.ExtendSelection(*frame, frames);
+        selection.ExtendSelection(frame, frames);
     else
         selection.SelectFrame(
-            *frame, modifiers.testFlag(Qt::ControlModifier) ? SelectAction::Toggle : SelectAction::Select, frames);
+            frame, modifiers.testFlag(Qt::ControlModifier) ? SelectAction::Toggle : SelectAction::Select, frames);
     TellSelection();
 }
 
@@ -54,8 +54,7 @@ void SelectionCommands::OnSelectAll() {
 }
 
 void SelectionCommands::OnUpdateSelectAll(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() &&
-                    !view.GetLumedraDocument().GetFrameSelection().AreAllSelected(view.GetNavigator().GetFrameList());
+    state.enabled = !view.GetLumedraDocument().GetFrameSelection().AreAllSelected(view.GetNavigator().GetFrameList());
 }
 
 void SelectionCommands::OnClearSelection() {

@@ -43,7 +43,7 @@ void WindowCommands::OnInvert() {
 }
 
 void WindowCommands::OnUpdateInvert(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() != nullptr;
+    state.enabled = view.GetState().GetFrame().IsValid();
     state.checked = state.enabled && view.GetState().IsInverted();
 }
 
@@ -80,10 +80,11 @@ void WindowCommands::OnHologicLut() {
 }
 
 void WindowCommands::OnUpdateHologicLut(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() && view.GetState().GetMediator().IsHologicProcessingImage();
+    state.enabled = view.GetState().GetMediator().IsHologicProcessingImage();
 }
 
 // Colours have no window.
 void WindowCommands::OnUpdateWindow(platform::CommandState& state) {
-    state.enabled = view.GetCurrentFrame() && !view.GetCurrentFrame()->IsColor();
+    const DMFrame& frame = view.GetState().GetFrame();
+    state.enabled = frame.IsValid() && !frame.IsColor();
 }

@@ -47,7 +47,7 @@ void DMPrintController::AddFrame(DMPrintSelection::Item item) {
 }
 
 void DMPrintController::AddCurrentFrame() {
-    AddFrame({view->GetCurrentFrame(), CopyLook(view->GetState()), {}});
+    AddFrame({&view->GetState().GetFrame(), CopyLook(view->GetState()), {}});
 }
 
 void DMPrintController::AddSelectedFrames() {

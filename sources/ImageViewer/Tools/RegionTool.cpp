@@ -40,7 +40,7 @@ void RegionTool::Paint(QPainter& painter) const {
 POINT RegionTool::FindPixel(POINT point) const {
     const SIZE size = view.GetState().GetFrame().GetImageSize();
     const POINT pixel = view.GetState().ToImagePoint(point);
-    return {std::clamp(pixel.x, 0, size.cx - 1), std::clamp(pixel.y, 0, size.cy - 1)};
+    return {std::clamp(pixel.x, 0, std::max(size.cx - 1, 0)), std::clamp(pixel.y, 0, std::max(size.cy - 1, 0))};
 }
 
 RECT RegionTool::GetRegion() const {

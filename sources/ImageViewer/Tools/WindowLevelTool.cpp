@@ -11,7 +11,8 @@ WindowLevelTool::WindowLevelTool(DMFrameView& view) : view(view) {}
 WindowLevelTool::~WindowLevelTool() = default;
 
 void WindowLevelTool::Press(POINT point, Qt::KeyboardModifiers) {
-    if (view.GetState().GetFrame().IsColor())
+    const DMFrame& frame = view.GetState().GetFrame();
+    if (!frame.IsValid() || frame.IsColor())
         return;
     start = point;
     atStart = view.GetState().GetWindowLevel();

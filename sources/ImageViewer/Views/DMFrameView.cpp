@@ -166,7 +166,7 @@ std::unique_ptr<MouseTool> DMFrameView::ChooseTool(Qt::MouseButton button, POINT
 }
 
 void DMFrameView::mousePressEvent(QMouseEvent* event) {
-    if (tool || !GetCurrentFrame())
+    if (tool || GetFrameList().IsEmpty())
         return;
     for (const auto& group : commandGroups)
         group->OnPress();

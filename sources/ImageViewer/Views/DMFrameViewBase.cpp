@@ -60,11 +60,6 @@ DMLumedraDoc& DMFrameViewBase::GetLumedraDocument() const {
     return static_cast<DMLumedraDoc&>(*GetDocument());
 }
 
-DMImage* DMFrameViewBase::GetCurrentImage() const {
-    const DMFrame* const frame = GetCurrentFrame();
-    return frame ? frame->GetImage() : nullptr;
-}
-
 std::optional<bool> DMFrameViewBase::CheckOrthoOrientation(unsigned command) const {
     constexpr unsigned known[] = {command::MeasureTotalHip, command::MeasureCupWearPolyethylene,
                                   command::MeasureCupWearMetal};
@@ -149,7 +144,7 @@ void DMFrameViewBase::ShowDisplaySet(DMDisplaySet* set) {
 
 void DMFrameViewBase::ShowSingleFrame(DMDisplaySet* set, const DMFrame* frame) {
     images.TakeSingleFrame(set, frame);
-    if (GetCurrentFrame() || state.GetFrame().IsValid())
+    if (frame || state.GetFrame().IsValid())
         ShowFrame();
 }
 
@@ -168,7 +163,7 @@ void DMFrameViewBase::ShowFromBeginning(DMDisplaySet* set) {
 }
 
 void DMFrameViewBase::FollowList() {
-    if (GetCurrentFrame() && !IsFrameShown())
+    if (GetFrameList().GetCurrentFrame() && !ShowsCurrentOfList())
         ShowFrame();
 }
 
@@ -189,7 +184,7 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     else if (isAtBeginning)
         GetFrameList().GoToFirst();
     else if (placeFromSlice != DMVector3d()) // the slice for this place may have come
-        Follow({GetSliceNormal(*GetCurrentFrame()), 0});
+        Follow({GetSliceNormal(*GetFrameList().GetCurrentFrame()), 0});
     FollowList();
     if (state.AwaitsWindowOf(GetDisplaySet()->GetImage(GetDisplaySet()->GetFrameCount() - 1)))
         ReapplyState();
@@ -260,7 +255,8 @@ void DMFrameViewBase::LeadLinkedViews(std::size_t destination, int count) {
     const auto linked = FindLinkedNavigators(*this);
     if (linked.empty())
         return;
-    const auto way = FindSliceWay(*GetCurrentFrame(), placeFromSlice, *GetFrameList().GetFrame(destination));
+    const DMNavigatableFrameList& frames = GetFrameList();
+    const auto way = FindSliceWay(*frames.GetCurrentFrame(), placeFromSlice, *frames.GetFrame(destination));
     for (DMFrameViewBase* const view : linked)
         if (!way || !view->Follow(*way))
             view->GoToFrame(view->FindIndexAfter(count));
@@ -282,17 +278,17 @@ bool DMFrameViewBase::Follow(const SliceWay& way) {
 }
 
 void DMFrameViewBase::ActivateFrame(std::size_t frameIndex) {
-    if (GetCurrentFrame())
+    if (GetFrameList().GetCurrentFrame())
         StepBy(static_cast<int>(std::min(frameIndex, GetLastIndex())) -
                static_cast<int>(GetFrameList().GetCurrentIndex()));
 }
 
 void DMFrameViewBase::StepBy(int count) {
-    if (!GetCurrentFrame())
+    const DMNavigatableFrameList& frames = GetFrameList();
+    if (!frames.GetCurrentFrame())
         return;
     const std::size_t destination = FindIndexAfter(count);
     LeadLinkedViews(destination, count);
-    const DMNavigatableFrameList& frames = GetFrameList();
     const bool isAtEnd = count > 0 ? frames.GetCurrentIndex() >= GetLastIndex() : count < 0 && frames.IsAtFirst();
     DMDisplaySet* const next = isAtEnd ? FindSeries(count > 0 ? 1 : -1) : nullptr;
     if (!next || !GetLumedraDocument().GetNavigationConfiguration().NavigatesOverAllSeries(*GetDisplaySet()))
@@ -384,8 +380,9 @@ void DMFrameViewBase::DoWithOthers(const std::vector<DMFrameViewBase*>& others, 
 
 // The frame that is shown
 
-bool DMFrameViewBase::IsFrameShown() const {
-    return GetCurrentFrame() && *GetCurrentFrame() == state.GetFrame();
+bool DMFrameViewBase::ShowsCurrentOfList() const {
+    const DMFrame* const current = images.GetList().GetCurrentFrame();
+    return current && *current == state.GetFrame();
 }
 
 // The view may live on until the present event has been handled, the images may not.
@@ -409,12 +406,12 @@ void DMFrameViewBase::KeepLook() {
 }
 
 bool DMFrameViewBase::ShowFrame() {
-    if (IsFrameShown()) {
+    if (ShowsCurrentOfList()) {
         ReapplyState();
         return true;
     }
     LeaveFrame();
-    if (const DMFrame* const frame = GetCurrentFrame())
+    if (const DMFrame* const frame = GetFrameList().GetCurrentFrame())
         TakeFrame(*frame);
     else
         state.ReleaseFrame();
@@ -454,10 +451,11 @@ void DMFrameViewBase::NoteSeen() {
 }
 
 void DMFrameViewBase::ReapplyState() {
-    if (!IsFrameShown())
+    const DMFrame* const shown = GetFrameList().FindFrame(state.GetFrame());
+    if (!shown)
         return;
     KeepLook();
-    TakeFrame(*GetCurrentFrame());
+    TakeFrame(*shown);
     Redraw();
 }
 
@@ -496,7 +494,7 @@ void DMFrameViewBase::ResetLook() {
 }
 
 void DMFrameViewBase::ResetOwnLook() {
-    DMFrame* const frame = GetCurrentFrame();
+    DMFrame* const frame = GetFrameList().FindFrame(state.GetFrame());
     if (!frame)
         return;
     frame->ForgetPresentationState();
@@ -565,7 +563,8 @@ void DMFrameViewBase::resizeEvent(QResizeEvent*) {
 
 void DMFrameViewBase::TellShownFrame() {
     const DMDisplaySet* const set = GetDisplaySet();
-    const int index = set && GetCurrentFrame() ? set->GetFrameList().IndexOf(*GetCurrentFrame()) : 0;
+    const DMFrame* const current = GetFrameList().GetCurrentFrame();
+    const int index = set && current ? set->GetFrameList().IndexOf(*current) : 0;
     DMDisplaySetHint payload(GetDisplaySet(), static_cast<std::size_t>(std::max(index, 0)), this);
     GetLumedraDocument().UpdateAllViews(this, hint::ThumbnailsOutdated, &payload);
 }
@@ -639,10 +638,10 @@ void DMFrameViewBase::OnImagesPlaced() {
 // The keys are for images. A hanging protocol may have none for its first viewport.
 void DMFrameViewBase::TakeOverFromEmptyView() {
     auto* const active = dynamic_cast<DMFrameViewBase*>(GetParentFrame()->GetActiveView());
-    if (!place || !GetCurrentFrame() || !active || active->GetCurrentFrame())
+    if (!place || GetFrameList().IsEmpty() || !active || active->GetFrameList().HasFrames())
         return;
     const auto isReadBefore = [this](const DMFrameViewBase* view) {
-        return view->place && view->GetCurrentFrame() && view->viewPort.IsReadBefore(viewPort);
+        return view->place && view->images.GetList().HasFrames() && view->viewPort.IsReadBefore(viewPort);
     };
     if (std::ranges::any_of(GetParentFrame()->findChildren<DMFrameViewBase*>(), isReadBefore))
         return; // it takes over
@@ -669,7 +668,7 @@ void DMFrameViewBase::OnFramesChanged(const std::vector<DMFrame*>& changed) {
 
 void DMFrameViewBase::ShowSelection() {
     const DMFrameSelection& selection = GetLumedraDocument().GetFrameSelection();
-    pixels.MarkSelected(IsFrameShown() && selection.IsSelected(state.GetFrame()));
+    pixels.MarkSelected(selection.IsSelected(state.GetFrame()));
     if (auto* const frame = dynamic_cast<DMImageViewerFrameWnd*>(GetParentFrame()))
         frame->SetSelectedFrameCount(selection.GetCount());
 }
@@ -704,8 +703,8 @@ void DMFrameViewBase::TellPresentationState(DMGetPresentationStateHint& hint) {
 
 void DMFrameViewBase::TellPrintArea(DMPrintAreaHint& hint) {
     if (hint.printingView.window() == window())
-        hint.areas.push_back(
-            {GetCurrentFrame(), &state, GetDisplaySet(), platform::ToRect({mapToGlobal(QPoint()), size()})});
+        hint.areas.push_back({state.GetFrame().IsValid() ? &state.GetFrame() : nullptr, &state, GetDisplaySet(),
+                              platform::ToRect({mapToGlobal(QPoint()), size()})});
 }
 
 void DMFrameViewBase::Redraw() {

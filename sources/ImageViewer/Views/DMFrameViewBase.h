@@ -61,13 +61,14 @@ public:
     FrameNavigator& GetNavigator();
     // Tiles that always look alike have one that stands for all of them. Other views stand for themselves.
     virtual const DMFrameViewBase& GetModelOfLook() const { return *this; }
+    // The frame that is shown, and how. Whoever steps through the frames goes on from the current one of the list,
+    // which is there also when it cannot be shown.
     DMPresentationStateManager& GetState() { return state; }
     const DMPresentationStateManager& GetState() const { return state; }
     DMPixelManager& GetPixelManager() { return pixels; }
     const DMPixelManager& GetPixelManager() const { return pixels; }
     POINT ToViewport(const QPointF& position) const; // of a mouse event, in pixels of the viewport
-    DMFrame* GetCurrentFrame() const { return images.GetList().GetCurrentFrame(); }
-    DMImage* GetCurrentImage() const; // null when there is none
+    DMImage* GetCurrentImage() const { return state.GetFrame().GetImage(); } // null when no frame is shown
     // Of the viewport or, when it has none, the one that the user has selected. Null when there is none at all.
     const DMDicomOverlayConfiguration* GetOverlayConfiguration() const;
 
@@ -151,7 +152,7 @@ private:
     bool Follow(const SliceWay& way);             // false when the view shows no slices parallel to it
     DMDisplaySet* FindSeries(int distance) const; // from the present one, as the user steps through them
 
-    bool IsFrameShown() const; // the current one of the list
+    bool ShowsCurrentOfList() const;
     void KeepLook();
     void TakeFrame(const DMFrame& frame);
     void NoteSeen();

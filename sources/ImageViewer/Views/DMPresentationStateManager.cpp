@@ -12,23 +12,11 @@
 
 namespace {
 
-constexpr float leastZoom = 0.01F, greatestZoom = 32;
-
-SizeF ToSizeF(SIZE size) {
-    return {static_cast<float>(size.cx), static_cast<float>(size.cy)};
-}
-
 // Whole pixels, also those that are seen in part
 RECT RoundOutwards(const RectF& rect) {
     const auto down = [](float edge) { return static_cast<LONG>(std::floor(edge)); };
     const auto up = [](float edge) { return static_cast<LONG>(std::ceil(edge)); };
     return {down(rect.x), down(rect.y), up(rect.x + rect.width), up(rect.y + rect.height)};
-}
-
-// Between both edges of what lies from start to start + length, as far as the viewport shows it.
-float FindMiddle(float start, float length, float viewPort) {
-    const float first = std::max(start, 0.0F), end = std::min(start + length, viewPort);
-    return first < end ? (first + end) / 2 : start + length / 2;
 }
 
 // The picture without the lines at its top and bottom that have a text in the middle.
@@ -51,11 +39,12 @@ RectF LeaveOutTextsInTheMiddle(const RectF& picture, const DMOverlay& texts) {
 } // namespace
 
 void DMPresentationStateManager::Assign(const DMViewPortPresentationState& state) {
-    const SIZE size = GetViewPortSize();
+    const SIZE viewPortSize = mViewPortSize, imageSize = mImageSize;
     const bool outputFlag = GetOutputFlag();
     const float aspectRatio = GetTransformation().GetAspectRatio();
     DMViewPortPresentationState::operator=(state);
-    DMViewPortPresentationState::SetViewPortSize(size);
+    mViewPortSize = viewPortSize;
+    mImageSize = imageSize;
     SetOutputFlag(outputFlag);
     GetTransformation().SetAspectRatio(aspectRatio);
     viewPort = state;
@@ -79,6 +68,7 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
     const bool followsImages = isScrolled && ShowsWindowOfImage();
 
     frame = newFrame;
+    mImageSize = frame.GetImageSize();
     awaitedImage = nullptr;
     SetMediator(std::move(newMediator));
     startsAnew = false;
@@ -113,7 +103,7 @@ void DMPresentationStateManager::TakeOrientationOfImage() {
     const DMImageTransformation orientation = frame.GetImageTransformation();
     if (!isStored || orientation == DMImageTransformation(this))
         return;
-    const PointF middle = GetMiddleOfPicture();
+    const PointF middle = GetTransformation().ImageToDisplay(GetMiddleOfPicture());
     GetTransformation().SetMirror(orientation.IsFlipped(), middle.x);
     GetTransformation().SetRotationAngle(static_cast<float>(orientation.GetAngle()), middle);
     PutInPlace();
@@ -160,119 +150,6 @@ void DMPresentationStateManager::RenewMediator() {
 void DMPresentationStateManager::SetMediator(std::unique_ptr<DMPipelineMediator> newMediator) {
     mediator = std::move(newMediator);
     ++mediatorNumber;
-}
-
-// What is in the middle stays there, unless the image has its place.
-void DMPresentationStateManager::SetViewPortSize(SIZE size) {
-    const SIZE former = GetViewPortSize();
-    DMViewPortPresentationState::SetViewPortSize(size);
-    if (size.cx <= 0 || size.cy <= 0)
-        return;
-    if (former == SIZE())
-        AlignImage();
-    else
-        GetTransformation().Translate(static_cast<float>(size.cx - former.cx) / 2,
-                                      static_cast<float>(size.cy - former.cy) / 2);
-    PutInPlace();
-}
-
-void DMPresentationStateManager::PutInPlace() {
-    if (IsFitToWindow())
-        Fit();
-    else if (IsAligned())
-        MoveToEdge();
-}
-
-void DMPresentationStateManager::Fit() {
-    SetFitToWindow(true);
-    GetTransformation().SetZoomFactor(1);
-    const RectF image = GetShownImage();
-    const SizeF view = ToSizeF(GetViewPortSize());
-    const float zoom = std::min(view.width / std::max(image.width, 1.0F), view.height / std::max(image.height, 1.0F));
-    GetTransformation().SetZoomFactor(std::clamp(zoom, leastZoom, greatestZoom));
-    AlignImage();
-}
-
-void DMPresentationStateManager::AlignImage() {
-    GetTransformation().Align(ToSizeF(frame.GetImageSize()), ToSizeF(GetViewPortSize()), 0.5F, 0.5F);
-    MoveToEdge();
-    SetAligned(IsImageAtItsEdge());
-}
-
-void DMPresentationStateManager::MoveToEdge() {
-    const SizeF image = ToSizeF(frame.GetImageSize()), view = ToSizeF(GetViewPortSize());
-    switch (GetImageAlignment()) {
-    case ImageAlignment::Top:
-        return GetTransformation().AlignVertically(image, view, 0);
-    case ImageAlignment::Bottom:
-        return GetTransformation().AlignVertically(image, view, 1);
-    case ImageAlignment::Left:
-        return GetTransformation().AlignHorizontally(image, view, 0);
-    case ImageAlignment::Right:
-        return GetTransformation().AlignHorizontally(image, view, 1);
-    case ImageAlignment::Centered:
-        return;
-    }
-}
-
-void DMPresentationStateManager::SetZoom(float zoom) {
-    const SizeF view = ToSizeF(GetViewPortSize());
-    ZoomTo(zoom, {view.width / 2, view.height / 2});
-}
-
-void DMPresentationStateManager::ZoomAbout(float factor, PointF point) {
-    ZoomTo(GetZoomFactor() * factor, point);
-}
-
-void DMPresentationStateManager::ZoomTo(float zoom, PointF point) {
-    GetTransformation().SetScaleAbout(std::clamp(zoom, leastZoom, greatestZoom), point, point);
-    SetFitToWindow(false);
-    SetAligned(IsImageAtItsEdge());
-}
-
-void DMPresentationStateManager::PanBy(float dx, float dy) {
-    GetTransformation().Translate(dx, dy);
-    SetFitToWindow(false);
-    SetAligned(IsImageAtItsEdge());
-}
-
-void DMPresentationStateManager::Turn(float angle) {
-    GetTransformation().RotateAbout(angle, GetMiddleOfPicture());
-    PutInPlace();
-}
-
-void DMPresentationStateManager::Mirror() {
-    GetTransformation().MirrorAbout(GetMiddleOfPicture().x);
-    PutInPlace();
-}
-
-RectF DMPresentationStateManager::GetShownImage() const {
-    const SizeF size = ToSizeF(frame.GetImageSize());
-    return GetTransformation().ImageToDisplayRect({0, 0, size.width, size.height});
-}
-
-PointF DMPresentationStateManager::GetMiddleOfPicture() const {
-    const RectF image = GetShownImage();
-    const SizeF view = ToSizeF(GetViewPortSize());
-    return {FindMiddle(image.x, image.width, view.width), FindMiddle(image.y, image.height, view.height)};
-}
-
-bool DMPresentationStateManager::IsImageAtItsEdge() const {
-    constexpr float tolerance = 5;
-    const RectF image = GetShownImage();
-    const SizeF view = ToSizeF(GetViewPortSize());
-    switch (GetImageAlignment()) {
-    case ImageAlignment::Top:
-        return std::abs(image.y) < tolerance;
-    case ImageAlignment::Bottom:
-        return std::abs(view.height - image.y - image.height) < tolerance;
-    case ImageAlignment::Left:
-        return std::abs(image.x) < tolerance;
-    case ImageAlignment::Right:
-        return std::abs(view.width - image.x - image.width) < tolerance;
-    default:
-        return false;
-    }
 }
 
 void DMPresentationStateManager::UpdateDisplayedImageArea() {
@@ -326,6 +203,6 @@ void ApplyPresentationState(const DMViewPortPresentationState& state, DMPresenta
     manager.SetAligned(state.IsAligned());
 
     const SIZE size = manager.GetViewPortSize(); // which may have changed since
-    manager.DMViewPortPresentationState::SetViewPortSize(state.GetViewPortSize());
+    manager.mViewPortSize = state.GetViewPortSize();
     manager.SetViewPortSize(size);
 }

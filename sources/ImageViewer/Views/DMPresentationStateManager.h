@@ -7,8 +7,8 @@
 #include <memory>
 #include <optional>
 
-// The frame that a view shows, with its present look. Points and sizes are pixels of the viewport, which is the view
-// without its border.
+// The shown frame: which one a view shows now, and how. Whatever acts on the picture or tells of it asks here. Points
+// and sizes are pixels of the viewport, which is the view without its border.
 class DMPresentationStateManager : public DMViewPortPresentationState {
 public:
     DMPresentationStateManager() = default;
@@ -21,7 +21,7 @@ public:
     // own, or begin as assigned before.
     void Restore(const DMViewPortPresentationState& state);
 
-    const DMFrame& GetFrame() const { return frame; }
+    const DMFrame& GetFrame() const { return frame; } // not valid while none is shown
     // A frame of the same stack keeps the look, any other gets its own back, or begins anew. Throws for one that is not
     // loaded or cannot be shown: then the former frame stays.
     void SetFrame(const DMFrame& newFrame);
@@ -36,15 +36,6 @@ public:
     // Whether this image has been missing so far to tell the default window.
     bool AwaitsWindowOf(const DMImage* image) const { return awaitedImage && awaitedImage == image; }
 
-    void SetViewPortSize(SIZE size) override;
-    void Fit(); // the whole image into the viewport, from now on
-    void AlignImage();
-    void SetZoom(float zoom); // about the middle of the viewport. Here and below, what is out of range is limited.
-    void ZoomAbout(float factor, PointF point);
-    void PanBy(float dx, float dy);
-    void Turn(float angle); // clockwise, as the user sees it; the middle of what he sees of the image stays
-    void Mirror();          // left to right, likewise
-
     // To be called before the picture is drawn: finds the part of the image that the viewport shows, and puts the
     // position letters at its edges. Throws without a loaded image.
     void UpdateDisplayedImageArea();
@@ -58,12 +49,7 @@ private:
     bool IsScrolledTo(const DMFrame& newFrame) const;
     void TakeOrientationOfImage(); // when it has one
     void SetMediator(std::unique_ptr<DMPipelineMediator> newMediator);
-    void PutInPlace(); // after a turn of the image or another size of the viewport
-    void MoveToEdge();
-    void ZoomTo(float zoom, PointF point);
-    RectF GetShownImage() const; // all of it, also what lies outside the viewport
-    PointF GetMiddleOfPicture() const;
-    bool IsImageAtItsEdge() const; // the one that its alignment names
+    friend void ApplyPresentationState(const DMViewPortPresentationState& state, DMPresentationStateManager& manager);
 
     DMFrame frame;
     std::unique_ptr<DMPipelineMediator> mediator = std::make_unique<DMPipelineMediator>(frame);

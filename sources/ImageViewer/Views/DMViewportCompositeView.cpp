@@ -24,8 +24,7 @@ public:
         : DMFrameView(context, &around), around(around) {}
 
     void Show(const DMFrame* frame) {
-        const bool isShown = frame && GetCurrentFrame() && *GetCurrentFrame() == *frame;
-        if (isShown && GetDisplaySet() == around.GetDisplaySet())
+        if (frame && GetFrameList().ContainsFrame(*frame) && GetDisplaySet() == around.GetDisplaySet())
             return;
         if (frame && !GetState().GetFrame().IsValid())
             GetState().Restore(around.GetState());
@@ -139,8 +138,7 @@ bool DMViewportCompositeView::ShowFrame() {
 // A frame that stays in view keeps its tile, which moves with it: drawing hundreds of pictures anew takes too long for
 // the wheel. The user goes on at the place where he was.
 void DMViewportCompositeView::MoveTilesWithFrames() {
-    const DMFrame* const first = GetCurrentFrame();
-    if (!first)
+    if (!GetFrameList().GetCurrentFrame())
         return;
     const auto active = std::ranges::find(tiles, GetParentFrame()->GetActiveView());
     const auto place = active - tiles.begin();

@@ -70,7 +70,7 @@ std::vector<DMFrameViewBase*> FindLinkedViews(const DMFrameViewBase& view) {
 
 std::vector<DMFrameViewBase*> FindLinkedNavigators(const DMFrameViewBase& view) {
     return FindLinked(view, [&](DMFrameViewBase& other) {
-        return other.GetCurrentFrame() && &other.GetNavigator() == &other && &other != &view;
+        return other.GetFrameList().GetCurrentFrame() && &other.GetNavigator() == &other && &other != &view;
     });
 }
 

@@ -35,8 +35,20 @@ public:
     ImageAlignment GetImageAlignment() const { return mImageAlignment; }
     void SetImageAlignment(ImageAlignment alignment) { mImageAlignment = alignment; }
     static std::string GetImageAlignmentName(ImageAlignment alignment);
+
+    // The place of the picture, also of one that is shown no more. Points and sizes are pixels of the viewport; what is
+    // out of range is limited.
     SIZE GetViewPortSize() const { return mViewPortSize; }
-    virtual void SetViewPortSize(SIZE size) { mViewPortSize = size; }
+    void SetViewPortSize(SIZE size);
+    void Fit(); // the whole image into the viewport, from now on
+    void AlignImage();
+    void SetZoom(float zoom); // about the middle of the viewport
+    void ZoomAbout(float factor, PointF point);
+    void PanBy(float dx, float dy);
+    // Clockwise, and left to right, as the user sees it. This pixel of the image stays in its place.
+    void Turn(float angle, PointF pixel);
+    void Mirror(PointF pixel);
+    PointF GetMiddleOfPicture() const; // the pixel in the middle of what he sees of the image
 
     bool IsAnimated() const { return mAnimationMode; } // plays its frames as a movie
     void SetAnimationMode(bool animated) { mAnimationMode = animated; }
@@ -62,9 +74,19 @@ public:
     DMPositionOverlay* UpdatePositionOverlay(const DMFrame& frame, const RECT& area);
     std::unique_ptr<DMPositionOverlay> CreatePositionOverlay(const DMFrame& frame, const RECT& area) const;
 
-private:
-    DMImageSortingData mImageSortSettings;
+protected:
+    void PutInPlace(); // after a turn of the image or another size of the viewport
+
     SIZE mViewPortSize;
+    SIZE mImageSize; // of the image that is shown, or was last
+
+private:
+    void MoveToEdge();
+    void ZoomTo(float zoom, PointF point);
+    RectF GetShownImage() const;   // all of it, also what lies outside the viewport
+    bool IsImageAtItsEdge() const; // the one that its alignment names
+
+    DMImageSortingData mImageSortSettings;
     bool mFitToWindow = true;
     bool mIsAligned = false;
     platform::WeakPointer<DMDicomOverlayConfiguration> mpDicomOverlayConfiguration;

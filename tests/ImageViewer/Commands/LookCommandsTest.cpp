@@ -5,6 +5,7 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Looks/DMWindowLevelManager.h"
 #include "Support/ScriptedDialogs.h"
 
@@ -125,7 +126,11 @@ TEST_F(LookCommandsTest, TheArchiveGetsAnOrientationAndWhatTakesItBack) {
 TEST_F(LookCommandsTest, IsUndoneWhereItWasDoneAlsoWhenSomethingElseIsShown) {
     station.Show(samples::CrThorax({.matrix = 64}));
     DMFrameView& view = station.GetView();
+    view.PanBy({-500, 60}); // a part of it lies outside
     const QImage original = Grab();
+    Run(command::RotateRight);
+    CCommandHistory::Instance().Undo();
+    EXPECT_EQ(Grab(), original);
     DMDisplaySet* const turned = view.GetDisplaySet();
     const auto all = station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
     ASSERT_THAT(all, SizeIs(2));
@@ -136,6 +141,29 @@ TEST_F(LookCommandsTest, IsUndoneWhereItWasDoneAlsoWhenSomethingElseIsShown) {
     EXPECT_EQ(Grab(), other);
     view.ShowDisplaySet(turned);
     EXPECT_EQ(Grab(), original);
+}
+
+// The user sees why in its place, and neither the image nor its neighbours.
+TEST_F(LookCommandsTest, NothingIsDoneToAnImageThatCannotBeShown) {
+    const auto stack = station.Show(CtSlices(3));
+    DMFrameView& view = station.GetView();
+    stack[1]->GetDataset()->GetDcmDataset()->findAndDeleteElement(DCM_BitsAllocated);
+    Run(command::NextImage);
+    ASSERT_FALSE(view.GetCurrentImage());
+    for (const unsigned id :
+         {command::RotateRight, command::Invert, command::ImageDefaultWindow, command::FirstWindowLevelPreset,
+          command::FitToWindow, command::ResetView, command::DrawLine, command::Print, command::MarkDiagnosed})
+        EXPECT_FALSE(platform::GetCommandState(view, id).enabled) << id;
+    for (const unsigned tool : {command::RectangleStatistics, command::WindowLevelTool}) {
+        Run(tool);
+        QTest::mousePress(&view, Qt::LeftButton, {}, {50, 50});
+        QTest::mouseMove(&view, {90, 60});
+        QTest::mouseRelease(&view, Qt::LeftButton, {}, {90, 60});
+    }
+    EXPECT_EQ(station.document.GetFrameSelection().GetCount(), 0);
+    EXPECT_TRUE(platform::GetCommandState(view, command::NextImage).enabled);
+    Run(command::NextImage);
+    EXPECT_EQ(view.GetCurrentImage(), stack[2]);
 }
 
 TEST_F(LookCommandsTest, ImagesWithoutAStoredWindowHaveADefaultOneEverywhere) {

@@ -111,11 +111,11 @@ TEST_F(NavigationCommandsTest, WhatViewportsLeaveOutIsFoundByGoingOn) {
 TEST_F(NavigationCommandsTest, AnEmptyViewportCanShowAnySeries) {
     station.Show(CtSlices(4), 1, 2);
     DMFrameView& empty = station.GetView(1);
-    ASSERT_FALSE(empty.GetCurrentFrame());
+    ASSERT_FALSE(empty.GetCurrentImage());
     EXPECT_FALSE(IsEnabled(command::NextSeries)) << "in the other one, which shows it";
     EXPECT_TRUE(platform::GetCommandState(empty, command::NextSeries).enabled);
     empty.OnCmdMsg(command::NextSeries, 0, {});
-    EXPECT_TRUE(empty.GetCurrentFrame());
+    EXPECT_TRUE(empty.GetCurrentImage());
 }
 
 TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {

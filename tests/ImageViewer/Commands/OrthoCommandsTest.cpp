@@ -29,7 +29,7 @@ protected:
     DMFrameView& View() { return station.GetView(); }
     double PixelSize() {
         DMCalibrationInfo calibration;
-        View().GetCurrentFrame()->GetCalibration(calibration);
+        View().GetState().GetFrame().GetCalibration(calibration);
         return calibration.spacingX;
     }
     QPoint At(POINT point) {

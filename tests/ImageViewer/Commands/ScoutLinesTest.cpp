@@ -33,12 +33,12 @@ TEST(ScoutLines, LocalizerAndSlicesLeadEachOther) {
     EXPECT_EQ(lines->GetAnnotationCount(), slices.GetFrameList().GetFrameCount());
     const auto* const first = lines->GetCurrentScoutLine();
     ASSERT_TRUE(first);
-    EXPECT_EQ(first->GetSlice(), *slices.GetCurrentFrame());
+    EXPECT_EQ(first->GetSlice(), slices.GetState().GetFrame());
     EXPECT_NE(first->GetColor(), lines->FindScoutLine(*slices.GetFrameList().GetLastFrame())->GetColor());
 
     slices.StepBy(3);
     ASSERT_TRUE(lines->GetCurrentScoutLine());
-    EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), *slices.GetCurrentFrame());
+    EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), slices.GetState().GetFrame());
 
     const auto* const last = lines->FindScoutLine(*slices.GetFrameList().GetLastFrame());
     const RECT place = last->GetBoundingRect();
@@ -46,14 +46,14 @@ TEST(ScoutLines, LocalizerAndSlicesLeadEachOther) {
         {(place.left + place.right) / 2, (place.top + place.bottom) / 2});
     const QPoint onLine(middle.x + 2, middle.y + 2);
     QTest::mouseClick(&localizer, Qt::LeftButton, {}, onLine);
-    EXPECT_EQ(last->GetSlice(), *slices.GetCurrentFrame());
+    EXPECT_EQ(last->GetSlice(), slices.GetState().GetFrame());
 
     slices.StepBy(-1);
     localizer.OnCmdMsg(command::MeasureLength, 0, {});
     QTest::mouseClick(&localizer, Qt::LeftButton, {}, onLine);
     QTest::mouseClick(&localizer, Qt::LeftButton, {}, onLine + QPoint(50, 0));
     EXPECT_EQ(localizer.GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
-    EXPECT_NE(last->GetSlice(), *slices.GetCurrentFrame());
+    EXPECT_NE(last->GetSlice(), slices.GetState().GetFrame());
 }
 
 TEST(ScoutLines, FollowTheSliceAndNotItsNumberWhereTwoViewportsSortASeriesDifferently) {
@@ -72,11 +72,11 @@ TEST(ScoutLines, FollowTheSliceAndNotItsNumberWhereTwoViewportsSortASeriesDiffer
     ASSERT_TRUE(lines);
     for (DMFrameView* const view : {&slices, &sameSlices}) {
         view->StepBy(1);
-        EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), *view->GetCurrentFrame());
+        EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), view->GetState().GetFrame());
     }
-    DMScoutHint moved(*slices.GetCurrentFrame());
+    DMScoutHint moved(slices.GetState().GetFrame());
     station.document.UpdateAllViews(nullptr, hint::ScoutLineMoved, &moved);
-    EXPECT_EQ(*slices.GetCurrentFrame(), *sameSlices.GetCurrentFrame());
+    EXPECT_EQ(slices.GetState().GetFrame(), sameSlices.GetState().GetFrame());
 }
 
 // Many studies of the brain have no coronal slices.
@@ -95,7 +95,7 @@ TEST(ScoutLines, FollowTheViewportInUseAlsoWhereSlicesTookThePlaceOfALocalizer) 
         const auto* const lines =
             dynamic_cast<DMScoutLinesOverlay*>(station.GetView(2).GetState().GetOverlay(OverlayType::ScoutLines));
         ASSERT_TRUE(lines && lines->GetCurrentScoutLine()) << index;
-        EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), *slices.GetCurrentFrame()) << index;
+        EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), slices.GetState().GetFrame()) << index;
         EXPECT_FALSE(station.GetView(0).GetState().GetOverlay(OverlayType::ScoutLines));
     }
 }
@@ -110,6 +110,6 @@ TEST(ScoutLines, ParallelSlicesHaveNone) {
                                             {MakeViewPort({"CORONAL"}, true), MakeViewPort({"AXIAL"}, false)})},
                   "Scout lines"});
     station.ReceiveAll();
-    ASSERT_TRUE(station.GetView(0).GetCurrentFrame()) << "the room is for another series";
+    ASSERT_TRUE(station.GetView(0).GetCurrentImage()) << "the room is for another series";
     EXPECT_FALSE(station.GetView(0).GetState().GetOverlay(OverlayType::ScoutLines));
 }

@@ -253,7 +253,7 @@ TEST_F(DMFrameViewBaseTest, TellsWhatItShows) {
     view.ChangeWindowLevel(-500, 1500);
 
     DMViewPortPresentationState found;
-    DMGetPresentationStateHint wanted(view.GetDisplaySet(), *view.GetCurrentFrame(), found, view);
+    DMGetPresentationStateHint wanted(view.GetDisplaySet(), view.GetState().GetFrame(), found, view);
     station.document.UpdateAllViews(nullptr, hint::PresentationStateWanted, &wanted);
     EXPECT_TRUE(wanted.found);
     EXPECT_EQ(found.GetLook(), view.GetState().GetLook());
@@ -261,7 +261,7 @@ TEST_F(DMFrameViewBaseTest, TellsWhatItShows) {
     DMPrintAreaHint areas(view);
     station.document.UpdateAllViews(nullptr, hint::PrintAreaWanted, &areas);
     ASSERT_THAT(areas.areas, SizeIs(2));
-    EXPECT_EQ(areas.areas[0].frame, view.GetCurrentFrame());
+    EXPECT_EQ(areas.areas[0].frame, &view.GetState().GetFrame());
     EXPECT_EQ(areas.areas[1].frame, nullptr);
     EXPECT_LE(areas.areas[0].place.right, areas.areas[1].place.left);
 }

@@ -58,7 +58,7 @@ TEST(DMPixelManager, ShowsHighPixelsHigh) {
     const LoadedFrame frame(WhiteImage({100, 100}, {{tag::PixelAspectRatio, "2\\1"}}));
     PictureWindow window({204, 204}, frame.GetFrame());
     EXPECT_EQ(CountWhite(window.Show()), 100 * 200);
-    window.state.Turn(90);
+    window.state.Turn(90, window.state.GetMiddleOfPicture());
     EXPECT_EQ(CountWhite(window.Show()), 200 * 100);
 }
 

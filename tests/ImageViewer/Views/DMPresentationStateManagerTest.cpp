@@ -111,12 +111,12 @@ TEST(DMPresentationStateManager, TurnsAndMirrorsWhatIsSeen) {
     DMViewPortPresentationState left;
     left.SetImageAlignment(ImageAlignment::Left);
     auto manager = Show(frame, {200, 60}, left);
-    manager.Turn(90);
+    manager.Turn(90, manager.GetMiddleOfPicture());
     EXPECT_EQ(GetShownRect(manager), (RECT{0, 0, 36, 60})) << "fitted again, still at the left edge";
 
     manager = Show(frame, {200, 60}, left);
     manager.SetZoom(1);
-    manager.Mirror();
+    manager.Mirror(manager.GetMiddleOfPicture());
     EXPECT_TRUE(manager.IsAligned());
     EXPECT_EQ(GetShownRect(manager), (RECT{0, 0, 100, 60}));
 
@@ -125,8 +125,8 @@ TEST(DMPresentationStateManager, TurnsAndMirrorsWhatIsSeen) {
     manager.SetZoom(4);
     manager.PanBy(-130, -50);
     const POINT middle = manager.ToImagePoint({10, 10});
-    manager.Turn(270);
-    manager.Mirror();
+    manager.Turn(270, manager.GetMiddleOfPicture());
+    manager.Mirror(manager.GetMiddleOfPicture());
     EXPECT_EQ(manager.ToImagePoint({10, 10}), middle);
 }
 
@@ -136,7 +136,7 @@ TEST(DMPresentationStateManager, ScrollingThroughAStackKeepsTheLook) {
     auto manager = Show(first, {100, 100});
     manager.SetWindowLevel(300, 1500);
     manager.SetZoom(3);
-    manager.Turn(90);
+    manager.Turn(90, manager.GetMiddleOfPicture());
     const Look look = manager.GetLook();
     manager.SetFrame(second.GetFrame());
     EXPECT_TRUE(manager.GetLook() == look);
@@ -248,7 +248,7 @@ TEST(DMPresentationStateManager, FindsPlacesInImageAndOverlay) {
     EXPECT_EQ(manager.ToImagePoint({shown.left + 10, 20}), (POINT{10, 10}));
     EXPECT_EQ(manager.ToImagePoint({shown.left + 10, 21}), (POINT{10, 10}));
     EXPECT_EQ(manager.ToImagePoint({shown.left - 1, 0}), (POINT{-1, 0}));
-    manager.Mirror();
+    manager.Mirror(manager.GetMiddleOfPicture());
     EXPECT_EQ(manager.ToImagePoint({shown.left, 0}), (POINT{255, 0}));
 }
 
@@ -307,7 +307,7 @@ TEST(DMPresentationStateManager, LettersAndTextsDoNotCoverEachOther) {
         dynamic_cast<DMTextAnnotation&>(*text).SetLogFont({.lfHeight = -8});
     manager.SetOverlay(OverlayType::Dicom, texts);
     EXPECT_THAT(getHeights(), ElementsAre(8, 362));
-    manager.Turn(180);
+    manager.Turn(180, manager.GetMiddleOfPicture());
     EXPECT_THAT(getHeights(), ElementsAre(38, 392)) << "now the other way round";
     manager.ShowOverlay(OverlayType::Dicom, false);
     EXPECT_THAT(getHeights(), ElementsAre(20, 400));
