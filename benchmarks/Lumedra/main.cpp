@@ -4,6 +4,7 @@
 #include "OpenStudy.h"
 #include "Platform/System/Memory.h"
 #include "Platform/Windows/Application.h"
+#include "RandomWork.h"
 #include "Responsiveness.h"
 #include "SteadySpeed.h"
 #include "Support/Desktop.h"
@@ -29,16 +30,21 @@ int main(int argc, char** argv) {
     test::UseTestDesktop();
     std::filesystem::current_path(test::SandboxFolder() / "work"); // where the log goes
     platform::KeepLittleFreeMemory();                              // as the program does
-    if (argc > 1 && argv[1] == std::string_view("--two-workstations")) {
-        const int seconds = argc > 2 ? std::stoi(argv[2]) : 600;
-        const unsigned seed = argc > 3 ? static_cast<unsigned>(std::stoul(argv[3])) : std::random_device()();
-        return LetTwoWork(std::chrono::seconds(seconds), seed) ? 0 : 1;
-    }
+    const std::string_view option = argc > 1 ? argv[1] : "";
+    const auto getNumber = [&](int index, unsigned otherwise) {
+        return argc > index ? static_cast<unsigned>(std::stoul(argv[index])) : otherwise;
+    };
+    const auto getTime = [&] { return std::chrono::seconds(getNumber(2, 600)); };
+    const auto getSeed = [&] { return getNumber(3, std::random_device()()); };
+    if (option == "--two-workstations")
+        return LetTwoWork(getTime(), getSeed()) ? 0 : 1;
     platform::Application application(argc, argv);
-    for (const auto& [option, measure] : measurements)
-        if (option == (argc > 1 ? argv[1] : ""))
-            return measure(application) ? 0 : 1;
+    if (option == "--random-work")
+        return WorkAtRandom(application, getTime(), getSeed()) ? 0 : 1;
+    for (const auto& measurement : measurements)
+        if (measurement.option == option)
+            return measurement.measure(application) ? 0 : 1;
     std::cerr << "Options: --open-studies, --steady-speed [PART...], --all-day, --information-system, --crowd,\n"
-                 "         --two-workstations [SECONDS [SEED]]\n";
+                 "         --two-workstations [SECONDS [SEED]], --random-work [SECONDS [SEED]]\n";
     return 2;
 }
