@@ -220,4 +220,8 @@ TEST_F(DockingBarsTest, KeysWorkInTheBarWhateverCommandHasThem) {
     QTest::keyClick(header, Qt::Key_F2);
     EXPECT_TRUE(bar->findChild<QLineEdit*>());
     EXPECT_THAT(application.commands, IsEmpty());
+
+    OpenList().setFocus();
+    document.UpdateAllViews(nullptr, hint::ViewersShown);
+    EXPECT_FALSE(QApplication::focusWidget()) << "whoever gets the focus brings this window in front of the images";
 }

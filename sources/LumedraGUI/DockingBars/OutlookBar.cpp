@@ -90,6 +90,10 @@ void OutlookBar::AddItem(int folder, const std::string& text, const QIcon& icon)
 }
 
 void OutlookBar::RemoveAllFolders() {
+    // What is hidden hands the focus on, and that brings the work list to the front of the images that are being
+    // opened.
+    if (QWidget* const focused = focusWidget(); focused && isAncestorOf(focused))
+        focused->clearFocus();
     for (const Folder& folder : folders)
         for (QWidget* part : {static_cast<QWidget*>(folder.header), static_cast<QWidget*>(folder.items)}) {
             part->hide();
