@@ -164,6 +164,7 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
         {"-aA", 6, nothing, true},
         {"-pDO", 6, nothing, true},
         {"-pDO -s", 6, nothing},
+        {"-m -aA2", 100, {"A2"}}, // as nothing is open
         // Somebody else's, or of two people.
         {"-aA12 -pDOE", 8, nothing, true},
         {"-aS1", 30, nothing, true},

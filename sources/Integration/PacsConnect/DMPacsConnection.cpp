@@ -92,7 +92,8 @@ bool DMPacsConnection::Validate() {
 }
 
 void DMPacsConnection::OpenByAccessionNumbers() {
-    addToOpenStudies ? AddToOpenStudies() : OpenStudies();
+    const bool isAnyOpen = !document.GetCurrentWorkList().GetStudies().empty();
+    addToOpenStudies&& isAnyOpen ? AddToOpenStudies() : OpenStudies();
 }
 
 // The studies of one patient: the archive is asked for the first number that it knows, and tells his other studies,
