@@ -12,6 +12,8 @@
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 
+#include <map>
+
 namespace {
 
 // Turns and mirrors: how far the picture is turned, clockwise, after it may have been mirrored left to right.
@@ -20,18 +22,10 @@ struct Turn {
     float angle;
 };
 
-Turn GetTurn(unsigned command) {
-    switch (command) {
-    case command::RotateRight:
-        return {false, 90};
-    case command::RotateLeft:
-        return {false, 270};
-    case command::Mirror:
-        return {true, 0};
-    default:
-        return {true, 180}; // a flip
-    }
-}
+const std::map<unsigned, Turn> turns = {{command::RotateRight, {false, 90}},
+                                        {command::RotateLeft, {false, 270}},
+                                        {command::Mirror, {true, 0}},
+                                        {command::Flip, {true, 180}}};
 
 bool IsOrientationSaved() {
     return ReadNumber(Setting::SaveOrientation) == 1;
@@ -48,7 +42,7 @@ void StoreOrientation(const DMFrame& frame, const std::optional<std::string>& fo
 
 class TurnCommand : public LookCommand {
 public:
-    TurnCommand(DMFrameView& view, unsigned command) : LookCommand(view, command), turn(GetTurn(command)) {}
+    TurnCommand(DMFrameView& view, unsigned command) : LookCommand(view, command), turn(turns.at(command)) {}
 
 private:
     void Change(DMViewPortPresentationState& state, bool isDone) override {

@@ -4,24 +4,16 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 
+#include <map>
+
 namespace {
 
-OverlayType GetOverlayType(unsigned command) {
-    switch (command) {
-    case command::ShowAnnotationsOverlay:
-        return OverlayType::Annotations;
-    case command::ShowModalityOverlay:
-        return OverlayType::Modality;
-    case command::ShowPositionOverlay:
-        return OverlayType::Position;
-    case command::ShowScoutLinesOverlay:
-        return OverlayType::ScoutLines;
-    case command::ShowShuttersOverlay:
-        return OverlayType::Shutters;
-    default:
-        return OverlayType::Dicom;
-    }
-}
+const std::map<unsigned, OverlayType> overlayTypes = {{command::ShowAnnotationsOverlay, OverlayType::Annotations},
+                                                      {command::ShowModalityOverlay, OverlayType::Modality},
+                                                      {command::ShowPositionOverlay, OverlayType::Position},
+                                                      {command::ShowScoutLinesOverlay, OverlayType::ScoutLines},
+                                                      {command::ShowShuttersOverlay, OverlayType::Shutters},
+                                                      {command::ShowDicomOverlay, OverlayType::Dicom}};
 
 // Most images have neither shutters nor overlays of their own.
 bool HasOverlay(const DMFrame& frame, OverlayType type) {
@@ -47,13 +39,13 @@ const platform::CommandMap& OverlayCommands::GetCommandMap() const {
 }
 
 void OverlayCommands::OnToggle(unsigned id) {
-    const OverlayType type = GetOverlayType(id);
+    const OverlayType type = overlayTypes.at(id);
     view.GetState().ShowOverlay(type, !view.GetState().IsOverlayShown(type));
     view.Redraw();
 }
 
 void OverlayCommands::OnUpdateToggle(platform::CommandState& state) {
-    const OverlayType type = GetOverlayType(state.id);
+    const OverlayType type = overlayTypes.at(state.id);
     const DMFrame& frame = view.GetState().GetFrame();
     state.enabled = frame.IsValid() && HasOverlay(frame, type);
     state.checked = state.enabled && view.GetState().IsOverlayShown(type);
