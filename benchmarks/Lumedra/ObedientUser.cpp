@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/SaveAnnotations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -205,8 +206,8 @@ DMImage* ObedientUser::OpenImage(const std::string& uid) {
     if (image->IsLoaded())
         return image;
     DMLumedraDoc& document = app->GetDocument();
-    document.ClearSelection();
-    document.ExpandTreeElements({image->GetAncestor(level::Study)}, {});
+    document.GetQueries().ClearSelection();
+    document.GetQueries().ExpandTreeElements({image->GetAncestor(level::Study)}, {});
     app->OnCmdMsg(command::ViewImages);
     const auto isLoaded = [&] { return (image = FindImage(uid)) && image->IsLoaded(); };
     return test::ProcessEventsUntil(isLoaded, 10s) ? image : nullptr;
@@ -253,7 +254,7 @@ void ObedientUser::AskArchive() {
 void ObedientUser::WaitForWorkList() const {
     const auto rest = [] { test::ProcessEventsUntil([] { return false; }, 50ms); }; // what has just begun or ended
     rest();
-    test::ProcessEventsUntil([&] { return app->GetDocument().IsIdle(); }, patience);
+    test::ProcessEventsUntil([&] { return app->GetDocument().GetQueries().IsIdle(); }, patience);
     rest();
 }
 

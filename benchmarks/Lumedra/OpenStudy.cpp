@@ -4,6 +4,7 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "RunProgram.h"
@@ -52,7 +53,7 @@ Result OpenNewestStudy(platform::Application& application, const ArchiveAddress&
         test::ProcessEventsUntil([&] { return document.GetRunningOperations().empty(); }, 60s);
         result.megabytes = GetHoldings().megabytes - before;
         QueryPACSProfile(document, *document.GetPACSProfileManager().GetSelectedProfile());
-        test::ProcessEventsUntil([&] { return document.IsIdle(); }, 60s);
+        test::ProcessEventsUntil([&] { return document.GetQueries().IsIdle(); }, 60s);
         test::ProcessEventsUntil([end = Clock::now() + 500ms] { return Clock::now() > end; }); // what follows from it
         result.afterNextQuery = GetHoldings().megabytes - before;
         user.isPatient = false;

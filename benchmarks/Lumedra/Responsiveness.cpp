@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
@@ -78,13 +79,13 @@ const Operation operations[] = {
     {"select a study",
      [](Program& program) {
          program.GetStudy().RemoveAllChildren(); // they are not known yet
-         program.document.ClearSelection();
-         program.document.ExpandTreeElements({&program.GetStudy()}, {});
+         program.document.GetQueries().ClearSelection();
+         program.document.GetQueries().ExpandTreeElements({&program.GetStudy()}, {});
      }},
     {"expand a patient",
      [](Program& program) {
-         program.document.ClearSelection();
-         program.document.ExpandTreeElements({&program.patient}, {});
+         program.document.GetQueries().ClearSelection();
+         program.document.GetQueries().ExpandTreeElements({&program.patient}, {});
      }},
     {"load images", [](Program& program) { program.app.OnCmdMsg(command::ViewImages); }},
     {"store a report",

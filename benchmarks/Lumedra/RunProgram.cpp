@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
@@ -22,7 +23,7 @@ int RunProgram(platform::Application& application, const ArchiveAddress& archive
 
 void AskForWorkList(DMLumedraDoc& document) {
     QueryPACSProfile(document, *document.GetPACSProfileManager().GetProfileByName("Local All Archive"));
-    const auto isThere = [&] { return document.IsIdle() && document.GetWorkList().HasSelectedImages(); };
+    const auto isThere = [&] { return document.GetQueries().IsIdle() && document.GetWorkList().HasSelectedImages(); };
     if (!test::ProcessEventsUntil(isThere, std::chrono::minutes(1)))
         throw std::runtime_error("There are no studies.");
 }

@@ -1,5 +1,6 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraGUI/Controls/DMThinFrameDrosteSplitWnd.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/WorkListCommandIds.h"
@@ -65,7 +66,7 @@ public:
     }
     ~Window() { delete frame; }
 
-    void Fill() { document.ShowLoadedElements(level::WorkList); }
+    void Fill() { document.GetQueries().ShowLoadedElements(level::WorkList); }
     CReportCtrl& GetFirstList() {
         return frame->centralWidget()->findChild<DMDicomAttributesListView*>()->GetReportCtrl();
     }

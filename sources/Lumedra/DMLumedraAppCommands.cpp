@@ -1,5 +1,6 @@
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Lumedra/DMLumedraApp.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Startup/ShowHelp.h"
@@ -46,11 +47,11 @@ void DMLumedraApp::OnEndLockedMode() {
 }
 
 void DMLumedraApp::OnCancelAllOperations() {
-    const bool wasSearching = !document->IsIdle();
+    const bool wasSearching = !document->GetQueries().IsIdle();
     document->CancelAllOperations();
     OnProgress();
     if (wasSearching)
-        document->ShowLoadedElements(level::WorkList);
+        document->GetQueries().ShowLoadedElements(level::WorkList);
 }
 
 // Questions and dialogs belong to this window from now on.

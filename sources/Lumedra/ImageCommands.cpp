@@ -10,6 +10,7 @@
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -56,8 +57,8 @@ void ImageCommands::OnViewImages() {
 
 void ImageCommands::ViewSelectedImages() {
     // They come when it is known what there is. The archive's answer may be on its way from another thread.
-    if (!document.IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
-        return document.SetShowsImagesAfterQuery(true);
+    if (!document.GetQueries().IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
+        return document.GetQueries().SetShowsImagesAfterQuery(true);
     document.SetImagesShown(false);
     document.CancelAllOperations();
     viewerManager.CloseWindowsBesideImages();
@@ -167,7 +168,7 @@ void ImageCommands::ArrangeToolBars(std::size_t monitor, const DMHangingProtocol
 }
 
 void ImageCommands::ReleaseFormerImages() {
-    if (document.ReleaseUnselectedImages() == 0)
+    if (document.GetQueries().ReleaseUnselectedImages() == 0)
         return;
     document.GetFrameSelection().Clear();
     viewerManager.ShowSelectedFrameCount();

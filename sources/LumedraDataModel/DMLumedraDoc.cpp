@@ -13,6 +13,7 @@
 #include "Platform/System/Memory.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/WorkList/GetPatientNames.h"
 
 namespace {
@@ -28,9 +29,11 @@ bool HasLoadedImages(const DMDicomTreeElement& element) {
 DMLumedraDoc::DMLumedraDoc()
     : settings(std::make_unique<DocumentSettings>()),
       operations(std::make_unique<ArchiveOperations>(*this)),
-      queries(std::make_unique<WorkListQueries>(*this, *settings, *operations)),
-      hanging(std::make_unique<ImageHanging>(*this, *settings, queries->GetWorkList())) {
-    GetWorkList().SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });
+      workList(std::make_unique<DMWorkList>()),
+      emptyWorkList(std::make_unique<DMWorkList>()),
+      queries(std::make_unique<WorkListQueries>(*this, *settings, *operations, *workList)),
+      hanging(std::make_unique<ImageHanging>(*this, *settings, *workList)) {
+    workList->SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });
 }
 
 DMLumedraDoc::~DMLumedraDoc() {
@@ -52,8 +55,8 @@ void DMLumedraDoc::SaveSettings() {
 
 void DMLumedraDoc::OnCloseDocument() {
     CancelAllOperations();
-    GetWorkList().SetSelected(false, true, true);
-    ReleaseUnselectedImages();
+    workList->SetSelected(false, true, true);
+    queries->ReleaseUnselectedImages();
     Document::OnCloseDocument();
 }
 
@@ -182,10 +185,6 @@ std::vector<std::shared_ptr<DMLumedraDocObserver>> DMLumedraDoc::GetRunningOpera
     return operations->GetRunning();
 }
 
-bool DMLumedraDoc::IsIdle() const {
-    return queries->IsIdle();
-}
-
 void DMLumedraDoc::CancelAllOperations() {
     operations->CancelAll();
 }
@@ -216,67 +215,14 @@ UnfinishedWriting DMLumedraDoc::FinishWriting(std::chrono::milliseconds limit) {
 
 // The work list
 
-void DMLumedraDoc::ActivatePACSProfile(DMPACSProfile* profile) {
-    queries->ActivatePACSProfile(profile);
-}
-
-void DMLumedraDoc::QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
-                                         bool showWorkListViewer) {
-    queries->QueryWithAdHocProfile(searchFilter, selectionFilter, showWorkListViewer);
-}
-
-void DMLumedraDoc::SetShowsImagesAfterQuery(bool show) {
-    queries->showsImagesAfterQuery = show;
-}
-
 DMWorkList& DMLumedraDoc::GetCurrentWorkList() {
-    return queries->GetCurrentWorkList();
-}
-
-DMWorkList& DMLumedraDoc::GetWorkList() {
-    return queries->GetWorkList();
-}
-
-std::string DMLumedraDoc::DescribeEmptyWorkList() const {
-    return queries->DescribeEmptyWorkList();
-}
-
-bool DMLumedraDoc::ExpandTreeElement(DMDicomTreeElement* element, bool expand) {
-    return queries->ExpandTreeElement(element, expand);
-}
-
-bool DMLumedraDoc::ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse) {
-    return queries->ExpandTreeElements(toExpand, toCollapse);
-}
-
-void DMLumedraDoc::OnWorkListDataLoaded(DMDicomTreeElement& element) {
-    queries->OnWorkListDataLoaded(element);
-}
-
-void DMLumedraDoc::OnQueryFailed(const DMLumedraDocObserver& query) {
-    queries->OnQueryFailed(query);
-}
-
-void DMLumedraDoc::ShowLoadedElements(int level) {
-    queries->ShowLoadedElements(level);
-}
-
-void DMLumedraDoc::OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm) {
-    queries->OpenStudiesFromXml(text, confirm);
-}
-
-void DMLumedraDoc::ClearSelection() {
-    queries->ClearSelection();
+    return queries->IsWorkListBeingFilled() ? *emptyWorkList : *workList;
 }
 
 void DMLumedraDoc::UpdateTitle() {
     const auto& current = GetCurrentWorkList();
     SetTitle(current.HasSelectedPatient() ? GetPatientNames(*current.GetSelectedPatient(), NamedBy::SelectedStudies)
                                           : "");
-}
-
-int DMLumedraDoc::ReleaseUnselectedImages() {
-    return queries->ReleaseUnselectedImages();
 }
 
 // Hanging protocols and images

@@ -4,7 +4,6 @@
 #include "Platform/Windows/Document.h"
 
 #include <chrono>
-#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -30,9 +29,7 @@ class DMPACSProfileFolderList;
 class DMPACSProfileManager;
 class DMPictorialIndexConfiguration;
 class DMPrinterList;
-class DMSearchFilter;
 class DMSearchFilterList;
-class DMSelectionFilter;
 class DMWindowLevelManager;
 class DMWorkList;
 class DocumentSettings;
@@ -48,7 +45,7 @@ class WindowHandle;
 // The one document of the program: it owns what the program knows, and its views show it. Settings are loaded when the
 // program starts; most are saved as soon as they change, the others when it ends. For the user-interface thread.
 //
-// Each of its parts does the work of one group of operations. Who uses what these return includes its header.
+// Its parts each do the work of one group of operations. Who uses what these return includes its header.
 class DMLumedraDoc : public platform::Document {
 public:
     using Elements = std::vector<DMDicomTreeElement*>;
@@ -96,7 +93,6 @@ public:
     std::shared_ptr<DMLumedraDocObserver> CreateObserver();
     std::shared_ptr<DMLumedraDocObserver> GetLastObserver() const;                   // null when there is none
     std::vector<std::shared_ptr<DMLumedraDocObserver>> GetRunningOperations() const; // the newest first
-    bool IsIdle() const;        // the work list has what it was asked for
     void CancelAllOperations(); // but those that change archives
     // Returns when the archive has it, by default that of the selected profile; else throws. The user sees that he
     // waits for it, and may cancel it.
@@ -108,31 +104,11 @@ public:
     // The user may give it up. Hands back what is lost, a line for each.
     UnfinishedWriting FinishWriting(std::chrono::milliseconds limit);
 
-    // Queries. Their results come to OnWorkListDataLoaded.
-    void ActivatePACSProfile(DMPACSProfile* profile);
-    // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
-    // cancel it.
-    void QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
-                               bool showWorkListViewer);
-    void SetShowsImagesAfterQuery(bool show);
-
+    // The work list, and the part that fills it.
+    WorkListQueries& GetQueries() { return *queries; }
     DMWorkList& GetCurrentWorkList(); // as the user sees it: empty while it is being filled
-    DMWorkList& GetWorkList();        // as it is
-    // For lists that have nothing to show: because there is nothing, or because nobody knows.
-    std::string DescribeEmptyWorkList() const;
-    // Asks the archive for what is below the element, if that is not known yet (true); else selects or deselects. What
-    // is asked for later takes the place of what is still under way.
-    bool ExpandTreeElement(DMDicomTreeElement* element, bool expand);
-    bool ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse);
-    void OnWorkListDataLoaded(DMDicomTreeElement& element); // by a query of this element
-    void OnQueryFailed(const DMLumedraDocObserver& query);  // of which the user has been told
-    void ShowLoadedElements(int level); // tells the views what the work list has now, and what is selected
-    // As an information system sends them. Before anything of them is shown they have to be confirmed; where that
-    // throws, none stays.
-    void OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm);
-    void ClearSelection();
-    void UpdateTitle();            // the selected patient's name
-    int ReleaseUnselectedImages(); // the number of images that were deleted
+    DMWorkList& GetWorkList() { return *workList; }
+    void UpdateTitle(); // the selected patient's name
 
     // Hanging protocols and what they show.
     // Those that fit the selected series, as they were found last or, with rebuild, anew.
@@ -166,6 +142,8 @@ private:
 
     const std::unique_ptr<DocumentSettings> settings;
     const std::unique_ptr<ArchiveOperations> operations;
+    const std::unique_ptr<DMWorkList> workList;
+    const std::unique_ptr<DMWorkList> emptyWorkList;
     const std::unique_ptr<WorkListQueries> queries;
     const std::unique_ptr<ImageHanging> hanging;
     bool imagesShown = false;

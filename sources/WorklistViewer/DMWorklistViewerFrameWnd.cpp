@@ -1,6 +1,7 @@
 #include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Controls/DMThinFrameDrosteSplitWnd.h"
@@ -166,7 +167,7 @@ void DMWorklistViewerFrameWnd::CreateStudyHistoryViews(const platform::CreateCon
     auto others = GetLumedraDocument().GetCurrentWorkList().GetSelectedStudies();
     if (others.size() > 1) {
         others.erase(others.begin());
-        GetLumedraDocument().ExpandTreeElements({}, others);
+        GetLumedraDocument().GetQueries().ExpandTreeElements({}, others);
     }
     auto* const studies = new DMSoftStudyListView(context, splitter);
     studies->SetAreaCode(static_cast<int>(layout), 0, 0, 0);

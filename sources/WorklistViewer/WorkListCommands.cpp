@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
@@ -36,7 +37,7 @@ const platform::CommandMap& WorkListCommands::GetCommandMap() const {
 // Also while the archive is asked for what has been selected: the images come with its answer.
 void WorkListCommands::OnUpdateViewImages(platform::CommandState& state) {
     const DMWorkList& workList = document.GetCurrentWorkList();
-    const bool isAskedFor = !document.IsIdle() && !workList.GetChildren().empty();
+    const bool isAskedFor = !document.GetQueries().IsIdle() && !workList.GetChildren().empty();
     state.enabled = !IsDeleting() && (isAskedFor || workList.HasSelectedImages());
 }
 
@@ -70,7 +71,8 @@ void WorkListCommands::OnCopyToCd() {
 
 // Not before the archive has told all images of what is selected, so that the disc is whole.
 void WorkListCommands::OnUpdateCopyToCd(platform::CommandState& state) {
-    state.enabled = document.IsIdle() && !IsDeleting() && document.GetCurrentWorkList().HasSelectedImages();
+    state.enabled =
+        document.GetQueries().IsIdle() && !IsDeleting() && document.GetCurrentWorkList().HasSelectedImages();
 }
 
 void WorkListCommands::OnShowMonitorInformation() {

@@ -4,6 +4,7 @@
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraGUI/Dialogs/Reports/DMMammoTechReportDialog.h"
@@ -387,7 +388,7 @@ TEST_F(DMLumedraAppTest, AReportThatTheUserHasClosedDoesNotComeBackOverTheImages
         FindWindow<DMStructuredReportWindow>()->close();
         auto& studies = GetList(window, level::Study);
         ClickRow(studies, studies.GetRowOfItem(studies.CollectSelected().at(0)) == 0 ? 1 : 0);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().GetQueries().IsIdle(); }));
         EXPECT_TRUE(view());
         EXPECT_TRUE(FindWindow<DMStructuredReportWindow>()) << "which he has not seen yet";
         app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -442,12 +443,13 @@ TEST_F(DMLumedraAppTest, TheTechniciansReportsOfTwoRoundsCannotBeTakenForEachOth
         UseArchive(app, archive);
         ClickProfile(window, 1);
         auto& studies = GetList(window, level::Study);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return studies.GetRowCount() == 2 && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return studies.GetRowCount() == 2 && app.GetDocument().GetQueries().IsIdle(); }));
         ClickRow(studies, "15-01-2022");
         studies.setFocus();
         QTest::keyClick(&studies, Qt::Key_Down, Qt::ShiftModifier);
         EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return app.GetDocument().IsIdle() &&
+            return app.GetDocument().GetQueries().IsIdle() &&
                    app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == 2;
         }));
         window.GetActions().Execute(command::ViewImages);
@@ -485,8 +487,8 @@ TEST_F(DMLumedraAppTest, ImagesThatAreWantedBeforeTheArchiveKnowsThemComeWithIts
 
         app.OnCmdMsg(command::CloseImages);
         QTest::keyClick(&list, Qt::Key_Up);
-        EXPECT_FALSE(app.GetDocument().IsIdle());
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().IsIdle(); }));
+        EXPECT_FALSE(app.GetDocument().GetQueries().IsIdle());
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().GetQueries().IsIdle(); }));
         QApplication::processEvents();
         EXPECT_FALSE(app.GetViewerManager().HasVisibleImageViewer()) << "this study has only been chosen";
         app.OnCmdMsg(command::ExitWithoutQuestion);

@@ -1,6 +1,7 @@
 #include "Integration/Dictation/DictationRecorder.h"
 #include "Integration/Dictation/Speech.h"
 #include "Lumedra/ProgramTest.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
@@ -33,8 +34,8 @@ TEST_F(ProgramTest, ADictationStaysWithItsPatient) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
         const auto viewImages = [&](const char* patient) {
             ClickRow(GetList(window), patient);
-            EXPECT_TRUE(
-                test::ProcessEventsUntil([&] { return document.IsIdle() && window.windowTitle().contains(patient); }));
+            EXPECT_TRUE(test::ProcessEventsUntil(
+                [&] { return document.GetQueries().IsIdle() && window.windowTitle().contains(patient); }));
             window.GetActions().Execute(command::ViewImages);
             EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
         };

@@ -66,12 +66,13 @@ TEST_F(HelpPicturesTest, ShowWhatItsInstructionsLeadTo) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(workList).GetRowCount() == 3; }));
         ClickRow(GetList(workList), "Brandt, Helga");
         auto& studies = GetList(workList, level::Study);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return studies.GetRowCount() == 2 && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return studies.GetRowCount() == 2 && app.GetDocument().GetQueries().IsIdle(); }));
         test::SavePicture(workList, "help-work-list");
 
         const auto areSelected = [&](std::size_t count) {
             return test::ProcessEventsUntil([&] {
-                return app.GetDocument().IsIdle() &&
+                return app.GetDocument().GetQueries().IsIdle() &&
                        app.GetDocument().GetCurrentWorkList().GetSelectedStudies().size() == count;
             });
         };
@@ -86,7 +87,7 @@ TEST_F(HelpPicturesTest, ShowWhatItsInstructionsLeadTo) {
 
         ClickRow(GetList(workList), "O'brien, Patrick");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Patrick"); }));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().GetQueries().IsIdle(); }));
         ShowImages(app, workList, "1 X 1", smallPictureSize);
         DMFrameView& hips = *GetViewports(app).front();
         hips.OnCmdMsg(command::MeasureTotalHip, 0, {});

@@ -1,6 +1,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
@@ -63,10 +64,11 @@ protected:
 
     void Choose(const std::string& patient) {
         const auto isListed = [&] { return Matches(Contains(patient))(GetFirstColumn(GetList(*window))); };
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->IsIdle() && isListed(); })) << patient;
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->GetQueries().IsIdle() && isListed(); })) << patient;
         ClickRow(GetList(*window), patient);
-        EXPECT_TRUE(test::ProcessEventsUntil(
-            [&] { return document->IsIdle() && window->windowTitle().contains(QString::fromStdString(patient)); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return document->GetQueries().IsIdle() && window->windowTitle().contains(QString::fromStdString(patient));
+        }));
     }
 
     // All are chosen with the patient: then only these.
@@ -145,7 +147,8 @@ TEST_F(QualityControlJourneys, AMisspeltNameIsCorrected) {
 TEST_F(QualityControlJourneys, TheNextOrderIsNeverAboutSomebodyElse) {
     const auto getSelected = [&] {
         const auto isFilled = [&] {
-            return document->IsIdle() && window->centralWidget()->findChild<CReportCtrl*>()->GetRowCount() > 0;
+            return document->GetQueries().IsIdle() &&
+                   window->centralWidget()->findChild<CReportCtrl*>()->GetRowCount() > 0;
         };
         EXPECT_TRUE(test::ProcessEventsUntil(isFilled));
         QApplication::processEvents(); // the lists may choose somebody

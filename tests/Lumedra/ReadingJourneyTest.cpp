@@ -52,10 +52,11 @@ protected:
     void ChoosePatient(DMLumedraFrameWnd& workList, const std::string& name) {
         ClickProfile(workList, 1);
         EXPECT_TRUE(test::ProcessEventsUntil(
-            [&] { return app->GetDocument().IsIdle() && GetList(workList).GetRowCount() == 2; }));
+            [&] { return app->GetDocument().GetQueries().IsIdle() && GetList(workList).GetRowCount() == 2; }));
         ClickRow(GetList(workList), name);
         EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return app->GetDocument().IsIdle() && workList.windowTitle().contains(QString::fromStdString(name));
+            return app->GetDocument().GetQueries().IsIdle() &&
+                   workList.windowTitle().contains(QString::fromStdString(name));
         }));
     }
 
@@ -78,7 +79,7 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         ChoosePatient(workList, "Hansen, Anna");
         ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
         EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return program.GetDocument().IsIdle() &&
+            return program.GetDocument().GetQueries().IsIdle() &&
                    program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
         }));
         ClickHangingProtocol(workList, "ScoutLines (CT)");

@@ -1,5 +1,6 @@
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
@@ -126,7 +127,8 @@ TEST_F(WorkListTest, AStudyIsSeenWithTheHistoryOfItsPatient) {
         EXPECT_EQ(studies.GetRowCount(), 3);
         EXPECT_THAT(studies.CollectSelected(), ElementsAre(studies.GetItemAtRow(0)));
         ClickRow(studies, "Roe, Jane");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return history.GetRowCount() == 1 && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return history.GetRowCount() == 1 && app.GetDocument().GetQueries().IsIdle(); }));
         EXPECT_THAT(app.GetDocument().GetCurrentWorkList().GetSelectedStudies(), SizeIs(1));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
@@ -143,9 +145,9 @@ TEST_F(WorkListTest, AnOrderMeansTheMarkedRowAlsoWhileTheArrowKeyIsHeld) {
         archive.Order("fault find delay 100");
         ClickRow(list, "Roe, Jane");
         list.setFocus();
-        EXPECT_FALSE(app.GetDocument().IsIdle());
+        EXPECT_FALSE(app.GetDocument().GetQueries().IsIdle());
         QTest::keyPress(&list, Qt::Key_Up);
-        EXPECT_TRUE(app.GetDocument().IsIdle()) << "what the archive still answers belongs to another row";
+        EXPECT_TRUE(app.GetDocument().GetQueries().IsIdle()) << "what the archive still answers belongs to another row";
         archive.Order("clear");
         QTest::keyRelease(&list, Qt::Key_Up);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Doe, John"); }));
@@ -189,7 +191,7 @@ TEST_F(WorkListTest, WhatWasDeletedLeavesTheList) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 2; }));
         ClickRow(list, "Roe, Jane");
         EXPECT_TRUE(test::ProcessEventsUntil(
-            [&] { return window.windowTitle().contains("Roe") && app.GetDocument().IsIdle(); }));
+            [&] { return window.windowTitle().contains("Roe") && app.GetDocument().GetQueries().IsIdle(); }));
         window.GetActions().Execute(command::DeleteFromArchive);
         EXPECT_THAT(app.GetDocument().GetRunningOperations(), IsEmpty()) << "the user is not sure";
         window.GetActions().Execute(command::DeleteFromArchive);
@@ -212,8 +214,8 @@ TEST_F(WorkListTest, WhoSharesAPatientIDKeepsHisPlaceInTheList) {
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         ClickProfile(window, 1);
-        EXPECT_TRUE(
-            test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 3 && app.GetDocument().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return GetList(window).GetRowCount() == 3 && app.GetDocument().GetQueries().IsIdle(); }));
         app.GetDocument().UpdateAllViews(nullptr); // rows that are there already keep their places
         EXPECT_THAT(GetFirstColumn(GetList(window)), ElementsAre("Doe, John", "Roe, Jane", "Zoe, Zara"));
         app.OnCmdMsg(command::ExitWithoutQuestion);

@@ -3,6 +3,7 @@
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -264,7 +265,7 @@ TEST_F(DMLumedraDocTest, ATakenPortIsToldAndNothingMore) {
 
 TEST_F(DMLumedraDocTest, KeepsAHundredObservers) {
     DMLumedraDoc document;
-    EXPECT_TRUE(document.IsIdle());
+    EXPECT_TRUE(document.GetQueries().IsIdle());
     EXPECT_EQ(document.GetLastObserver(), nullptr);
     const std::weak_ptr first = document.CreateObserver();
     for (int i = 1; i < 100; ++i)
@@ -295,7 +296,7 @@ TEST_F(DMLumedraDocTest, OnlyQueriesOfTheWorkListKeepItBusy) {
         const auto operation = document.CreateObserver();
         document.CreateObserver(); // the last one does not speak for all
         operation->StartOperation(type, {&element});
-        EXPECT_EQ(document.IsIdle(), isIdle) << static_cast<int>(type);
+        EXPECT_EQ(document.GetQueries().IsIdle(), isIdle) << static_cast<int>(type);
         EXPECT_EQ(&document.GetCurrentWorkList() == &workList, isListShown) << static_cast<int>(type);
         document.CancelAllOperations();
         EXPECT_EQ(operation->IsCancelled(), isCancelled) << static_cast<int>(type);
@@ -314,29 +315,31 @@ TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
     Application application;
     DMLumedraDoc document;
     const auto confirm = [](const DMWorkList&) {};
-    EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml(text, confirm); }),
+    EXPECT_EQ(test::FailureOf([&] { document.GetQueries().OpenStudiesFromXml(text, confirm); }),
               "Master archive location is invalid.\n");
     ASSERT_TRUE(document.OnNewDocument());
-    document.OpenStudiesFromXml(text + std::string("<HangingProtocol>2 X 2</HangingProtocol>"), confirm);
+    document.GetQueries().OpenStudiesFromXml(text + std::string("<HangingProtocol>2 X 2</HangingProtocol>"), confirm);
     EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2));
     EXPECT_THAT(document.GetWorkList().GetSelectedImages(), SizeIs(1));
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "2 X 2");
     EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation(),
               document.GetArchiveLocations()[0]);
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
-    document.OpenStudiesFromXml(text, confirm);
+    document.GetQueries().OpenStudiesFromXml(text, confirm);
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "ScoutLines (CT)") << "the first that fits";
 
-    EXPECT_EQ(test::FailureOf([&] { document.OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>", confirm); }),
+    EXPECT_EQ(test::FailureOf([&] {
+                  document.GetQueries().OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>", confirm);
+              }),
               "Hanging protocol does not exist.\n");
     EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2)) << "nothing was lost";
     EXPECT_EQ(document.GetTitle(), "Doe, John");
-    document.ClearSelection();
+    document.GetQueries().ClearSelection();
     EXPECT_EQ(document.GetTitle(), "");
 
     application.commands.clear();
     const auto refuse = [](const DMWorkList&) { throw std::runtime_error("somebody else's"); };
-    EXPECT_THROW(document.OpenStudiesFromXml(text, refuse), std::runtime_error);
+    EXPECT_THROW(document.GetQueries().OpenStudiesFromXml(text, refuse), std::runtime_error);
     EXPECT_THAT(document.GetWorkList().GetStudies(), IsEmpty());
     EXPECT_THAT(application.commands, IsEmpty());
 }
@@ -361,12 +364,12 @@ TEST_F(DMLumedraDocTest, WhoeverShowsImagesHearsOfTheirEndInTime) {
     EXPECT_EQ(history.GetCount(), 1) << "no image has gone";
 
     view.hints.clear();
-    EXPECT_EQ(document.ReleaseUnselectedImages(), 1);
+    EXPECT_EQ(document.GetQueries().ReleaseUnselectedImages(), 1);
     EXPECT_EQ(history.GetCount(), 0);
     EXPECT_THAT(view.hints, ElementsAre(hint::ElementsRemoved));
     EXPECT_EQ(document.GetFrameSelection().GetCount(), 0);
     EXPECT_THAT(kept.GetChildren(), SizeIs(1));
-    EXPECT_EQ(document.ReleaseUnselectedImages(), 0);
+    EXPECT_EQ(document.GetQueries().ReleaseUnselectedImages(), 0);
 }
 
 // Images of both series lie between each other, so that the memory has holes when one series goes.
@@ -391,6 +394,6 @@ TEST_F(DMLumedraDocTest, TheMemoryOfReleasedImagesGoesBackToTheSystem) {
     kept.SetSelected(true, false, true);
 
     const long before = getUsedMemory();
-    document.ReleaseUnselectedImages();
+    document.GetQueries().ReleaseUnselectedImages();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return getUsedMemory() < before - size * count / 2; }));
 }

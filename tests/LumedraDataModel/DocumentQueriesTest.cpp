@@ -1,6 +1,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/Workstation.h"
@@ -60,9 +61,9 @@ protected:
 
 TEST_F(DocumentQueriesTest, AProfileFillsTheWorkListAndSelectsAPatient) {
     auto* profile = profiles.GetProfileByName("Local All Archive");
-    document.ActivatePACSProfile(profile);
+    document.GetQueries().ActivatePACSProfile(profile);
     EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), IsEmpty()) << "it is being filled";
-    EXPECT_FALSE(document.ExpandTreeElements({&document.GetWorkList()}, {}));
+    EXPECT_FALSE(document.GetQueries().ExpandTreeElements({&document.GetWorkList()}, {}));
     ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
     EXPECT_EQ(profiles.GetSelectedProfile(), profile);
     EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), SizeIs(2));
@@ -80,24 +81,25 @@ TEST_F(DocumentQueriesTest, AProfileFillsTheWorkListAndSelectsAPatient) {
 TEST_F(DocumentQueriesTest, TheUserIsToldWhenNothingIsFound) {
     {
         const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
-        document.ClearSelection();
+        document.GetQueries().ClearSelection();
         ASSERT_TRUE(workstation.QueryProfile("Local Today"));
         profiles.GetProfileByName("Query Criteria")->SetArchiveLocation(nullptr);
-        document.ActivatePACSProfile(profiles.GetProfileByName("Query Criteria"));
+        document.GetQueries().ActivatePACSProfile(profiles.GetProfileByName("Query Criteria"));
         EXPECT_THAT(boxes.Texts(),
                     ElementsAre("No data matched your query.",
                                 "Location in the PACS profile is empty.\n Cannot activate PACS profile."));
     }
     EXPECT_EQ(profiles.GetSelectedProfile()->GetName(), "Local Today");
-    EXPECT_EQ(test::FailureOf([&] { document.ActivatePACSProfile(nullptr); }), "Passed PACS Profile is 0.\n");
+    EXPECT_EQ(test::FailureOf([&] { document.GetQueries().ActivatePACSProfile(nullptr); }),
+              "Passed PACS Profile is 0.\n");
     DMPACSProfile stranger = *profiles.GetSelectedProfile();
-    document.ActivatePACSProfile(&stranger);
-    EXPECT_TRUE(document.IsIdle()) << "it is none of the manager's";
+    document.GetQueries().ActivatePACSProfile(&stranger);
+    EXPECT_TRUE(document.GetQueries().IsIdle()) << "it is none of the manager's";
 }
 
 TEST_F(DocumentQueriesTest, AnAdHocQueryReturnsWithItsResult) {
     const DMSearchFilter filter("", {DMDicomAttribute(tag::PatientID, "OTHER")});
-    document.QueryWithAdHocProfile(filter, DMSelectionFilter(SelectionType::Patient), true);
+    document.GetQueries().QueryWithAdHocProfile(filter, DMSelectionFilter(SelectionType::Patient), true);
     ASSERT_THAT(document.GetCurrentWorkList().GetPatients(), SizeIs(1));
     EXPECT_TRUE(document.GetCurrentWorkList().HasSelectedImages());
     EXPECT_EQ(profiles.GetSelectedProfile(), profiles.GetDefaultProfile());
@@ -107,7 +109,7 @@ TEST_F(DocumentQueriesTest, TheListsSayThatAnAdHocQueryWasCancelled) {
     class List : public platform::View {
         using View::View;
         void OnUpdate(View*, int, platform::Payload*) override {
-            text = dynamic_cast<DMLumedraDoc&>(*GetDocument()).DescribeEmptyWorkList();
+            text = dynamic_cast<DMLumedraDoc&>(*GetDocument()).GetQueries().DescribeEmptyWorkList();
         }
 
     public:
@@ -116,7 +118,7 @@ TEST_F(DocumentQueriesTest, TheListsSayThatAnAdHocQueryWasCancelled) {
     const List list({&document, nullptr}, nullptr);
     archive.Order("fault find silence");
     QTimer::singleShot(300, [&] { document.GetLastObserver()->Cancel(); });
-    document.QueryWithAdHocProfile(DMSearchFilter(), DMSelectionFilter(SelectionType::Patient), true);
+    document.GetQueries().QueryWithAdHocProfile(DMSearchFilter(), DMSelectionFilter(SelectionType::Patient), true);
     EXPECT_THAT(list.text, HasSubstr("cancelled"));
 }
 
@@ -125,15 +127,15 @@ TEST_F(DocumentQueriesTest, ElementsAreAskedForOnceAndThenSelected) {
     ASSERT_TRUE(workstation.ExpandPatient("SAMPLE-00"));
     auto& patient = *document.GetCurrentWorkList().GetSelectedPatient();
     ASSERT_THAT(patient.GetChildren(), SizeIs(2));
-    EXPECT_FALSE(document.ExpandTreeElement(&patient, true)) << "it is selected already";
+    EXPECT_FALSE(document.GetQueries().ExpandTreeElement(&patient, true)) << "it is selected already";
     auto& older = *patient.GetChildren()[patient.GetChildren()[0]->IsSelected() ? 1 : 0];
-    EXPECT_TRUE(document.ExpandTreeElements({&older}, {&patient})) << "its series are not known";
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.IsIdle(); }));
+    EXPECT_TRUE(document.GetQueries().ExpandTreeElements({&older}, {&patient})) << "its series are not known";
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetQueries().IsIdle(); }));
     EXPECT_FALSE(older.GetDescendants(level::Image).empty());
     EXPECT_EQ(document.GetWorkList().GetSelectedStudies(), std::vector{&older});
-    EXPECT_FALSE(document.ExpandTreeElements({}, {&older}));
+    EXPECT_FALSE(document.GetQueries().ExpandTreeElements({}, {&older}));
     EXPECT_FALSE(document.GetWorkList().HasSelectedPatient());
-    EXPECT_EQ(test::FailureOf([&] { document.ExpandTreeElement(nullptr, true); }),
+    EXPECT_EQ(test::FailureOf([&] { document.GetQueries().ExpandTreeElement(nullptr, true); }),
               "Pointer to tree element is invalid.\n");
 }
 
@@ -144,16 +146,16 @@ TEST_F(DocumentQueriesTest, TheNextChoiceNeedNotWaitForASilentArchive) {
     auto& patient = *document.GetWorkList().GetSelectedPatient();
     auto* const study = patient.GetSelectedChildren().front();
     study->RemoveAllChildren();
-    document.ClearSelection();
+    document.GetQueries().ClearSelection();
 
     archive.Order("forget");
     archive.Order("fault find silence times 1");
-    EXPECT_TRUE(document.ExpandTreeElements({study}, {}));
+    EXPECT_TRUE(document.GetQueries().ExpandTreeElements({study}, {}));
     archive.WaitForSeen("request");
-    EXPECT_FALSE(document.IsIdle());
+    EXPECT_FALSE(document.GetQueries().IsIdle());
     EXPECT_THAT(document.FindMatchingHangingProtocols(false), IsEmpty()) << "they were the former selection's";
-    EXPECT_TRUE(document.ExpandTreeElements({other}, {}));
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.IsIdle(); }));
+    EXPECT_TRUE(document.GetQueries().ExpandTreeElements({other}, {}));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetQueries().IsIdle(); }));
     EXPECT_EQ(document.GetWorkList().GetSelectedPatient(), other);
     EXPECT_THAT(document.GetWorkList().GetSelectedStudies(), SizeIs(1));
     EXPECT_THAT(workstation.errors, IsEmpty());
@@ -163,10 +165,10 @@ TEST_F(DocumentQueriesTest, AnAnswerThatIsNoLongerWantedIsNoError) {
     ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
     auto& study = *document.GetWorkList().GetSelectedStudies().front();
     study.RemoveAllChildren();
-    document.ClearSelection();
-    ASSERT_TRUE(document.ExpandTreeElements({&study}, {}));
+    document.GetQueries().ClearSelection();
+    ASSERT_TRUE(document.GetQueries().ExpandTreeElements({&study}, {}));
     document.GetLastObserver()->WaitWhileRunning(); // its messages come later
-    document.ExpandTreeElements({}, {&study});
+    document.GetQueries().ExpandTreeElements({}, {&study});
     QCoreApplication::processEvents();
     EXPECT_THAT(study.GetChildren(), testing::Not(IsEmpty()));
     EXPECT_THAT(workstation.errors, IsEmpty());

@@ -1,4 +1,5 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
@@ -44,7 +45,7 @@ protected:
         auto& document = workstation.GetDocument();
         auto* profile = document.GetPACSProfileManager().GetProfileByName("Local All Archive");
         profile->SetShowWorkListViewer(false);
-        document.ActivatePACSProfile(profile);
+        document.GetQueries().ActivatePACSProfile(profile);
         const auto end = std::chrono::steady_clock::now() + std::uniform_int_distribution(0, 100000)(random) * 1us;
         test::ProcessEventsUntil([=] { return std::chrono::steady_clock::now() > end; });
     }
@@ -76,7 +77,7 @@ TEST_F(InterruptedRoadTest, ByACancel) {
     for (int round = 0; round < GetRounds(); ++round) {
         GoAWhile();
         workstation.GetDocument().CancelAllOperations();
-        EXPECT_TRUE(workstation.GetDocument().IsIdle());
+        EXPECT_TRUE(workstation.GetDocument().GetQueries().IsIdle());
         CheckThatAllIsWell();
     }
 }

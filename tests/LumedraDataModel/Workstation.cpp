@@ -4,6 +4,7 @@
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
@@ -49,7 +50,7 @@ void Workstation::UseArchive(const DMArchiveLocation& location) {
 }
 
 bool Workstation::QueryProfile(const std::string& name) {
-    document->ActivatePACSProfile(document->GetPACSProfileManager().GetProfileByName(name));
+    document->GetQueries().ActivatePACSProfile(document->GetPACSProfileManager().GetProfileByName(name));
     return WaitForQuery();
 }
 
@@ -65,8 +66,8 @@ bool Workstation::ExpandPatient(const std::string& patientId) {
     const auto patients = document->GetCurrentWorkList().FindElements(level::Patient, tag::PatientID, patientId, false);
     if (patients.empty())
         return false;
-    document->ClearSelection();
-    return document->ExpandTreeElements({patients.front()}, {}) && WaitForQuery();
+    document->GetQueries().ClearSelection();
+    return document->GetQueries().ExpandTreeElements({patients.front()}, {}) && WaitForQuery();
 }
 
 bool Workstation::ViewImages(const std::string& hangingProtocol) {
@@ -81,7 +82,7 @@ void Workstation::StartViewing() {
     document->CancelAllOperations();
     if (!document->BuildDisplaySets())
         return;
-    document->ReleaseUnselectedImages();
+    document->GetQueries().ReleaseUnselectedImages();
     DMLumedraDoc::Elements missing;
     for (auto* element : document->GetImageLoadOrder()) {
         auto& image = dynamic_cast<DMImage&>(*element);

@@ -3,6 +3,7 @@
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/MainWindowMessages.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -128,13 +129,13 @@ TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
     EXPECT_EQ(application.commands.front(), command::CancelAllOperations);
     EXPECT_EQ(application.commands.at(1), command::ClearImageDisplay);
 
-    document.QueryWithAdHocProfile(DMSearchFilter("", {DMDicomAttribute(tag::PatientID, "1")}, true),
-                                   DMSelectionFilter(SelectionType::Patient), true);
+    document.GetQueries().QueryWithAdHocProfile(DMSearchFilter("", {DMDicomAttribute(tag::PatientID, "1")}, true),
+                                                DMSelectionFilter(SelectionType::Patient), true);
     EXPECT_EQ(GetMarkedRow(), -1) << "the list is no longer from this profile, whatever the archive answers";
 
     Click(OpenList(), ordinary);
     const auto refuse = [](const DMWorkList&) { throw std::runtime_error("another patient's"); };
-    EXPECT_THROW(document.OpenStudiesFromXml("", refuse), std::runtime_error);
+    EXPECT_THROW(document.GetQueries().OpenStudiesFromXml("", refuse), std::runtime_error);
     EXPECT_EQ(GetMarkedRow(), -1) << "nor is the empty one after studies that an information system has sent";
 
     if (adHoc >= 0) {
@@ -196,7 +197,7 @@ TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
     EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), protocols[1].GetName()) << "the images still hang so";
 
     document.GetWorkList().AddChild(std::make_unique<DMDicomTreeElement>(level::Patient));
-    ASSERT_TRUE(document.ExpandTreeElements({document.GetWorkList().GetChildren().back().get()}, {}));
+    ASSERT_TRUE(document.GetQueries().ExpandTreeElements({document.GetWorkList().GetChildren().back().get()}, {}));
     EXPECT_EQ(OpenList().count(), 0) << "the archive's answer will tell which match";
 }
 

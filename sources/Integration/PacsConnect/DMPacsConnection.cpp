@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Hanging/IsLoadingImages.h"
 #include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -142,7 +143,7 @@ void DMPacsConnection::OpenByPatientId() {
 }
 
 void DMPacsConnection::RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter) {
-    AwaitAnswer([&] { document.QueryWithAdHocProfile(searchFilter, selectionFilter, showWorkList); });
+    AwaitAnswer([&] { document.GetQueries().QueryWithAdHocProfile(searchFilter, selectionFilter, showWorkList); });
 }
 
 // What usually follows from a query, such as viewing the images, is done here, where it is known what was wanted.
@@ -165,7 +166,7 @@ void DMPacsConnection::AwaitAnswer(const std::function<void()>& runQuery) {
     for (const auto& reference : query->GetElements())
         if (const auto* const element = reference.Get();
             element && (element == &workList || element->IsDescendantOf(workList)))
-            document.ShowLoadedElements(element->GetLevel());
+            document.GetQueries().ShowLoadedElements(element->GetLevel());
     if (isTooLate || isCancelled)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           isTooLate ? "The archive has not answered in time.\n" : "The search was cancelled.\n");
@@ -235,7 +236,7 @@ bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {
                                      study.GetAttributeValue(tag::AccessionNumber).value_or(""));
         return false;
     }
-    if (document.ExpandTreeElement(&study, true))
+    if (document.GetQueries().ExpandTreeElement(&study, true))
         AwaitAnswer([&] { document.GetLastObserver()->WaitWhileRunning(); });
     if (study.GetChildren().empty())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "A work-list query for this study must be done.\n");
@@ -247,7 +248,7 @@ bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {
 void DMPacsConnection::OpenWorkListFromXml(const std::string& text) {
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     platform::RunApplicationCommand(command::CloseImages);
-    document.OpenStudiesFromXml(text, [this](const DMWorkList& workList) {
+    document.GetQueries().OpenStudiesFromXml(text, [this](const DMWorkList& workList) {
         for (auto* const study : workList.GetStudies())
             ConfirmStudy(*study);
         RemoveStrangeImages(workList);

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -127,8 +128,8 @@ void OperationReports::OnResult(const DMObserverNotificationData& data) {
     try {
         if (auto* const image = dynamic_cast<DMImage*>(element))
             OnImageLoaded(*image, *data.observer);
-        else if (document.IsIdle()) // else the last query does it
-            document.OnWorkListDataLoaded(*element);
+        else if (document.GetQueries().IsIdle()) // else the last query does it
+            document.GetQueries().OnWorkListDataLoaded(*element);
     } catch (const std::exception& exception) {
         const auto* const known = dynamic_cast<const DMException*>(&exception);
         const std::string text =
@@ -165,7 +166,7 @@ void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {
     if (LoadsImages(operation))
         ShowImages();
     else if (operation.GetOperationType() == OperationType::Query && operation.GetErrorCount() > 0)
-        document.OnQueryFailed(operation);
+        document.GetQueries().OnQueryFailed(operation);
     Report(operation, document.GetDisplaySets());
     if (operation.GetOperationType() == OperationType::Delete) // the work list still has what has gone
         ShowChangedArchive(document);

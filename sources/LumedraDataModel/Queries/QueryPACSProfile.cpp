@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/MainWindowMessages.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -64,7 +65,7 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     const OtherSelection forThisQuery(profile,
                                       GetSelection(profile, document.GetPACSProfileManager().GetSelectedProfile()));
-    document.ActivatePACSProfile(&profile);
+    document.GetQueries().ActivatePACSProfile(&profile);
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
 }
 

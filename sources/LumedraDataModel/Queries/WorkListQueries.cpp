@@ -16,6 +16,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 namespace {
 
@@ -46,8 +47,9 @@ void ReadXmlTree(DMDicomTreeElement& element, std::string_view text) {
 
 } // namespace
 
-WorkListQueries::WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations)
-    : document(document), settings(settings), operations(operations) {}
+WorkListQueries::WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations,
+                                 DMWorkList& workList)
+    : document(document), settings(settings), operations(operations), workList(workList) {}
 
 void WorkListQueries::LoadSelectedPatient() {
     std::string patientId;
@@ -59,7 +61,7 @@ void WorkListQueries::LoadSelectedPatient() {
 }
 
 void WorkListQueries::SaveSelectedPatient() {
-    const DMWorkList& list = GetCurrentWorkList();
+    const DMWorkList& list = document.GetCurrentWorkList();
     if (const auto* patient = list.HasSelectedPatient() ? list.GetSelectedPatient() : list.FindSelectedPatient())
         DMEasyPersist::WriteString(workListKey, selectedPatientValue,
                                    patient->GetAttributeValue(tag::PatientID).value_or(""), true);
@@ -76,7 +78,7 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
         return;
     if (!settings.profileManager.Contains(profile))
         return;
-    document.CancelAllOperations(); // they are about elements that will go
+    operations.CancelAll(); // they are about elements that will go
     settings.profileManager.SelectProfile(profile);
     showsImagesAfterQuery = !profile->ShowsWorkListViewer();
     settings.profileFolders.SaveSelectedPACSProfile();
@@ -88,7 +90,7 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
     loadingTime.Clear();
     loadingTime.Start();
-    DMLumedraWorkflow(document.CreateObserver()).QueryElement(element, *settings.profileManager.GetSelectedProfile());
+    DMLumedraWorkflow(operations.CreateObserver()).QueryElement(element, *settings.profileManager.GetSelectedProfile());
 }
 
 // The default profile, turned to the master archive.
@@ -112,7 +114,7 @@ void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
     profile.SetSelectionFilter(selectionFilter);
     ActivatePACSProfile(&profile);
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
-    const auto search = document.GetLastObserver();
+    const auto search = operations.GetLastObserver();
     if (!search)
         return;
     search->WaitWhileRunning();
@@ -184,7 +186,7 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     const bool isNothingChosen = !element.IsSelected() && !element.GetChildren().empty();
     if (isNothingChosen && !IsSearchByNumber())
         return; // by a user who has changed his mind meanwhile, or since the former choice has gone
-    if (!GetCurrentWorkList().HasSelectedImages())
+    if (!document.GetCurrentWorkList().HasSelectedImages())
         platform::ShowMessageBox(platform::LoadString(text::NothingFound));
     else if (showsImagesAfterQuery && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);
@@ -236,7 +238,7 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::fun
     if (GetXmlElementValue(text, "HangingProtocol", protocolName))
         document.SelectHangingProtocol(*settings.hangingProtocolManager.GetHangingProtocolByName(protocolName));
     settings.profileManager.SelectProfile(&profile);
-    document.CancelAllOperations();
+    operations.CancelAll();
     document.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();
     workList.ClearQueriedStudyUids();

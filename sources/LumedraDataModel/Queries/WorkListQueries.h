@@ -2,50 +2,57 @@
 
 #include "LumedraInfrastructure/Errors/DMPerformanceTracker.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
-#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <functional>
 #include <string>
 #include <vector>
 
 class ArchiveOperations;
+class DMDicomTreeElement;
 class DMLumedraDoc;
 class DMLumedraDocObserver;
 class DMPACSProfile;
 class DMSelectionFilter;
+class DMWorkList;
 class DocumentSettings;
 
-// The part of the document that fills the work list, and does what follows from that. See DMLumedraDoc.
+// The part of the document that fills its work list, and does what follows from that. Results of queries come to
+// OnWorkListDataLoaded.
 class WorkListQueries {
 public:
     using Elements = std::vector<DMDicomTreeElement*>;
 
-    WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations);
+    WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations,
+                    DMWorkList& workList);
 
     void LoadSelectedPatient();
     void SaveSelectedPatient();
 
-    DMWorkList& GetWorkList() { return workList; }
-    DMWorkList& GetCurrentWorkList() { return IsWorkListBeingFilled() ? emptyWorkList : workList; }
-    bool IsIdle() const;
+    bool IsIdle() const; // the work list has what it was asked for
+    bool IsWorkListBeingFilled() const;
+    // For lists that have nothing to show: because there is nothing, or because nobody knows.
     std::string DescribeEmptyWorkList() const;
 
     void ActivatePACSProfile(DMPACSProfile* profile);
+    // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
+    // cancel it.
     void QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
                                bool showWorkListViewer);
+    void SetShowsImagesAfterQuery(bool show) { showsImagesAfterQuery = show; }
+    // Asks the archive for what is below the element, if that is not known yet (true); else selects or deselects. What
+    // is asked for later takes the place of what is still under way.
     bool ExpandTreeElement(DMDicomTreeElement* element, bool expand);
     bool ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse);
-    void OnWorkListDataLoaded(DMDicomTreeElement& element);
-    void OnQueryFailed(const DMLumedraDocObserver& query);
-    void ShowLoadedElements(int level);
+    void OnWorkListDataLoaded(DMDicomTreeElement& element); // by a query of this element
+    void OnQueryFailed(const DMLumedraDocObserver& query);  // of which the user has been told
+    void ShowLoadedElements(int level); // tells the views what the work list has now, and what is selected
+    // As an information system sends them. Before anything of them is shown they have to be confirmed; where that
+    // throws, none stays.
     void OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm);
     void ClearSelection();
-    int ReleaseUnselectedImages();
-
-    bool showsImagesAfterQuery = false;
+    int ReleaseUnselectedImages(); // the number of images that were deleted
 
 private:
-    bool IsWorkListBeingFilled() const;
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
@@ -55,8 +62,8 @@ private:
     DMLumedraDoc& document;
     DocumentSettings& settings;
     ArchiveOperations& operations;
-    DMWorkList workList;
-    DMWorkList emptyWorkList;
+    DMWorkList& workList;
+    bool showsImagesAfterQuery = false;
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
 };

@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/MainWindowMessages.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Resources/KeyText.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -40,7 +41,7 @@ DMHangingProtocolsOutlookBarView::DMHangingProtocolsOutlookBarView(const platfor
 }
 
 void DMHangingProtocolsOutlookBarView::OnUpdate(View*, int hint, platform::Payload*) {
-    if (!GetLumedraDocument().IsIdle()) { // a query's answer will tell which match
+    if (!GetLumedraDocument().GetQueries().IsIdle()) { // a query's answer will tell which match
         if (hint == hint::HangingProtocolsChanged) {
             ShowNoProtocols();
             platform::RunApplicationCommand(command::RebuildHangingProtocolMenus);

@@ -1,6 +1,7 @@
 #include "LumedraGUI/Frames/FrameNavigation.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -54,8 +55,8 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
     DMDicomHint emptied(level::Study);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
-    document.ExpandTreeElements({next}, former);
-    document.SetShowsImagesAfterQuery(true);
+    document.GetQueries().ExpandTreeElements({next}, former);
+    document.GetQueries().SetShowsImagesAfterQuery(true);
     DMDicomHint selected(level::Patient);
     document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
 }

@@ -1,6 +1,7 @@
 #include "LumedraGUI/Frames/FrameQueries.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Frames/FrameBars.h"
@@ -81,5 +82,6 @@ void FrameQueries::OnQuery(unsigned id) {
     const DMDicomAttribute key(isPatientId ? tag::PatientID : tag::AccessionNumber, text);
     const DMSelectionFilter selection = isPatientId ? DMSelectionFilter(SelectionType::MostRecentStudy)
                                                     : DMSelectionFilter(SelectionType::MatchingStudies, {key});
-    frame.GetLumedraDocument().QueryWithAdHocProfile(DMSearchFilter("", {key}, isPatientId), selection, false);
+    frame.GetLumedraDocument().GetQueries().QueryWithAdHocProfile(DMSearchFilter("", {key}, isPatientId), selection,
+                                                                  false);
 }

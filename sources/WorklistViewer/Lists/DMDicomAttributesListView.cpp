@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Queries/RecentStudies.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
@@ -221,7 +222,7 @@ void DMDicomAttributesListView::OnUpdate(View*, int hint, platform::Payload* pay
         GetReportCtrl().EnsureItemVisible(GetReportCtrl().GetFirstSelected(), true);
         break;
     case hint::WorkListOutdated:
-        ClearList(GetLumedraDocument().DescribeEmptyWorkList());
+        ClearList(GetLumedraDocument().GetQueries().DescribeEmptyWorkList());
         break;
     case hint::WorkListEmptied:
         if (const auto* const emptied = dynamic_cast<DMDicomHint*>(payload); !emptied || level <= emptied->level)
@@ -275,7 +276,7 @@ bool DMDicomAttributesListView::IsBesideSelection(const DMDicomTreeElement& elem
 
 void DMDicomAttributesListView::RefreshRows() {
     CReportCtrl& list = GetReportCtrl();
-    ClearList(GetLumedraDocument().DescribeEmptyWorkList());
+    ClearList(GetLumedraDocument().GetQueries().DescribeEmptyWorkList());
     rows = CollectRows();
     std::vector<ReportCell> cells(columns.GetTags().size());
     for (int item = 0; item < static_cast<int>(rows.size()); ++item) {
@@ -376,7 +377,8 @@ void DMDicomAttributesListView::SelectMarked(const std::vector<int>& marked) {
             (isMarked ? toSelect : toDeselect).push_back(rows[item]);
     }
     ApplySelection(toSelect, toDeselect);
-    GetLumedraDocument().SetShowsImagesAfterQuery(false); // he is choosing, whatever the profile opens by itself
+    // He is choosing, whatever the profile opens by itself.
+    GetLumedraDocument().GetQueries().SetShowsImagesAfterQuery(false);
 }
 
 // The images of one patient are never seen below the name of another.
@@ -390,7 +392,7 @@ void DMDicomAttributesListView::ApplySelection(const Elements& toSelect, const E
         for (const unsigned id : {command::ProgressEnd, command::ClearImageDisplay})
             platform::RunApplicationCommand(id);
     }
-    document.ExpandTreeElements(toSelect, toDeselect);
+    document.GetQueries().ExpandTreeElements(toSelect, toDeselect);
     document.UpdateTitle();
     DMDicomHint hint(GetSelectionLevel());
     document.UpdateAllViews(this, hint::SelectionChanged, &hint);

@@ -151,7 +151,7 @@ TEST_F(DMSelectionTest, OnlyStudiesOfTheDisplayedPatientAreDictated) {
     };
     other.SetSelected(true, true, true);
     expectRefusal("There is no displayed patient.");
-    document.ClearSelection();
+    document.GetQueries().ClearSelection();
     expectRefusal("There is no displayed patient.");
     Add(document.GetWorkList()).SetSelected(true, true, true);
     expectRefusal("No studies available for this patient.");
@@ -193,14 +193,14 @@ TEST_F(DMSelectionTest, ADictationLastsFromItsStartToItsEnd) {
     }
     EXPECT_TRUE(selection.IsOwnDictation("100"));
     EXPECT_TRUE(selection.IsFinishedStudyDisplayed());
-    document.ClearSelection();
+    document.GetQueries().ClearSelection();
     EXPECT_FALSE(selection.IsFinishedStudyDisplayed());
     Add(patient, {{tag::StudyInstanceUID, "1.3"}}).SetSelected(true, true, true);
     {
         const Answers answers({{"number 100, is finished while another study of this patient is displayed."}});
         EXPECT_FALSE(selection.IsFinishedStudyDisplayed());
     }
-    document.ClearSelection();
+    document.GetQueries().ClearSelection();
     Add(Add(document.GetWorkList(), {{tag::PatientID, "4711"}, {tag::PatientName, "Zuse^Zoe"}}))
         .SetSelected(true, true, true);
     {

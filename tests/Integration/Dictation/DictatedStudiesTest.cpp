@@ -1,5 +1,6 @@
 #include "Integration/Dictation/DMSelection.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/PracticeArchive.h"
@@ -109,7 +110,7 @@ TEST_F(DictatedStudiesTest, NothingStartsWhileTheMonitorsShowOtherStudies) {
                     ElementsAre(AllOf(HasSubstr("images of\nSample, Sophie (SAMPLE-00), accession number 00240311"),
                                       HasSubstr(selected))));
     };
-    document.ClearSelection();
+    document.GetQueries().ClearSelection();
     GetStudy("002203112").SetSelected(true, true, true);
     expectRefusal("is\nSample, Sophie (SAMPLE-00), accession number 00220311");
     ASSERT_TRUE(workstation.ExpandPatient("OTHER"));
