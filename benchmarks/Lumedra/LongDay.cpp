@@ -2,6 +2,7 @@
 
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
@@ -51,7 +52,7 @@ public:
             CloseStudy();
             actions.Execute(command::ViewImages);
         }
-        WaitFor("images", [&] { return document.AreImagesShown() && document.GetRunningOperations().empty(); });
+        WaitFor("images", [&] { return document.AreImagesShown() && document.GetOperations().GetRunning().empty(); });
     }
 
     void CloseStudy() {
@@ -75,7 +76,7 @@ public:
             Drag(*view, middle, middle + QPoint(30, 0));
             window.GetActions().Execute(command::ClearMeasurements);
         }
-        WaitFor("the archive to store", [&] { return document.GetAttributeWriter().IsIdle(); });
+        WaitFor("the archive to store", [&] { return document.GetOperations().GetAttributeWriter().IsIdle(); });
     }
 
 private:

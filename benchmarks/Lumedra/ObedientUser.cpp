@@ -1,6 +1,7 @@
 #include "ObedientUser.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/SaveAnnotations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
@@ -188,8 +189,9 @@ std::string ObedientUser::Mark(const std::string& uid) {
         const double size = std::stod(order[2]);
         const std::string former = image->GetAttributeValue(tag::PixPm).value_or("");
         image->SetCalibration(DMCalibrationInfo(size, size));
-        document.GetAttributeWriter().Store(*image, tag::PixPm, image->GetAttributeValue(tag::PixPm).value_or(""),
-                                            *document.GetPACSProfileManager().GetSelectedProfile(), {}, former);
+        document.GetOperations().GetAttributeWriter().Store(
+            *image, tag::PixPm, image->GetAttributeValue(tag::PixPm).value_or(""),
+            *document.GetPACSProfileManager().GetSelectedProfile(), {}, former);
         return "done";
     }
     if (what == "draw")
@@ -267,7 +269,7 @@ DMImage* ObedientUser::FindImage(const std::string& uid) const {
 
 // Annotations are looked at once more after a while.
 bool ObedientUser::Rest() const {
-    const auto isIdle = [&] { return app->GetDocument().GetAttributeWriter().IsIdle(); };
+    const auto isIdle = [&] { return app->GetDocument().GetOperations().GetAttributeWriter().IsIdle(); };
     if (!test::ProcessEventsUntil(isIdle, patience))
         return false;
     test::ProcessEventsUntil([] { return false; }, 15s);

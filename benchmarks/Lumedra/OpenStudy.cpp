@@ -3,6 +3,7 @@
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -41,7 +42,7 @@ Result OpenNewestStudy(platform::Application& application, const ArchiveAddress&
         AskForWorkList(document);
         const DMHangingProtocol grid({{true, rowsAndColumns, rowsAndColumns, true}}, "Grid");
         document.GetHangingProtocolManager().AddHangingProtocol(grid);
-        document.SelectHangingProtocol(grid);
+        document.GetHangingProtocolManager().SelectHangingProtocol(grid.GetName());
 
         const double before = GetHoldings().megabytes;
         const auto start = Clock::now();
@@ -50,7 +51,7 @@ Result OpenNewestStudy(platform::Application& application, const ArchiveAddress&
         result.toFirstPicture = Clock::now() - start;
         test::ProcessEventsUntil([&] { return document.GetDisplaySets().AreSelectedImagesLoaded(); }, 60s);
         result.toAllImages = Clock::now() - start;
-        test::ProcessEventsUntil([&] { return document.GetRunningOperations().empty(); }, 60s);
+        test::ProcessEventsUntil([&] { return document.GetOperations().GetRunning().empty(); }, 60s);
         result.megabytes = GetHoldings().megabytes - before;
         QueryPACSProfile(document, *document.GetPACSProfileManager().GetSelectedProfile());
         test::ProcessEventsUntil([&] { return document.GetQueries().IsIdle(); }, 60s);

@@ -1,6 +1,7 @@
 #include "RandomWork.h"
 
 #include "Holdings.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -223,7 +224,7 @@ private:
 // Closes all images, and whatever else belongs to one study.
 Holdings TidyUp(DMLumedraApp& app) {
     app.OnCmdMsg(command::CloseImages);
-    test::ProcessEventsUntil([&] { return app.GetDocument().GetRunningOperations().empty(); }, 1min);
+    test::ProcessEventsUntil([&] { return app.GetDocument().GetOperations().GetRunning().empty(); }, 1min);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return GetHoldings();
 }

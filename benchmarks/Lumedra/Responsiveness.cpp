@@ -1,6 +1,7 @@
 #include "Responsiveness.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
@@ -95,8 +96,8 @@ const Operation operations[] = {
      }},
     {"save an attribute",
      [](Program& program) {
-         program.document.GetAttributeWriter().Store(program.GetStudy(), tag::StudyDescription, "Chest",
-                                                     program.GetProfile());
+         program.document.GetOperations().GetAttributeWriter().Store(program.GetStudy(), tag::StudyDescription, "Chest",
+                                                                     program.GetProfile());
      },
      true},
     {"mark as diagnosed", [](Program& program) { program.document.MarkDiagnosed(program.GetStudy()); }, true},
@@ -155,8 +156,8 @@ private:
     }
 
     bool IsUnderWay(Program& program) const {
-        return isWaitingForIt || !program.document.GetRunningOperations().empty() ||
-               !program.document.GetAttributeWriter().IsIdle();
+        return isWaitingForIt || !program.document.GetOperations().GetRunning().empty() ||
+               !program.document.GetOperations().GetAttributeWriter().IsIdle();
     }
 
     // Whether the user could cancel it, or a change of the archive went on in spite of that.

@@ -3,6 +3,7 @@
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Settings/FileRegistryStore.h"
 #include "Platform/Windows/UserInterfaceThread.h"
@@ -59,7 +60,7 @@ void ReadStudy(platform::Application& application, const test::PracticeArchive& 
         AskForWorkList(document);
         const DMHangingProtocol grid({{true, rowsAndColumns, rowsAndColumns, true}}, "Grid");
         document.GetHangingProtocolManager().AddHangingProtocol(grid);
-        document.SelectHangingProtocol(grid);
+        document.GetHangingProtocolManager().SelectHangingProtocol(grid.GetName());
         work(app, user);
         user.isPatient = false;
         app.OnCmdMsg(command::ExitWithoutQuestion);
@@ -68,7 +69,7 @@ void ReadStudy(platform::Application& application, const test::PracticeArchive& 
 
 void WaitForImages(DMLumedraApp& app) {
     auto& document = app.GetDocument();
-    const auto isDone = [&] { return document.AreImagesShown() && document.GetRunningOperations().empty(); };
+    const auto isDone = [&] { return document.AreImagesShown() && document.GetOperations().GetRunning().empty(); };
     if (!test::ProcessEventsUntil(isDone, 5min))
         throw std::runtime_error("There is no end of loading.");
 }

@@ -99,11 +99,10 @@ BENCHMARK(FindStudiesByToolkit)->UseRealTime()->Unit(benchmark::kMillisecond);
 void ViewSeries(benchmark::State& state, const std::function<bool(const DMDisplaySetManager&)>& isEnough) {
     auto& document = workstation->GetDocument();
     const auto& displaySets = document.GetDisplaySets();
-    const auto& protocols = document.GetHangingProtocolManager();
     for (auto _ : state) {
         state.PauseTiming();
         workstation->ExpandPatient(patientId); // anew, without its images
-        document.SelectHangingProtocol(*protocols.GetHangingProtocolByName("THORAX-MEDIASTINUM"));
+        document.GetHangingProtocolManager().SelectHangingProtocol("THORAX-MEDIASTINUM");
         state.ResumeTiming();
         workstation->StartViewing();
         if (!test::ProcessEventsUntil([&] { return isEnough(displaySets); }))

@@ -4,6 +4,7 @@
 #include "Integration/Dictation/Speech.h"
 #include "Integration/PacsConnect/PacsConnectOrder.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
@@ -159,7 +160,7 @@ std::string BarcodeReader::TrimBarcode(const std::string& code) const {
 std::string BarcodeReader::LookUpPatientIdByAccessionNumber(const std::string& accessionNumber) {
     DMDicomTreeElement found(level::Patient);
     const DMSearchFilter filter("BarCodeScanning", {DMDicomAttribute(tag::AccessionNumber, accessionNumber)}, false);
-    const auto query = document.CreateObserver();
+    const auto query = document.GetOperations().CreateObserver();
     DMLumedraWorkflow(query).FlatQuery(found, {tag::PatientID}, document.GetDicomNetwork().GetMwlServerLocation(),
                                        &filter);
     query->WaitWhileRunning();

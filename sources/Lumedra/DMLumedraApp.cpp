@@ -7,6 +7,7 @@
 #include "Integration/Volumes/LentFolder.h"
 #include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Startup/DMLumedraDisclaimerDlg.h"
@@ -122,7 +123,7 @@ DMLumedraApp::DMLumedraApp(platform::Application& application) : application(app
 // Operations end before what they work on.
 DMLumedraApp::~DMLumedraApp() {
     if (document)
-        document->CancelAllOperations();
+        document->GetOperations().CancelAllOperations();
     DMDicomTasking::DestroyInstance();
     viewerManager.CloseAllViewers();
     QApplication::closeAllWindows(); // the splash screen, when the program ends as soon as it has started
@@ -221,7 +222,7 @@ int DMLumedraApp::Run() {
     const bool isDone = RunOrReport(function, [&] {
         automationServer->Serve(*document, viewerManager); // somebody may have started the program for this
         platform::PostToUserInterfaceThread([this] {
-            document->GetAttributeWriter().GoOnWithLastSession();
+            document->GetOperations().GetAttributeWriter().GoOnWithLastSession();
             AbsentUser::ShowMissedMessages();
             TellUnfinishedChanges();
         });
@@ -237,7 +238,7 @@ void DMLumedraApp::Exit() {
 }
 
 void DMLumedraApp::OnMonitorsChanged() {
-    document->FollowMonitors();
+    document->GetSettings().FollowMonitors();
     viewerManager.FollowMonitors();
     document->UpdateAllViews(nullptr, hint::DisplaySettingsChanged);
     document->UpdateAllViews(nullptr, hint::HangingProtocolsChanged); // perhaps others can be shown
@@ -255,7 +256,7 @@ void DMLumedraApp::OnDisplayLost() {
         absentUser = std::make_unique<AbsentUser>();
     platform::WaitWithoutDisplay();
     RunOrReport("DMLumedraApp::OnDisplayLost(..)", [this] {
-        document->CancelAllOperations();
+        document->GetOperations().CancelAllOperations();
         SaveSettings();
         viewerManager.CloseImageViewers();
         FinishWriting(timeWithoutUser);
@@ -269,7 +270,7 @@ void DMLumedraApp::OnDisplayLost() {
 void DMLumedraApp::Close() {
     automationServer.reset(); // whoever calls from now on starts the program anew
     monitorWatch.reset();
-    document->CancelAllOperations();
+    document->GetOperations().CancelAllOperations();
     SaveSettings();                    // while the windows are there: they may save more when they close
     viewerManager.CloseImageViewers(); // which store what was changed in the images
     FinishWriting(absentUser ? timeWithoutUser : 24h);
@@ -280,7 +281,7 @@ void DMLumedraApp::Close() {
 
 // The archives get what they are still to store.
 void DMLumedraApp::FinishWriting(std::chrono::milliseconds limit) {
-    const auto [postponed, lost] = document->FinishWriting(limit);
+    const auto [postponed, lost] = document->GetOperations().FinishWriting(limit);
     TellUnfinished("The archive has not got these changes yet. It gets them when you start Lumedra here again:",
                    postponed);
     TellUnfinished("The archive has not confirmed these changes. They are probably lost:", lost);

@@ -1,5 +1,6 @@
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Lumedra/DMLumedraApp.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -48,7 +49,7 @@ void DMLumedraApp::OnEndLockedMode() {
 
 void DMLumedraApp::OnCancelAllOperations() {
     const bool wasSearching = !document->GetQueries().IsIdle();
-    document->CancelAllOperations();
+    document->GetOperations().CancelAllOperations();
     OnProgress();
     if (wasSearching)
         document->GetQueries().ShowLoadedElements(level::WorkList);

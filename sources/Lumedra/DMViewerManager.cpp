@@ -5,6 +5,8 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -15,6 +17,7 @@
 #include "Platform/Windows/Monitors.h"
 #include "Platform/Windows/StayInFront.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <utility>
@@ -243,12 +246,12 @@ void DMViewerManager::ResetViewers() {
     reportsClosedByUser.clear();
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->ShowEmptyView();
-    document->ForgetReports();
+    document->GetHanging().ForgetReports();
     document->GetFrameSelection().Clear();
     ShowSelectedFrameCount();
     LinkViewports(false);   // those of the next patient have not been lined up yet
     if (GenericSCPExists()) // another program shows them, too
-        GetGenericSCP().ShowImages({}, document->CreateObserver());
+        GetGenericSCP().ShowImages({}, document->GetOperations().CreateObserver());
 }
 
 void DMViewerManager::ResetAndHideImageViewers() {
@@ -296,7 +299,7 @@ std::set<std::string> DMViewerManager::GetStudiesWithReports() const {
 }
 
 void DMViewerManager::ShowReportWindow(bool isWanted) {
-    const DMHangingProtocol& protocol = *document->GetSelectedHangingProtocol();
+    const DMHangingProtocol& protocol = *document->GetHangingProtocolManager().GetSelectedHangingProtocol();
     const auto studies = GetStudiesWithReports();
     const bool areClosed = !studies.empty() && std::ranges::includes(reportsClosedByUser, studies);
     if (!isWanted && (!protocol.mbShowReportViewer || areClosed))

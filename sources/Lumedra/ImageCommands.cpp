@@ -6,8 +6,10 @@
 #include "Lumedra/DMViewerManager.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/DealDisplaySets.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
@@ -60,12 +62,12 @@ void ImageCommands::ViewSelectedImages() {
     if (!document.GetQueries().IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
         return document.GetQueries().SetShowsImagesAfterQuery(true);
     document.SetImagesShown(false);
-    document.CancelAllOperations();
+    document.GetOperations().CancelAllOperations();
     viewerManager.CloseWindowsBesideImages();
     if (!ShowImagesOnMonitors())
         return;
 
-    const auto images = document.GetImageLoadOrder();
+    const auto images = document.GetHanging().GetImageLoadOrder();
     if (images.empty())
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No selected images in the work-list.\n");
     const bool areAllLoaded = document.GetDisplaySets().AreSelectedImagesLoaded();
@@ -73,7 +75,7 @@ void ImageCommands::ViewSelectedImages() {
     if (!areAllLoaded)
         return LoadImages(images);
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
-    if (document.MergeDisplaySets())
+    if (document.GetHanging().MergeDisplaySets())
         document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
     OnImagesShown();
 }
@@ -96,7 +98,7 @@ void ImageCommands::WarnOfOtherDictation() {
 }
 
 bool ImageCommands::ShowImagesOnMonitors() {
-    if (!document.BuildDisplaySets())
+    if (!document.GetHanging().BuildDisplaySets())
         return false;
     const std::set<std::size_t> used = ArrangeImageViewers();
     for (std::size_t monitor = 0; monitor < document.GetMonitorManager().GetMonitorCount(); ++monitor)
@@ -113,7 +115,7 @@ bool ImageCommands::ShowImagesOnMonitors() {
 // Each monitor of the protocol is shown where its virtual monitor says, if it has one for itself. Answers the monitors
 // that show something.
 std::set<std::size_t> ImageCommands::ArrangeImageViewers() {
-    const DMHangingProtocol& protocol = *document.GetSelectedHangingProtocol();
+    const DMHangingProtocol& protocol = *document.GetHangingProtocolManager().GetSelectedHangingProtocol();
     const DMMonitorManager& monitors = document.GetMonitorManager();
     viewerManager.CloseStrandedImageViewers();
     std::set<std::size_t> used;
@@ -137,7 +139,7 @@ std::set<std::size_t> ImageCommands::ArrangeImageViewers() {
 
 // The keys are for its images.
 DMImageViewerFrameWnd* ImageCommands::FindFirstViewerToRead() const {
-    const DMHangingProtocol& protocol = *document.GetSelectedHangingProtocol();
+    const DMHangingProtocol& protocol = *document.GetHangingProtocolManager().GetSelectedHangingProtocol();
     const DMMonitorManager& monitors = document.GetMonitorManager();
     const auto getFirstViewPort = [&](std::size_t index) -> const DMHangingProtocolMonitorViewPort& {
         const auto& monitor = protocol.GetMonitor(index);
@@ -172,7 +174,7 @@ void ImageCommands::ReleaseFormerImages() {
         return;
     document.GetFrameSelection().Clear();
     viewerManager.ShowSelectedFrameCount();
-    document.ForgetReports();
+    document.GetHanging().ForgetReports();
 }
 
 void ImageCommands::ShowLoadedImages(const std::vector<DMDicomTreeElement*>& images) {
@@ -182,7 +184,7 @@ void ImageCommands::ShowLoadedImages(const std::vector<DMDicomTreeElement*>& ima
         if (!image)
             throw DMException(DMBasicErrorCode::POINTER_INVALID, "DicomTreeElement is not an image.\n");
         if (image->IsLoaded())
-            document.OnImageLoaded(*image);
+            document.GetHanging().OnImageLoaded(*image);
     }
 }
 
@@ -191,7 +193,7 @@ void ImageCommands::LoadImages(const std::vector<DMDicomTreeElement*>& images) {
     std::ranges::copy_if(images, std::back_inserter(missing), [](const DMDicomTreeElement* image) {
         return !static_cast<const DMImage*>(image)->IsLoaded();
     });
-    const auto loading = document.CreateObserver();
+    const auto loading = document.GetOperations().CreateObserver();
     loading->SetText(platform::LoadString(text::LoadingImages));
     DMLumedraWorkflow(loading).LoadImages(missing, *document.GetPACSProfileManager().GetSelectedProfile());
     document.UpdateAllViews(nullptr, hint::PresentationOutdated); // what is missing is to come
@@ -210,10 +212,10 @@ bool ImageCommands::SelectGridForImagesWithoutPlace() {
     const auto isSelected = [](const DMDisplaySet* set) { return set->GetSeries()->IsSelected(); };
     if (isAnyShown || opened.empty() || !std::ranges::all_of(opened, isSelected))
         return false;
-    const auto* const grid =
-        ChooseGrid(document.FindMatchingHangingProtocols(false), document.GetWorkList(), document.GetMonitorManager());
+    const auto* const grid = ChooseGrid(document.GetHanging().FindMatchingHangingProtocols(false),
+                                        document.GetWorkList(), document.GetMonitorManager());
     if (grid)
-        document.SelectHangingProtocol(*grid);
+        document.GetHangingProtocolManager().SelectHangingProtocol(grid->GetName());
     return grid != nullptr;
 }
 
@@ -228,7 +230,7 @@ void ImageCommands::OnImagesShown() {
 
 // What nobody waits for any more must not keep the archive from what he looks at next.
 void ImageCommands::OnClearImageDisplay() {
-    for (const auto& operation : document.GetRunningOperations())
+    for (const auto& operation : document.GetOperations().GetRunning())
         if (operation->GetOperationType() == OperationType::LoadImages)
             operation->Cancel();
     viewerManager.UpdateProgress();
@@ -241,7 +243,7 @@ void ImageCommands::OnCloseImageViewers() {
 }
 
 void ImageCommands::OnCloseImages() {
-    document.CancelAllOperations();
+    document.GetOperations().CancelAllOperations();
     document.SetImagesShown(false);
     viewerManager.ResetAndHideImageViewers();
 }

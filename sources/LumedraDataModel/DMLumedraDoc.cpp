@@ -1,6 +1,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
@@ -13,6 +14,7 @@
 #include "Platform/System/Memory.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/WorkList/GetPatientNames.h"
 
@@ -31,13 +33,16 @@ DMLumedraDoc::DMLumedraDoc()
       operations(std::make_unique<ArchiveOperations>(*this)),
       workList(std::make_unique<DMWorkList>()),
       emptyWorkList(std::make_unique<DMWorkList>()),
-      queries(std::make_unique<WorkListQueries>(*this, *settings, *operations, *workList)),
-      hanging(std::make_unique<ImageHanging>(*this, *settings, *workList)) {
+      displaySets(
+          std::make_unique<DMDisplaySetManager>(*workList, settings->hangingProtocolManager, settings->pictorialIndex)),
+      frameSelection(std::make_unique<DMFrameSelection>()),
+      hanging(std::make_unique<ImageHanging>(*this, *settings, *workList, *displaySets)),
+      queries(std::make_unique<WorkListQueries>(*this, *settings, *operations, *hanging, *workList)) {
     workList->SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });
 }
 
 DMLumedraDoc::~DMLumedraDoc() {
-    CancelAllOperations();
+    operations->CancelAllOperations();
 }
 
 bool DMLumedraDoc::OnNewDocument() {
@@ -54,7 +59,7 @@ void DMLumedraDoc::SaveSettings() {
 }
 
 void DMLumedraDoc::OnCloseDocument() {
-    CancelAllOperations();
+    operations->CancelAllOperations();
     workList->SetSelected(false, true, true);
     queries->ReleaseUnselectedImages();
     Document::OnCloseDocument();
@@ -72,7 +77,8 @@ void DMLumedraDoc::BeforeRemoval(const DMDicomTreeElement& ancestor) {
     } catch (const std::exception& exception) { // which keeps nothing from going
         LogTrace(LogLevel::Error, std::string("A view has not let go of what is removed: ") + exception.what());
     }
-    hanging->ReleaseElementsBelow(ancestor);
+    frameSelection->ReleaseElementsBelow(ancestor);
+    displaySets->ReleaseElementsBelow(ancestor);
 }
 
 // What the user has configured
@@ -109,85 +115,23 @@ DMWindowLevelManager& DMLumedraDoc::GetWindowLevelManager() {
     return settings->windowLevelManager;
 }
 
-void DMLumedraDoc::SaveWindowLevels() {
-    settings->SaveWindowLevels();
-}
-
 DMHangingProtocolManager& DMLumedraDoc::GetHangingProtocolManager() {
     return settings->hangingProtocolManager;
-}
-
-void DMLumedraDoc::SaveHangingProtocols() {
-    settings->SaveHangingProtocols();
 }
 
 const DMPictorialIndexConfiguration& DMLumedraDoc::GetPictorialIndexConfiguration() const {
     return settings->pictorialIndex;
 }
 
-void DMLumedraDoc::SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration) {
-    settings->pictorialIndex = configuration;
-    settings->SavePictorialIndexConfiguration();
-}
-
 const DMNavigationConfiguration& DMLumedraDoc::GetNavigationConfiguration() const {
     return settings->navigation;
-}
-
-void DMLumedraDoc::SetNavigationConfiguration(const DMNavigationConfiguration& configuration) {
-    settings->navigation = configuration;
-    settings->SaveNavigationConfiguration();
 }
 
 DMMonitorManager& DMLumedraDoc::GetMonitorManager() {
     return settings->monitorManager;
 }
 
-void DMLumedraDoc::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited) {
-    settings->AddOrUpdateVirtualMonitor(existing, edited);
-}
-
-bool DMLumedraDoc::MayDeleteVirtualMonitor(const std::string& name) const {
-    return settings->MayDeleteVirtualMonitor(name);
-}
-
-void DMLumedraDoc::DeleteVirtualMonitor(const std::string& name) {
-    settings->DeleteVirtualMonitor(name);
-}
-
-void DMLumedraDoc::FollowMonitors() {
-    settings->FollowMonitors();
-}
-
-void DMLumedraDoc::SaveVirtualMonitors() {
-    settings->SaveVirtualMonitors();
-}
-
 // Archive operations
-
-void DMLumedraDoc::SetMainWindow(const platform::WindowHandle& window) {
-    operations->SetMainWindow(window);
-}
-
-const platform::WindowHandle& DMLumedraDoc::GetMainWindow() const {
-    return operations->GetMainWindow();
-}
-
-std::shared_ptr<DMLumedraDocObserver> DMLumedraDoc::CreateObserver() {
-    return operations->CreateObserver();
-}
-
-std::shared_ptr<DMLumedraDocObserver> DMLumedraDoc::GetLastObserver() const {
-    return operations->GetLastObserver();
-}
-
-std::vector<std::shared_ptr<DMLumedraDocObserver>> DMLumedraDoc::GetRunningOperations() const {
-    return operations->GetRunning();
-}
-
-void DMLumedraDoc::CancelAllOperations() {
-    operations->CancelAll();
-}
 
 void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location) {
     if (!location)
@@ -201,16 +145,9 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
     DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);
 }
 
-AttributeWriter& DMLumedraDoc::GetAttributeWriter() {
-    return operations->GetAttributeWriter();
-}
-
 void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element) {
-    GetAttributeWriter().Store(element, tag::Diagnosed, "Y", *settings->profileManager.GetSelectedProfile());
-}
-
-UnfinishedWriting DMLumedraDoc::FinishWriting(std::chrono::milliseconds limit) {
-    return operations->FinishWriting(limit);
+    operations->GetAttributeWriter().Store(element, tag::Diagnosed, "Y",
+                                           *settings->profileManager.GetSelectedProfile());
 }
 
 // The work list
@@ -223,58 +160,4 @@ void DMLumedraDoc::UpdateTitle() {
     const auto& current = GetCurrentWorkList();
     SetTitle(current.HasSelectedPatient() ? GetPatientNames(*current.GetSelectedPatient(), NamedBy::SelectedStudies)
                                           : "");
-}
-
-// Hanging protocols and images
-
-const std::vector<DMHangingProtocol>& DMLumedraDoc::FindMatchingHangingProtocols(bool rebuild) {
-    return hanging->FindMatchingHangingProtocols(rebuild);
-}
-
-void DMLumedraDoc::ForgetMatchingHangingProtocols() {
-    hanging->ForgetMatchingHangingProtocols();
-}
-
-DMHangingProtocol* DMLumedraDoc::GetSelectedHangingProtocol() const {
-    return settings->hangingProtocolManager.GetSelectedHangingProtocol();
-}
-
-void DMLumedraDoc::SelectHangingProtocol(const DMHangingProtocol& protocol) {
-    settings->hangingProtocolManager.SelectHangingProtocol(protocol.GetName());
-}
-
-void DMLumedraDoc::SelectMatchingHangingProtocol() {
-    hanging->SelectMatchingHangingProtocol();
-}
-
-void DMLumedraDoc::SelectHangingProtocolWithPrior() {
-    hanging->SelectHangingProtocolWithPrior();
-}
-
-bool DMLumedraDoc::BuildDisplaySets() {
-    return hanging->BuildDisplaySets();
-}
-
-DMDisplaySetManager& DMLumedraDoc::GetDisplaySets() {
-    return hanging->displaySets;
-}
-
-bool DMLumedraDoc::MergeDisplaySets() {
-    return hanging->MergeDisplaySets();
-}
-
-DMLumedraDoc::Elements DMLumedraDoc::GetImageLoadOrder() const {
-    return hanging->GetImageLoadOrder();
-}
-
-void DMLumedraDoc::OnImageLoaded(DMImage& image) {
-    hanging->OnImageLoaded(image);
-}
-
-DMFrameSelection& DMLumedraDoc::GetFrameSelection() {
-    return hanging->frameSelection;
-}
-
-void DMLumedraDoc::ForgetReports() {
-    hanging->studiesWithReports.clear();
 }

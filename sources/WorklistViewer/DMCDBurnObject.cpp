@@ -10,6 +10,7 @@
 #include "Disctor/DiscWriter.h"
 #include "Disctor/Disctor.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
@@ -199,7 +200,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         return LeaveDisc();
     ++batches;
 
-    const auto observer = document.CreateObserver();
+    const auto observer = document.GetOperations().CreateObserver();
     observer->EnablePosting(false);
     DMArchiveLocation location = *profile.GetArchiveLocation();
     location.SetImageQuality(diagnosticQuality);

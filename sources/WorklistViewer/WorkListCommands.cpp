@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
@@ -98,7 +99,7 @@ void WorkListCommands::OnDeleteFromArchive() {
                                                   .defaultIsNo = true}) == platform::IDYES;
     if (!isSure)
         return;
-    deletion = document.CreateObserver();
+    deletion = document.GetOperations().CreateObserver();
     DMLumedraWorkflow(deletion).DeleteImages(document.GetCurrentWorkList().GetSelectedImageElements(),
                                              *document.GetPACSProfileManager().GetSelectedProfile(), true);
 }

@@ -8,6 +8,7 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
@@ -105,7 +106,7 @@ inline void ViewingStation::Hang(const DMHangingProtocol& protocol) {
     protocols.RemoveAllHangingProtocols();
     protocols.AddHangingProtocol(protocol);
     protocols.SelectHangingProtocol(0);
-    document.BuildDisplaySets();
+    document.GetHanging().BuildDisplaySets();
     if (window) {
         window->RebuildLayout();
     } else {
@@ -116,7 +117,7 @@ inline void ViewingStation::Hang(const DMHangingProtocol& protocol) {
     }
     for (auto* element : document.GetWorkList().GetSelectedImageElements())
         if (auto& image = dynamic_cast<DMImage&>(*element); image.IsLoaded())
-            document.OnImageLoaded(image);
+            document.GetHanging().OnImageLoaded(image);
 }
 
 inline void ViewingStation::Receive(DMImage& image) {
@@ -124,7 +125,7 @@ inline void ViewingStation::Receive(DMImage& image) {
     image.ValidateDataset();
     expected.erase(&image);
     if (image.IsLoaded())
-        document.OnImageLoaded(image);
+        document.GetHanging().OnImageLoaded(image);
 }
 
 inline void ViewingStation::ReceiveAll() {

@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
@@ -317,8 +318,7 @@ TEST_F(DMLumedraAppTest, ImagesWithoutAPlaceInTheChosenProtocolOpenInAGrid) {
         ClickProfile(window, 1);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
         DMLumedraDoc& document = app.GetDocument();
-        document.SelectHangingProtocol(
-            *document.GetHangingProtocolManager().GetHangingProtocolByName("MAMMO OLD-NEW RIGHT CC (MG) (S)"));
+        document.GetHangingProtocolManager().SelectHangingProtocol("MAMMO OLD-NEW RIGHT CC (MG) (S)");
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
         EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
@@ -344,10 +344,11 @@ TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
         app.OnCmdMsg(command::CloseReportWindow);
         EXPECT_FALSE(isReportShown());
 
-        app.GetDocument().GetSelectedHangingProtocol()->mbShowReportViewer = false;
+        app.GetDocument().GetHangingProtocolManager().GetSelectedHangingProtocol()->mbShowReportViewer = false;
         app.OnCmdMsg(command::ShowReportWindow);
         EXPECT_FALSE(isReportShown());
-        app.GetDocument().GetSelectedHangingProtocol()->mReportViewerMonitorNumber = -1; // as some are stored
+        app.GetDocument().GetHangingProtocolManager().GetSelectedHangingProtocol()->mReportViewerMonitorNumber =
+            -1; // as some are stored
         app.OnCmdMsg(command::ShowReportWindow, 1);
         EXPECT_TRUE(isReportShown()) << "the user wants it";
         app.OnCmdMsg(command::ClearImageDisplay);
@@ -500,7 +501,7 @@ TEST_F(DMLumedraAppTest, ImagesOfAPatientWhomTheUserHasLeftAreNotLoadedOn) {
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         const auto isLoading = [&] {
-            return std::ranges::any_of(app.GetDocument().GetRunningOperations(), [](const auto& operation) {
+            return std::ranges::any_of(app.GetDocument().GetOperations().GetRunning(), [](const auto& operation) {
                 return operation->GetOperationType() == OperationType::LoadImages;
             });
         };
@@ -638,10 +639,10 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
         archive.Order("fault image status 0x0110 times 2");
         window.GetActions().Execute(command::ViewImages);
         const DMArchiveLocation other({}, "127.0.0.1", "OTHER", 104, ArchiveLocationType::Archive, {}, false, 0);
-        DMLumedraWorkflow(document.CreateObserver())
+        DMLumedraWorkflow(document.GetOperations().CreateObserver())
             .CopyTo(document.GetWorkList().GetSelectedImageElements(),
                     *document.GetPACSProfileManager().GetSelectedProfile(), other);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetRunningOperations().empty(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetRunning().empty(); }));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 2; }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });

@@ -1,5 +1,6 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"

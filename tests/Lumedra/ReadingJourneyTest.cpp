@@ -2,6 +2,8 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -124,7 +126,8 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         EXPECT_NE(GrabMiddle(0), windowed);
 
         // What the archive has of it
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetRunningOperations().empty(); }));
+        EXPECT_TRUE(
+            test::ProcessEventsUntil([&] { return program.GetDocument().GetOperations().GetRunning().empty(); }));
         ChoosePatient(workList, "Hansen, Anna");
         ClickHangingProtocol(workList, "1 X 1");
         WaitForImages();

@@ -1,4 +1,5 @@
 #include "Lumedra/ProgramTest.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -193,7 +194,7 @@ TEST_F(WorkListTest, WhatWasDeletedLeavesTheList) {
         EXPECT_TRUE(test::ProcessEventsUntil(
             [&] { return window.windowTitle().contains("Roe") && app.GetDocument().GetQueries().IsIdle(); }));
         window.GetActions().Execute(command::DeleteFromArchive);
-        EXPECT_THAT(app.GetDocument().GetRunningOperations(), IsEmpty()) << "the user is not sure";
+        EXPECT_THAT(app.GetDocument().GetOperations().GetRunning(), IsEmpty()) << "the user is not sure";
         window.GetActions().Execute(command::DeleteFromArchive);
         EXPECT_FALSE(GetCommandState(window, command::ViewImages).enabled);
         EXPECT_TRUE(

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
@@ -14,6 +15,7 @@
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/LoadedImage.h"
@@ -122,7 +124,7 @@ TEST_F(DMLumedraDocTest, BeginsWithBuiltInSettings) {
         EXPECT_THAT(document.GetDicomOverlayConfigurations().GetNames(),
                     ElementsAre("Patient Data Left", "Patient Data Right", "CT", "MR"));
         EXPECT_EQ(document.GetHangingProtocolManager().GetCount(), 66u);
-        EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "MAMMO CRAN CAU (CR)");
+        EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), "MAMMO CRAN CAU (CR)");
         EXPECT_TRUE(IsStored("ArchiveLocations", false) && IsStored("DicomOverlayConfigurations"));
         EXPECT_FALSE(IsStored("PACSProfiles") || IsStored("HangingProtocolManager"));
     });
@@ -152,7 +154,7 @@ TEST_F(DMLumedraDocTest, SettingsLastFromOneRunToTheNext) {
         auto& preset = *document.GetWindowLevelManager().FindByName("CT-Liver");
         auto& viewPort = document.GetHangingProtocolManager().GetHangingProtocol(0)->GetMonitor(0).GetViewPortAt(0);
         viewPort.mViewPortPresentationState.SetWindowLevelPreset(dynamic_cast<DMWindowLevel*>(&preset));
-        document.SetPictorialIndexConfiguration(DMPictorialIndexConfiguration({"MR"}));
+        document.GetSettings().SetPictorialIndexConfiguration(DMPictorialIndexConfiguration({"MR"}));
         auto& profiles = document.GetPACSProfileManager();
         profiles.SelectProfile(profiles.GetProfileByName("Query Criteria"));
     });
@@ -266,14 +268,14 @@ TEST_F(DMLumedraDocTest, ATakenPortIsToldAndNothingMore) {
 TEST_F(DMLumedraDocTest, KeepsAHundredObservers) {
     DMLumedraDoc document;
     EXPECT_TRUE(document.GetQueries().IsIdle());
-    EXPECT_EQ(document.GetLastObserver(), nullptr);
-    const std::weak_ptr first = document.CreateObserver();
+    EXPECT_EQ(document.GetOperations().GetLastObserver(), nullptr);
+    const std::weak_ptr first = document.GetOperations().CreateObserver();
     for (int i = 1; i < 100; ++i)
-        document.CreateObserver();
+        document.GetOperations().CreateObserver();
     EXPECT_FALSE(first.expired());
-    const auto last = document.CreateObserver();
+    const auto last = document.GetOperations().CreateObserver();
     EXPECT_TRUE(first.expired());
-    EXPECT_EQ(document.GetLastObserver(), last);
+    EXPECT_EQ(document.GetOperations().GetLastObserver(), last);
 }
 
 TEST_F(DMLumedraDocTest, OnlyQueriesOfTheWorkListKeepItBusy) {
@@ -293,12 +295,12 @@ TEST_F(DMLumedraDocTest, OnlyQueriesOfTheWorkListKeepItBusy) {
         {OperationType::Delete, workList, true, true, false},
     };
     for (const auto& [type, element, isIdle, isListShown, isCancelled] : cases) {
-        const auto operation = document.CreateObserver();
-        document.CreateObserver(); // the last one does not speak for all
+        const auto operation = document.GetOperations().CreateObserver();
+        document.GetOperations().CreateObserver(); // the last one does not speak for all
         operation->StartOperation(type, {&element});
         EXPECT_EQ(document.GetQueries().IsIdle(), isIdle) << static_cast<int>(type);
         EXPECT_EQ(&document.GetCurrentWorkList() == &workList, isListShown) << static_cast<int>(type);
-        document.CancelAllOperations();
+        document.GetOperations().CancelAllOperations();
         EXPECT_EQ(operation->IsCancelled(), isCancelled) << static_cast<int>(type);
         operation->SetIdle();
     }
@@ -321,12 +323,13 @@ TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
     document.GetQueries().OpenStudiesFromXml(text + std::string("<HangingProtocol>2 X 2</HangingProtocol>"), confirm);
     EXPECT_THAT(document.GetWorkList().GetStudies(), SizeIs(2));
     EXPECT_THAT(document.GetWorkList().GetSelectedImages(), SizeIs(1));
-    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "2 X 2");
+    EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), "2 X 2");
     EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation(),
               document.GetArchiveLocations()[0]);
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
     document.GetQueries().OpenStudiesFromXml(text, confirm);
-    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "ScoutLines (CT)") << "the first that fits";
+    EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), "ScoutLines (CT)")
+        << "the first that fits";
 
     EXPECT_EQ(test::FailureOf([&] {
                   document.GetQueries().OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>", confirm);

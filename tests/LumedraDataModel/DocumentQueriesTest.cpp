@@ -1,4 +1,5 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
@@ -9,6 +10,7 @@
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/Searches/DMSelectionFilter.h"
@@ -68,8 +70,8 @@ TEST_F(DocumentQueriesTest, AProfileFillsTheWorkListAndSelectsAPatient) {
     EXPECT_EQ(profiles.GetSelectedProfile(), profile);
     EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), SizeIs(2));
     EXPECT_EQ(document.GetTitle(), "Sample, Sophie");
-    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(),
-              document.FindMatchingHangingProtocols(false).at(0).GetName());
+    EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(),
+              document.GetHanging().FindMatchingHangingProtocols(false).at(0).GetName());
     EXPECT_THAT(workstation.commands, IsEmpty()) << "the profile shows the work list";
 
     profile->SetShowWorkListViewer(false);
@@ -117,7 +119,7 @@ TEST_F(DocumentQueriesTest, TheListsSayThatAnAdHocQueryWasCancelled) {
     };
     const List list({&document, nullptr}, nullptr);
     archive.Order("fault find silence");
-    QTimer::singleShot(300, [&] { document.GetLastObserver()->Cancel(); });
+    QTimer::singleShot(300, [&] { document.GetOperations().GetLastObserver()->Cancel(); });
     document.GetQueries().QueryWithAdHocProfile(DMSearchFilter(), DMSelectionFilter(SelectionType::Patient), true);
     EXPECT_THAT(list.text, HasSubstr("cancelled"));
 }
@@ -153,7 +155,8 @@ TEST_F(DocumentQueriesTest, TheNextChoiceNeedNotWaitForASilentArchive) {
     EXPECT_TRUE(document.GetQueries().ExpandTreeElements({study}, {}));
     archive.WaitForSeen("request");
     EXPECT_FALSE(document.GetQueries().IsIdle());
-    EXPECT_THAT(document.FindMatchingHangingProtocols(false), IsEmpty()) << "they were the former selection's";
+    EXPECT_THAT(document.GetHanging().FindMatchingHangingProtocols(false), IsEmpty())
+        << "they were the former selection's";
     EXPECT_TRUE(document.GetQueries().ExpandTreeElements({other}, {}));
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetQueries().IsIdle(); }));
     EXPECT_EQ(document.GetWorkList().GetSelectedPatient(), other);
@@ -167,7 +170,7 @@ TEST_F(DocumentQueriesTest, AnAnswerThatIsNoLongerWantedIsNoError) {
     study.RemoveAllChildren();
     document.GetQueries().ClearSelection();
     ASSERT_TRUE(document.GetQueries().ExpandTreeElements({&study}, {}));
-    document.GetLastObserver()->WaitWhileRunning(); // its messages come later
+    document.GetOperations().GetLastObserver()->WaitWhileRunning(); // its messages come later
     document.GetQueries().ExpandTreeElements({}, {&study});
     QCoreApplication::processEvents();
     EXPECT_THAT(study.GetChildren(), testing::Not(IsEmpty()));
@@ -194,7 +197,7 @@ TEST_F(DocumentQueriesTest, TheArchiveOfTheStudyLearnsWhatIsDiagnosed) {
     profiles.GetDefaultProfile()->SetArchiveLocation(&other); // as when an information system has asked it
     auto& patient = *document.GetCurrentWorkList().GetSelectedPatient();
     document.MarkDiagnosed(*patient.GetChildren().front());
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetAttributeWriter().IsIdle(); }));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
     EXPECT_EQ(patient.GetChildren().front()->GetAttributeValue(tag::Diagnosed), "Y");
     profiles.GetDefaultProfile()->SetArchiveLocation(nullptr);
     EXPECT_THAT(workstation.errors, IsEmpty());
@@ -219,14 +222,14 @@ TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
     auto& series = Add(Add(Add(document.GetWorkList())));
     const auto load = [&](const char* description) {
         series.AddChild(LoadedImage({{tag::SeriesDescription, description}}));
-        document.OnImageLoaded(dynamic_cast<DMImage&>(*series.GetChildren().back()));
+        document.GetHanging().OnImageLoaded(dynamic_cast<DMImage&>(*series.GetChildren().back()));
     };
     load("Mammo technician's report");
     load("Report");
     EXPECT_THAT(workstation.commands, ElementsAre(command::ShowTechniciansReport.id, command::IsReportWindowVisible,
                                                   command::ShowReportWindow));
     DMImage unloaded;
-    EXPECT_EQ(test::FailureOf([&] { document.OnImageLoaded(unloaded); }), "Invalid image.\n");
+    EXPECT_EQ(test::FailureOf([&] { document.GetHanging().OnImageLoaded(unloaded); }), "Invalid image.\n");
 }
 
 TEST_F(DocumentQueriesTest, WhatIsStillToBeStoredIsThereWhenItsElementComesAgain) {
@@ -234,8 +237,9 @@ TEST_F(DocumentQueriesTest, WhatIsStillToBeStoredIsThereWhenItsElementComesAgain
     archive.Order("fault set silence");
     const auto getStudy = [&] { return document.GetWorkList().GetStudies().front(); };
     for (const char* value : {"N", "Y"}) // the archive hears nothing of the second one yet
-        document.GetAttributeWriter().Store(*getStudy(), tag::Diagnosed, value, *profiles.GetSelectedProfile());
+        document.GetOperations().GetAttributeWriter().Store(*getStudy(), tag::Diagnosed, value,
+                                                            *profiles.GetSelectedProfile());
     ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
     EXPECT_EQ(getStudy()->GetAttributeValue(tag::Diagnosed), "Y");
-    EXPECT_THAT(document.FinishWriting({}).postponed, SizeIs(2));
+    EXPECT_THAT(document.GetOperations().FinishWriting({}).postponed, SizeIs(2));
 }

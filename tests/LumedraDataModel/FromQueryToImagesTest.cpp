@@ -1,3 +1,4 @@
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
@@ -42,7 +43,7 @@ void View(Workstation& workstation, const std::string& source, const std::vector
     for (const auto& [id, hangingProtocol, frames] : patients) {
         SCOPED_TRACE(id);
         ASSERT_TRUE(workstation.ExpandPatient(id)) << testing::PrintToString(workstation.errors);
-        EXPECT_THAT(workstation.GetDocument().FindMatchingHangingProtocols(false),
+        EXPECT_THAT(workstation.GetDocument().GetHanging().FindMatchingHangingProtocols(false),
                     testing::Contains(testing::Property(&DMHangingProtocol::GetName, hangingProtocol)));
         ASSERT_TRUE(workstation.ViewImages(hangingProtocol)) << testing::PrintToString(workstation.errors);
         EXPECT_THAT(workstation.CountShownFrames(), ElementsAreArray(frames));

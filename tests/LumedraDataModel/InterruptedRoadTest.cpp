@@ -1,4 +1,5 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
@@ -76,7 +77,7 @@ TEST_F(InterruptedRoadTest, ByAnotherQuery) {
 TEST_F(InterruptedRoadTest, ByACancel) {
     for (int round = 0; round < GetRounds(); ++round) {
         GoAWhile();
-        workstation.GetDocument().CancelAllOperations();
+        workstation.GetDocument().GetOperations().CancelAllOperations();
         EXPECT_TRUE(workstation.GetDocument().GetQueries().IsIdle());
         CheckThatAllIsWell();
     }

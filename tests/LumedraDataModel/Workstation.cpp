@@ -3,6 +3,8 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
@@ -13,6 +15,7 @@
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
@@ -56,7 +59,7 @@ bool Workstation::QueryProfile(const std::string& name) {
 
 // The one that has just been started. Its result and its end are posted in one go.
 bool Workstation::WaitForQuery() {
-    const auto query = document->GetLastObserver();
+    const auto query = document->GetOperations().GetLastObserver();
     const bool hasEnded = test::ProcessEventsUntil([&] { return !query->IsRunning(); });
     platform::RunPostedWork();
     return hasEnded && errors.empty();
@@ -71,7 +74,7 @@ bool Workstation::ExpandPatient(const std::string& patientId) {
 }
 
 bool Workstation::ViewImages(const std::string& hangingProtocol) {
-    document->SelectHangingProtocol(*document->GetHangingProtocolManager().GetHangingProtocolByName(hangingProtocol));
+    document->GetHangingProtocolManager().SelectHangingProtocol(hangingProtocol);
     StartViewing();
     const auto& displaySets = document->GetDisplaySets();
     return test::ProcessEventsUntil([&] { return displaySets.AreSelectedImagesLoaded() || !errors.empty(); }) &&
@@ -79,19 +82,19 @@ bool Workstation::ViewImages(const std::string& hangingProtocol) {
 }
 
 void Workstation::StartViewing() {
-    document->CancelAllOperations();
-    if (!document->BuildDisplaySets())
+    document->GetOperations().CancelAllOperations();
+    if (!document->GetHanging().BuildDisplaySets())
         return;
     document->GetQueries().ReleaseUnselectedImages();
-    DMLumedraDoc::Elements missing;
-    for (auto* element : document->GetImageLoadOrder()) {
+    std::vector<DMDicomTreeElement*> missing;
+    for (auto* element : document->GetHanging().GetImageLoadOrder()) {
         auto& image = dynamic_cast<DMImage&>(*element);
         if (image.IsLoaded())
-            document->OnImageLoaded(image);
+            document->GetHanging().OnImageLoaded(image);
         else
             missing.push_back(element);
     }
-    DMLumedraWorkflow(document->CreateObserver())
+    DMLumedraWorkflow(document->GetOperations().CreateObserver())
         .LoadImages(missing, *document->GetPACSProfileManager().GetSelectedProfile());
 }
 
@@ -145,7 +148,8 @@ std::vector<QImage> Workstation::DrawMonitors() {
     constexpr int size = 512; // of a viewport
     std::vector<QImage> pictures;
     const auto deal = GetDeal();
-    for (std::size_t number = 0; const auto& monitor : document->GetSelectedHangingProtocol()->GetMonitors()) {
+    for (std::size_t number = 0;
+         const auto& monitor : document->GetHangingProtocolManager().GetSelectedHangingProtocol()->GetMonitors()) {
         const auto& dealt = deal[number++];
         if (!monitor.mbEnabled)
             continue;

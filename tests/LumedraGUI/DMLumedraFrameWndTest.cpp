@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -243,11 +244,11 @@ TEST_F(DMLumedraFrameWndTest, TheWorkListFollowsItsArchive) {
         click(platform::IDOK),
     });
     frame.GetActions().Execute(command::EditArchiveLocations);
-    EXPECT_THAT(document.GetRunningOperations(), IsEmpty()) << "Nothing was changed.";
+    EXPECT_THAT(document.GetOperations().GetRunning(), IsEmpty()) << "Nothing was changed.";
     test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK}; // nobody answers; there are no studies
     for (const std::size_t asked : {1, 2}) {
         frame.GetActions().Execute(command::EditArchiveLocations);
-        EXPECT_THAT(document.GetRunningOperations(), SizeIs(1));
+        EXPECT_THAT(document.GetOperations().GetRunning(), SizeIs(1));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == asked; }));
     }
     EXPECT_THAT(document.GetWorkList().GetChildren(), IsEmpty());
@@ -303,7 +304,7 @@ TEST_F(DMLumedraFrameWndTest, EditedHangingProtocolsReplaceThoseOfTheDocument) {
     {
         const test::ScriptedDialogs user({rename("Current"), rename("Third from the bar")});
         frame.GetActions().Execute(command::EditCurrentHangingProtocol);
-        EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), "Current");
+        EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), "Current");
         platform::SendMessage(frame.GetHandle(), message::EditHangingProtocol, 3);
         EXPECT_EQ(protocols.GetHangingProtocol(3)->GetName(), "Third from the bar");
     }
@@ -316,7 +317,7 @@ TEST_F(DMLumedraFrameWndTest, EditedHangingProtocolsReplaceThoseOfTheDocument) {
     const std::size_t count = protocols.GetCount();
     frame.GetActions().Execute(command::EditHangingProtocols);
     EXPECT_EQ(protocols.GetCount(), count - 3);
-    EXPECT_EQ(document.GetSelectedHangingProtocol(), protocols.GetHangingProtocol(0));
+    EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol(), protocols.GetHangingProtocol(0));
 }
 
 TEST_F(DMLumedraFrameWndTest, FullScreenGivesBackWhatItHides) {
@@ -459,8 +460,8 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
     Load();
     for (const auto& [type, total, errors, told] : cases) {
         const auto user = told.empty() ? test::ScriptedMessageBoxes{} : test::ScriptedMessageBoxes{platform::IDOK};
-        const auto operation = document.CreateObserver();
-        document.CreateObserver(); // does not take its place
+        const auto operation = document.GetOperations().CreateObserver();
+        document.GetOperations().CreateObserver(); // does not take its place
         operation->StartOperation(type);
         operation->SetProgressRange(total);
         if (errors > 0 && type == LoadImages)
@@ -484,12 +485,12 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
 
 TEST_F(DMLumedraFrameWndTest, TheUserMayStopACopyAndLearnsWhatWasCopied) {
     Load();
-    const auto copy = document.CreateObserver();
+    const auto copy = document.GetOperations().CreateObserver();
     copy->StartOperation(OperationType::CopyTo);
     copy->SetProgressRange(3);
     copy->ProgressStart();
     copy->OnResult(nullptr);
-    document.CancelAllOperations();
+    document.GetOperations().CancelAllOperations();
     EXPECT_TRUE(copy->IsRunning()) << "another query is no reason";
     const test::ScriptedMessageBoxes user{platform::IDOK};
     frame.GetActions().Execute(command::CancelLoading);
@@ -505,7 +506,7 @@ TEST_F(DMLumedraFrameWndTest, ShowsHowFarTheNewestOperationHasCome) {
         return text->isVisible() ? text->text().toStdString() : "";
     };
     const auto start = [&](OperationType type, const std::string& label) {
-        const auto operation = document.CreateObserver();
+        const auto operation = document.GetOperations().CreateObserver();
         operation->StartOperation(type);
         operation->SetText(label);
         operation->SetProgressRange(4);
@@ -520,7 +521,7 @@ TEST_F(DMLumedraFrameWndTest, ShowsHowFarTheNewestOperationHasCome) {
     query->ProgressStep();
     EXPECT_EQ(shownText(), "Retrieving Studies...( 2/4 )");
     test::SavePicture(frame, "frame-progress");
-    document.CancelAllOperations();
+    document.GetOperations().CancelAllOperations();
     EXPECT_EQ(shownText(), "Copy to B ( 1/4 )");
     copy->SetIdle();
     EXPECT_EQ(shownText(), "For Help, press F1");

@@ -2,6 +2,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
@@ -18,6 +19,7 @@
 #include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/Messages.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/Desktop.h"
 #include "Support/Waiting.h"
@@ -173,7 +175,7 @@ TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
     document.SetDefaultAccelerator({{FVIRTKEY, 96, command::FirstHangingProtocolKey}});
     ShowBar<DMHangingProtocolsOutlookBarView>("Hanging Protocols");
     document.UpdateAllViews(nullptr, hint::DocumentReady);
-    const auto& protocols = document.FindMatchingHangingProtocols(false);
+    const auto& protocols = document.GetHanging().FindMatchingHangingProtocols(false);
     ASSERT_GE(protocols.size(), 2u) << "the grids fit everything";
     QListWidget& list = OpenList();
     EXPECT_EQ(list.item(0)->text().toStdString(), protocols[0].GetName() + " (NUM0)");
@@ -189,12 +191,13 @@ TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
     application.commands.clear();
     Click(list, 1);
     EXPECT_EQ(GetMarkedRow(), 1);
-    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), protocols[1].GetName());
+    EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), protocols[1].GetName());
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
 
     DMDicomHint diagnosed(level::Patient);
     document.UpdateAllViews(nullptr, hint::ElementsLoaded, &diagnosed);
-    EXPECT_EQ(document.GetSelectedHangingProtocol()->GetName(), protocols[1].GetName()) << "the images still hang so";
+    EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), protocols[1].GetName())
+        << "the images still hang so";
 
     document.GetWorkList().AddChild(std::make_unique<DMDicomTreeElement>(level::Patient));
     ASSERT_TRUE(document.GetQueries().ExpandTreeElements({document.GetWorkList().GetChildren().back().get()}, {}));

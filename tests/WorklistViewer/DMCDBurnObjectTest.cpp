@@ -4,6 +4,7 @@
 #include "Disctor/WrittenDisc.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "Platform/Texts/StringTable.h"
 #include "Support/Sandbox.h"
@@ -94,7 +95,7 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
 TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     archive.Order("fault image silence");
-    QTimer::singleShot(100, [&] { document.CancelAllOperations(); });
+    QTimer::singleShot(100, [&] { document.GetOperations().CancelAllOperations(); });
     EXPECT_THAT(Copy("B1", {}), IsEmpty());
     archive.Order("clear");
     EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(more, written));

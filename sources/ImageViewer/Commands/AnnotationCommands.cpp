@@ -7,6 +7,7 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/SaveAnnotations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -301,8 +302,9 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
     GetOverlay()->ApplyCalibration(calibration);
 
     DMLumedraDoc& document = view.GetLumedraDocument();
-    document.GetAttributeWriter().Store(*frame.GetImage(), tag::PixPm, frame.GetAttributeValue(tag::PixPm).value_or(""),
-                                        *document.GetPACSProfileManager().GetSelectedProfile(), {}, former);
+    document.GetOperations().GetAttributeWriter().Store(
+        *frame.GetImage(), tag::PixPm, frame.GetAttributeValue(tag::PixPm).value_or(""),
+        *document.GetPACSProfileManager().GetSelectedProfile(), {}, former);
     OnAnnotationsChanged();
 }
 

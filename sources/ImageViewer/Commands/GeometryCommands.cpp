@@ -4,6 +4,7 @@
 #include "ImageViewer/Commands/LookCommand.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -35,7 +36,7 @@ bool IsOrientationSaved() {
 // would mean hundreds of changes.
 void StoreOrientation(const DMFrame& frame, const std::optional<std::string>& former, DMLumedraDoc& document) {
     if (!frame.IsStackModality() && IsOrientationSaved())
-        document.GetAttributeWriter().Store(
+        document.GetOperations().GetAttributeWriter().Store(
             *frame.GetImage(), tag::Transforms, frame.GetAttributeValue(tag::Transforms).value_or(""),
             *document.GetPACSProfileManager().GetSelectedProfile(), {}, former.value_or(""));
 }

@@ -7,6 +7,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/DMPixelManager.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/Settings/Viewing/DMImageReductionSetting.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -79,8 +80,8 @@ void ViewerConfiguration::OnWindowLevelPresets() {
     };
     // Viewports refer to presets by their place in the list, so both are saved together.
     const auto save = [&] {
-        document.SaveWindowLevels();
-        document.SaveHangingProtocols();
+        document.GetSettings().SaveWindowLevels();
+        document.GetSettings().SaveHangingProtocols();
     };
     EditList({
                  .caption = "Window Level Presets",
@@ -178,7 +179,7 @@ void ViewerConfiguration::OnPictorialIndex() {
     if (dialog.DoModal() != platform::IDOK)
         return;
     edited.SetModalityList(dialog.GetModalities());
-    document.SetPictorialIndexConfiguration(edited);
+    document.GetSettings().SetPictorialIndexConfiguration(edited);
     frame.RefreshPictorialIndex();
 }
 
@@ -189,5 +190,5 @@ void ViewerConfiguration::OnNavigation() {
     if (dialog.DoModal() != platform::IDOK)
         return;
     edited.SetModalityList(dialog.GetModalities());
-    document.SetNavigationConfiguration(edited);
+    document.GetSettings().SetNavigationConfiguration(edited);
 }

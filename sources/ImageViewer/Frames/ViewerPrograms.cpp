@@ -9,6 +9,7 @@
 #include "Integration/Volumes/StartTerarecon.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -106,7 +107,7 @@ void ViewerPrograms::StartSelected3DViewer() {
     if (Contains(viewer, "Voxar"))
         StartVoxar(images);
     else
-        GetGenericSCP().ShowImages(images, frame.GetLumedraDocument().CreateObserver());
+        GetGenericSCP().ShowImages(images, frame.GetLumedraDocument().GetOperations().CreateObserver());
 }
 
 void ViewerPrograms::OnUpdateStartSelected3DViewer(platform::CommandState& state) {

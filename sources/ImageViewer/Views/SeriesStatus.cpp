@@ -2,12 +2,12 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
-#include "LumedraDataModel/Hanging/IsLoadingImages.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& document)
-    : isLoading(IsLoadingImages(document)) {
+    : isLoading(document.GetOperations().IsLoadingImages()) {
     const auto& displaySets = document.GetDisplaySets();
     if (IsOfPriorStudy(series, displaySets))
         priorDate = DescribeStudyDate(series, displaySets);

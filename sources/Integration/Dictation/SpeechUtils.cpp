@@ -6,7 +6,7 @@
 #include "Integration/Dictation/SpeechState.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
-#include "LumedraDataModel/Hanging/IsLoadingImages.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -58,8 +58,8 @@ const DMDicomTreeElement* FindSelectedPatient(DMLumedraDoc& document) {
 }
 
 // On the monitors, or on their way there
-bool AreImagesDisplayed(const DMLumedraDoc& document) {
-    return document.AreImagesShown() || IsLoadingImages(document);
+bool AreImagesDisplayed(DMLumedraDoc& document) {
+    return document.AreImagesShown() || document.GetOperations().IsLoadingImages();
 }
 
 // The work list may have gone on to others.
@@ -162,7 +162,7 @@ void SpeechUtils::SetStudyDiagnosed(const DMSpeechPatient& patient, const DMSpee
         if (!failure)
             ShowDiagnosed(document, uid);
     };
-    document.GetAttributeWriter().Store(element, tag::Diagnosed, "Y", profile, showDiagnosed);
+    document.GetOperations().GetAttributeWriter().Store(element, tag::Diagnosed, "Y", profile, showDiagnosed);
 }
 
 void SpeechUtils::SetWorkListCommandEnabled(bool enabled) const {

@@ -1,8 +1,9 @@
 #include "Integration/PacsConnect/DMPacsConnection.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Hanging/IsLoadingImages.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Hanging/MatchingProtocols.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -14,6 +15,7 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/Searches/DMSelectionFilter.h"
 #include "StudyDataModel/Sorting/HasNumber.h"
@@ -45,8 +47,8 @@ void ClearImages() {
 }
 
 // All are there, or are being loaded.
-bool AreImagesComing(const DMLumedraDoc& document) {
-    return document.AreImagesShown() || IsLoadingImages(document);
+bool AreImagesComing(DMLumedraDoc& document) {
+    return document.AreImagesShown() || document.GetOperations().IsLoadingImages();
 }
 
 // Whose a study is, and from when
@@ -151,13 +153,13 @@ void DMPacsConnection::AwaitAnswer(const std::function<void()>& runQuery) {
     bool isTooLate = false;
     QTimer end;
     end.callOnTimeout([&] {
-        isTooLate |= document.GetLastObserver()->IsRunning();
-        document.GetLastObserver()->Cancel();
+        isTooLate |= document.GetOperations().GetLastObserver()->IsRunning();
+        document.GetOperations().GetLastObserver()->Cancel();
     });
     end.start(std::chrono::ceil<std::chrono::milliseconds>(std::max(deadline - Clock::now(), Clock::duration())));
     runQuery();
 
-    const auto query = document.GetLastObserver();
+    const auto query = document.GetOperations().GetLastObserver();
     const bool isCancelled = query->IsCancelled();
     const auto failures = query->GetFailures();
     query->Cancel(); // also what it has reported but nobody has looked at
@@ -189,7 +191,7 @@ void DMPacsConnection::ShowImages() {
     if (showWorkList)
         return;
     if (relevantPriors)
-        document.SelectHangingProtocolWithPrior();
+        document.GetHanging().SelectHangingProtocolWithPrior();
     platform::RunApplicationCommand(command::ViewImages);
     if (!AreImagesComing(document))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The study has no images that can be shown.\n");
@@ -224,9 +226,9 @@ void DMPacsConnection::AddToOpenStudies() {
 void DMPacsConnection::SelectProtocolForAll() {
     if (HasStudyToCompare(document.GetWorkList()))
         return;
-    if (const auto* const grid = ChooseGridForAll(document.FindMatchingHangingProtocols(true), document.GetWorkList(),
-                                                  document.GetMonitorManager()))
-        document.SelectHangingProtocol(*grid);
+    if (const auto* const grid = ChooseGridForAll(document.GetHanging().FindMatchingHangingProtocols(true),
+                                                  document.GetWorkList(), document.GetMonitorManager()))
+        document.GetHangingProtocolManager().SelectHangingProtocol(grid->GetName());
 }
 
 bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {
@@ -237,7 +239,7 @@ bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {
         return false;
     }
     if (document.GetQueries().ExpandTreeElement(&study, true))
-        AwaitAnswer([&] { document.GetLastObserver()->WaitWhileRunning(); });
+        AwaitAnswer([&] { document.GetOperations().GetLastObserver()->WaitWhileRunning(); });
     if (study.GetChildren().empty())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "A work-list query for this study must be done.\n");
     DMDicomHint hint(level::Study);
@@ -269,10 +271,10 @@ void DMPacsConnection::ConfirmStudy(DMDicomTreeElement& study) {
         AwaitAnswer([&] {
             const DMSearchFilter filter(LoadString(text::PatientFilter), {DMDicomAttribute(tag::StudyInstanceUID, uid)},
                                         false);
-            DMLumedraWorkflow(document.CreateObserver())
+            DMLumedraWorkflow(document.GetOperations().CreateObserver())
                 .FlatQuery(found, {std::begin(identityTags), std::end(identityTags)},
                            *document.GetArchiveLocations().GetMasterArchiveLocation(), &filter);
-            document.GetLastObserver()->WaitWhileRunning();
+            document.GetOperations().GetLastObserver()->WaitWhileRunning();
         });
     if (found.GetChildren().empty())
         throw DMException(DMErrorCodePacsConnect::NoStudiesFound, "Study " + uid + LoadString(text::NotFound));
@@ -312,9 +314,9 @@ std::set<std::string> DMPacsConnection::FindImages(const DMDicomTreeElement& ser
     auto& archived = *study.GetChildren().front();
     archived.SetAttributeValue(tag::SeriesInstanceUID, GetUid(series, tag::SeriesInstanceUID));
     AwaitAnswer([&] {
-        DMLumedraWorkflow(document.CreateObserver())
+        DMLumedraWorkflow(document.GetOperations().CreateObserver())
             .QueryElement(archived, *document.GetPACSProfileManager().GetSelectedProfile());
-        document.GetLastObserver()->WaitWhileRunning();
+        document.GetOperations().GetLastObserver()->WaitWhileRunning();
     });
     std::set<std::string> uids;
     for (const auto& image : archived.GetChildren())

@@ -1,6 +1,7 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageLoadOrder.h"
 #include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
@@ -10,11 +11,9 @@
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 
-ImageHanging::ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList)
-    : displaySets(workList, settings.hangingProtocolManager, settings.pictorialIndex),
-      document(document),
-      settings(settings),
-      workList(workList) {}
+ImageHanging::ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList,
+                           DMDisplaySetManager& displaySets)
+    : document(document), settings(settings), workList(workList), displaySets(displaySets) {}
 
 const std::vector<DMHangingProtocol>& ImageHanging::FindMatchingHangingProtocols(bool rebuild) {
     if (!rebuild)
@@ -29,13 +28,13 @@ void ImageHanging::SelectMatchingHangingProtocol() {
         return SelectHangingProtocolWithPrior();
     if (const auto* protocol =
             ChooseProtocol(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager))
-        document.SelectHangingProtocol(*protocol);
+        settings.hangingProtocolManager.SelectHangingProtocol(protocol->GetName());
 }
 
 void ImageHanging::SelectHangingProtocolWithPrior() {
     if (const auto* protocol =
             ChooseProtocolWithPrior(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager))
-        document.SelectHangingProtocol(*protocol);
+        settings.hangingProtocolManager.SelectHangingProtocol(protocol->GetName());
 }
 
 bool ImageHanging::BuildDisplaySets() {
@@ -79,9 +78,4 @@ void ImageHanging::ShowReport(const DMImage& report) {
     const auto study = report.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
     if (studiesWithReports.insert(study).second && !platform::RunApplicationCommand(command::IsReportWindowVisible))
         platform::RunApplicationCommand(command::ShowReportWindow);
-}
-
-void ImageHanging::ReleaseElementsBelow(const DMDicomTreeElement& ancestor) {
-    frameSelection.ReleaseElementsBelow(ancestor);
-    displaySets.ReleaseElementsBelow(ancestor);
 }

@@ -1,35 +1,35 @@
 #pragma once
 
-#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
-#include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <set>
 #include <string>
 #include <vector>
 
+class DMDicomTreeElement;
+class DMDisplaySetManager;
+class DMImage;
 class DMLumedraDoc;
+class DMWorkList;
 class DocumentSettings;
 
-// The part of the document that knows which hanging protocols fit, and files the images into their display sets. See
-// DMLumedraDoc.
+// The part of the document that knows which hanging protocols fit, and files the images into its display sets.
 class ImageHanging {
 public:
-    ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList);
+    ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList,
+                 DMDisplaySetManager& displaySets);
 
+    // Those that fit the selected series, as they were found last or, with rebuild, anew.
     const std::vector<DMHangingProtocol>& FindMatchingHangingProtocols(bool rebuild);
     void ForgetMatchingHangingProtocols() { candidateProtocols.clear(); }
-    void SelectMatchingHangingProtocol();
-    void SelectHangingProtocolWithPrior();
-    bool BuildDisplaySets();
-    bool MergeDisplaySets();
-    std::vector<DMDicomTreeElement*> GetImageLoadOrder() const;
-    void OnImageLoaded(DMImage& image);
-    void ReleaseElementsBelow(const DMDicomTreeElement& ancestor); // which are about to be deleted
+    void SelectMatchingHangingProtocol();  // the best one of those found last, if there is any
+    void SelectHangingProtocolWithPrior(); // likewise, to see earlier studies beside the newest
 
-    DMDisplaySetManager displaySets;
-    DMFrameSelection frameSelection;
-    std::set<std::string> studiesWithReports; // of which the application knows
+    bool BuildDisplaySets(); // for the selected protocol, as far as its monitors are there
+    bool MergeDisplaySets();
+    std::vector<DMDicomTreeElement*> GetImageLoadOrder() const; // of the selected images
+    void OnImageLoaded(DMImage& image);
+    void ForgetReports() { studiesWithReports.clear(); } // they are told of anew when they are loaded
 
 private:
     void ShowReport(const DMImage& report);
@@ -37,5 +37,7 @@ private:
     DMLumedraDoc& document;
     DocumentSettings& settings;
     const DMWorkList& workList;
+    DMDisplaySetManager& displaySets;
     std::vector<DMHangingProtocol> candidateProtocols;
+    std::set<std::string> studiesWithReports; // of which the application knows
 };

@@ -59,7 +59,13 @@ ArchiveOperations::Observer ArchiveOperations::FindLastQuery(const DMDicomTreeEl
     return found == observers.end() ? nullptr : *found;
 }
 
-void ArchiveOperations::CancelAll() {
+bool ArchiveOperations::IsLoadingImages() const {
+    return std::ranges::any_of(observers, [](const auto& observer) {
+        return observer->IsRunning() && observer->GetOperationType() == OperationType::LoadImages;
+    });
+}
+
+void ArchiveOperations::CancelAllOperations() {
     for (const auto& observer : std::vector(observers.begin(), observers.end()))
         if (!observer->ChangesArchive())
             observer->Cancel();

@@ -19,9 +19,6 @@ public:
 
     explicit ArchiveOperations(DMLumedraDoc& document) : reports(document) {}
 
-    void SetMainWindow(const platform::WindowHandle& window) { mainWindow = window; }
-    const platform::WindowHandle& GetMainWindow() const { return mainWindow; }
-
     Observer CreateObserver();
     Observer GetLastObserver() const;         // null when there is none
     std::vector<Observer> GetRunning() const; // the newest first
@@ -29,17 +26,20 @@ public:
     std::vector<Observer> GetQueries(const DMDicomTreeElement& root) const;
     Observer FindLastQuery(const DMDicomTreeElement& root) const; // for any of these; null when there was none
 
-    void CancelAll(); // but those that change archives; what the others have reported is not wanted any more
+    bool IsLoadingImages() const; // so more may come to the monitors
+
+    void CancelAllOperations(); // but those that change archives; what the others have reported is not wanted any more
+    // The way for all changes of attributes, which nobody waits for.
     AttributeWriter& GetAttributeWriter() { return attributeWriter; }
 
-    // For the end of the program: see AttributeWriter::Finish. Copies, deletions and the like count, too.
+    // For the end of the program: lets the archives finish what they are to store, copy or delete, at most that long.
+    // The user may give it up.
     UnfinishedWriting FinishWriting(std::chrono::milliseconds limit);
 
 private:
     std::intptr_t OnMessage(const platform::Message& message) override;
     std::vector<std::string> DescribeWriting() const;
 
-    platform::WindowHandle mainWindow;
     OperationReports reports;
     std::deque<Observer> observers; // the newest first
     AttributeWriter attributeWriter{GetHandle()};

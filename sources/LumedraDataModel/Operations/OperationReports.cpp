@@ -2,7 +2,9 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -145,7 +147,7 @@ void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& opera
     if (image.GetAttributeValue(tag::PatientName, Relatives::Ancestors) != formerName)
         ShowNewName();
     if (image.IsLoaded()) {
-        document.OnImageLoaded(image);
+        document.GetHanging().OnImageLoaded(image);
     } else if (!image.IsNoPicture()) {
         const std::string reason = image.GetInvalidReason();
         operation.AddFailure(&image, reason);
@@ -174,9 +176,10 @@ void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {
 
 // The last one of several operations does it.
 void OperationReports::ShowImages() {
-    if (std::ranges::any_of(document.GetRunningOperations(), [](const auto& other) { return LoadsImages(*other); }))
+    if (std::ranges::any_of(document.GetOperations().GetRunning(),
+                            [](const auto& other) { return LoadsImages(*other); }))
         return;
-    if (document.MergeDisplaySets())
+    if (document.GetHanging().MergeDisplaySets())
         document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
     platform::RunApplicationCommand(command::ImagesShown);
 }

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -18,7 +19,7 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     std::string text = "N";
     overlay->WriteAnnotations(text);
     DMAnnotationsOverlay::CarryOverForeignRecords(stored, text);
-    AttributeWriter& writer = document.GetAttributeWriter();
+    AttributeWriter& writer = document.GetOperations().GetAttributeWriter();
     if (AnnotationsMerge::HaveSameAnnotations(text, stored) &&
         !writer.IsStoring(image, tag::GraphAttribute)) // else the archive is to get something else
         return;

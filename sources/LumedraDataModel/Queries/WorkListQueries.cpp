@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomXml.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
@@ -48,8 +49,8 @@ void ReadXmlTree(DMDicomTreeElement& element, std::string_view text) {
 } // namespace
 
 WorkListQueries::WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations,
-                                 DMWorkList& workList)
-    : document(document), settings(settings), operations(operations), workList(workList) {}
+                                 ImageHanging& hanging, DMWorkList& workList)
+    : document(document), settings(settings), operations(operations), hanging(hanging), workList(workList) {}
 
 void WorkListQueries::LoadSelectedPatient() {
     std::string patientId;
@@ -78,11 +79,11 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
         return;
     if (!settings.profileManager.Contains(profile))
         return;
-    operations.CancelAll(); // they are about elements that will go
+    operations.CancelAllOperations(); // they are about elements that will go
     settings.profileManager.SelectProfile(profile);
     showsImagesAfterQuery = !profile->ShowsWorkListViewer();
     settings.profileFolders.SaveSelectedPACSProfile();
-    document.ForgetMatchingHangingProtocols();
+    hanging.ForgetMatchingHangingProtocols();
     QueryElement(workList);
     document.UpdateTitle();
 }
@@ -150,7 +151,7 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
             element->GetParent()->SetSelected(true, true, false);
     }
     if (isAnyQueried) { // those of the former selection can't be chosen meanwhile
-        document.ForgetMatchingHangingProtocols();
+        hanging.ForgetMatchingHangingProtocols();
         document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
     }
     return isAnyQueried;
@@ -190,7 +191,7 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
         platform::ShowMessageBox(platform::LoadString(text::NothingFound));
     else if (showsImagesAfterQuery && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);
-    else if (showsImagesAfterQuery && !document.FindMatchingHangingProtocols(false).empty())
+    else if (showsImagesAfterQuery && !hanging.FindMatchingHangingProtocols(false).empty())
         platform::RunApplicationCommand(command::ViewImages);
 }
 
@@ -216,8 +217,8 @@ void WorkListQueries::OnQueryFailed(const DMLumedraDocObserver& query) {
 void WorkListQueries::ShowLoadedElements(int level) {
     if (const auto* const location = settings.profileManager.GetSelectedProfile()->GetArchiveLocation())
         operations.GetAttributeWriter().Restore(workList, *location);
-    document.FindMatchingHangingProtocols(true);
-    document.SelectMatchingHangingProtocol();
+    hanging.FindMatchingHangingProtocols(true);
+    hanging.SelectMatchingHangingProtocol();
     if (level >= level::Patient && workList.HasSelectedPatient())
         workList.SetSelectedPatientId(*workList.GetSelectedPatient());
     document.UpdateTitle();
@@ -235,11 +236,12 @@ void WorkListQueries::TraceWorkListLoading(int level, const std::string& step) {
 void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::function<void(DMWorkList&)>& confirm) {
     auto& profile = PrepareAdHocProfile(false);
     std::string_view protocolName;
+    auto& protocols = settings.hangingProtocolManager;
     if (GetXmlElementValue(text, "HangingProtocol", protocolName))
-        document.SelectHangingProtocol(*settings.hangingProtocolManager.GetHangingProtocolByName(protocolName));
+        protocols.SelectHangingProtocol(protocols.GetHangingProtocolByName(protocolName)->GetName());
     settings.profileManager.SelectProfile(&profile);
-    operations.CancelAll();
-    document.ForgetMatchingHangingProtocols();
+    operations.CancelAllOperations();
+    hanging.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();
     workList.ClearQueriedStudyUids();
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
@@ -251,9 +253,9 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::fun
         ShowLoadedElements(level::WorkList);
         throw;
     }
-    document.FindMatchingHangingProtocols(true);
+    hanging.FindMatchingHangingProtocols(true);
     if (protocolName.empty())
-        document.SelectMatchingHangingProtocol();
+        hanging.SelectMatchingHangingProtocol();
     document.UpdateTitle();
     DMDicomHint hint(level::WorkList);
     document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);

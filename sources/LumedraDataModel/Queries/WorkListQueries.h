@@ -15,6 +15,7 @@ class DMPACSProfile;
 class DMSelectionFilter;
 class DMWorkList;
 class DocumentSettings;
+class ImageHanging;
 
 // The part of the document that fills its work list, and does what follows from that. Results of queries come to
 // OnWorkListDataLoaded.
@@ -23,7 +24,7 @@ public:
     using Elements = std::vector<DMDicomTreeElement*>;
 
     WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations,
-                    DMWorkList& workList);
+                    ImageHanging& hanging, DMWorkList& workList);
 
     void LoadSelectedPatient();
     void SaveSelectedPatient();
@@ -62,6 +63,7 @@ private:
     DMLumedraDoc& document;
     DocumentSettings& settings;
     ArchiveOperations& operations;
+    ImageHanging& hanging;
     DMWorkList& workList;
     bool showsImagesAfterQuery = false;
     DMSearchFilter adHocSearchFilter;

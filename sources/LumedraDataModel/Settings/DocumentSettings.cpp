@@ -120,9 +120,19 @@ void DocumentSettings::SaveWindowLevels() {
     RequireSaved(DMWindowLevelManagerSetting(windowLevelManager).Save(), "Could not save the window levels.\n");
 }
 
+void DocumentSettings::SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration) {
+    pictorialIndex = configuration;
+    SavePictorialIndexConfiguration();
+}
+
 void DocumentSettings::SavePictorialIndexConfiguration() {
     RequireSaved(DMPictorialIndexConfigurationSetting(pictorialIndex).Save(),
                  "Could not write the settings while saving the pictorialindex configuration.\n");
+}
+
+void DocumentSettings::SetNavigationConfiguration(const DMNavigationConfiguration& configuration) {
+    navigation = configuration;
+    SaveNavigationConfiguration();
 }
 
 void DocumentSettings::SaveNavigationConfiguration() {

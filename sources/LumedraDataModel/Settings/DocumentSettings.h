@@ -24,17 +24,19 @@ class DocumentSettings {
 public:
     void Load();
     void Save(); // as much as possible, and then throws the first failure
-    void SaveHangingProtocols();
+    void SaveHangingProtocols(); // to be called whenever they were edited
     void SaveWindowLevels();
-    void SavePictorialIndexConfiguration();
-    void SaveNavigationConfiguration();
+    void SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration); // and saves it
+    void SetNavigationConfiguration(const DMNavigationConfiguration& configuration);         // and saves it
 
-    // Hanging protocols always have a monitor for each virtual one.
+    // Hanging protocols always have a monitor for each virtual one. These save the change, or tell the user why it
+    // cannot be made. Without an existing monitor a new one is added.
     void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
     bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
-    void SaveVirtualMonitors();
     void FollowMonitors(); // when they have come or gone
+    // After the user has mapped virtual monitors to others. What ordinary users change lasts until the program ends.
+    void SaveVirtualMonitors();
 
     // Whatever refers to something else comes after it.
     DMMonitorManager monitorManager;
@@ -51,6 +53,8 @@ public:
     DMNavigationConfiguration navigation;
 
 private:
+    void SavePictorialIndexConfiguration();
+    void SaveNavigationConfiguration();
     void LoadHangingProtocols(DamagedSettings& damage);
     void FitMonitors();
 

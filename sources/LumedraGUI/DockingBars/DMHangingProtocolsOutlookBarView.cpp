@@ -1,6 +1,7 @@
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -82,20 +83,20 @@ void DMHangingProtocolsOutlookBarView::ShowHangingProtocols(bool selectNew) {
     ShowNoProtocols();
     DMLumedraDoc& document = GetLumedraDocument();
     const QIcon icon = platform::Picture(largeImages, 1).GetIcon();
-    const std::vector<DMHangingProtocol>& protocols = document.FindMatchingHangingProtocols(true);
+    const std::vector<DMHangingProtocol>& protocols = document.GetHanging().FindMatchingHangingProtocols(true);
     for (const DMHangingProtocol& protocol : protocols) {
         const std::string key = GetKeySuffix(document.GetDefaultAccelerator(), names.size());
         bar.AddItem(folder, protocol.GetName() + key, icon);
         names.push_back(protocol.GetName());
     }
     if (selectNew)
-        document.SelectMatchingHangingProtocol();
+        document.GetHanging().SelectMatchingHangingProtocol();
     platform::RunApplicationCommand(command::RebuildHangingProtocolMenus);
     SelectCurrentProtocol();
 }
 
 void DMHangingProtocolsOutlookBarView::SelectCurrentProtocol() {
-    const DMHangingProtocol* selected = GetLumedraDocument().GetSelectedHangingProtocol();
+    const DMHangingProtocol* selected = GetLumedraDocument().GetHangingProtocolManager().GetSelectedHangingProtocol();
     const auto found = selected ? std::ranges::find(names, selected->GetName()) : names.end();
     bar.HighlightItem(folder, found == names.end() ? OutlookBar::none : static_cast<int>(found - names.begin()));
 }

@@ -1,6 +1,7 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -229,7 +230,7 @@ std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
 
 // The newest operation that has something to show.
 void DMLumedraFrameWnd::UpdateProgress() {
-    const auto operations = GetLumedraDocument().GetRunningOperations();
+    const auto operations = GetLumedraDocument().GetOperations().GetRunning();
     const auto shown = std::ranges::find_if(operations, &DMLumedraDocObserver::ShowsProgress);
     if (shown == operations.end())
         progressBar->End();
@@ -241,7 +242,7 @@ void DMLumedraFrameWnd::UpdateProgress() {
 void DMLumedraFrameWnd::OnCancelLoading() {
     for (const unsigned id : {command::CancelAllOperations, command::ClearImageDisplay})
         platform::RunApplicationCommand(id);
-    for (const auto& operation : GetLumedraDocument().GetRunningOperations())
+    for (const auto& operation : GetLumedraDocument().GetOperations().GetRunning())
         if (operation->ShowsProgress())
             operation->Cancel();
     platform::RunApplicationCommand(command::ProgressEnd);

@@ -11,6 +11,7 @@
 #include <vector>
 
 class DMFixedToolBar;
+class DMPACSProfile;
 class DMProgressBar;
 class DMQueryToolbar;
 class DMThinFrameSplitterWnd;

@@ -1,5 +1,6 @@
 #include "LumedraGUI/Frames/FrameArchives.h"
 
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraGUI/Dialogs/Archives/CopyToArchive.h"
@@ -71,7 +72,7 @@ void FrameArchives::EditQueries(const std::function<Edit>& edit) {
     const Query before(*profiles.GetSelectedProfile());
     edit(document, &frame);
     DMPACSProfile& selected = *profiles.GetSelectedProfile();
-    const bool wasAsked = document.GetLastObserver() || !document.GetWorkList().GetChildren().empty();
+    const bool wasAsked = document.GetOperations().GetLastObserver() || !document.GetWorkList().GetChildren().empty();
     if (Query(selected) == before || !wasAsked)
         return;
     if (selected.IsAdHocQuery())

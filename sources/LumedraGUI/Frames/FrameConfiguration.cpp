@@ -1,6 +1,8 @@
 #include "LumedraGUI/Frames/FrameConfiguration.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/HangingProtocols/DMHPManagerEditDialog.h"
 #include "LumedraGUI/Dialogs/OtherPrograms/EditIntegration.h"
@@ -56,17 +58,17 @@ void FrameConfiguration::OnHangingProtocols() {
         return;
     const platform::WaitCursor wait;
     DMHangingProtocolManager& protocols = document.GetHangingProtocolManager();
-    const std::string selected = document.GetSelectedHangingProtocol()->GetName();
+    const std::string selected = protocols.GetSelectedHangingProtocol()->GetName();
     protocols = dialog.GetHangingProtocolManager();
     protocols.SelectHangingProtocol(0);
-    document.SaveHangingProtocols();
+    document.GetSettings().SaveHangingProtocols();
 
-    const auto& matching = document.FindMatchingHangingProtocols(true);
+    const auto& matching = document.GetHanging().FindMatchingHangingProtocols(true);
     const auto same = std::ranges::find_if(matching, [&](const auto& protocol) { return protocol.HasName(selected); });
     if (same != matching.end())
-        document.SelectHangingProtocol(*same);
+        protocols.SelectHangingProtocol(same->GetName());
     else
-        document.SelectMatchingHangingProtocol();
+        document.GetHanging().SelectMatchingHangingProtocol();
     document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
 }
 
@@ -80,6 +82,6 @@ void FrameConfiguration::EditHangingProtocol(std::size_t index) {
     if (!::EditHangingProtocol(document, document.GetHangingProtocolManager(), index, &frame))
         return;
     const platform::WaitCursor wait;
-    document.SaveHangingProtocols();
+    document.GetSettings().SaveHangingProtocols();
     document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
 }

@@ -1,5 +1,6 @@
 #include "LumedraGUI/Frames/FrameMenus.h"
 
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Queries/FindPACSProfiles.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
@@ -15,6 +16,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 
 #include <QMenuBar>
 
@@ -91,7 +93,8 @@ void FrameMenus::BuildPacsProfileMenu() {
 
 void FrameMenus::BuildHangingProtocolMenu() {
     std::vector<std::string> names;
-    for (const DMHangingProtocol& protocol : frame.GetLumedraDocument().FindMatchingHangingProtocols(false))
+    for (const DMHangingProtocol& protocol :
+         frame.GetLumedraDocument().GetHanging().FindMatchingHangingProtocols(false))
         names.push_back(protocol.GetName());
     FillMenu(GetSubMenu(text::HangingProtocolMenu, 0, "Invalid pointer to a Hanging Protocol.\n"),
              command::FirstHangingProtocol, names, text::NoHangingProtocols);
@@ -113,10 +116,10 @@ void FrameMenus::OnSelectHangingProtocolByKey(unsigned id) {
 
 void FrameMenus::SelectHangingProtocol(std::size_t index) {
     DMLumedraDoc& doc = frame.GetLumedraDocument();
-    const auto& protocols = doc.FindMatchingHangingProtocols(false);
+    const auto& protocols = doc.GetHanging().FindMatchingHangingProtocols(false);
     if (index >= protocols.size())
         return;
-    doc.SelectHangingProtocol(protocols[index]);
+    doc.GetHangingProtocolManager().SelectHangingProtocol(protocols[index].GetName());
     doc.UpdateAllViews(nullptr, hint::HangingProtocolSelected);
     platform::RunApplicationCommand(command::ViewImages);
 }

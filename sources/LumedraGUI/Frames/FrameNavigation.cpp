@@ -49,7 +49,7 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
-    const DMLumedraDoc::Elements former = workList.GetSelectedChildren();
+    const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
     DMDicomTreeElement* const next = workList.GetPatientInDirection(direction);
     if (!next)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -80,10 +81,10 @@ void DMCommentsListView::LoadComments() {
         return image && !image->GetDataset() && image->GetInvalidReason().empty();
     });
     DMLumedraDoc& document = GetLumedraDocument();
-    for (const auto& operation : document.GetRunningOperations())
+    for (const auto& operation : document.GetOperations().GetRunning())
         std::erase_if(missing, [&](const auto* element) { return operation->IsAbout(*element); });
     if (!missing.empty() && isVisible())
-        DMLumedraWorkflow(document.CreateObserver())
+        DMLumedraWorkflow(document.GetOperations().CreateObserver())
             .LoadImages(missing, *document.GetPACSProfileManager().GetSelectedProfile());
 }
 

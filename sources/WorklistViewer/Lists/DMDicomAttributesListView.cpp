@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Queries/RecentStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
@@ -314,7 +315,7 @@ void DMDicomAttributesListView::RefreshChosenRows() {
 // Selected, or to be as soon as the archive has told what is below it.
 std::vector<int> DMDicomAttributesListView::GetChosenItems() const {
     std::vector<const DMDicomTreeElement*> asked;
-    for (const auto& operation : GetLumedraDocument().GetRunningOperations())
+    for (const auto& operation : GetLumedraDocument().GetOperations().GetRunning())
         if (operation->GetOperationType() == OperationType::Query)
             for (const auto& element : operation->GetElements())
                 asked.push_back(element.Get());
@@ -353,7 +354,7 @@ void DMDicomAttributesListView::SyncSelection() {
 void DMDicomAttributesListView::OnItemChanged(const structREPORTNOTIFY& change) {
     if (!(change.state & ReportSelected) || std::exchange(areOthersCleared, true))
         return;
-    for (const auto& operation : GetLumedraDocument().GetRunningOperations())
+    for (const auto& operation : GetLumedraDocument().GetOperations().GetRunning())
         if (operation->GetOperationType() == OperationType::Query)
             operation->Cancel();
     DMDicomHint hint(GetSelectionLevel() - 1);
@@ -388,7 +389,7 @@ void DMDicomAttributesListView::ApplySelection(const Elements& toSelect, const E
         return !(element->GetLevel() == level::Patient ? element : element->GetAncestor(level::Patient))->IsSelected();
     });
     if (isOtherPatient) {
-        document.CancelAllOperations();
+        document.GetOperations().CancelAllOperations();
         for (const unsigned id : {command::ProgressEnd, command::ClearImageDisplay})
             platform::RunApplicationCommand(id);
     }

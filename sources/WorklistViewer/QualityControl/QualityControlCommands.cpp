@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/QualityControlCommands.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -120,7 +121,8 @@ DMImage* QualityControlCommands::FindImage(int level) const {
     if (level == level::Image)
         return nullptr;
     const auto elements = document.GetCurrentWorkList().GetSelectedElementsOfLevel(level);
-    const auto images = elements.size() == 1 ? elements[0]->GetDescendants(level::Image) : DMLumedraDoc::Elements();
+    const auto images =
+        elements.size() == 1 ? elements[0]->GetDescendants(level::Image) : std::vector<DMDicomTreeElement*>();
     if (images.empty())
         return nullptr;
     const auto selected = std::ranges::find_if(images, &DMDicomTreeElement::IsSelected);
@@ -198,7 +200,7 @@ void QualityControlCommands::OnImport() {
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "User is not logged into the configured master archive.\n");
     const Images selected = GetSelectedImages();
-    const auto observer = document.CreateObserver();
+    const auto observer = document.GetOperations().CreateObserver();
     observer->EnablePosting(false);
     Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(
         {selected.begin(), selected.end()}, *document.GetPACSProfileManager().GetSelectedProfile());

@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
@@ -338,7 +339,7 @@ TEST_F(AnnotationCommandsTest, AMeasurementOnOneFrameOfAMovieIsNotSeenOnTheOther
 
 // The program may be killed while its image is still looked at.
 TEST_F(AnnotationCommandsTest, AMeasurementGoesToTheArchiveAsSoonAsTheUserRests) {
-    const AttributeWriter& writer = station.document.GetAttributeWriter();
+    const AttributeWriter& writer = station.document.GetOperations().GetAttributeWriter();
     Run(command::MeasureLength);
     Click({{10, 20}, {30, 12}});
     EXPECT_TRUE(writer.IsIdle());

@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "PixelPipeline/Values/DMHologicLUTSetting.h"
@@ -107,7 +108,7 @@ TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
 
 TEST_F(LookCommandsTest, TheArchiveGetsAnOrientationAndWhatTakesItBack) {
     station.Show(samples::CrThorax({.matrix = 64}));
-    AttributeWriter& writer = station.document.GetAttributeWriter();
+    AttributeWriter& writer = station.document.GetOperations().GetAttributeWriter();
     Run(command::SaveOrientationInArchive);
     for (const unsigned change : {command::RotateRight, command::ResetView}) {
         Run(change);

@@ -1,6 +1,7 @@
 #include "ImageViewer/Commands/MovieRate.h"
 #include "ImageViewer/ViewingStation.h"
 #include "ImageViewer/Views/DMRoiFrameView.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -69,7 +70,7 @@ TEST_F(NavigationCommandsTest, StepsOnIntoOlderStudies) {
     Command(command::NextImage);
     EXPECT_EQ(GetStudy(), newest);
 
-    station.document.SetNavigationConfiguration(DMNavigationConfiguration({"CT"}));
+    station.document.GetSettings().SetNavigationConfiguration(DMNavigationConfiguration({"CT"}));
     Command(command::NextImage);
     EXPECT_NE(GetStudy(), newest);
     EXPECT_THAT(GetPlaces(), ElementsAre(0));

@@ -3,6 +3,7 @@
 #include "ImageViewer/ViewingStation.h"
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "Integration/Volumes/LentFolder.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMTerareconSetting.h"
@@ -199,7 +200,7 @@ TEST_F(Receiver, GetsTheImagesByTheirNumbersAsSoonAsItAnswers) {
     const std::string first = GetUid(*images[2]);
     station.window->ShowEmptyView();
     station.document.GetWorkList().RemoveAllChildren();
-    GetGenericSCP().ShowImages({}, station.document.CreateObserver());
+    GetGenericSCP().ShowImages({}, station.document.GetOperations().CreateObserver());
     EXPECT_THAT(WaitForLines("order", 5), Contains(EndsWith(first)).Times(2));
 }
 
@@ -219,11 +220,11 @@ TEST_F(Receiver, OfOnePatientGetsNothingMoreWhenAnotherIsShown) {
     const auto images = station.Show(CtSlices(2));
     Configure(": nothing answers");
     Start3DViewing();
-    const auto former = station.document.GetLastObserver();
+    const auto former = station.document.GetOperations().GetLastObserver();
     EXPECT_TRUE(former->IsRunning());
     Start3DViewing();
     EXPECT_TRUE(former->IsCancelled());
-    station.document.GetLastObserver()->Cancel();
+    station.document.GetOperations().GetLastObserver()->Cancel();
 }
 
 } // namespace

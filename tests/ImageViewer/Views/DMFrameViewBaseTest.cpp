@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Tools/WindowLevelTool.h"
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "PixelPipeline/SmallImage.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -213,7 +214,7 @@ TEST_F(DMFrameViewBaseTest, MergedDisplaySetsChangeNothingOnTheScreen) {
     const auto shown = GetShownImages();
     ASSERT_THAT(shown, Each(NotNull()));
 
-    ASSERT_TRUE(station.document.MergeDisplaySets());
+    ASSERT_TRUE(station.document.GetHanging().MergeDisplaySets());
     station.document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
     EXPECT_EQ(GetShownImages(), shown);
     EXPECT_EQ(station.GetView(0).GetDisplaySet(), station.GetView(1).GetDisplaySet());

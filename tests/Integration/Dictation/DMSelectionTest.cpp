@@ -7,6 +7,7 @@
 #include "Integration/Dictation/DictationTest.h"
 #include "Integration/Dictation/Speech.h"
 #include "Integration/Dictation/SpeechState.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Support/ScriptedDialogs.h"
 

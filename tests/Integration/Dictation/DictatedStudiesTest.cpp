@@ -1,4 +1,5 @@
 #include "Integration/Dictation/DMSelection.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Workstation.h"
@@ -48,7 +49,7 @@ protected:
     void Finish() {
         selection.SetDictatedStudiesDiagnosed();
         selection.Reset();
-        ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetAttributeWriter().IsIdle(); }));
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
     }
     DMDicomTreeElement& GetStudy(const std::string& accessionNumber) {
         return *document.GetWorkList().FindElements(level::Study, tag::AccessionNumber, accessionNumber, false).at(0);

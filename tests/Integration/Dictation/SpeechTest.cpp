@@ -5,6 +5,7 @@
 #include "Integration/Dictation/DictationRecorder.h"
 #include "Integration/Dictation/DictationSystems.h"
 #include "Integration/Dictation/DictationTest.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -86,7 +87,7 @@ protected:
         SpeechDictationFinished(document, accessionNumber, resultCode);
         platform::RunPostedWork();
     }
-    std::size_t CountDiagnosed() { return document.GetAttributeWriter().DescribeWaiting().size(); }
+    std::size_t CountDiagnosed() { return document.GetOperations().GetAttributeWriter().DescribeWaiting().size(); }
 };
 
 } // namespace

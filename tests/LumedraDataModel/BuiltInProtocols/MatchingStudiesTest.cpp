@@ -1,5 +1,7 @@
 #include "LumedraDataModel/BuiltInProtocols/OpenedStudies.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -49,7 +51,7 @@ public:
 
     Names FindProtocols() {
         Names names;
-        for (const auto& protocol : GetDocument().FindMatchingHangingProtocols(true))
+        for (const auto& protocol : GetDocument().GetHanging().FindMatchingHangingProtocols(true))
             names.push_back(protocol.GetName());
         return names;
     }
@@ -67,14 +69,13 @@ public:
     }
     const std::string& ChooseProtocolWithPrior() {
         ChooseProtocol();
-        GetDocument().SelectHangingProtocolWithPrior();
-        return GetDocument().GetSelectedHangingProtocol()->GetName();
+        GetDocument().GetHanging().SelectHangingProtocolWithPrior();
+        return GetDocument().GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName();
     }
 
     // What each viewport shows: the year, and the view or the series.
     Names Show(std::string_view protocolName) {
-        auto& protocols = GetDocument().GetHangingProtocolManager();
-        GetDocument().SelectHangingProtocol(*protocols.GetHangingProtocolByName(protocolName));
+        GetDocument().GetHangingProtocolManager().SelectHangingProtocol(protocolName);
         Names shown;
         for (const auto& monitor : View())
             for (const auto& images : monitor)

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/DealDisplaySets.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/Settings/Viewing/DefaultWindowLevels.h"
@@ -38,21 +39,21 @@ public:
     DMLumedraDoc& GetDocument() { return document; }
 
     const std::string& ChooseProtocol() {
-        document.FindMatchingHangingProtocols(true);
-        document.SelectMatchingHangingProtocol();
-        return document.GetSelectedHangingProtocol()->GetName();
+        document.GetHanging().FindMatchingHangingProtocols(true);
+        document.GetHanging().SelectMatchingHangingProtocol();
+        return document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName();
     }
 
     // In the selected protocol
     Deal View() {
-        document.BuildDisplaySets();
-        for (auto* const element : document.GetImageLoadOrder()) {
+        document.GetHanging().BuildDisplaySets();
+        for (auto* const element : document.GetHanging().GetImageLoadOrder()) {
             auto& image = dynamic_cast<DMImage&>(*element);
             if (auto dataset = std::move(datasets[&image])) {
                 image.SetDataset(std::move(dataset));
                 image.ValidateDataset();
             }
-            document.OnImageLoaded(image);
+            document.GetHanging().OnImageLoaded(image);
         }
         return DealDisplaySets(document.GetDisplaySets(), ImagesToCome::None);
     }

@@ -1,5 +1,6 @@
 #include "LumedraDataModel/BuiltInProtocols/OpenedStudies.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 
 #include <dcmtk/dcmdata/dcpath.h>
 #include <dcmtk/dcmdata/dctk.h>
@@ -114,7 +115,7 @@ std::string Open(const std::vector<Study>& studies, std::size_t monitors, const 
     OpenedStudies opened(MakeImages(studies), monitors);
     std::string shown = protocol ? protocol : opened.ChooseProtocol();
     auto& document = opened.GetDocument();
-    document.SelectHangingProtocol(*document.GetHangingProtocolManager().GetHangingProtocolByName(shown));
+    document.GetHangingProtocolManager().SelectHangingProtocol(shown);
     shown += ":";
     for (const char* separator = " "; const auto& monitor : opened.View()) {
         for (const auto& dealt : monitor) {

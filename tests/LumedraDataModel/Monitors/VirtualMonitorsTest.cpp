@@ -1,13 +1,16 @@
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Monitors/DMVirtualMonitor.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/Settings/HangingProtocols/DMHangingProtocolManagerSetting.h"
 #include "LumedraDataModel/Settings/HangingProtocols/DMMonitorManagerSetting.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/TreeBuilder.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/OrdinaryUser.h"
@@ -112,7 +115,7 @@ TEST_F(VirtualMonitorsTest, FollowTheMonitorsUnlessTheUserHasChangedThem) {
     DMMonitorManager edited = document->GetMonitorManager();
     edited.ReplaceVirtualMonitor("Virtual Monitor 0", {"Left", 1});
     document->GetMonitorManager() = edited;
-    document->SaveVirtualMonitors();
+    document->GetSettings().SaveVirtualMonitors();
     Close();
     Start();
     EXPECT_THAT(Monitors(), ElementsAre(DMVirtualMonitor{"Left", 1}, DMVirtualMonitor{"Virtual Monitor 1", 1}));
@@ -125,10 +128,10 @@ TEST_F(VirtualMonitorsTest, FollowTheMonitorsThatComeAndGoWhileTheProgramRuns) {
         Start();
         EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u));
     }
-    document->FollowMonitors();
+    document->GetSettings().FollowMonitors();
     EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u, 1u));
     const ReplacedMonitors single{{1600, 1200}};
-    document->FollowMonitors();
+    document->GetSettings().FollowMonitors();
     EXPECT_THAT(GetShown("2 X 2"), ElementsAre(0u));
     Close();
     DMMonitorManager stored;
@@ -143,9 +146,9 @@ TEST_F(VirtualMonitorsTest, ImagesOfAMonitorThatHasGoneAreShownOnTheOthers) {
     workList.SetSelected(true, false, true);
     document->GetHangingProtocolManager().SelectHangingProtocol("With 2");
     const ReplacedMonitors single{{1600, 1200}};
-    document->FollowMonitors();
-    EXPECT_TRUE(document->BuildDisplaySets());
-    EXPECT_EQ(document->GetSelectedHangingProtocol()->GetName(), "1 X 1");
+    document->GetSettings().FollowMonitors();
+    EXPECT_TRUE(document->GetHanging().BuildDisplaySets());
+    EXPECT_EQ(document->GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), "1 X 1");
 }
 
 // All studies can be viewed, however many monitors the program had when it made its hanging protocols.
@@ -155,7 +158,7 @@ TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
         Add(Add(Add(workList)), {{tag::Modality, modality}});
         workList.SetSelected(true, false, true);
         std::vector<std::string> names;
-        for (const auto& protocol : document->FindMatchingHangingProtocols(true))
+        for (const auto& protocol : document->GetHanging().FindMatchingHangingProtocols(true))
             names.push_back(protocol.GetName());
         return names;
     };
@@ -172,8 +175,8 @@ TEST_F(VirtualMonitorsTest, GridsDoWithAnyNumber) {
     seen.GetViewPortAt(0).mDisplayCriteria.AddCriterium(DMCriterium(tag::Modality, "US"));
     EXPECT_THAT(getCandidates(), Contains("1 X 1"));
     seen.GetViewPortAt(0).mDisplayCriteria.RemoveCriterium(tag::Modality);
-    document->AddOrUpdateVirtualMonitor(nullptr, {"Projector", 0});
-    document->DeleteVirtualMonitor("Projector");
+    document->GetSettings().AddOrUpdateVirtualMonitor(nullptr, {"Projector", 0});
+    document->GetSettings().DeleteVirtualMonitor("Projector");
     EXPECT_EQ(Monitors().size(), 2u) << "they do not need it";
 
     std::erase_if(document->GetHangingProtocolManager().GetHangingProtocols(),
@@ -226,18 +229,18 @@ TEST_F(VirtualMonitorsTest, HangingProtocolsWithoutNamesMakeWayForTheBuiltInOnes
 TEST_F(VirtualMonitorsTest, StayInStepWithHangingProtocolsWhenTheyAreEdited) {
     StoreHangingProtocols({2, 1});
     Start();
-    document->AddOrUpdateVirtualMonitor(nullptr, {"Projector", 1});
+    document->GetSettings().AddOrUpdateVirtualMonitor(nullptr, {"Projector", 1});
     EXPECT_THAT(CountProtocolMonitors(), ElementsAre(3u, 3u));
 
     const DMVirtualMonitor projector = Monitors()[2];
-    document->AddOrUpdateVirtualMonitor(&projector, {"Wall", 0});
+    document->GetSettings().AddOrUpdateVirtualMonitor(&projector, {"Wall", 0});
     EXPECT_EQ(Monitors()[2], (DMVirtualMonitor{"Wall", 0}));
 
     test::ScriptedMessageBoxes boxes({IDOK, IDOK, IDOK});
     const DMVirtualMonitor wall = Monitors()[2];
-    document->AddOrUpdateVirtualMonitor(&wall, {"Virtual Monitor 0", 0});
-    document->AddOrUpdateVirtualMonitor(nullptr, {"Wall", 1});
-    document->DeleteVirtualMonitor("Virtual Monitor 0");
+    document->GetSettings().AddOrUpdateVirtualMonitor(&wall, {"Virtual Monitor 0", 0});
+    document->GetSettings().AddOrUpdateVirtualMonitor(nullptr, {"Wall", 1});
+    document->GetSettings().DeleteVirtualMonitor("Virtual Monitor 0");
     EXPECT_THAT(boxes.Texts(),
                 ElementsAre("The virtual monitor 'Virtual Monitor 0' already exists. Edit is canceled.",
                             "The virtual monitor 'Wall' already exists. Edit is canceled.",
@@ -246,7 +249,7 @@ TEST_F(VirtualMonitorsTest, StayInStepWithHangingProtocolsWhenTheyAreEdited) {
     EXPECT_EQ(Monitors()[2], wall);
     EXPECT_THAT(CountProtocolMonitors(), ElementsAre(3u, 3u));
 
-    document->DeleteVirtualMonitor("Wall");
+    document->GetSettings().DeleteVirtualMonitor("Wall");
     EXPECT_THAT(CountProtocolMonitors(), ElementsAre(2u, 2u));
     EXPECT_EQ(Monitors().size(), 2u);
 }
@@ -258,7 +261,7 @@ TEST_F(VirtualMonitorsTest, ChangesOfOrdinaryUsersLastUntilTheProgramEnds) {
         DestroyPermission();
         Start();
         const DMVirtualMonitor left = Monitors()[0];
-        document->AddOrUpdateVirtualMonitor(&left, {"Middle", 0});
+        document->GetSettings().AddOrUpdateVirtualMonitor(&left, {"Middle", 0});
         Close();
     }
     DestroyPermission();

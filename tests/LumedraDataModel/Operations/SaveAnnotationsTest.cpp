@@ -1,6 +1,7 @@
 #include "LumedraDataModel/Operations/SaveAnnotations.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -53,7 +54,7 @@ public:
         overlay.RemoveAnnotation(line->get());
     }
     void BeginToSave() { SaveAnnotations(GetImage(), workstation.GetDocument()); }
-    bool IsSaved() { return workstation.GetDocument().GetAttributeWriter().IsIdle(); }
+    bool IsSaved() { return workstation.GetDocument().GetOperations().GetAttributeWriter().IsIdle(); }
     void Save() {
         BeginToSave();
         ASSERT_TRUE(test::ProcessEventsUntil([&] { return IsSaved(); }));

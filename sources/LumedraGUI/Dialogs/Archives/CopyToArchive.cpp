@@ -1,6 +1,7 @@
 #include "LumedraGUI/Dialogs/Archives/CopyToArchive.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -47,6 +48,6 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
     // The list of images may have changed meanwhile.
-    DMLumedraWorkflow(document.CreateObserver())
+    DMLumedraWorkflow(document.GetOperations().CreateObserver())
         .CopyTo(document.GetCurrentWorkList().GetSelectedImageElements(), profile, destination);
 }

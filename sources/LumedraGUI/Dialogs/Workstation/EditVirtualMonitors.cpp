@@ -1,7 +1,9 @@
 #include "LumedraGUI/Dialogs/Workstation/EditVirtualMonitors.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
 #include "LumedraGUI/Dialogs/Common/NameEditDialog.h"
@@ -21,7 +23,7 @@ std::vector<std::string> GetNames(const DMMonitorManager& monitors) {
 
 // Hanging protocols have got or lost a monitor.
 void MatchHangingProtocolsAgain(DMLumedraDoc& document) {
-    document.FindMatchingHangingProtocols(true);
+    document.GetHanging().FindMatchingHangingProtocols(true);
     document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
 }
 
@@ -34,6 +36,7 @@ void ShowImagesAgain() {
 } // namespace
 
 void EditVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
+    auto& settings = document.GetSettings();
     const DMMonitorManager& monitors = document.GetMonitorManager();
     const auto edit = [&](const DMVirtualMonitor& monitor, const DMVirtualMonitor* existing) {
         auto otherNames = GetNames(monitors);
@@ -44,17 +47,17 @@ void EditVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
             return;
         DMVirtualMonitor edited = monitor;
         edited.name = dialog.GetName();
-        document.AddOrUpdateVirtualMonitor(existing, edited);
+        settings.AddOrUpdateVirtualMonitor(existing, edited);
         MatchHangingProtocolsAgain(document);
     };
     const auto remove = [&](const std::string& name) {
-        document.DeleteVirtualMonitor(name);
+        settings.DeleteVirtualMonitor(name);
         MatchHangingProtocolsAgain(document);
     };
     EditList({.caption = platform::LoadString(text::VirtualMonitors),
               .getNames = [&] { return GetNames(monitors); },
               .getDescriptions = [&] { return monitors.DescribeVirtualMonitors(); },
-              .mayRemove = [&](const std::string& name) { return document.MayDeleteVirtualMonitor(name); },
+              .mayRemove = [&](const std::string& name) { return settings.MayDeleteVirtualMonitor(name); },
               .remove = remove,
               .create = [&] { edit({.name = "UnnamedVirtualMonitor"}, nullptr); },
               .edit =
@@ -75,5 +78,5 @@ void MapVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
         return;
     document.GetMonitorManager() = dialog.GetMonitorManager();
     ShowImagesAgain();
-    document.SaveVirtualMonitors();
+    document.GetSettings().SaveVirtualMonitors();
 }
