@@ -48,7 +48,7 @@ void FrameConfiguration::OnMapVirtualMonitors() {
 }
 
 void FrameConfiguration::OnPrinters() {
-    EditPrinters(frame.GetLumedraDocument(), &frame);
+    EditPrinters(frame.GetLumedraDocument().GetPrinters(), &frame);
 }
 
 void FrameConfiguration::OnHangingProtocols() {

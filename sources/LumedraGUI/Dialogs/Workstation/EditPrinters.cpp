@@ -1,14 +1,12 @@
 #include "LumedraGUI/Dialogs/Workstation/EditPrinters.h"
 
-#include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
 #include "LumedraGUI/Dialogs/Workstation/DMPrinterConfig.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 
-void EditPrinters(DMLumedraDoc& document, QWidget* parent) {
-    DMPrinterList& printers = document.GetPrinters();
+void EditPrinters(DMPrinterList& printers, QWidget* parent) {
     const auto edit = [&](const DMPrinterConfiguration& printer) {
         DMPrinterConfig dialog(printer, GetOtherNames(printers, printer), parent);
         if (dialog.DoModal() != platform::IDOK)

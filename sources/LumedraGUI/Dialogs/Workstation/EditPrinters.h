@@ -1,7 +1,7 @@
 #pragma once
 
-class DMLumedraDoc;
+class DMPrinterList;
 class QWidget;
 
 // Shows the list of printers, which the user can change.
-void EditPrinters(DMLumedraDoc& document, QWidget* parent);
+void EditPrinters(DMPrinterList& printers, QWidget* parent);
