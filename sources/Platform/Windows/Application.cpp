@@ -9,6 +9,7 @@
 #include "Platform/Windows/Theme.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 
+#include <QAbstractButton>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -129,27 +130,30 @@ bool Application::Deliver(QObject* receiver, QEvent* event) {
     }
     if (event->type() == QEvent::KeyPress && std::exchange(isKeyTaken, false))
         return true;
-    if (IsHeldEnter(*receiver, *event))
+    if (IsRepeatedClick(*receiver, *event))
         return true;
     const bool isTranslated = event->type() == QEvent::KeyPress &&
                               PreTranslate(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
     return isTranslated || QApplication::notify(receiver, event);
 }
 
-bool Application::IsHeldEnter(const QObject& receiver, const QEvent& event) {
+bool Application::IsRepeatedClick(const QObject& receiver, const QEvent& event) {
     if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)
-        return false;
+    const std::pair pressed(key.key(), key.timestamp());
     if (event.type() == QEvent::KeyRelease) {
-        enterReleased = key.timestamp();
+        releasedKey = pressed;
         return false;
     }
     // The toolkit often misses that a key repeats itself: then it is released and pressed at one and the same time.
-    const bool isHeld = key.isAutoRepeat() || (key.timestamp() != 0 && key.timestamp() == enterReleased);
+    if (!key.isAutoRepeat() && (key.timestamp() == 0 || pressed != releasedKey))
+        return false;
     const auto* const text = qobject_cast<const QPlainTextEdit*>(&receiver);
-    return isHeld && (!text || text->isReadOnly());
+    const auto* const button = qobject_cast<const QAbstractButton*>(&receiver);
+    if ((text && !text->isReadOnly()) || (button && button->autoRepeat()))
+        return false; // for these a key may be held
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || (key.key() == Qt::Key_Space && button);
 }
 
 void Application::OnIdle() {

@@ -35,15 +35,16 @@ public:
 private:
     bool event(QEvent* event) override;
     bool Deliver(QObject* receiver, QEvent* event);
-    // Enter does something once, however long it is held: else it would also confirm whatever comes up next.
-    bool IsHeldEnter(const QObject& receiver, const QEvent& event);
+    // Enter and the space bar press a button once, however long they are held: else they would delete more and more,
+    // and confirm whatever comes up next.
+    bool IsRepeatedClick(const QObject& receiver, const QEvent& event);
     void UpdateNow();
     void OnIdle();
 
     QTimer idleTimer; // runs while the states of commands may be out of date
     std::function<bool(const QKeyEvent&)> keyListener;
     bool isKeyTaken = false; // by the listener
-    quint64 enterReleased = 0;
+    std::pair<int, quint64> releasedKey; // and when
     std::function<void()> terminationHandler;
     std::unique_ptr<TerminationSignals> terminationSignals;
 };

@@ -76,15 +76,15 @@ TEST_F(ApplicationTest, KeysAreHeardOnceWhateverWindowHasTheFocus) {
     EXPECT_EQ(edit.text(), "a126") << "the listener keeps the 5 for itself";
 }
 
-TEST_F(ApplicationTest, AHeldEnterPressesOneButtonOnce) {
+TEST_F(ApplicationTest, AHeldKeyPressesOneButtonOnce) {
     QDialog dialog;
     QPushButton remove("Delete", &dialog), confirm("Yes", &dialog);
     QPlainTextEdit text(&dialog);
     int clicks = 0;
     for (auto* const button : {&remove, &confirm})
         QObject::connect(button, &QPushButton::clicked, [&] { ++clicks; });
-    const auto send = [](QWidget& receiver, QEvent::Type type, quint64 time) {
-        QKeyEvent event(type, Qt::Key_Return, Qt::NoModifier, "\r");
+    const auto send = [](QWidget& receiver, QEvent::Type type, quint64 time, Qt::Key key = Qt::Key_Return) {
+        QKeyEvent event(type, key, Qt::NoModifier, key == Qt::Key_Return ? "\r" : " ");
         event.setTimestamp(time);
         QApplication::sendEvent(&receiver, &event);
     };
@@ -101,6 +101,13 @@ TEST_F(ApplicationTest, AHeldEnterPressesOneButtonOnce) {
     send(confirm, QEvent::KeyRelease, 1700);
     send(confirm, QEvent::KeyPress, 1800);
     EXPECT_EQ(clicks, 2);
+
+    send(remove, QEvent::KeyPress, 2000, Qt::Key_Space);
+    for (const quint64 time : {2600, 2640, 2680}) {
+        send(remove, QEvent::KeyRelease, time, Qt::Key_Space);
+        send(remove, QEvent::KeyPress, time, Qt::Key_Space);
+    }
+    EXPECT_EQ(clicks, 3);
 }
 
 TEST_F(ApplicationTest, LabelsAndToolTipsShowMarkupAsTheTextThatItIs) {
