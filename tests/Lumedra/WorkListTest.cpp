@@ -266,3 +266,28 @@ TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
+
+TEST_F(WorkListTest, NobodyStaysSelectedWhoseStudyHasNotComeBeforeTheNextChoice) {
+    test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        const DMWorkList& workList = app.GetDocument().GetWorkList();
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.HasSelectedImages(); }));
+        window.GetActions().Execute(command::StudyHistoryLayout);
+        auto& studies = window.centralWidget()->findChild<DMSoftStudyListView*>()->GetReportCtrl();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return studies.GetRowCount() == 3; }));
+        ClickRow(studies, "Roe, Jane");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.HasSelectedImages(); }));
+
+        archive.Order("fault find silence times 1");
+        ClickRow(studies, 1); // the earlier study of John Doe, which is not known yet
+        archive.WaitForSeen("request", 2);
+        ClickRow(studies, "Roe, Jane");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.HasSelectedImages(); }));
+        EXPECT_THAT(workList.GetSelectedChildren(), SizeIs(1));
+        EXPECT_THAT(window.windowTitle().toStdString(), HasSubstr("Roe, Jane"));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}

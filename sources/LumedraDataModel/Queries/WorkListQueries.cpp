@@ -46,6 +46,14 @@ void ReadXmlTree(DMDicomTreeElement& element, std::string_view text) {
         element.SetChildren(std::move(children));
 }
 
+// One whose study the archive still owed is selected without it, and his name would stand above the other's images.
+void DeselectOtherPatients(const DMWorkList& workList, const DMDicomTreeElement& element) {
+    const auto* const patient = element.GetLevel() == level::Patient ? &element : element.GetAncestor(level::Patient);
+    for (auto* const other : workList.GetPatients())
+        if (other != patient && other->IsSelected())
+            other->SetSelected(false, true, true);
+}
+
 } // namespace
 
 WorkListQueries::WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations,
@@ -142,6 +150,8 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
     showsImagesAfterQuery = !settings.profileManager.GetSelectedProfile()->ShowsWorkListViewer();
     for (auto* element : toCollapse)
         ExpandTreeElement(element, false);
+    if (!toExpand.empty())
+        DeselectOtherPatients(workList, *toExpand.front());
     bool isAnyQueried = false;
     for (auto* element : toExpand) {
         if (!ExpandTreeElement(element, true))
