@@ -11,7 +11,6 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/DMPipelineMediator.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
-#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"

@@ -12,7 +12,6 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
-#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"

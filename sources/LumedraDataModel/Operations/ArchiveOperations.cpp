@@ -1,7 +1,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
-#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Windows/UserWait.h"
 
 namespace {

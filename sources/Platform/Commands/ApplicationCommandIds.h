@@ -37,6 +37,11 @@ inline constexpr unsigned HideTechniciansReport = 36031;
 inline constexpr unsigned IsTechniciansReportVisible = 36032; // answers by its result
 inline constexpr unsigned HasTechniciansReport = 36033;       // answers by its result
 
+// An archive operation has begun, gone on or ended.
+inline constexpr unsigned ProgressStart = 37081;
+inline constexpr unsigned ProgressStep = 37017;
+inline constexpr unsigned ProgressEnd = 37083;
+
 inline constexpr unsigned TypedCharacter = 48000; // for the barcode reader; the character is the notification code
 
 } // namespace command

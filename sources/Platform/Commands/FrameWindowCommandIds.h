@@ -4,7 +4,6 @@
 namespace command {
 
 inline constexpr unsigned Customize = 37016;
-inline constexpr unsigned ProgressStep = 37017;
 inline constexpr unsigned AddComment = 37018;
 inline constexpr unsigned CopyToArchive = 37019;
 inline constexpr unsigned EditArchiveLocations = 37020;
@@ -23,8 +22,6 @@ inline constexpr unsigned ShowScoutLinesOverlay = 37060;
 inline constexpr unsigned ShowShuttersOverlay = 37061;
 inline constexpr unsigned CancelLoading = 37069;
 inline constexpr unsigned SetMasterArchiveLocation = 37076;
-inline constexpr unsigned ProgressStart = 37081;
-inline constexpr unsigned ProgressEnd = 37083;
 inline constexpr unsigned NextView = 37084;
 inline constexpr unsigned PreviousView = 37085;
 inline constexpr unsigned ConfigureWorkListArea = 37086;
