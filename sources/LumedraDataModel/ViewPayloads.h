@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LumedraInfrastructure/Errors/DMException.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 #include "Platform/Windows/Document.h"
 
 #include <optional>

@@ -57,12 +57,12 @@ void Store(RegistryRoot root, const std::string& key, const std::string& name, c
 
 void DeleteStored(RegistryRoot root, const std::string& key, const std::string& name) {
     RegistryKey stored;
-    const LONG opened = stored.Open(root, GetPath(key), true);
-    const LONG result = opened == platform::ERROR_SUCCESS ? stored.DeleteValue(name) : opened;
+    const int opened = stored.Open(root, GetPath(key), true);
+    const int result = opened == platform::ERROR_SUCCESS ? stored.DeleteValue(name) : opened;
     RequireDone(result == platform::ERROR_FILE_NOT_FOUND ? platform::ERROR_SUCCESS : result);
 }
 
-void RequireDone(LONG result) {
+void RequireDone(int result) {
     if (result == platform::ERROR_ACCESS_DENIED)
         throw std::runtime_error("Only administrators may change the settings of the machine.");
     if (result != platform::ERROR_SUCCESS)

@@ -17,4 +17,4 @@ std::optional<SettingValue> ReadStored(platform::RegistryRoot root, const std::s
 // These throw what the user has to know when it could not be done.
 void Store(platform::RegistryRoot root, const std::string& key, const std::string& name, const SettingValue& value);
 void DeleteStored(platform::RegistryRoot root, const std::string& key, const std::string& name);
-void RequireDone(LONG result);
+void RequireDone(int result);

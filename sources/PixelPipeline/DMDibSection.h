@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PixelPipeline/DMPixmap.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/ColorsAndFonts.h"
 
 #include <optional>
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PixelPipeline/DMPixelPipeline.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 #include "StudyDataModel/Images/DMFrame.h"
 
 #include <memory>

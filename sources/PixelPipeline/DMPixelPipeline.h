@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PixelPipeline/Scaling/TurnedBitmap.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 #include "StudyDataModel/Looks/DMWindowLevel.h"
 
 #include <memory>

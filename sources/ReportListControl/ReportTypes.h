@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Drawing/ColorsAndFonts.h"
 #include "Platform/System/Types.h"
 
 #include <QRect>

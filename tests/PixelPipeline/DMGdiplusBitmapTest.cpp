@@ -1,6 +1,7 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Drawing/Geometry.h"
 
 #include <QPainter>
 

@@ -12,6 +12,7 @@
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 
 #include <map>
 

@@ -67,7 +67,7 @@ void WindowCommands::ChangeWindow(unsigned id, const DMWindowLevel& window) {
 // It is the same for all such images, wherever they are shown.
 void WindowCommands::OnHologicLut() {
     const auto apply = [this](const DMHologicLUTSetting& setting) {
-        if (const LONG result = setting.Write(); result != platform::ERROR_SUCCESS)
+        if (const int result = setting.Write(); result != platform::ERROR_SUCCESS)
             return TellRefusedWrite(result, "Failed writing the Hologic LUT to registry.\n");
         for (platform::View* const each : view.GetDocument()->GetViews())
             if (auto* const other = dynamic_cast<DMFrameViewBase*>(each);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LumedraGUI/Printing/DMPrintSelection.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 
 #include <QImage>

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ImageViewer/VideoOutputs/DMVideoOutput.h"
+#include "Platform/Drawing/ColorsAndFonts.h"
 
 #include <functional>
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ImageViewer/VideoOutputs/ScaleBitmap.h"
+#include "Platform/Drawing/ColorsAndFonts.h"
 #include "StudyDataModel/Annotations/TextPlaces.h"
 
 class DMViewPortPresentationState;

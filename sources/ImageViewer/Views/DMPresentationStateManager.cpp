@@ -6,6 +6,7 @@
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,6 @@
 
 #include "LumedraDataModel/Monitors/DMMonitorSettingInfo.h"
 #include "LumedraInfrastructure/Settings/DMSetting.h"
-#include "Platform/System/Types.h"
 
 #include <string>
 #include <string_view>
@@ -16,7 +15,7 @@ public:
 
     bool Load() override; // false when nothing is stored, or not all of it could be read
     [[nodiscard]] bool Save() override;
-    LONG GetLastResult() const { return lastResult; } // why Save failed: platform::ERROR_ACCESS_DENIED and others
+    int GetLastResult() const { return lastResult; } // why Save failed: platform::ERROR_ACCESS_DENIED and others
 
     const std::vector<DMMonitorSettingInfo>& GetRecords() const { return records; }
     DMMonitorSettingInfo GetByName(std::string_view name) const; // the defaults when there is none
@@ -26,5 +25,5 @@ public:
 
 private:
     std::vector<DMMonitorSettingInfo> records;
-    LONG lastResult = 0;
+    int lastResult = 0;
 };

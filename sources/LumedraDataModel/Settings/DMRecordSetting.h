@@ -10,7 +10,7 @@ public:
     bool Load() override;
     // Whole or not at all. Settings of the machine are refused to all but administrators.
     [[nodiscard]] bool Save() override;
-    LONG GetLastResult() const { return lastResult; } // why Save failed: platform::ERROR_ACCESS_DENIED and others
+    int GetLastResult() const { return lastResult; } // why Save failed: platform::ERROR_ACCESS_DENIED and others
 
 protected:
     DMRecordSetting(std::string key, bool perUser) : DMSetting(std::move(key)), perUser(perUser) {}
@@ -20,5 +20,5 @@ protected:
 
 private:
     const bool perUser;
-    LONG lastResult = platform::ERROR_SUCCESS;
+    int lastResult = platform::ERROR_SUCCESS;
 };

@@ -13,7 +13,7 @@ constexpr const char* definesValue = "Defines";
 // The stored keys, and those of the program for commands that have none there. A key that the user has given to another
 // command is lost to the program's.
 platform::AcceleratorTable Merge(platform::AcceleratorTable stored) {
-    constexpr BYTE combination = platform::FVIRTKEY | platform::FSHIFT | platform::FCONTROL | platform::FALT;
+    constexpr std::uint8_t combination = platform::FVIRTKEY | platform::FSHIFT | platform::FCONTROL | platform::FALT;
     const platform::AcceleratorTable custom = stored;
     for (platform::Accelerator standard : platform::LoadAccelerators()) {
         if (std::ranges::find(custom, standard.command, &platform::Accelerator::command) != custom.end())
@@ -36,7 +36,7 @@ void LoadAcceleratorTable(DMLumedraDoc& document) {
         const auto stored = StoredRecords::Parse(text, 3);
         platform::AcceleratorTable table;
         for (const auto& record : stored.records)
-            table.push_back({static_cast<BYTE>(record[1]), static_cast<WORD>(record[2]), record[0]});
+            table.push_back({static_cast<std::uint8_t>(record[1]), static_cast<std::uint16_t>(record[2]), record[0]});
         if (stored.count == table.size())
             document.SetDefaultAccelerator(Merge(table));
         else

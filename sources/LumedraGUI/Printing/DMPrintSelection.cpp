@@ -1,6 +1,7 @@
 #include "LumedraGUI/Printing/DMPrintSelection.h"
 
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Drawing/Geometry.h"
 #include "StudyDataModel/Images/DMFrame.h"
 
 #include <algorithm>

@@ -8,7 +8,7 @@
 namespace {
 
 struct NamedKey {
-    WORD key;
+    std::uint16_t key;
     unsigned name;
 };
 
@@ -30,7 +30,7 @@ std::string NumberedName(unsigned stringId, int number) {
 
 } // namespace
 
-std::string GetKeyName(WORD key) {
+std::string GetKeyName(std::uint16_t key) {
     for (const auto& [namedKey, name] : namedKeys)
         if (namedKey == key)
             return platform::LoadString(name);
@@ -42,7 +42,7 @@ std::string GetKeyName(WORD key) {
     return isLetterOrDigit ? std::string(1, static_cast<char>(key)) : "";
 }
 
-std::string GetModifierText(BYTE flags) {
+std::string GetModifierText(std::uint8_t flags) {
     std::string text;
     if (!(flags & platform::FVIRTKEY))
         return text;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LumedraInfrastructure/Settings/DMValueSetting.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/ColorsAndFonts.h"
 
 class DMFontSetting : public DMValueSetting<LOGFONT> {
 public:

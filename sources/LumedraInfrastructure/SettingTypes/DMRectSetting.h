@@ -1,7 +1,7 @@
 #pragma once
 
 #include "LumedraInfrastructure/Settings/DMValueSetting.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 
 class DMRectSetting : public DMValueSetting<RECT> {
 public:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "LumedraInfrastructure/Settings/DMRegistry.h"
+#include "Platform/System/Types.h"
 
 #include <vector>
 

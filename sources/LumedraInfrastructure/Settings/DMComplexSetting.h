@@ -11,6 +11,8 @@
 #include <type_traits>
 #include <vector>
 
+struct RECT;
+
 // A setting that stands for an object: its children are the object's members. A subclass names the members once, in
 // ExchangeMembers, and so declares the children, fills them from the object and fills the object from them.
 //

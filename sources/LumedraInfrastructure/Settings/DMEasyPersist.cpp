@@ -95,7 +95,7 @@ std::string DateFormatMaskFor(std::string_view shortDateFormat) {
     }
 }
 
-void TellRefusedWrite(LONG result, const std::string& message, std::source_location where) {
+void TellRefusedWrite(int result, const std::string& message, std::source_location where) {
     if (result != platform::ERROR_ACCESS_DENIED)
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, message, where);
     platform::ShowMessageBox(platform::LoadString(text::AccessDenied));

@@ -29,7 +29,7 @@ std::string DateFormatMaskFor(std::string_view shortDateFormat);
 
 // What follows a write that failed with this result: a user who may not change the setting is told so, any other
 // failure is thrown with the message.
-void TellRefusedWrite(LONG result, const std::string& message,
+void TellRefusedWrite(int result, const std::string& message,
                       std::source_location where = std::source_location::current());
 
 // Throws the message, and why the settings could not be written, unless they have been saved.

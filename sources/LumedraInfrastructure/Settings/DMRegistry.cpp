@@ -4,8 +4,8 @@
 
 namespace {
 
-LONG CopyTree(platform::RegistryStore& store, const std::string& from, const std::string& to) {
-    LONG result = store.CreateKey(to);
+int CopyTree(platform::RegistryStore& store, const std::string& from, const std::string& to) {
+    int result = store.CreateKey(to);
     for (const auto& name : store.ValueNames(from)) {
         platform::RegistryValue value;
         if (result == platform::ERROR_SUCCESS)
@@ -38,7 +38,7 @@ bool DMRegistry::ReadOrLog() {
 bool DMRegistry::OpenKey(const std::string& path, bool forWriting) {
     CloseKey();
     const auto fullPath = basePath + path;
-    LONG result = key.Open(GetRoot(), fullPath, forWriting);
+    int result = key.Open(GetRoot(), fullPath, forWriting);
     if (result == platform::ERROR_FILE_NOT_FOUND && forWriting)
         result = key.Create(GetRoot(), fullPath);
     return IsDone(result);
@@ -78,7 +78,7 @@ std::string DMRegistry::SetAside() {
     return isMoved ? getName() : std::string();
 }
 
-bool DMRegistry::IsDone(LONG result) {
+bool DMRegistry::IsDone(int result) {
     lastResult = result;
     return result == platform::ERROR_SUCCESS;
 }

@@ -42,7 +42,7 @@ public:
     std::string SetAside();
 
     // Why the last operation failed: platform::ERROR_ACCESS_DENIED and others; 0 after success.
-    LONG GetLastResult() const { return lastResult; }
+    int GetLastResult() const { return lastResult; }
 
 protected:
     // The value of the accessor's name, of one of the types that RegistryKey knows.
@@ -60,10 +60,10 @@ protected:
 
 private:
     platform::RegistryRoot GetRoot() const;
-    bool IsDone(LONG result); // keeps the result
+    bool IsDone(int result); // keeps the result
 
     RegistryKey key;
     std::string subKey;
     std::string basePath = defaultBasePath;
-    LONG lastResult = platform::ERROR_SUCCESS;
+    int lastResult = platform::ERROR_SUCCESS;
 };

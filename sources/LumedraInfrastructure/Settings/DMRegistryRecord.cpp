@@ -21,16 +21,16 @@ platform::RegistryRoot GetRoot(bool perUser) {
 
 } // namespace
 
-LONG DMRegistryRecord::Save(const std::string& key, bool perUser, const Exchanger& exchange) {
+int DMRegistryRecord::Save(const std::string& key, bool perUser, const Exchanger& exchange) {
     return Update(key, perUser, [&](DMRegistryRecord& record) {
         DMRegistry(key, {}, perUser).DeleteKey();
         exchange(record);
     });
 }
 
-LONG DMRegistryRecord::Update(const std::string& key, bool perUser, const Exchanger& exchange) {
+int DMRegistryRecord::Update(const std::string& key, bool perUser, const Exchanger& exchange) {
     platform::RegistryTransaction transaction(GetRegistryStore(GetRoot(perUser)));
-    LONG result = transaction.GetRefusal();
+    int result = transaction.GetRefusal();
     if (result == platform::ERROR_SUCCESS) {
         DMRegistryRecord record(key, perUser, false);
         exchange(record);

@@ -1,9 +1,13 @@
 #pragma once
 
 #include "LumedraInfrastructure/Settings/DMRegistry.h"
+#include "Platform/System/Types.h"
 
 #include <functional>
 #include <type_traits>
+
+struct LOGFONT;
+struct RECT;
 
 // The values of one key of the registry. The same lines of code name them for saving and for loading:
 //
@@ -21,9 +25,9 @@ public:
 
     // Puts what the exchanger names in the place of everything that the key held. Whatever goes wrong, an exception
     // included, the key is then the old one. Returns the registry's code, 0 when all is stored.
-    static LONG Save(const std::string& key, bool perUser, const Exchanger& exchange);
+    static int Save(const std::string& key, bool perUser, const Exchanger& exchange);
     // The same, but leaves what the exchanger does not name.
-    static LONG Update(const std::string& key, bool perUser, const Exchanger& exchange);
+    static int Update(const std::string& key, bool perUser, const Exchanger& exchange);
     // False when there is no such key, or when some of its values could not be loaded.
     static bool Load(const std::string& key, bool perUser, const Exchanger& exchange);
 

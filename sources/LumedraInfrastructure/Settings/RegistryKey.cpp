@@ -14,20 +14,20 @@ platform::RegistryStore& GetRegistryStore(platform::RegistryRoot root) {
     return store;
 }
 
-LONG RegistryKey::Open(platform::RegistryRoot root, const std::string& newPath, bool forWriting) {
+int RegistryKey::Open(platform::RegistryRoot root, const std::string& newPath, bool forWriting) {
     auto& opened = GetRegistryStore(root);
     if (!opened.KeyExists(newPath))
         return platform::ERROR_FILE_NOT_FOUND;
-    if (const LONG refusal = forWriting ? opened.CheckWritable() : platform::ERROR_SUCCESS)
+    if (const int refusal = forWriting ? opened.CheckWritable() : platform::ERROR_SUCCESS)
         return refusal;
     store = &opened;
     path = newPath;
     return platform::ERROR_SUCCESS;
 }
 
-LONG RegistryKey::Create(platform::RegistryRoot root, const std::string& newPath) {
+int RegistryKey::Create(platform::RegistryRoot root, const std::string& newPath) {
     auto& opened = GetRegistryStore(root);
-    if (const LONG refusal = opened.CreateKey(newPath))
+    if (const int refusal = opened.CreateKey(newPath))
         return refusal;
     store = &opened;
     path = newPath;
@@ -38,9 +38,9 @@ void RegistryKey::Close() {
     store = nullptr;
 }
 
-LONG RegistryKey::Read(std::string_view name, DWORD& value) const {
+int RegistryKey::Read(std::string_view name, DWORD& value) const {
     std::string data;
-    const LONG result = Read(name, RegistryType::Dword, data);
+    const int result = Read(name, RegistryType::Dword, data);
     if (result == platform::ERROR_SUCCESS) {
         value = 0;
         for (std::size_t byte = 0; byte < sizeof value; ++byte)
@@ -49,17 +49,17 @@ LONG RegistryKey::Read(std::string_view name, DWORD& value) const {
     return result;
 }
 
-LONG RegistryKey::Read(std::string_view name, std::string& text) const {
+int RegistryKey::Read(std::string_view name, std::string& text) const {
     std::string data;
-    const LONG result = Read(name, RegistryType::String, data);
+    const int result = Read(name, RegistryType::String, data);
     if (result == platform::ERROR_SUCCESS)
         text = data.substr(0, data.find('\0'));
     return result;
 }
 
-LONG RegistryKey::Read(std::string_view name, std::vector<std::string>& texts) const {
+int RegistryKey::Read(std::string_view name, std::vector<std::string>& texts) const {
     std::string data;
-    const LONG result = Read(name, RegistryType::MultiString, data);
+    const int result = Read(name, RegistryType::MultiString, data);
     if (result != platform::ERROR_SUCCESS)
         return result;
     texts.clear();
@@ -69,26 +69,26 @@ LONG RegistryKey::Read(std::string_view name, std::vector<std::string>& texts) c
     return result;
 }
 
-LONG RegistryKey::Read(std::string_view name, std::vector<BYTE>& bytes) const {
+int RegistryKey::Read(std::string_view name, std::vector<BYTE>& bytes) const {
     std::string data;
-    const LONG result = Read(name, RegistryType::Binary, data);
+    const int result = Read(name, RegistryType::Binary, data);
     if (result == platform::ERROR_SUCCESS)
         bytes.assign(data.begin(), data.end());
     return result;
 }
 
-LONG RegistryKey::Write(std::string_view name, DWORD value) {
+int RegistryKey::Write(std::string_view name, DWORD value) {
     std::string data;
     for (std::size_t byte = 0; byte < sizeof value; ++byte)
         data += static_cast<char>(value >> 8 * byte);
     return Write(name, RegistryType::Dword, std::move(data));
 }
 
-LONG RegistryKey::Write(std::string_view name, const std::string& text) {
+int RegistryKey::Write(std::string_view name, const std::string& text) {
     return Write(name, RegistryType::String, text);
 }
 
-LONG RegistryKey::Write(std::string_view name, const std::vector<std::string>& texts) {
+int RegistryKey::Write(std::string_view name, const std::vector<std::string>& texts) {
     std::string data;
     for (const auto& text : texts)
         if (!text.empty())
@@ -96,17 +96,17 @@ LONG RegistryKey::Write(std::string_view name, const std::vector<std::string>& t
     return Write(name, RegistryType::MultiString, std::move(data));
 }
 
-LONG RegistryKey::Write(std::string_view name, const std::vector<BYTE>& bytes) {
+int RegistryKey::Write(std::string_view name, const std::vector<BYTE>& bytes) {
     return Write(name, RegistryType::Binary, std::string(bytes.begin(), bytes.end()));
 }
 
-LONG RegistryKey::DeleteValue(std::string_view name) {
+int RegistryKey::DeleteValue(std::string_view name) {
     return store ? store->DeleteValue(path, name) : platform::ERROR_FILE_NOT_FOUND;
 }
 
-LONG RegistryKey::Read(std::string_view name, RegistryType type, std::string& data) const {
+int RegistryKey::Read(std::string_view name, RegistryType type, std::string& data) const {
     platform::RegistryValue value;
-    if (const LONG result = store ? store->Read(path, name, value) : platform::ERROR_FILE_NOT_FOUND)
+    if (const int result = store ? store->Read(path, name, value) : platform::ERROR_FILE_NOT_FOUND)
         return result;
     if (value.type != type)
         return platform::ERROR_INVALID_DATA;
@@ -114,6 +114,6 @@ LONG RegistryKey::Read(std::string_view name, RegistryType type, std::string& da
     return platform::ERROR_SUCCESS;
 }
 
-LONG RegistryKey::Write(std::string_view name, RegistryType type, std::string data) {
+int RegistryKey::Write(std::string_view name, RegistryType type, std::string data) {
     return store ? store->Write(path, name, {type, std::move(data)}) : platform::ERROR_FILE_NOT_FOUND;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Settings/RegistryStore.h"
+#include "Platform/System/Types.h"
 
 #include <string>
 #include <string_view>
@@ -10,25 +11,25 @@
 // ERROR_INVALID_DATA when the stored value has another type.
 class RegistryKey {
 public:
-    LONG Open(platform::RegistryRoot root, const std::string& path, bool forWriting); // the key must exist
-    LONG Create(platform::RegistryRoot root, const std::string& path);                // with all keys above it
+    int Open(platform::RegistryRoot root, const std::string& path, bool forWriting); // the key must exist
+    int Create(platform::RegistryRoot root, const std::string& path);                // with all keys above it
     void Close();
 
-    LONG Read(std::string_view name, DWORD& value) const;
-    LONG Read(std::string_view name, std::string& text) const;
-    LONG Read(std::string_view name, std::vector<std::string>& texts) const; // empty ones are left out
-    LONG Read(std::string_view name, std::vector<BYTE>& bytes) const;
+    int Read(std::string_view name, DWORD& value) const;
+    int Read(std::string_view name, std::string& text) const;
+    int Read(std::string_view name, std::vector<std::string>& texts) const; // empty ones are left out
+    int Read(std::string_view name, std::vector<BYTE>& bytes) const;
 
-    LONG Write(std::string_view name, DWORD value);
-    LONG Write(std::string_view name, const std::string& text);
-    LONG Write(std::string_view name, const std::vector<std::string>& texts); // empty ones are left out
-    LONG Write(std::string_view name, const std::vector<BYTE>& bytes);
+    int Write(std::string_view name, DWORD value);
+    int Write(std::string_view name, const std::string& text);
+    int Write(std::string_view name, const std::vector<std::string>& texts); // empty ones are left out
+    int Write(std::string_view name, const std::vector<BYTE>& bytes);
 
-    LONG DeleteValue(std::string_view name);
+    int DeleteValue(std::string_view name);
 
 private:
-    LONG Read(std::string_view name, platform::RegistryType type, std::string& data) const;
-    LONG Write(std::string_view name, platform::RegistryType type, std::string data);
+    int Read(std::string_view name, platform::RegistryType type, std::string& data) const;
+    int Write(std::string_view name, platform::RegistryType type, std::string data);
 
     platform::RegistryStore* store = nullptr; // null while no key is open
     std::string path;

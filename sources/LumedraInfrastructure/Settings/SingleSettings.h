@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Platform/Settings/RegistryStore.h"
+#include "Platform/System/Types.h"
 
 #include <span>
 #include <string>

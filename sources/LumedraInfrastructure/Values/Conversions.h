@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 
 // Real coordinates become whole ones by rounding, halves away from zero. A rectangle rounds each of its edges.
 POINT PointFToPoint(PointF point);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PixelPipeline/OverlaysAndShutters/DMShutter.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 
 class DMRectangularShutter : public DMShutter {
 public:

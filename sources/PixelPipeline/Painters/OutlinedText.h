@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PixelPipeline/Painters/Outline.h"
+#include "Platform/Drawing/Geometry.h"
 
 #include <QFont>
 

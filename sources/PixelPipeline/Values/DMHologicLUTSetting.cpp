@@ -42,7 +42,7 @@ DMHologicLUTSetting DMHologicLUTSetting::Read() {
     return values;
 }
 
-LONG DMHologicLUTSetting::Write() const {
+int DMHologicLUTSetting::Write() const {
     DMHologicLUTSetting values = *this;
     platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
     if (transaction.GetRefusal() == platform::ERROR_SUCCESS && !ExchangeAll(&DMRegistry::Write, values))

@@ -6,7 +6,7 @@
 // installation.
 struct DMHologicLUTSetting {
     static DMHologicLUTSetting Read();
-    [[nodiscard]] LONG Write() const; // 0, or why the registry refuses
+    [[nodiscard]] int Write() const; // 0, or why the registry refuses
 
     double level = 23;
     double contrast = 500;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "PixelPipeline/Scaling/RowTaker.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 
 class DMPixmap;
 

@@ -13,12 +13,12 @@ namespace platform {
 
 namespace {
 
-bool IsKeypadCode(WORD virtualKey) {
+bool IsKeypadCode(std::uint16_t virtualKey) {
     return virtualKey >= 96 && virtualKey <= 111;
 }
 
-BYTE GetModifierFlags(const QKeyEvent& event) {
-    BYTE flags = 0;
+std::uint8_t GetModifierFlags(const QKeyEvent& event) {
+    std::uint8_t flags = 0;
     for (const auto& [modifier, flag] : {std::pair(Qt::ShiftModifier, FSHIFT), std::pair(Qt::ControlModifier, FCONTROL),
                                          std::pair(Qt::AltModifier, FALT)}) {
         if (event.modifiers().testFlag(modifier))
@@ -137,7 +137,7 @@ void CommandActions::Update(unsigned id, QAction& action) {
 bool CommandActions::ExecuteKeypadCommand(const QKeyEvent& event) {
     if (!std::exchange(keypadKeyIsFree, false))
         return false;
-    constexpr BYTE modifiers = FSHIFT | FCONTROL | FALT;
+    constexpr std::uint8_t modifiers = FSHIFT | FCONTROL | FALT;
     const auto found = std::ranges::find_if(keypadAccelerators, [&](const Accelerator& accelerator) {
         return accelerator.key == ToVirtualKey(event) && (accelerator.flags & modifiers) == GetModifierFlags(event);
     });

@@ -11,7 +11,7 @@ namespace platform {
 namespace {
 
 struct KeyCode {
-    WORD virtualKey;
+    std::uint16_t virtualKey;
     Qt::Key key;
     bool keypad = false;
 };
@@ -49,7 +49,7 @@ constexpr KeyCode keyCodes[] = {
 };
 
 struct KeyRange {
-    WORD virtualKey;
+    std::uint16_t virtualKey;
     Qt::Key first;
     Qt::Key last;
     bool keypad = false;
@@ -69,7 +69,7 @@ bool IsKeypadOnly(int key, bool keypad) {
             std::ranges::any_of(keyCodes, [key](const KeyCode& code) { return code.keypad && code.key == key; }));
 }
 
-std::optional<QKeyCombination> ToQtKey(WORD virtualKey) {
+std::optional<QKeyCombination> ToQtKey(std::uint16_t virtualKey) {
     const auto combine = [](int key, bool keypad) {
         return QKeyCombination(keypad ? Qt::KeypadModifier : Qt::NoModifier, static_cast<Qt::Key>(key));
     };
@@ -86,12 +86,12 @@ std::optional<QKeyCombination> ToQtKey(WORD virtualKey) {
 
 } // namespace
 
-WORD ToVirtualKey(const QKeyEvent& event) {
+std::uint16_t ToVirtualKey(const QKeyEvent& event) {
     const int key = event.key();
     const bool keypad = IsKeypadOnly(key, event.modifiers() & Qt::KeypadModifier);
     for (const KeyRange& range : keyRanges) {
         if (range.keypad == keypad && key >= range.first && key <= range.last)
-            return static_cast<WORD>(range.virtualKey + key - range.first);
+            return static_cast<std::uint16_t>(range.virtualKey + key - range.first);
     }
     for (const KeyCode& code : keyCodes) {
         if (code.key == key && code.keypad == keypad)

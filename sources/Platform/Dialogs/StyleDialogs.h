@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/ColorsAndFonts.h"
 
 #include <optional>
 

@@ -1,7 +1,8 @@
 #pragma once
 
+#include "Platform/Drawing/ColorsAndFonts.h"
 #include "Platform/Drawing/DirectDrawErrors.h"
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 
 #include <functional>
 #include <memory>

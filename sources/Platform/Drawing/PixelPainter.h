@@ -1,7 +1,5 @@
 #pragma once
 
-#include "Platform/System/Types.h"
-
 #include <QPainter>
 
 class QWidget;

@@ -16,13 +16,13 @@ std::vector<std::string> NamesOf(const Map& map) {
 
 // An action checks before it changes the working tree, so within a transaction it needs none of its own.
 template <typename Action>
-LONG FileRegistryStore::Change(Action action) {
+int FileRegistryStore::Change(Action action) {
     if (owner == std::this_thread::get_id())
         return refusal == ERROR_SUCCESS ? action() : refusal;
     RegistryTransaction change(*this);
     if (change.GetRefusal() != ERROR_SUCCESS)
         return change.GetRefusal();
-    const LONG result = action();
+    const int result = action();
     return result == ERROR_SUCCESS ? change.Commit() : result;
 }
 
@@ -30,7 +30,7 @@ bool FileRegistryStore::KeyExists(std::string_view path) const {
     return GetTree().Find(path) != nullptr;
 }
 
-LONG FileRegistryStore::CreateKey(std::string_view path) {
+int FileRegistryStore::CreateKey(std::string_view path) {
     return Change([&] {
         if (!working.Find(path))
             working.Create(path);
@@ -38,7 +38,7 @@ LONG FileRegistryStore::CreateKey(std::string_view path) {
     });
 }
 
-LONG FileRegistryStore::DeleteTree(std::string_view path) {
+int FileRegistryStore::DeleteTree(std::string_view path) {
     return Change([&] { return working.Remove(path) ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND; });
 }
 
@@ -48,7 +48,7 @@ std::vector<std::string> FileRegistryStore::SubKeys(std::string_view path) const
     return key ? NamesOf(key->keys) : std::vector<std::string>();
 }
 
-LONG FileRegistryStore::Read(std::string_view path, std::string_view name, RegistryValue& value) const {
+int FileRegistryStore::Read(std::string_view path, std::string_view name, RegistryValue& value) const {
     const auto tree = GetTree();
     const auto* key = tree.Find(path);
     if (!key)
@@ -60,7 +60,7 @@ LONG FileRegistryStore::Read(std::string_view path, std::string_view name, Regis
     return ERROR_SUCCESS;
 }
 
-LONG FileRegistryStore::Write(std::string_view path, std::string_view name, const RegistryValue& value) {
+int FileRegistryStore::Write(std::string_view path, std::string_view name, const RegistryValue& value) {
     if (!IsWellFormed(value))
         return ERROR_INVALID_DATA;
     return Change([&] {
@@ -76,7 +76,7 @@ LONG FileRegistryStore::Write(std::string_view path, std::string_view name, cons
     });
 }
 
-LONG FileRegistryStore::DeleteValue(std::string_view path, std::string_view name) {
+int FileRegistryStore::DeleteValue(std::string_view path, std::string_view name) {
     return Change([&] {
         const auto* key = working.Find(path);
         if (!key || !key->values.contains(name))
@@ -113,7 +113,7 @@ void FileRegistryStore::EndReading() {
     read.erase(std::this_thread::get_id());
 }
 
-LONG FileRegistryStore::Begin() {
+int FileRegistryStore::Begin() {
     transaction.lock();
     if (starts.empty()) {
         const std::lock_guard lock(common);
@@ -127,8 +127,8 @@ LONG FileRegistryStore::Begin() {
     return refusal;
 }
 
-LONG FileRegistryStore::Commit() {
-    LONG result = ERROR_SUCCESS;
+int FileRegistryStore::Commit() {
+    int result = ERROR_SUCCESS;
     if (starts.size() == 1) {
         result = database.Save(saved, working);
         if (result != ERROR_SUCCESS)

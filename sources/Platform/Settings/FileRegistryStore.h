@@ -18,16 +18,16 @@ public:
         : database(std::move(file), readers) {}
 
     bool KeyExists(std::string_view path) const override;
-    LONG CreateKey(std::string_view path) override;
-    LONG DeleteTree(std::string_view path) override;
+    int CreateKey(std::string_view path) override;
+    int DeleteTree(std::string_view path) override;
     std::vector<std::string> SubKeys(std::string_view path) const override;
 
-    LONG Read(std::string_view path, std::string_view name, RegistryValue& value) const override;
-    LONG Write(std::string_view path, std::string_view name, const RegistryValue& value) override;
-    LONG DeleteValue(std::string_view path, std::string_view name) override;
+    int Read(std::string_view path, std::string_view name, RegistryValue& value) const override;
+    int Write(std::string_view path, std::string_view name, const RegistryValue& value) override;
+    int DeleteValue(std::string_view path, std::string_view name) override;
     std::vector<std::string> ValueNames(std::string_view path) const override;
 
-    LONG CheckWritable() const override {
+    int CheckWritable() const override {
         return owner == std::this_thread::get_id() ? refusal : database.CheckWritable();
     }
     std::string GetFile() const override { return database.GetFile().string(); }
@@ -36,12 +36,12 @@ public:
 private:
     bool BeginReading() override;
     void EndReading() override;
-    LONG Begin() override;
-    LONG Commit() override;
+    int Begin() override;
+    int Commit() override;
     void Rollback() override;
     void End();
     template <typename Action>
-    LONG Change(Action action);
+    int Change(Action action);
 
     RegistryTree GetTree() const;
 
@@ -49,7 +49,7 @@ private:
     std::recursive_mutex transaction;
     RegistryTree working;
     std::vector<RegistryTree> starts; // the tree at the start of each nested transaction
-    LONG refusal = ERROR_SUCCESS;
+    int refusal = ERROR_SUCCESS;
 
     std::atomic<std::thread::id> owner; // of the open transaction
 

@@ -27,7 +27,7 @@ constexpr const char* removeEntries = "DELETE FROM entries WHERE path = ?1 OR (p
 // One statement, so that another process cannot write between the two tables.
 constexpr const char* readAll = "SELECT path, '', 0, '' FROM keys UNION ALL SELECT path, name, type, data FROM entries";
 
-LONG ToResult(const SqliteError& error) {
+int ToResult(const SqliteError& error) {
     switch (error.Code()) {
     case SQLITE_PERM:
     case SQLITE_READONLY:
@@ -177,8 +177,8 @@ void RegistryDatabase::Refresh(RegistryTree& tree) {
     }
 }
 
-LONG RegistryDatabase::Lock(RegistryTree& tree) {
-    if (const LONG refused = CheckWritable())
+int RegistryDatabase::Lock(RegistryTree& tree) {
+    if (const int refused = CheckWritable())
         return refused;
     if (isBroken)
         return ERROR_WRITE_FAULT;
@@ -200,7 +200,7 @@ LONG RegistryDatabase::Lock(RegistryTree& tree) {
     }
 }
 
-LONG RegistryDatabase::Save(const RegistryTree& before, const RegistryTree& after) {
+int RegistryDatabase::Save(const RegistryTree& before, const RegistryTree& after) {
     try {
         if (&before.Root() != &after.Root()) {
             if (ReadSqlNumber(connection.get(), "PRAGMA application_id") == 0)
@@ -220,7 +220,7 @@ void RegistryDatabase::Unlock() {
         sqlite3_exec(connection.get(), "ROLLBACK", nullptr, nullptr, nullptr);
 }
 
-LONG RegistryDatabase::CheckWritable() const {
+int RegistryDatabase::CheckWritable() const {
     std::error_code ignored;
     if (std::filesystem::exists(file, ignored) && !MayWrite(file))
         return ERROR_ACCESS_DENIED;

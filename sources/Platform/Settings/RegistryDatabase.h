@@ -24,12 +24,12 @@ public:
     void Refresh(RegistryTree& tree);
 
     // Keeps other processes from writing until Save or Unlock, and brings the tree up to date.
-    LONG Lock(RegistryTree& tree);
+    int Lock(RegistryTree& tree);
     // Writes what differs between the two trees, all of it or nothing, and ends the lock.
-    LONG Save(const RegistryTree& before, const RegistryTree& after);
+    int Save(const RegistryTree& before, const RegistryTree& after);
     void Unlock();
 
-    LONG CheckWritable() const;
+    int CheckWritable() const;
     const std::filesystem::path& GetFile() const { return file; }
 
     // What was wrong with the file when it was first read, and where it is now; empty when all was well.

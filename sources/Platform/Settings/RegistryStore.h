@@ -1,7 +1,6 @@
 #pragma once
 
-#include "Platform/System/Types.h"
-
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -14,15 +13,15 @@ enum class RegistryRoot {
     LocalMachine // HKEY_LOCAL_MACHINE: a file that only administrators may write
 };
 
-enum class RegistryType : DWORD { String = 1, Binary = 3, Dword = 4, MultiString = 7 };
+enum class RegistryType : std::uint32_t { String = 1, Binary = 3, Dword = 4, MultiString = 7 };
 
 // Result codes, with the numbers that settings code reports and compares.
-inline constexpr LONG ERROR_SUCCESS = 0;
-inline constexpr LONG ERROR_FILE_NOT_FOUND = 2;
-inline constexpr LONG ERROR_ACCESS_DENIED = 5;
-inline constexpr LONG ERROR_INVALID_DATA = 13;
-inline constexpr LONG ERROR_WRITE_FAULT = 29; // the disk is full or broken
-inline constexpr LONG ERROR_MORE_DATA = 234;
+inline constexpr int ERROR_SUCCESS = 0;
+inline constexpr int ERROR_FILE_NOT_FOUND = 2;
+inline constexpr int ERROR_ACCESS_DENIED = 5;
+inline constexpr int ERROR_INVALID_DATA = 13;
+inline constexpr int ERROR_WRITE_FAULT = 29; // the disk is full or broken
+inline constexpr int ERROR_MORE_DATA = 234;
 
 struct RegistryValue {
     RegistryType type = RegistryType::String;
@@ -43,17 +42,17 @@ public:
     virtual ~RegistryStore() = default;
 
     virtual bool KeyExists(std::string_view path) const = 0;
-    virtual LONG CreateKey(std::string_view path) = 0;  // with all keys above it
-    virtual LONG DeleteTree(std::string_view path) = 0; // the key and everything below it
+    virtual int CreateKey(std::string_view path) = 0;  // with all keys above it
+    virtual int DeleteTree(std::string_view path) = 0; // the key and everything below it
     virtual std::vector<std::string> SubKeys(std::string_view path) const = 0;
 
-    virtual LONG Read(std::string_view path, std::string_view name, RegistryValue& value) const = 0;
-    virtual LONG Write(std::string_view path, std::string_view name, const RegistryValue& value) = 0; // key must exist
-    virtual LONG DeleteValue(std::string_view path, std::string_view name) = 0;
+    virtual int Read(std::string_view path, std::string_view name, RegistryValue& value) const = 0;
+    virtual int Write(std::string_view path, std::string_view name, const RegistryValue& value) = 0; // key must exist
+    virtual int DeleteValue(std::string_view path, std::string_view name) = 0;
     virtual std::vector<std::string> ValueNames(std::string_view path) const = 0;
 
     // 0 when this process may write here, else ERROR_ACCESS_DENIED.
-    virtual LONG CheckWritable() const = 0;
+    virtual int CheckWritable() const = 0;
     virtual std::string GetFile() const = 0; // in which it is kept
 
     // A file that could not be read at the start of the program is kept under another name, and the store begins
@@ -66,8 +65,8 @@ private:
     virtual void EndReading() = 0;
 
     friend class RegistryTransaction;
-    virtual LONG Begin() = 0;
-    virtual LONG Commit() = 0;
+    virtual int Begin() = 0;
+    virtual int Commit() = 0;
     virtual void Rollback() = 0;
 };
 
@@ -104,9 +103,9 @@ public:
     RegistryTransaction& operator=(const RegistryTransaction&) = delete;
 
     // 0 when writes are possible, else what they and Commit return.
-    LONG GetRefusal() const { return refusal; }
+    int GetRefusal() const { return refusal; }
 
-    LONG Commit() {
+    int Commit() {
         if (refusal != ERROR_SUCCESS)
             return refusal;
         isOpen = false;
@@ -115,7 +114,7 @@ public:
 
 private:
     RegistryStore& store;
-    const LONG refusal;
+    const int refusal;
     bool isOpen = true;
 };
 

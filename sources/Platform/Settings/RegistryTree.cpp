@@ -1,5 +1,7 @@
 #include "Platform/Settings/RegistryTree.h"
 
+#include "Platform/System/Types.h"
+
 #include <QAnyStringView>
 
 #include <algorithm>

@@ -30,7 +30,7 @@ fs::path DataFolder() {
 fs::path FolderOf(char drive) {
     RegistryValue value;
     for (const auto root : {RegistryRoot::CurrentUser, RegistryRoot::LocalMachine}) {
-        const LONG result = RegistryStore::Of(root).Read(drivesKey, std::string(1, drive), value);
+        const int result = RegistryStore::Of(root).Read(drivesKey, std::string(1, drive), value);
         if (result == ERROR_SUCCESS && value.type == RegistryType::String && value.data.starts_with('/')) {
             const fs::path folder(value.data);
             return folder.has_filename() ? folder : folder.parent_path();

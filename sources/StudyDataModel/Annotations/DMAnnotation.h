@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Drawing/ColorsAndFonts.h"
 #include "Platform/Windows/WeakPointer.h"
 #include "StudyDataModel/Annotations/TextPlaces.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 
 // A direction or point in the plane of an image.
 class DMVector2d {

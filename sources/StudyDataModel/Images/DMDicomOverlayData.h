@@ -1,6 +1,7 @@
 #pragma once
 
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/ColorsAndFonts.h"
+#include "Platform/Drawing/Geometry.h"
 #include "StudyDataModel/Annotations/TextAlignment.h"
 
 #include <cstdint>

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Texts/TextCase.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 namespace {
@@ -53,6 +54,14 @@ SIZE DMFrame::GetImageSize() const {
 
 std::optional<std::string> DMFrame::GetAttributeValue(std::uint32_t tag, Relatives relatives) const {
     return mpImage ? mpImage->GetFrameValue(mFrameNumber, tag, relatives) : std::nullopt;
+}
+
+DMImageTransformation DMFrame::GetImageTransformation() const {
+    return DMImageTransformation(mpImage);
+}
+
+DMTransformation DMFrame::GetTransformation() const {
+    return CheckParentImage().GetTransformation();
 }
 
 DMPresentationState* DMFrame::GetImagePresentationState() const {

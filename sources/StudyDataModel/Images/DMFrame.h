@@ -1,14 +1,13 @@
 #pragma once
 
-#include "Platform/System/Types.h"
 #include "StudyDataModel/Images/DMImage.h"
-#include "StudyDataModel/Images/DMImageTransformation.h"
 
 #include <cstdint>
 #include <memory>
 #include <string>
 
 class DMViewPortPresentationState;
+struct SIZE;
 
 bool IsStackModality(std::string_view modality); // whose images are seen one behind the other
 
@@ -41,7 +40,7 @@ public:
     }
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None) const;
 
-    DMImageTransformation GetImageTransformation() const { return DMImageTransformation(mpImage); }
+    DMImageTransformation GetImageTransformation() const;
 
     DMViewPortPresentationState* GetOwnPresentationState() const { return mpPresentationState.get(); }
     DMPresentationState* GetImagePresentationState() const;
@@ -62,7 +61,7 @@ public:
     double GetPixelAspectRatio() const { return CheckParentImage().GetPixelAspectRatio(); }
     bool GetCalibration(DMCalibrationInfo& info) const { return CheckParentImage().GetCalibration(info); }
     bool SetCalibration(const DMCalibrationInfo& info) { return CheckParentImage().SetCalibration(info); }
-    DMTransformation GetTransformation() const { return CheckParentImage().GetTransformation(); }
+    DMTransformation GetTransformation() const;
 
 private:
     DMImage& CheckParentImage() const;

@@ -15,6 +15,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Images/DMFrameList.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Images/DMVector3d.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "StudyDataModel/WorkList/LettersOfNames.h"

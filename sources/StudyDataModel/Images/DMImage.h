@@ -2,8 +2,6 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "LumedraInfrastructure/Errors/DMBasicErrorCode.h"
-#include "Platform/System/Types.h"
-#include "StudyDataModel/Images/DMTransformation.h"
 
 #include <cstdint>
 #include <memory>
@@ -20,6 +18,7 @@ class DMFrame;
 class DMFrameList;
 class DMImageTransformation;
 class DMPresentationState;
+class DMTransformation;
 class DMWindowLevel;
 
 enum class ImagePlane { Unknown = 0, Axial = 1, Coronal = 2, Sagittal = 3 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Platform/Drawing/ColorsAndFonts.h"
 #include "Platform/System/Types.h"
 
 // The user's defaults for image views and for what is drawn in them. They begin as on a fresh installation.

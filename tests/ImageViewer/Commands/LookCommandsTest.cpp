@@ -7,6 +7,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Looks/DMWindowLevelManager.h"
 #include "Support/ScriptedDialogs.h"
 

@@ -2,6 +2,7 @@
 
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "LumedraInfrastructure/Settings/DMRegistry.h"
+#include "Platform/Drawing/Geometry.h"
 #include "Support/CommaLocale.h"
 #include "Support/Sandbox.h"
 #include "Support/StoredForm.h"

@@ -21,7 +21,7 @@ protected:
     DMRegistryRecordTest() { test::ClearSettings(); }
 
     // A key with one number and a list of texts.
-    LONG Save(int number, std::vector<std::string> texts) {
+    int Save(int number, std::vector<std::string> texts) {
         return DMRegistryRecord::Save("Key", true, [&](DMRegistryRecord& record) {
             record.Exchange("Number", number);
             record.ExchangeList("Count", static_cast<int>(texts.size()), [&](DMRegistryRecord& element, int index) {

@@ -7,7 +7,7 @@
 using namespace platform;
 
 TEST(KeyCodes, PressedKeysHaveTheCodesThatAcceleratorsStore) {
-    const std::pair<QKeyCombination, WORD> cases[] = {
+    const std::pair<QKeyCombination, std::uint16_t> cases[] = {
         {Qt::Key_A, 'A'},
         {Qt::SHIFT | Qt::Key_Z, 'Z'},
         {Qt::Key_7, '7'},

@@ -35,7 +35,7 @@ RegistryValue Text(const std::string& text) {
     return {RegistryType::String, text};
 }
 
-const LONG writtenBeforeMain = [] {
+const int writtenBeforeMain = [] {
     RegistryTransaction both(platform::RegistryRoot::CurrentUser);
     platform::RegistryStore::Of(platform::RegistryRoot::LocalMachine).CreateKey("Machine");
     platform::RegistryStore::Of(platform::RegistryRoot::CurrentUser).CreateKey("User");

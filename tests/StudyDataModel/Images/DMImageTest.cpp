@@ -7,6 +7,7 @@
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMFrameList.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/LoggedText.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "Support/Sandbox.h"

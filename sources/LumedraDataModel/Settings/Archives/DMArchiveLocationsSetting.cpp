@@ -93,7 +93,7 @@ bool Read(const std::string& key, bool perUser, StoredLocations& stored) {
     return isStored;
 }
 
-LONG Write(const std::string& key, bool perUser, StoredLocations stored) {
+int Write(const std::string& key, bool perUser, StoredLocations stored) {
     return DMRegistryRecord::Save(key, perUser, [&](DMRegistryRecord& record) {
         if (!stored.empty())
             record.ExchangeList(countName, static_cast<int>(stored.size()), [&](DMRegistryRecord& element, int index) {
@@ -129,16 +129,16 @@ bool DMArchiveLocationsSetting::Load(bool perUser) {
 
 // The machine first: a location that has just become read-only must not get lost between the two.
 bool DMArchiveLocationsSetting::Save() {
-    const LONG result = SaveForMachine();
+    const int result = SaveForMachine();
     const bool isSaved = result == platform::ERROR_SUCCESS || result == platform::ERROR_ACCESS_DENIED;
     return isSaved && SaveForUser() == platform::ERROR_SUCCESS;
 }
 
-LONG DMArchiveLocationsSetting::SaveForMachine() {
+int DMArchiveLocationsSetting::SaveForMachine() {
     platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
     StoredLocations stored;
     Read(GetName(), false, stored);
-    LONG result =
+    int result =
         Write(GetName(), false, MergeEntries(ToStored(memory.machine, true), ToStored(locations, true), stored));
     if (result == platform::ERROR_SUCCESS)
         result = transaction.Commit();
@@ -147,7 +147,7 @@ LONG DMArchiveLocationsSetting::SaveForMachine() {
     return result;
 }
 
-LONG DMArchiveLocationsSetting::SaveForUser() {
+int DMArchiveLocationsSetting::SaveForUser() {
     StoredLocations stored = ToStored(locations, false);
     for (const auto& location : memory.hidden)
         stored.emplace_back(*location);

@@ -24,8 +24,8 @@ public:
 
 private:
     bool Load(bool perUser);
-    LONG SaveForMachine();
-    LONG SaveForUser();
+    int SaveForMachine();
+    int SaveForUser();
 
     Locations& locations;
     ListMemory<DMArchiveLocation>& memory;

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Settings/DMRecordSetting.h"
+#include "Platform/System/Types.h"
 
 // Which dictation system gets the studies, and how it knows those that have been diagnosed.
 struct DMSpeechConfiguration {

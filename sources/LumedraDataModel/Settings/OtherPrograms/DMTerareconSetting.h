@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Settings/DMRecordSetting.h"
+#include "Platform/System/Types.h"
 
 std::string GetDefaultTerareconParameters();
 

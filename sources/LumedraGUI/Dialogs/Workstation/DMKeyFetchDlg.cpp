@@ -16,7 +16,7 @@ constexpr int promptLabel = 5913, combinationLabel = 5954, resetButton = 5516;
 // Which keys may start a command, and what has to be pressed with them. All others are not supported.
 enum class Needs { Nothing, Modifier, ControlOrAlt };
 struct KeyRange {
-    WORD first, last;
+    std::uint16_t first, last;
     Needs needs;
 };
 constexpr KeyRange keyRanges[] = {
@@ -35,7 +35,7 @@ constexpr KeyRange keyRanges[] = {
     {113, 122, Needs::Nothing},
 };
 
-BYTE ToModifier(WORD key) {
+std::uint8_t ToModifier(std::uint16_t key) {
     switch (key) {
     case 16:
         return platform::FSHIFT;
@@ -79,23 +79,23 @@ void DMKeyFetchDlg::Reset() {
 bool DMKeyFetchDlg::PreTranslateKey(QKeyEvent& event) {
     if (event.isAutoRepeat())
         return true;
-    const WORD key = platform::ToVirtualKey(event);
+    const std::uint16_t key = platform::ToVirtualKey(event);
     pressed.flags |= platform::FVIRTKEY | ToModifier(key);
     if (ToModifier(key) == 0 && IsComplete(key)) {
         pressed.key = key;
         EndDialog(platform::IDOK);
         return true;
     }
-    const WORD shownKey = ToModifier(key) == 0 ? key : 0;
+    const std::uint16_t shownKey = ToModifier(key) == 0 ? key : 0;
     platform::SetControlText(*Control(combinationLabel), GetKeyText({pressed.flags, shownKey}));
     Enable({resetButton}, true);
     return true;
 }
 
-bool DMKeyFetchDlg::IsComplete(WORD key) {
+bool DMKeyFetchDlg::IsComplete(std::uint16_t key) {
     const auto isInRange = [key](const KeyRange& range) { return key >= range.first && key <= range.last; };
     const auto* const range = std::ranges::find_if(keyRanges, isInRange);
-    constexpr BYTE anyModifier = platform::FSHIFT | platform::FCONTROL | platform::FALT;
+    constexpr std::uint8_t anyModifier = platform::FSHIFT | platform::FCONTROL | platform::FALT;
     unsigned missing = 0;
     if (range == std::end(keyRanges))
         missing = text::KeyNotSupported;

@@ -14,7 +14,7 @@ private:
     bool PreTranslateKey(QKeyEvent& event) override;
     bool OnInitDialog() override;
     void Reset();
-    bool IsComplete(WORD key); // tells the user what is missing
+    bool IsComplete(std::uint16_t key); // tells the user what is missing
 
     platform::Accelerator pressed; // Shift, Ctrl and Alt stay when they are released
 };

@@ -21,7 +21,7 @@ constexpr int commandList = 5706, currentKeysEdit = 5661, newButton = 5515, newK
               ownerEdit = 5707, descriptionLabel = 5913;
 
 bool IsSameKey(const platform::Accelerator& one, const platform::Accelerator& other) {
-    constexpr BYTE combination = static_cast<BYTE>(~platform::FNOINVERT);
+    constexpr std::uint8_t combination = static_cast<std::uint8_t>(~platform::FNOINVERT);
     return one.key == other.key && (one.flags & combination) == (other.flags & combination);
 }
 

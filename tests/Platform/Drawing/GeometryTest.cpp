@@ -1,8 +1,8 @@
-#include "Platform/System/Types.h"
+#include "Platform/Drawing/Geometry.h"
 
 #include <gtest/gtest.h>
 
-TEST(Types, RectangleEndsBeforeItsRightAndBottomEdge) {
+TEST(Geometry, RectangleEndsBeforeItsRightAndBottomEdge) {
     const RECT rect{10, 20, 30, 40};
     EXPECT_TRUE(rect.Contains({10, 20}));
     EXPECT_FALSE(rect.Contains({30, 20}));
