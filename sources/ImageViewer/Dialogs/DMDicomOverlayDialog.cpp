@@ -248,8 +248,9 @@ void DMDicomOverlayDialog::ShowItem() {
     };
     choose(attribute, static_cast<int>(item->dicomTag));
     choose(alignment, static_cast<int>(item->alignment));
-    Control<QPushButton>(fontButton)->setText(QString::fromStdString(platform::GetFaceName(item->font)) + ", " +
-                                        QString::number(std::abs(item->font.lfHeight)));
+    Control<QPushButton>(fontButton)
+        ->setText(QString::fromStdString(platform::GetFaceName(item->font)) + ", " +
+                  QString::number(std::abs(item->font.lfHeight)));
     Control<QPushButton>(colourButton)->setIcon(MakeSwatch(item->color));
 }
 

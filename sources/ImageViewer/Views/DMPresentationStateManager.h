@@ -56,9 +56,9 @@ private:
     int mediatorNumber = 0;
     const DMImage* awaitedImage = nullptr;                       // may have gone meanwhile
     DMWindowLevel preliminaryWindow{0, DMWindowLevel::NoWindow}; // until it comes
-    DMViewPortPresentationState viewPort;                // as it was assigned
-    std::optional<DMViewPortPresentationState> restored; // for the next frame
-    bool startsAnew = true;                              // the next frame does not follow the one before
+    DMViewPortPresentationState viewPort;                        // as it was assigned
+    std::optional<DMViewPortPresentationState> restored;         // for the next frame
+    bool startsAnew = true;                                      // the next frame does not follow the one before
 };
 
 // Gives the frame of the manager the look that the state remembers. Which overlays are shown stays as it is in the

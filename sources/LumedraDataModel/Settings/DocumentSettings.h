@@ -23,7 +23,7 @@ class DamagedSettings;
 class DocumentSettings {
 public:
     void Load();
-    void Save(); // as much as possible, and then throws the first failure
+    void Save();                 // as much as possible, and then throws the first failure
     void SaveHangingProtocols(); // to be called whenever they were edited
     void SaveWindowLevels();
     void SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration); // and saves it

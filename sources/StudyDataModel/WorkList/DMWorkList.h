@@ -57,7 +57,7 @@ public:
 
     // The patient whom a later query finds again, also when his ID or name was corrected: by his selected studies.
     void SetSelectedPatientId(const DMDicomTreeElement& patient);
-    DMDicomTreeElement* FindSelectedPatient() const; // null when there is none
+    DMDicomTreeElement* FindSelectedPatient() const;                        // null when there is none
     bool HadSelectedPatient() const { return !remembered.studies.empty(); } // since the program began
 
     // Studies of the last query, in the order of its answers.
