@@ -153,8 +153,9 @@ std::optional<DMVector2d> DMTotalHipMeasurementAnnotation::GetDownwards() const 
     return isUpwards ? down.Scaled(-1) : down;
 }
 
+// Legs can only be compared when both are measured in the same way: straight down until both shafts are known.
 std::optional<DMVector2d> DMTotalHipMeasurementAnnotation::GetDirection(const Side& side) const {
-    if (!side.axis.IsFitted())
+    if (!right.axis.IsFitted() || !left.axis.IsFitted())
         return GetDownwards();
     const auto& points = side.axis.GetAdjustmentPoints();
     DMVector2d along = GetCalibration().Measure(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]));

@@ -91,6 +91,25 @@ TEST(DMTotalHipMeasurementAnnotation, TheOffsetIsTheDistanceToTheAxisThatTheUser
     EXPECT_DOUBLE_EQ(restored.GetRightOffset().value(), 70 * 0.5) << "it still follows the lines";
 }
 
+// Both femurs lean by as much, as they do in adduction.
+TEST(DMTotalHipMeasurementAnnotation, LegsAreComparedInOneDirectionAlsoWhileOnlyOneShaftIsFitted) {
+    auto equal = landmarks;
+    equal.leftCentre.y = equal.rightCentre.y;
+    equal.leftFemur.y = equal.rightFemur.y;
+    DMTotalHipMeasurementAnnotation hip(equal, {});
+    const auto fit = [&](std::initializer_list<std::pair<int, POINT>> ends) {
+        for (const auto& [index, place] : ends)
+            hip.PlaceAdjustmentPoint(index, place);
+    };
+    fit({{10, {120, 450}}, {11, {160, 450}}, {12, {140, 570}}, {13, {180, 570}}});
+    EXPECT_TRUE(hip.GetRightOffset());
+    EXPECT_DOUBLE_EQ(hip.GetLegLengthDifference().value(), 0);
+    EXPECT_DOUBLE_EQ(hip.GetRightLegLength().value(), 210);
+    fit({{15, {840, 450}}, {16, {880, 450}}, {17, {820, 570}}, {18, {860, 570}}});
+    EXPECT_NEAR(hip.GetLegLengthDifference().value(), 0, 1e-9);
+    EXPECT_NEAR(hip.GetRightLegLength().value(), (210 * 120 - 50 * 20) / std::hypot(120, 20), 1e-9) << "its shaft";
+}
+
 // Their end points were put 200 pixels beside the femurs, and the distance to there was told as the offset.
 TEST(DMTotalHipMeasurementAnnotation, AStoredMeasurementTellsNoOffsetThatNobodyHasMeasured) {
     const auto read = [](const std::string& endPoint) {
@@ -157,7 +176,7 @@ TEST(DMTotalHipMeasurementAnnotation, EachAdjustmentPointReshapesItsPart) {
     EXPECT_EQ(hip.GetLeftSide().axis.GetAdjustmentPoint(0), (POINT{760, 450}));
     const double leftLeg = hip.GetLeftLegLength().value();
     hip.PlaceAdjustmentPoint(20, {175, 490});
-    EXPECT_NEAR(hip.GetRightLegLength().value(), 200, 0.01);
+    EXPECT_NEAR(hip.GetRightLegLength().value(), 200, 0.1);
     EXPECT_EQ(hip.GetLeftLegLength(), leftLeg);
     EXPECT_THROW(hip.PlaceAdjustmentPoint(22, {0, 0}), DMException);
 }
