@@ -29,13 +29,21 @@ std::array<POINT, count> Take(Points points, std::size_t first) {
     return taken;
 }
 
-std::unique_ptr<DMAnnotation> MakeTotalHip(Points points, const DMCalibrationInfo& calibration) {
+// The tool can only be had while the patient's right side is on the left, so it does not matter which one is clicked
+// first.
+std::unique_ptr<DMAnnotation> MakeTotalHip(Points points, const DMCalibrationInfo& calibration,
+                                           const DMTransformation& shown) {
+    const auto getX = [&](POINT point) {
+        return shown.ImageToDisplay({static_cast<float>(point.x), static_cast<float>(point.y)}).x;
+    };
+    const auto [rightCentre, leftCentre] = std::ranges::minmax({points[0], points[1]}, {}, getX);
+    const auto [rightFemur, leftFemur] = std::ranges::minmax({points[4], points[5]}, {}, getX);
     const TotalHipLandmarks landmarks{.horizontalStart = points[2],
                                       .horizontalEnd = points[3],
-                                      .rightCentre = points[0],
-                                      .leftCentre = points[1],
-                                      .rightFemur = points[4],
-                                      .leftFemur = points[5]};
+                                      .rightCentre = rightCentre,
+                                      .leftCentre = leftCentre,
+                                      .rightFemur = rightFemur,
+                                      .leftFemur = leftFemur};
     return std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, calibration);
 }
 
@@ -148,7 +156,9 @@ DrawingTool OrthoCommands::MakeTool(unsigned command) const {
         return {
             command,
             6,
-            MakeTotalHip,
+            [shown = view.GetState().GetTransformation()](Points points, const DMCalibrationInfo& calibration) {
+                return MakeTotalHip(points, calibration, shown);
+            },
             {},
             {{0, text::ClickOnHeadCentres}, {2, text::ClickOnHorizontalLine}, {4, text::ClickOnFemurs}, {6, fitAxes}}};
     case command::MeasureCupWearPolyethylene:

@@ -95,6 +95,16 @@ TEST_F(OrthoCommandsTest, MeasuresBothHipsInMillimetres) {
     EXPECT_TRUE(State(command::MeasureTotalHip).enabled);
 }
 
+TEST_F(OrthoCommandsTest, TheLegsAreNotExchangedWhenTheLeftHipIsClickedFirst) {
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    Run(command::MeasureTotalHip);
+    Click({{240, 140}, {82, 144}, {100, 200}, {218, 200}, {268, 203}, {50, 210}});
+    const auto* const hips = View().GetTotalHipMeasurement();
+    ASSERT_TRUE(hips);
+    EXPECT_EQ(hips->GetRightSide().centre.GetCentre(), (POINT{82, 144}));
+    EXPECT_NEAR(*hips->GetLegLengthDifference(), -3 * PixelSize(), 1e-6);
+}
+
 TEST_F(OrthoCommandsTest, WhereOnlySizesAtTheDetectorAreKnownTheSurgeonIsToldAndCalibrates) {
     station.document.GetWorkList().RemoveAllChildren();
     station.Show(AtDetector(samples::DxPelvis({.matrix = 256})));
