@@ -7,14 +7,37 @@
 #include "LumedraGUI/Resources/CommandNames.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 
+#include <cmath>
+
 namespace {
 
+bool AreEqual(double one, double other) {
+    constexpr double visible = 0.005; // of the width of a window
+    return std::abs(one - other) < visible;
+}
+
+// What the user has made of the window that a radiograph came with, in widths of that one.
+std::optional<DMWindowLevel> FindChangeOfOwnWindow(const DMFrameView& view) {
+    const DMFrame& frame = view.GetState().GetFrame();
+    const DMWindowLevel own = frame.GetImagePresentationState()->GetWindowLevel(),
+                        shown = view.GetState().GetWindowLevel();
+    if (frame.IsStackModality() || own.GetWidth() <= 0)
+        return std::nullopt;
+    return DMWindowLevel((shown.GetCenter() - own.GetCenter()) / own.GetWidth(), shown.GetWidth() / own.GetWidth());
+}
+
+// Radiographs also do when each has its own window, which depends on how it was exposed.
 bool LooksLike(const DMFrameView& view, const DMFrameView& other) {
     const auto getModality = [](const DMFrameView& each) {
         return each.GetState().GetFrame().GetAttributeValue(tag::Modality, Relatives::Ancestors);
     };
-    return view.GetState().GetWindowLevel() == other.GetState().GetWindowLevel() &&
-           getModality(view) == getModality(other);
+    if (getModality(view) != getModality(other))
+        return false;
+    if (view.GetState().GetWindowLevel() == other.GetState().GetWindowLevel())
+        return true;
+    const auto change = FindChangeOfOwnWindow(view), otherChange = FindChangeOfOwnWindow(other);
+    return change && otherChange && AreEqual(change->GetCenter(), otherChange->GetCenter()) &&
+           AreEqual(change->GetWidth(), otherChange->GetWidth());
 }
 
 } // namespace
@@ -24,9 +47,17 @@ public:
     ViewportWindow(DMFrameView& view, unsigned command)
         : LookCommand(view, command), from(view.GetState().GetWindowLevel()), to(from) {}
 
-    void Show(double centre, double width) {
+    void Show(const DMWindowLevel& window) {
         if (view)
-            view->ChangeWindowLevel(centre, width);
+            view->ChangeWindowLevel(window.GetCenter(), window.GetWidth());
+    }
+
+    // As that viewport changes to this window, measured in the width of its own
+    void Follow(const ViewportWindow& leader, const DMWindowLevel& window) {
+        if (from == leader.from)
+            return Show(window);
+        const double scale = from.GetWidth() / leader.from.GetWidth();
+        Show({from.GetCenter() + scale * (window.GetCenter() - leader.from.GetCenter()), scale * window.GetWidth()});
     }
 
     bool TakeNewWindow() {
@@ -51,9 +82,14 @@ WindowChange::WindowChange(DMFrameView& view, unsigned command) : CCommand(GetCo
 
 WindowChange::~WindowChange() = default;
 
-void WindowChange::Show(double centre, double width) {
-    for (const auto& window : windows)
-        window->Show(centre, width);
+void WindowChange::Show(const DMWindowLevel& window) {
+    for (const auto& each : windows)
+        each->Follow(*windows.front(), window);
+}
+
+void WindowChange::ShowPreset(const DMWindowLevel& preset) {
+    for (const auto& each : windows)
+        each->Show(preset);
 }
 
 void WindowChange::Record(std::unique_ptr<WindowChange> change) {

@@ -6,16 +6,19 @@
 #include <vector>
 
 class DMFrameView;
+class DMWindowLevel;
 
 // Another window, from the mouse or from a list, in a viewport and in those linked ones that show the same kind of
-// image in the same window: who compares soft tissue with bone keeps both. It is made before the windows change and
-// recorded when they have, so that all are undone together.
+// image in the same window: who compares soft tissue with bone keeps both. Of radiographs each may have its own. It is
+// made before the windows change and recorded when they have, so that all are undone together.
 class WindowChange : public CCommand {
 public:
     WindowChange(DMFrameView& view, unsigned command);
     ~WindowChange() override;
 
-    void Show(double centre, double width);                   // an impossible window changes nothing
+    // An impossible window changes nothing.
+    void Show(const DMWindowLevel& window);       // in the first viewport; radiographs with others change in proportion
+    void ShowPreset(const DMWindowLevel& preset); // the same in all of them
     static void Record(std::unique_ptr<WindowChange> change); // unless everything is as before
 
     void Execute() override;

@@ -48,19 +48,18 @@ void WindowCommands::OnUpdateInvert(platform::CommandState& state) {
 }
 
 void WindowCommands::OnDefaultWindow() {
-    ChangeWindow(command::ImageDefaultWindow, view.GetState().GetWindowOfImage());
+    auto change = std::make_unique<WindowChange>(view, command::ImageDefaultWindow);
+    change->Show(view.GetState().GetWindowOfImage());
+    WindowChange::Record(std::move(change));
 }
 
 void WindowCommands::OnPreset(unsigned id) {
     const auto& presets = view.GetLumedraDocument().GetWindowLevelManager().GetManagedObjects();
-    if (const std::size_t index = id - command::FirstWindowLevelPreset; index < presets.size())
-        ChangeWindow(command::FirstWindowLevelPreset, // whose name stands for all of them
-                     dynamic_cast<const DMWindowLevel&>(*presets[index]));
-}
-
-void WindowCommands::ChangeWindow(unsigned id, const DMWindowLevel& window) {
-    auto change = std::make_unique<WindowChange>(view, id);
-    change->Show(window.GetCenter(), window.GetWidth());
+    const std::size_t index = id - command::FirstWindowLevelPreset;
+    if (index >= presets.size())
+        return;
+    auto change = std::make_unique<WindowChange>(view, command::FirstWindowLevelPreset); // its name stands for all
+    change->ShowPreset(dynamic_cast<const DMWindowLevel&>(*presets[index]));
     WindowChange::Record(std::move(change));
 }
 

@@ -19,5 +19,4 @@ private:
     void OnUpdateWindow(platform::CommandState& state);
     void OnHologicLut();
     void OnUpdateHologicLut(platform::CommandState& state);
-    void ChangeWindow(unsigned id, const DMWindowLevel& window);
 };

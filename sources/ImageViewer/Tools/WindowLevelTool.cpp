@@ -27,7 +27,7 @@ void WindowLevelTool::Drag(POINT point) {
     const double width = std::max(smallest, atStart->GetWidth() + step * (point.x - start.x));
     const double centre = atStart->GetCenter() + step * (point.y - start.y);
     view.GetPixelManager().UpdateReductionLevel(ReductionContext::WindowLevel);
-    change->Show(centre, width);
+    change->Show({centre, width});
 }
 
 void WindowLevelTool::Release(POINT) {

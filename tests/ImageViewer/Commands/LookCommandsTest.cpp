@@ -77,6 +77,40 @@ TEST_F(LookCommandsTest, LinkedViewportsGetAnotherWindowAndLoseItTogether) {
     Run(command::LinkViewports);
 }
 
+// The windows of mammograms differ a little, as each is exposed by itself.
+TEST_F(LookCommandsTest, LinkedRadiographsWithWindowsOfTheirOwnChangeTogether) {
+    auto images = samples::CrThorax({.matrix = 64});
+    images[1] = [make = images[1]] {
+        auto dataset = make();
+        dataset->putAndInsertString(DCM_WindowCenter, "2000");
+        dataset->putAndInsertString(DCM_WindowWidth, "2048"); // half of that of the other
+        return dataset;
+    };
+    station.Show(images, 1, 2);
+    const auto getWindow = [this](int viewport) { return station.GetView(viewport).GetState().GetWindowLevel(); };
+    const DMWindowLevel first = getWindow(0), second = getWindow(1);
+    ASSERT_EQ(second, DMWindowLevel(2000, first.GetWidth() / 2));
+    Run(command::LinkViewports);
+    const auto drag = [this](int viewport) {
+        QTest::mousePress(&station.GetView(viewport), Qt::RightButton, {}, {30, 30});
+        QTest::mouseMove(&station.GetView(viewport), {50, 33});
+        QTest::mouseRelease(&station.GetView(viewport), Qt::RightButton, {}, {50, 33});
+    };
+    for (const int viewport : {0, 1, 0}) {
+        drag(viewport);
+        EXPECT_NE(getWindow(0).GetWidth(), first.GetWidth());
+        EXPECT_NEAR(getWindow(1).GetWidth(), getWindow(0).GetWidth() / 2, 1e-6);
+        EXPECT_NEAR(getWindow(1).GetCenter() - 2000, (getWindow(0).GetCenter() - first.GetCenter()) / 2, 1e-6);
+    }
+    Run(command::ImageDefaultWindow);
+    EXPECT_EQ(getWindow(0), first);
+    EXPECT_NEAR(getWindow(1).GetCenter(), second.GetCenter(), 1e-6);
+    EXPECT_NEAR(getWindow(1).GetWidth(), second.GetWidth(), 1e-6);
+    Run(command::FirstWindowLevelPreset + 1);
+    EXPECT_EQ(getWindow(0), getWindow(1)) << "a preset is the same for all";
+    Run(command::LinkViewports);
+}
+
 TEST_F(LookCommandsTest, LinkedViewportsKeepAWindowOfTheirOwn) {
     station.Show(Join(CtSlices(3), CtSlices(3, 2)), 1, 2);
     DMFrameView &softTissue = station.GetView(0), &bone = station.GetView(1);
