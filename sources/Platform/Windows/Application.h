@@ -43,7 +43,7 @@ private:
 
     QTimer idleTimer; // runs while the states of commands may be out of date
     std::function<bool(const QKeyEvent&)> keyListener;
-    bool isKeyTaken = false; // by the listener
+    bool isKeyTaken = false;             // by the listener
     std::pair<int, quint64> releasedKey; // and when
     std::function<void()> terminationHandler;
     std::unique_ptr<TerminationSignals> terminationSignals;
