@@ -1,6 +1,7 @@
 #include "ReportListControl/CReportTipCtrl.h"
 
 #include <QAbstractScrollArea>
+#include <QWindow>
 
 namespace {
 
@@ -43,9 +44,17 @@ bool CReportTipCtrl::Show(const QRect& rect, const std::string& text, const QFon
     const bool follows = sinceHidden.isValid() && sinceHidden.elapsed() < noFadeTime;
     setWindowOpacity(follows ? 1 : 0);
     show();
+    LetMouseThrough();
     if (!follows)
         fading.start();
     return true;
+}
+
+// On X11 Qt makes a window of this kind anew when it is first shown, and believes that the new one lets the mouse
+// through as well. It doesn't: a click on a row would end in its tip.
+void CReportTipCtrl::LetMouseThrough() {
+    windowHandle()->setFlag(Qt::WindowTransparentForInput, false);
+    windowHandle()->setFlag(Qt::WindowTransparentForInput, true);
 }
 
 void CReportTipCtrl::Hide() {

@@ -16,6 +16,8 @@ public:
     void Hide();
 
 private:
+    void LetMouseThrough();
+
     QWidget& owner;
     QRect shownRect; // of the last text, so that the same tip does not come up again at once
     QString shownText;
