@@ -148,7 +148,8 @@ private:
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
     std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
-    void LineUpBreasts(Choices& choices) const;
+    void LineUpBreasts(Choices& choices, std::size_t places) const;
+    std::string GetSide(const Choice& choice) const;
     bool IsInVain(const DMDisplaySet& displaySet) const;
     bool IsOfNewestStudy(const DMDisplaySet& displaySet) const {
         return displaySet.GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
@@ -203,12 +204,13 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     });
     std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
     const Choices all = choices;
+    const std::size_t places = CountPlaces(viewPort);
     PutMainImagesFirst(choices);
-    LineUpBreasts(choices);
-    if (choices.size() > CountPlaces(viewPort)) { // nothing of the newest study is left out for an earlier one
+    LineUpBreasts(choices, places);
+    if (choices.size() > places) { // nothing of the newest study is left out for an earlier one
         choices = all;
         PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
-        LineUpBreasts(choices);
+        LineUpBreasts(choices, places);
     }
     if (std::ranges::none_of(choices, [this](const Choice& choice) {
             return choice.images.displaySet && IsOfNewestStudy(*choice.images.displaySet);
@@ -266,7 +268,8 @@ std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice)
 }
 
 // A view that only one of the breasts has leaves the place beside it empty, or the others would change sides.
-void Dealer::LineUpBreasts(Choices& choices) const {
+// Additional views lie side by side, the left breast on the right where that costs no place.
+void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
     if (!mammograms.AreOfBothBreasts())
         return;
     Choices linedUp;
@@ -284,7 +287,16 @@ void Dealer::LineUpBreasts(Choices& choices) const {
         linedUp.push_back(choice);
         right = isLeft ? std::nullopt : place;
     }
+    if (linedUp.size() % 2 == 1 && linedUp.size() < places)
+        linedUp.emplace_back();
+    for (std::size_t left = 0; left + 1 < linedUp.size(); left += 2)
+        if (GetSide(linedUp[left]) == "L" && GetSide(linedUp[left + 1]) != "L")
+            std::swap(linedUp[left], linedUp[left + 1]);
     choices = std::move(linedUp);
+}
+
+std::string Dealer::GetSide(const Choice& choice) const {
+    return choice.radiograph ? GetMammographyView(*choice.radiograph->GetImage()).side : "";
 }
 
 Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
