@@ -3,6 +3,7 @@
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Tools/TurnTemplateTool.h"
+#include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraGUI/Dialogs/Reports/OrientationWarnings.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -215,7 +216,7 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     DMOrthoProsthesisAnnotation* prosthesis = GetSelectedProsthesis();
     std::unique_ptr<DMOrthoProsthesisAnnotation> begun;
     if (!prosthesis || !prosthesis->IsForJointOf(data)) {
-        begun = std::make_unique<DMOrthoProsthesisAnnotation>(state.IsMirrored());
+        begun = std::make_unique<DMOrthoProsthesisAnnotation>(NeedsMirroredTemplates(state));
         begun->SetCalibration(calibration);
         prosthesis = begun.get();
     }

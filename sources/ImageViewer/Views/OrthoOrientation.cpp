@@ -30,3 +30,8 @@ std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state) {
     return LeadsTo('L', 'R', {1, 0}, state.GetTransformation(), rows, columns) &&
            LeadsTo('F', 'H', {0, 1}, state.GetTransformation(), rows, columns);
 }
+
+bool NeedsMirroredTemplates(const DMPresentationStateManager& state) {
+    const std::string rows = state.GetFrame().GetAttributeValue(tag::PatientOrientation).value_or("");
+    return rows.starts_with('R') || (!rows.starts_with('L') && state.IsMirrored());
+}

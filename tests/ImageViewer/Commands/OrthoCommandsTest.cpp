@@ -240,6 +240,24 @@ TEST_F(OrthoCommandsTest, TemplatesMakeOneProsthesisAtItsTrueSize) {
     EXPECT_THROW(View().PlaceProsthesisTemplate(cup, 2), DMException);
 }
 
+TEST_F(OrthoCommandsTest, TemplatesFitThePatientsSideHoweverThePictureIsMirrored) {
+    const auto isMirroredIn = [this](const char* rowsAndColumns) {
+        SetOrientation(rowsAndColumns);
+        Click({{5, 5}}); // which selects nothing, so a new prosthesis begins
+        View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 50), 0);
+        std::string record;
+        View().GetSelectedProsthesis()->WriteRecord(record, {});
+        return record.ends_with(" 1");
+    };
+    EXPECT_FALSE(isMirroredIn("L\\F"));
+    EXPECT_TRUE(isMirroredIn("R\\F")) << "as it was stored";
+    EXPECT_FALSE(isMirroredIn("A\\F")) << "from the side";
+    Run(command::Mirror);
+    EXPECT_FALSE(isMirroredIn("L\\F"));
+    EXPECT_TRUE(isMirroredIn("R\\F"));
+    EXPECT_TRUE(isMirroredIn("A\\F"));
+}
+
 // The medial line of the hips, at x = 159, crosses the template.
 TEST_F(OrthoCommandsTest, ADragMovesTheTemplateAndNotTheHipsBelowItAndCanBeUndone) {
     const test::ScriptedMessageBoxes user{platform::IDOK};
