@@ -49,6 +49,7 @@ private:
     void OnRebuildHangingProtocolMenus() { viewerManager.RebuildHangingProtocolMenus(); }
     void OnRebuildPacsProfileMenus() { viewerManager.RebuildPacsProfileMenus(); }
     void OnCancelAllOperations();
+    void OnAskCustomQuery(DMPACSProfile& profile);
     void SetMainWindow(DMLumedraFrameWnd& window);
     void OnMakeWorkListMainWindow();
     void OnRaiseWorkList() { viewerManager.ActivateWorklistViewer(); }

@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Dialogs/Searches/RunCustomQuery.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Startup/ShowHelp.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
@@ -25,6 +26,7 @@ const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
                                             {command::RebuildHangingProtocolMenus, &App::OnRebuildHangingProtocolMenus},
                                             {command::RebuildPacsProfileMenus, &App::OnRebuildPacsProfileMenus},
                                             {command::CancelAllOperations, &App::OnCancelAllOperations},
+                                            {command::AskCustomQuery, &App::OnAskCustomQuery},
                                             {command::SetMainWindow, &App::SetMainWindow},
                                             {command::MakeWorkListMainWindow, &App::OnMakeWorkListMainWindow},
                                             {command::RaiseWorkList, &App::OnRaiseWorkList},
@@ -55,10 +57,12 @@ void DMLumedraApp::OnCancelAllOperations() {
         document->GetQueries().ShowLoadedElements(level::WorkList);
 }
 
-// Questions and dialogs belong to this window from now on.
+void DMLumedraApp::OnAskCustomQuery(DMPACSProfile& profile) {
+    RunCustomQuery(*document, profile, platform::GetWindowInUse());
+}
+
 void DMLumedraApp::SetMainWindow(DMLumedraFrameWnd& window) {
     platform::SetMainFrame(&window);
-    document->SetMainWindow(window.GetHandle());
 }
 
 void DMLumedraApp::OnMakeWorkListMainWindow() {

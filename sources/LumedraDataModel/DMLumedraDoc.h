@@ -2,7 +2,6 @@
 
 #include "Platform/Commands/KeyCodes.h"
 #include "Platform/Windows/Document.h"
-#include "Platform/Windows/Messages.h"
 
 #include <memory>
 
@@ -80,8 +79,6 @@ public:
     DMFrameSelection& GetFrameSelection() { return *frameSelection; }
 
     // State that windows share.
-    const platform::WindowHandle& GetMainWindow() const { return mainWindow; }
-    void SetMainWindow(const platform::WindowHandle& window) { mainWindow = window; }
     bool AreImagesShown() const { return imagesShown; } // all that are selected
     void SetImagesShown(bool shown) { imagesShown = shown; }
     bool IsLocked() const { return locked; } // the user cannot leave the images
@@ -103,7 +100,6 @@ private:
     const std::unique_ptr<DMFrameSelection> frameSelection;
     const std::unique_ptr<ImageHanging> hanging;
     const std::unique_ptr<WorkListQueries> queries;
-    platform::WindowHandle mainWindow;
     bool imagesShown = false;
     bool locked = false;
     bool workListInUse = false;

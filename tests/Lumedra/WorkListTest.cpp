@@ -291,3 +291,19 @@ TEST_F(WorkListTest, NobodyStaysSelectedWhoseStudyHasNotComeBeforeTheNextChoice)
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
+
+TEST_F(WorkListTest, RefreshAsksAnewWhatACustomQueryIsToFind) {
+    std::string caption;
+    const test::ScriptedDialogs user({Press(platform::IDOK), [&](platform::Dialog& dialog) {
+                                          caption = dialog.windowTitle().toStdString();
+                                          QTest::keyClick(&dialog, Qt::Key_Escape);
+                                      }});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        DMPACSProfileManager& profiles = app.GetDocument().GetPACSProfileManager();
+        profiles.SelectProfile(profiles.GetProfileByName("Query Criteria"));
+        window.GetActions().Execute(command::Refresh);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !caption.empty(); }));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+    EXPECT_EQ(caption, "Custom Query - Query Criteria");
+}

@@ -19,7 +19,6 @@ ArchiveWorkflowTest::ArchiveWorkflowTest()
       profile("Practice", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::MostRecentStudy), false, true,
               false) {
     InitDicomNetwork(0, "WS");
-    observer->SetWindow(window.GetHandle());
 }
 
 ArchiveWorkflowTest::~ArchiveWorkflowTest() {
@@ -30,12 +29,12 @@ void ArchiveWorkflowTest::QueryWorkList() {
     workflow.QueryElement(workList, profile);
     observer->WaitWhileRunning();
     ASSERT_GT(GetImages().size(), 2u);
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_RESULT));
-    window.messages.clear();
-    window.results.clear();
+    ASSERT_TRUE(WaitForNews(OperationNews::Result));
+    log.news.clear();
+    log.results.clear();
     archive.Order("forget");
 }
 
-bool ArchiveWorkflowTest::WaitForMessages(unsigned message, std::ptrdiff_t count) {
-    return test::ProcessEventsUntil([=, this] { return std::ranges::count(window.messages, message) >= count; });
+bool ArchiveWorkflowTest::WaitForNews(OperationNews news, std::ptrdiff_t count) {
+    return test::ProcessEventsUntil([=, this] { return std::ranges::count(log.news, news) >= count; });
 }

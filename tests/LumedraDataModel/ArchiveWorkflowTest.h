@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraDataModel/MessageLog.h"
+#include "LumedraDataModel/OperationLog.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
@@ -9,8 +9,7 @@
 
 #include <gmock/gmock.h>
 
-// The document-level workflow with a window, a work list and the practice archive, which holds a CT study of one
-// patient.
+// The document-level workflow with a work list and the practice archive, which holds a CT study of one patient.
 class ArchiveWorkflowTest : public testing::Test {
 protected:
     ArchiveWorkflowTest();
@@ -19,13 +18,13 @@ protected:
     static const std::filesystem::path& StudyFolder();
     void QueryWorkList();
     std::vector<DMDicomTreeElement*> GetImages() const { return workList.GetImages(); }
-    bool WaitForMessages(unsigned message, std::ptrdiff_t count = 1);
+    bool WaitForNews(OperationNews news, std::ptrdiff_t count = 1);
 
     test::PracticeArchive archive;
     DMArchiveLocation location;
     DMPACSProfile profile;
-    MessageLog window;
+    OperationLog log;
     DMWorkList workList;
-    const std::shared_ptr<DMLumedraDocObserver> observer = std::make_shared<DMLumedraDocObserver>();
+    const std::shared_ptr<DMLumedraDocObserver> observer = std::make_shared<DMLumedraDocObserver>(&log);
     DMLumedraWorkflow workflow{observer};
 };

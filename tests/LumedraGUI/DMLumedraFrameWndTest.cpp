@@ -4,13 +4,13 @@
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
-#include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/Archives/DMSearchFilterList.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
+#include "LumedraGUI/Dialogs/HangingProtocols/DMHPManagerEditDialog.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
@@ -91,7 +91,6 @@ protected:
 
     void Load() {
         frame.LoadFrame(document);
-        document.SetMainWindow(frame.GetHandle());
         frame.resize(1200, 800);
         frame.InitialUpdate(true);
     }
@@ -156,29 +155,21 @@ TEST_F(DMLumedraFrameWndTest, ACustomQueryAsksForWhatTheUserTypes) {
     profile->GetAdHocSearchFilter().SetAttributes(
         {DMDicomAttribute(tag::StudyTime, "08:00:00-12:30:00"), DMDicomAttribute(tag::PatientName)});
 
-    for (const auto& ask : std::vector<std::function<void()>>{
-             [&] { frame.GetActions().Execute(command::FirstCustomQuery); },
-             [&] {
-                 platform::PostMessage(frame.GetHandle(), message::AskCustomQuery,
-                                       reinterpret_cast<std::uintptr_t>(profile));
-             },
-         }) {
-        archive.Order("forget");
-        const test::ScriptedMessageBoxes boxes{platform::IDOK};
-        const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
-            EXPECT_EQ(dialog.windowTitle(), "Custom Query - Query Criteria");
-            auto& chosen = *dialog.Control<QListWidget>(5636);
-            QTest::mouseClick(chosen.viewport(), Qt::LeftButton, {}, chosen.visualItemRect(chosen.item(1)).center());
-            QTest::keyClicks(QApplication::focusWidget(), "Doe");
-            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-        }});
-        ask();
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); })) << "Nothing is found.";
-        const auto request = archive.Seen("request").front();
-        EXPECT_EQ(request["00100010"], "Doe*");
-        EXPECT_EQ(request["00080030"], "080000-123000");
-        EXPECT_EQ(profile->GetQueryFilter().GetAttributes().at(1).GetValue(), "") << "The next query asks again.";
-    }
+    archive.Order("forget");
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
+        EXPECT_EQ(dialog.windowTitle(), "Custom Query - Query Criteria");
+        auto& chosen = *dialog.Control<QListWidget>(5636);
+        QTest::mouseClick(chosen.viewport(), Qt::LeftButton, {}, chosen.visualItemRect(chosen.item(1)).center());
+        QTest::keyClicks(QApplication::focusWidget(), "Doe");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    }});
+    frame.GetActions().Execute(command::FirstCustomQuery);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); })) << "Nothing is found.";
+    const auto request = archive.Seen("request").front();
+    EXPECT_EQ(request["00100010"], "Doe*");
+    EXPECT_EQ(request["00080030"], "080000-123000");
+    EXPECT_EQ(profile->GetQueryFilter().GetAttributes().at(1).GetValue(), "") << "The next query asks again.";
 }
 
 TEST_F(DMLumedraFrameWndTest, StudiesAreOpenedByTheirNumber) {
@@ -305,7 +296,7 @@ TEST_F(DMLumedraFrameWndTest, EditedHangingProtocolsReplaceThoseOfTheDocument) {
         const test::ScriptedDialogs user({rename("Current"), rename("Third from the bar")});
         frame.GetActions().Execute(command::EditCurrentHangingProtocol);
         EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), "Current");
-        platform::SendMessage(frame.GetHandle(), message::EditHangingProtocol, 3);
+        EditHangingProtocol(document, 3, &frame);
         EXPECT_EQ(protocols.GetHangingProtocol(3)->GetName(), "Third from the bar");
     }
     const test::ScriptedDialogs user({[](platform::Dialog& list) {

@@ -3,7 +3,6 @@
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
-#include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -17,15 +16,17 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Windows/FrameWindow.h"
-#include "Platform/Windows/Messages.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/Desktop.h"
+#include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"
 
+#include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMenu>
 #include <QPushButton>
 #include <QTest>
 
@@ -49,22 +50,10 @@ public:
     std::vector<unsigned> commands;
 };
 
-class RecordingWindow : public MessageReceiver {
-public:
-    std::vector<Message> messages;
-
-private:
-    std::intptr_t OnMessage(const Message& message) override {
-        messages.push_back(message);
-        return 0;
-    }
-};
-
 class DockingBarsTest : public testing::Test {
 protected:
     DockingBarsTest() {
         document.OnNewDocument();
-        document.SetMainWindow(mainWindow.GetHandle());
         frame.resize(300, 600);
     }
     ~DockingBarsTest() override { DMDicomTasking::DestroyInstance(); }
@@ -82,6 +71,21 @@ protected:
         const auto marked = OpenList().selectionModel()->selectedRows();
         return marked.size() == 1 ? marked.front().row() : -1;
     }
+    // By the menu of the first item. The user cancels the dialog that comes.
+    std::string EditFirstItem() {
+        std::string caption;
+        const test::ScriptedDialogs user({[&](Dialog& dialog) {
+            caption = dialog.windowTitle().toStdString();
+            dialog.Control<QAbstractButton>(IDCANCEL)->click();
+        }});
+        QWidget& items = *OpenList().viewport();
+        const QPoint place = OpenList().visualItemRect(OpenList().item(0)).center();
+        QContextMenuEvent click(QContextMenuEvent::Mouse, place, items.mapToGlobal(place));
+        QApplication::sendEvent(&items, &click);
+        auto* const menu = bar->findChild<QMenu*>();
+        QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(menu->actions().front()).center());
+        return caption;
+    }
     template <class View>
     void ShowBar(const char* caption) {
         bar = new DMSizableControlBar(frame, ViewClass::Of<View>(), &document, caption, 59397);
@@ -90,7 +94,6 @@ protected:
     }
 
     RecordingApplication application;
-    RecordingWindow mainWindow;
     DMLumedraDoc document;
     FrameWindow frame;
     DMSizableControlBar* bar = nullptr;
@@ -142,12 +145,18 @@ TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
 
     if (adHoc >= 0) {
         application.commands.clear();
-        mainWindow.messages.clear();
         Click(OpenList(), adHoc);
         EXPECT_THAT(application.commands, ElementsAre(command::CancelAllOperations));
         EXPECT_TRUE(test::ProcessEventsUntil(
-            [&] { return std::ranges::count(mainWindow.messages, message::AskCustomQuery, &Message::id) == 1; }));
+            [&] { return std::ranges::count(application.commands, command::AskCustomQuery.id) == 1; }));
     }
+}
+
+TEST_F(DockingBarsTest, AProfileIsEditedFromItsMenu) {
+    ShowBar<DMPACSProfilesOutlookBarView>("PACS Profiles");
+    if (auto* const header = bar->findChildren<QPushButton*>().front(); !header->isChecked())
+        QTest::mouseClick(header, Qt::LeftButton);
+    EXPECT_EQ(EditFirstItem(), "PACS Profile Edit");
 }
 
 TEST_F(DockingBarsTest, FolderIsRenamedInItsPlace) {
@@ -187,6 +196,8 @@ TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
     QTest::keyClick(&list, Qt::Key_Down);
     QTest::mouseClick(list.viewport(), Qt::RightButton, {}, list.visualItemRect(list.item(1)).center());
     EXPECT_EQ(GetMarkedRow(), 0) << "the protocol that is selected";
+
+    EXPECT_EQ(EditFirstItem(), "Edit Hanging Protocol");
 
     application.commands.clear();
     Click(list, 1);

@@ -1,7 +1,5 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 
-#include "Platform/Commands/ApplicationCommandIds.h"
-#include "Platform/Commands/CommandTarget.h"
 #include "Platform/Windows/UserWait.h"
 
 namespace {
@@ -19,8 +17,7 @@ bool IsQueryInTree(const DMLumedraDocObserver& operation, const DMDicomTreeEleme
 
 ArchiveOperations::Observer ArchiveOperations::CreateObserver() {
     constexpr std::size_t mostObservers = 100;
-    auto observer = std::make_shared<DMLumedraDocObserver>();
-    observer->SetWindow(GetHandle());
+    auto observer = std::make_shared<DMLumedraDocObserver>(&reports);
     observers.push_front(observer);
     if (observers.size() > mostObservers) {
         const auto ended = std::ranges::find_if(observers.rbegin(), observers.rend(),
@@ -29,12 +26,6 @@ ArchiveOperations::Observer ArchiveOperations::CreateObserver() {
             observers.erase(std::next(ended).base());
     }
     return observer;
-}
-
-std::intptr_t ArchiveOperations::OnMessage(const platform::Message& message) {
-    platform::RunApplicationCommand(command::ProgressStep);
-    reports.OnMessage(message.id, message.Payload<DMObserverNotificationData>());
-    return 0;
 }
 
 ArchiveOperations::Observer ArchiveOperations::GetLastObserver() const {

@@ -13,7 +13,7 @@ struct UnfinishedWriting {
 };
 
 // All archive operations that the user has started. What they tell goes to the document, whatever windows there are.
-class ArchiveOperations : private platform::MessageReceiver {
+class ArchiveOperations {
 public:
     using Observer = std::shared_ptr<DMLumedraDocObserver>;
 
@@ -37,10 +37,9 @@ public:
     UnfinishedWriting FinishWriting(std::chrono::milliseconds limit);
 
 private:
-    std::intptr_t OnMessage(const platform::Message& message) override;
     std::vector<std::string> DescribeWriting() const;
 
     OperationReports reports;
     std::deque<Observer> observers; // the newest first
-    AttributeWriter attributeWriter{GetHandle()};
+    AttributeWriter attributeWriter{reports};
 };

@@ -38,8 +38,7 @@ bool IsAboutArchive(const DMErrorCode& code) {
 // A change on its way
 class AttributeQueue::Request : public DMLumedraDocObserver {
 public:
-    explicit Request(AttributeQueue& queue) : queue(queue) {
-        SetWindow(queue.window);
+    explicit Request(AttributeQueue& queue) : DMLumedraDocObserver(&queue.listener), queue(queue) {
         StartOperation(OperationType::SetAttributes);
     }
 
@@ -93,8 +92,8 @@ private:
     AttributeQueue& queue;
 };
 
-AttributeQueue::AttributeQueue(const DMArchiveLocation& location, platform::WindowHandle window)
-    : address(location.GetConnectionString()), window(std::move(window)) {
+AttributeQueue::AttributeQueue(const DMArchiveLocation& location, OperationListener& listener)
+    : address(location.GetConnectionString()), listener(listener) {
     nextTry.setSingleShot(true);
     QObject::connect(&nextTry, &QTimer::timeout, &nextTry, platform::Guarded([this] { StoreNext(); }));
     nextLook.setSingleShot(true);

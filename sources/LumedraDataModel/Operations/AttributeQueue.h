@@ -1,13 +1,13 @@
 #pragma once
 
 #include "LumedraDataModel/Operations/AttributeChange.h"
-#include "Platform/Windows/Messages.h"
 
 #include <QTimer>
 
 #include <deque>
 
 class DMErrorCode;
+class OperationListener;
 
 // The changes that one archive is to get, one after the other. Those of one element keep their order. What the archive
 // cannot store at the moment gets a pause and holds up no others; when the archive itself does not answer, all wait.
@@ -16,7 +16,7 @@ class AttributeQueue {
 public:
     using Changes = std::deque<std::unique_ptr<AttributeChange>>;
 
-    AttributeQueue(const DMArchiveLocation& location, platform::WindowHandle window); // which tells the user
+    AttributeQueue(const DMArchiveLocation& location, OperationListener& listener); // which tells the user
     ~AttributeQueue();
     AttributeQueue(const AttributeQueue&) = delete;
     AttributeQueue& operator=(const AttributeQueue&) = delete;
@@ -45,7 +45,7 @@ private:
     std::string TakeNewsOfDelay(Clock::duration age);
 
     const std::string address;
-    const platform::WindowHandle window;
+    OperationListener& listener;
     Changes changes;
     AttributeChange* sent = nullptr;  // one of them
     std::shared_ptr<Request> request; // that carries it

@@ -7,7 +7,7 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Windows/UserWait.h"
 
-AttributeWriter::AttributeWriter(platform::WindowHandle window) : window(std::move(window)) {}
+AttributeWriter::AttributeWriter(OperationListener& listener) : listener(listener) {}
 
 AttributeWriter::~AttributeWriter() = default;
 
@@ -15,7 +15,7 @@ AttributeQueue& AttributeWriter::GetQueue(const DMArchiveLocation& location) {
     const auto found = std::ranges::find_if(queues, [&](const auto& queue) { return queue->IsOf(location); });
     if (found != queues.end())
         return **found;
-    return *queues.emplace_back(std::make_unique<AttributeQueue>(location, window));
+    return *queues.emplace_back(std::make_unique<AttributeQueue>(location, listener));
 }
 
 bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value,

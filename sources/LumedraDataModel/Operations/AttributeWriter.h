@@ -1,7 +1,5 @@
 #pragma once
 
-#include "Platform/Windows/Messages.h"
-
 #include <chrono>
 #include <cstdint>
 #include <functional>
@@ -15,6 +13,7 @@ class DMArchiveLocation;
 class DMDicomTreeElement;
 class DMException;
 class DMPACSProfile;
+class OperationListener;
 
 // Stores values in archives while the user goes on, for each archive one after the other and in their order. A newer
 // value takes the place of one that still waits for the same element and tag. Only Finish ends it. Whatever cannot be
@@ -25,7 +24,7 @@ public:
     // Null: the archive has it. Of annotations this may be told again, as others may have changed them since.
     using Done = std::function<void(const DMException*)>;
 
-    explicit AttributeWriter(platform::WindowHandle window); // which tells the user
+    explicit AttributeWriter(OperationListener& listener); // which tells the user
     ~AttributeWriter();
     AttributeWriter(const AttributeWriter&) = delete;
     AttributeWriter& operator=(const AttributeWriter&) = delete;
@@ -58,6 +57,6 @@ public:
 private:
     AttributeQueue& GetQueue(const DMArchiveLocation& location);
 
-    const platform::WindowHandle window;
+    OperationListener& listener;
     std::vector<std::unique_ptr<AttributeQueue>> queues; // one for each archive that has got something
 };

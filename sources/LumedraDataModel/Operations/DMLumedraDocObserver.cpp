@@ -2,15 +2,11 @@
 
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/WaitCursor.h"
 
 DMLumedraDocObserver::~DMLumedraDocObserver() {
     ShowBusyCursor(false);
-}
-
-void DMLumedraDocObserver::SetWindow(const platform::WindowHandle& newWindow) {
-    if (newWindow.IsWindow())
-        window = newWindow;
 }
 
 void DMLumedraDocObserver::StartOperation(OperationType type, const Elements& newElements) {
@@ -50,7 +46,7 @@ void DMLumedraDocObserver::SetIdle() {
         return;
     ShowBusyCursor(false);
     if (postingEnabled)
-        Post(UWM_DOC_OPERATION_ENDED);
+        Post(OperationNews::Ended);
 }
 
 void DMLumedraDocObserver::Cancel() {
@@ -61,7 +57,7 @@ void DMLumedraDocObserver::Cancel() {
     DMDicomObserver::Cancel();
     ProgressEnd();
     if (ChangesArchive() && postingEnabled)
-        Post(UWM_DOC_OPERATION_ENDED, {.observer = weak_from_this().lock()}); // wanted all the same
+        Post({.news = OperationNews::Ended, .observer = weak_from_this().lock()}); // wanted all the same
 }
 
 // The cursor has a counter for the whole program, so each observer takes back only what it has added.
@@ -73,20 +69,12 @@ void DMLumedraDocObserver::ShowBusyCursor(bool show) {
 void DMLumedraDocObserver::OnResult(DMDicomTreeElement* element) {
     if (operationType != OperationType::Query) // whose steps are what it has found
         ++stepCount;
-    if (!postingEnabled)
+    if (!postingEnabled || operationType == OperationType::SetAttributes)
         return;
-    switch (operationType) {
-    case OperationType::CopyTo:
-    case OperationType::StoreToReceiver:
-        return Post(UWM_DOC_ITEM_DONE, element);
-    case OperationType::SetAttributes:
-        return;
-    case OperationType::Delete:
-        return Post(UWM_DOC_DELETE_RESULT, element);
-    default:
-        LogTrace(LogLevel::Debug, "LumedraDocObserver::Post");
-        Post(UWM_DOC_RESULT, element);
-    }
+    if (ChangesArchive())
+        return Post(OperationNews::Progress, element);
+    LogTrace(LogLevel::Debug, "LumedraDocObserver::Post");
+    Post(OperationNews::Result, element);
 }
 
 void DMLumedraDocObserver::OnError(const DMException& exception, DMDicomTreeElement* element) {
@@ -94,22 +82,12 @@ void DMLumedraDocObserver::OnError(const DMException& exception, DMDicomTreeElem
     LogException(LogLevel::Error, exception);
     ++stepCount;
     AddFailure(element, text);
-    if (!window.IsWindow()) {
+    if (!hasListener) {
         platform::ShowMessageBox(text, platform::MessageBoxIcon::Error);
         return;
     }
-    switch (operationType) {
-    case OperationType::LoadImages:
-        return Post(UWM_DOC_LOAD_FAILED, element, text);
-    case OperationType::CopyTo:
-        return Post(UWM_DOC_ITEM_DONE, element, text);
-    case OperationType::Delete:
-        return Post(UWM_DOC_DELETE_RESULT, element, text);
-    case OperationType::StoreToReceiver:
-        return Post(UWM_DOC_STORE_FAILED, element, text);
-    default:
-        Post(UWM_DOC_ERROR_TEXT, element, text);
-    }
+    const bool isToldAtOnce = operationType == OperationType::Query || operationType == OperationType::SetAttributes;
+    Post(isToldAtOnce ? OperationNews::Error : OperationNews::Progress, element, text);
 }
 
 void DMLumedraDocObserver::AddFailure(DMDicomTreeElement* element, const std::string& reason) {
@@ -119,30 +97,35 @@ void DMLumedraDocObserver::AddFailure(DMDicomTreeElement* element, const std::st
 
 void DMLumedraDocObserver::ProgressStart() {
     showsProgress = GetProgressRange() >= 1 && postingEnabled;
-    PostProgress(UWM_DOC_PROGRESS_START);
+    PostProgress();
 }
 
 void DMLumedraDocObserver::ProgressEnd() {
     showsProgress = false;
-    PostProgress(UWM_DOC_PROGRESS_END);
+    PostProgress();
 }
 
 void DMLumedraDocObserver::ProgressStep() {
     ++stepCount;
-    PostProgress(UWM_DOC_PROGRESS_STEP);
+    PostProgress();
 }
 
-void DMLumedraDocObserver::PostProgress(unsigned message) {
+void DMLumedraDocObserver::PostProgress() {
     if (GetProgressRange() >= 1 && postingEnabled)
-        Post(message);
+        Post(OperationNews::Progress);
 }
 
-void DMLumedraDocObserver::Post(unsigned message, DMDicomTreeElement* element, const std::string& text) {
-    Post(message, {element, weak_from_this().lock(), text, GetStopToken()});
+void DMLumedraDocObserver::Post(OperationNews news, DMDicomTreeElement* element, const std::string& text) {
+    Post({news, element, weak_from_this().lock(), text, GetStopToken()});
 }
 
-void DMLumedraDocObserver::Post(unsigned message, DMObserverNotificationData data) {
-    platform::PostMessage(window, message, std::make_shared<DMObserverNotificationData>(std::move(data)));
+void DMLumedraDocObserver::Post(DMObserverNotificationData data) {
+    if (!hasListener)
+        return;
+    platform::PostToUserInterfaceThread([listener = listener, data = std::move(data)] {
+        if (auto* const present = listener.Get())
+            present->OnNews(data);
+    });
 }
 
 void DMLumedraDocObserver::AppendText(const std::string& newText) {

@@ -2,12 +2,12 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "DicomDataModel/Tasks/DMDicomObserver.h"
-#include "Platform/Windows/Messages.h"
+#include "Platform/Windows/WeakPointer.h"
 
 #include <string>
 #include <vector>
 
-// What an archive operation does. The messages that tell of it depend on this.
+// What an archive operation does. What it tells depends on this.
 enum class OperationType : int {
     Query = 0,
     LoadImages = 1,
@@ -17,23 +17,18 @@ enum class OperationType : int {
     StoreToReceiver = 8, // a 3-D program, say
 };
 
-// What windows are told of archive operations. All come with DMObserverNotificationData.
-inline constexpr unsigned UWM_DOC_RESULT = 0x8190;
-inline constexpr unsigned UWM_DOC_ITEM_DONE = 0x8191;
-inline constexpr unsigned UWM_DOC_PROGRESS_START = 0x8192;
-inline constexpr unsigned UWM_DOC_PROGRESS_END = 0x8193;
-inline constexpr unsigned UWM_DOC_PROGRESS_STEP = 0x8194;
-inline constexpr unsigned UWM_DOC_ERROR_TEXT = 0x8195;
-inline constexpr unsigned UWM_DOC_DELETE_RESULT = 0x8196; // with a text when the image could not be deleted
-inline constexpr unsigned UWM_DOC_LOAD_FAILED = 0x8197;
-inline constexpr unsigned UWM_DOC_STORE_FAILED = 0x8198;
-// The last one of each operation. A cancelled one has it only when it has changed an archive up to then.
-inline constexpr unsigned UWM_DOC_OPERATION_ENDED = 0x8199;
+enum class OperationNews {
+    Progress, // also by a failure that is told at the end
+    Result,   // what has been asked for
+    Error,    // that is told at once
+    Ended,    // the last one; after a cancel only when something was changed up to then
+};
 
 class DMLumedraDocObserver;
 
 struct DMObserverNotificationData {
-    platform::WeakPointer<DMDicomTreeElement> element; // may be deleted before the message arrives
+    OperationNews news = OperationNews::Progress;
+    platform::WeakPointer<DMDicomTreeElement> element; // may be deleted before anybody hears of it
     std::shared_ptr<DMLumedraDocObserver> observer;
     std::string text;     // why it failed
     std::stop_token stop; // of the operation
@@ -41,8 +36,17 @@ struct DMObserverNotificationData {
     bool IsWanted() const { return !stop.stop_requested(); } // it has not been cancelled since
 };
 
-// An archive operation that the user has started: what it is about, how far it has come, what went wrong. Tells a
-// window of each step, and can be cancelled alone. Shared by whoever started it and by its requests, so make it with
+// Hears of operations on the user-interface thread, later and in the order in which things happen.
+class OperationListener : public platform::WeakTarget {
+public:
+    virtual void OnNews(const DMObserverNotificationData& data) = 0;
+
+protected:
+    ~OperationListener() = default;
+};
+
+// An archive operation that the user has started: what it is about, how far it has come, what went wrong. Tells its
+// listener of each step, and can be cancelled alone. Shared by whoever started it and by its requests, so make it with
 // std::make_shared.
 class DMLumedraDocObserver : public DMDicomObserver, public std::enable_shared_from_this<DMLumedraDocObserver> {
 public:
@@ -53,10 +57,11 @@ public:
         std::string reason;
     };
 
+    // Without a listener, errors are shown in message boxes and all else goes nowhere.
+    explicit DMLumedraDocObserver(OperationListener* listener = nullptr)
+        : listener(listener), hasListener(listener != nullptr) {}
     ~DMLumedraDocObserver() override;
 
-    // Without a window, errors are shown in message boxes and all else goes nowhere.
-    void SetWindow(const platform::WindowHandle& window);
     void EnablePosting(bool enable) { postingEnabled = enable; } // of all but errors, which are always told
 
     // To be called before requests are queued. What this observer was told of before is forgotten, and cancelled if it
@@ -88,11 +93,12 @@ public:
 
 private:
     void ShowBusyCursor(bool show);
-    void PostProgress(unsigned message);
-    void Post(unsigned message, DMDicomTreeElement* element = nullptr, const std::string& text = {});
-    void Post(unsigned message, DMObserverNotificationData data);
+    void PostProgress();
+    void Post(OperationNews news, DMDicomTreeElement* element = nullptr, const std::string& text = {});
+    void Post(DMObserverNotificationData data);
 
-    platform::WindowHandle window;
+    const platform::WeakPointer<OperationListener> listener;
+    const bool hasListener; // or has had one
     std::vector<platform::WeakPointer<DMDicomTreeElement>> elements;
     std::vector<Failure> failures; // guarded by textLock, as the texts
     std::atomic<bool> postingEnabled = true;

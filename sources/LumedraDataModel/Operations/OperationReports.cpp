@@ -86,7 +86,7 @@ void Report(const DMLumedraDocObserver& operation, const DMDisplaySetManager& op
 // It may refuse some of the images. One that does not answer any more would take a minute for each.
 void GiveUpReceiver(DMLumedraDocObserver& operation) {
     constexpr int mostFailures = 3;
-    if (operation.GetErrorCount() >= mostFailures)
+    if (operation.GetOperationType() == OperationType::StoreToReceiver && operation.GetErrorCount() >= mostFailures)
         operation.Cancel();
 }
 
@@ -104,22 +104,19 @@ bool LoadsImages(const DMLumedraDocObserver& operation) {
 
 } // namespace
 
-void OperationReports::OnMessage(unsigned message, const DMObserverNotificationData& data) {
+void OperationReports::OnNews(const DMObserverNotificationData& data) {
+    platform::RunApplicationCommand(command::ProgressStep);
     if (!data.IsWanted())
         return;
-    switch (message) {
-    case UWM_DOC_RESULT:
-        OnResult(data);
-        break;
-    case UWM_DOC_ERROR_TEXT:
-        ShowError(data.text);
-        break;
-    case UWM_DOC_STORE_FAILED:
-        GiveUpReceiver(*data.observer);
-        break;
-    case UWM_DOC_OPERATION_ENDED:
-        OnEnded(*data.observer);
-        break;
+    switch (data.news) {
+    case OperationNews::Progress:
+        return GiveUpReceiver(*data.observer);
+    case OperationNews::Result:
+        return OnResult(data);
+    case OperationNews::Error:
+        return ShowError(data.text);
+    case OperationNews::Ended:
+        return OnEnded(*data.observer);
     }
 }
 

@@ -6,11 +6,11 @@ class DMImage;
 class DMLumedraDoc;
 
 // What follows when archive operations report: the document gets what has come, and the user is told how it went.
-class OperationReports {
+class OperationReports : public OperationListener {
 public:
     explicit OperationReports(DMLumedraDoc& document) : document(document) {}
 
-    void OnMessage(unsigned message, const DMObserverNotificationData& data);
+    void OnNews(const DMObserverNotificationData& data) override;
 
 private:
     void OnResult(const DMObserverNotificationData& data);

@@ -1,7 +1,6 @@
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -10,7 +9,7 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
-#include "Platform/Windows/Messages.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 namespace {
@@ -69,6 +68,16 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
 }
 
+void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
+    if (!profile.IsAdHocQuery())
+        return QueryPACSProfile(document, profile);
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    platform::PostToUserInterfaceThread([profile = platform::WeakPointer(&profile)] {
+        if (auto* const present = profile.Get())
+            platform::RunApplicationCommand(command::AskCustomQuery, *present);
+    });
+}
+
 void ShowChangedArchive(DMLumedraDoc& document) {
     DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     const OtherSelection forThisQuery(profile, SelectAgain(document.GetWorkList()));
@@ -76,10 +85,5 @@ void ShowChangedArchive(DMLumedraDoc& document) {
 }
 
 void RefreshWorkList(DMLumedraDoc& document) {
-    DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
-    if (!profile.IsAdHocQuery())
-        return QueryPACSProfile(document, profile);
-    platform::RunApplicationCommand(command::CancelAllOperations);
-    platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
-                          reinterpret_cast<std::uintptr_t>(&profile));
+    AskAndQueryPACSProfile(document, *document.GetPACSProfileManager().GetSelectedProfile());
 }

@@ -10,9 +10,11 @@ bool HasArchiveToAsk(const DMPACSProfile& profile);
 // the profile finds. Nothing ends when the profile has no archive to ask.
 void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
 
+// The same, but where the profile leaves it to the user what to look for, he is asked when the present event has ended.
+void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
+
 // After a change in the archive, with the selected profile. Those of the selected studies that are still there stay
 // selected, and no others: the next order would be about them.
 void ShowChangedArchive(DMLumedraDoc& document);
 
-// The selected profile asks again. The user says what to look for where the profile leaves it to him.
-void RefreshWorkList(DMLumedraDoc& document);
+void RefreshWorkList(DMLumedraDoc& document); // the selected profile asks again, or the user

@@ -2,9 +2,9 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
-#include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Dialogs/HangingProtocols/DMHPManagerEditDialog.h"
 #include "LumedraGUI/Resources/KeyText.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
@@ -12,7 +12,7 @@
 #include "Platform/Drawing/Picture.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
-#include "Platform/Windows/Messages.h"
+#include "Platform/Windows/FrameWindow.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 
@@ -113,5 +113,5 @@ void DMHangingProtocolsOutlookBarView::EditProtocol(int item) {
     DMLumedraDoc& document = GetLumedraDocument();
     const std::size_t index =
         document.GetHangingProtocolManager().GetHangingProtocolIndex(names.at(static_cast<std::size_t>(item)));
-    platform::PostMessage(document.GetMainWindow(), message::EditHangingProtocol, index);
+    EditHangingProtocol(document, index, platform::GetWindowInUse());
 }

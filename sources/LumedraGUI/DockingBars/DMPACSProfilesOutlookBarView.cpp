@@ -1,17 +1,16 @@
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraGUI/Dialogs/Archives/EditPacsProfiles.h"
+#include "LumedraGUI/Dialogs/Archives/EditQueries.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
-#include "Platform/Commands/ApplicationCommandIds.h"
-#include "Platform/Commands/CommandTarget.h"
 #include "Platform/Drawing/Picture.h"
-#include "Platform/Windows/Messages.h"
+#include "Platform/Windows/FrameWindow.h"
 
 #include <algorithm>
 
@@ -98,18 +97,13 @@ DMPACSProfile& DMPACSProfilesOutlookBarView::GetProfile(int item) const {
 }
 
 void DMPACSProfilesOutlookBarView::ActivateItemProfile(int item) {
-    DMPACSProfile& profile = GetProfile(item);
-    DMLumedraDoc& document = GetLumedraDocument();
-    if (!profile.IsAdHocQuery())
-        return QueryPACSProfile(document, profile);
-    platform::RunApplicationCommand(command::CancelAllOperations);
-    platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
-                          reinterpret_cast<std::uintptr_t>(&profile));
+    AskAndQueryPACSProfile(GetLumedraDocument(), GetProfile(item));
 }
 
 void DMPACSProfilesOutlookBarView::EditProfile(int item) {
-    platform::PostMessage(GetLumedraDocument().GetMainWindow(), message::EditPacsProfile,
-                          reinterpret_cast<std::uintptr_t>(&GetProfile(item)));
+    DMLumedraDoc& document = GetLumedraDocument();
+    DMPACSProfile& profile = GetProfile(item);
+    EditQueries(document, [&] { EditPacsProfile(document, profile, platform::GetWindowInUse()); });
 }
 
 void DMPACSProfilesOutlookBarView::OnFolderOpened(int folder) {

@@ -3,12 +3,9 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
-#include "LumedraDataModel/Operations/MainWindowMessages.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMProgressBar.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
-#include "LumedraGUI/Dialogs/Searches/RunCustomQuery.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
 #include "LumedraGUI/Frames/FrameArchives.h"
 #include "LumedraGUI/Frames/FrameBars.h"
@@ -91,8 +88,8 @@ void DMLumedraFrameWnd::LoadFrame(DMLumedraDoc& newDocument) {
     fullScreen = &AddCommandGroup(std::make_unique<FullScreenMode>(*this, *bars));
     AddCommandGroup(std::make_unique<FrameNavigation>(*this));
     AddCommandGroup(std::make_unique<FrameQueries>(*this, *bars));
-    archives = &AddCommandGroup(std::make_unique<FrameArchives>(*this));
-    configuration = &AddCommandGroup(std::make_unique<FrameConfiguration>(*this));
+    AddCommandGroup(std::make_unique<FrameArchives>(*this));
+    AddCommandGroup(std::make_unique<FrameConfiguration>(*this));
     GetActions().FillMenu(*menuBar(), platform::LoadMenu(GetMenuResourceId()));
     progressBar = new DMProgressBar(*statusBar(), progressBarShare);
     CreateToolBars();
@@ -218,16 +215,6 @@ void DMLumedraFrameWnd::LayoutSplitterPanes(DMThinFrameSplitterWnd& splitter) {
 
 // Archive operations
 
-std::intptr_t DMLumedraFrameWnd::OnMessage(const platform::Message& message) {
-    if (message.id == message::AskCustomQuery)
-        OnAskCustomQuery(reinterpret_cast<DMPACSProfile*>(message.wParam));
-    else if (message.id == message::EditPacsProfile)
-        archives->EditProfile(reinterpret_cast<DMPACSProfile*>(message.wParam));
-    else if (message.id == message::EditHangingProtocol)
-        configuration->EditHangingProtocol(message.wParam);
-    return 0;
-}
-
 // The newest operation that has something to show.
 void DMLumedraFrameWnd::UpdateProgress() {
     const auto operations = GetLumedraDocument().GetOperations().GetRunning();
@@ -246,12 +233,6 @@ void DMLumedraFrameWnd::OnCancelLoading() {
         if (operation->ShowsProgress())
             operation->Cancel();
     platform::RunApplicationCommand(command::ProgressEnd);
-}
-
-// The profile may have gone since it was clicked.
-void DMLumedraFrameWnd::OnAskCustomQuery(DMPACSProfile* profile) {
-    if (GetLumedraDocument().GetPACSProfileManager().Contains(profile) && profile->IsAdHocQuery())
-        RunCustomQuery(GetLumedraDocument(), *profile, this);
 }
 
 // What groups of commands do

@@ -2,7 +2,6 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "Platform/Windows/FrameWindow.h"
-#include "Platform/Windows/Messages.h"
 #include "Platform/Windows/View.h"
 
 #include <QPointer>
@@ -15,15 +14,13 @@ class DMPACSProfile;
 class DMProgressBar;
 class DMQueryToolbar;
 class DMThinFrameSplitterWnd;
-class FrameArchives;
 class FrameBars;
-class FrameConfiguration;
 class FrameMenus;
 class FullScreenMode;
 
 // Base of the work list's window and of the image viewers: their menus and bars, full-screen mode, and the progress of
 // archive operations. Groups of commands do the work. A subclass makes the views in the middle, and names its bars.
-class DMLumedraFrameWnd : public platform::FrameWindow, public platform::MessageReceiver {
+class DMLumedraFrameWnd : public platform::FrameWindow {
     Q_OBJECT
 
 public:
@@ -90,7 +87,6 @@ protected:
     FrameMenus& GetMenus() const { return *menus; }
 
     const platform::CommandMap& GetCommandMap() const override;
-    std::intptr_t OnMessage(const platform::Message& message) override;
     bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -100,7 +96,6 @@ private:
     void OnClose();
     void OnAbout();
     void OnCancelLoading();
-    void OnAskCustomQuery(DMPACSProfile* profile);
 
     DMLumedraDoc* document = nullptr;
     int monitorIndex = 0;
@@ -110,8 +105,6 @@ private:
     // Made when the window is loaded.
     FrameBars* bars = nullptr;
     FrameMenus* menus = nullptr;
-    FrameArchives* archives = nullptr;
-    FrameConfiguration* configuration = nullptr;
     FullScreenMode* fullScreen = nullptr;
     DMProgressBar* progressBar = nullptr;
 

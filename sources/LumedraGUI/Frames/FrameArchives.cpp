@@ -1,39 +1,15 @@
 #include "LumedraGUI/Frames/FrameArchives.h"
 
-#include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraGUI/Dialogs/Archives/CopyToArchive.h"
 #include "LumedraGUI/Dialogs/Archives/EditArchiveLocations.h"
 #include "LumedraGUI/Dialogs/Archives/EditDicomNetwork.h"
 #include "LumedraGUI/Dialogs/Archives/EditPacsProfiles.h"
+#include "LumedraGUI/Dialogs/Archives/EditQueries.h"
 #include "LumedraGUI/Dialogs/Searches/EditSearchFilters.h"
-#include "LumedraGUI/Dialogs/Searches/RunCustomQuery.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
-#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
-
-namespace {
-
-// What the work list holds the answer to.
-struct Query {
-    explicit Query(const DMPACSProfile& profile)
-        : profile(profile.GetUniqueId()),
-          criteria(profile.GetQueryFilter().GetAttributes()),
-          showsResultsOnly(profile.ShowsQueryResultsOnly()) {
-        if (const auto* const location = profile.GetArchiveLocation())
-            archive = location->GetConnectionString() + location->GetAETitle();
-    }
-    bool operator==(const Query&) const = default;
-
-    int profile;
-    std::string archive;
-    std::vector<DMDicomAttribute> criteria;
-    bool showsResultsOnly;
-};
-
-} // namespace
 
 const platform::CommandMap& FrameArchives::GetCommandMap() const {
     using Archives = FrameArchives;
@@ -60,36 +36,13 @@ void FrameArchives::Open() {
 
 template <FrameArchives::Edit edit>
 void FrameArchives::OpenForQueries() {
-    EditQueries(edit);
-}
-
-// The work list follows when the selected profile asks for something else then: what it holds must be what the archive
-// of the profile has, since that is asked for the images. It also follows when an archive did not answer, which is why
-// its address is edited.
-void FrameArchives::EditQueries(const std::function<Edit>& edit) {
-    DMLumedraDoc& document = frame.GetLumedraDocument();
-    const DMPACSProfileManager& profiles = document.GetPACSProfileManager();
-    const Query before(*profiles.GetSelectedProfile());
-    edit(document, &frame);
-    DMPACSProfile& selected = *profiles.GetSelectedProfile();
-    const bool wasAsked = document.GetOperations().GetLastObserver() || !document.GetWorkList().GetChildren().empty();
-    if (Query(selected) == before || !wasAsked)
-        return;
-    if (selected.IsAdHocQuery())
-        RunCustomQuery(document, selected, &frame);
-    else
-        QueryPACSProfile(document, selected);
-}
-
-void FrameArchives::EditProfile(DMPACSProfile* profile) {
-    EditQueries([=](DMLumedraDoc& document, QWidget* parent) {
-        if (document.GetPACSProfileManager().Contains(profile))
-            EditPacsProfile(document, *profile, parent);
-    });
+    EditQueries(frame.GetLumedraDocument(), [this] { edit(frame.GetLumedraDocument(), &frame); });
 }
 
 void FrameArchives::OnEditCurrentProfile() {
-    EditProfile(frame.GetLumedraDocument().GetPACSProfileManager().GetSelectedProfile());
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    EditQueries(document, [&] { EditPacsProfile(document, profile, &frame); });
 }
 
 // The default profile is none of the user's.

@@ -2,19 +2,14 @@
 
 #include "Platform/Commands/CommandTarget.h"
 
-#include <functional>
-
 class DMLumedraDoc;
 class DMLumedraFrameWnd;
-class DMPACSProfile;
 class QWidget;
 
 // Which archives there are, what they are asked for, and what they get from each other.
 class FrameArchives : public platform::CommandTarget {
 public:
     explicit FrameArchives(DMLumedraFrameWnd& frame) : frame(frame) {}
-
-    void EditProfile(DMPACSProfile* profile); // unless it has gone
 
 private:
     using Edit = void(DMLumedraDoc& document, QWidget* parent);
@@ -24,7 +19,6 @@ private:
     void Open();
     template <Edit edit>
     void OpenForQueries();
-    void EditQueries(const std::function<Edit>& edit);
     void OnEditCurrentProfile();
     void OnUpdateEditCurrentProfile(platform::CommandState& state);
     void OnUpdateCopyToArchive(platform::CommandState& state);

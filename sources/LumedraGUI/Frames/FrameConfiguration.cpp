@@ -73,15 +73,7 @@ void FrameConfiguration::OnHangingProtocols() {
 }
 
 void FrameConfiguration::OnCurrentHangingProtocol() {
-    const DMHangingProtocolManager& protocols = frame.GetLumedraDocument().GetHangingProtocolManager();
-    EditHangingProtocol(static_cast<std::size_t>(protocols.mSelectedHangingProtocolIndex));
-}
-
-void FrameConfiguration::EditHangingProtocol(std::size_t index) {
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    if (!::EditHangingProtocol(document, document.GetHangingProtocolManager(), index, &frame))
-        return;
-    const platform::WaitCursor wait;
-    document.GetSettings().SaveHangingProtocols();
-    document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
+    const int selected = document.GetHangingProtocolManager().mSelectedHangingProtocolIndex;
+    EditHangingProtocol(document, static_cast<std::size_t>(selected), &frame);
 }

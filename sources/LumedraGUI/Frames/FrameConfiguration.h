@@ -10,8 +10,6 @@ class FrameConfiguration : public platform::CommandTarget {
 public:
     explicit FrameConfiguration(DMLumedraFrameWnd& frame) : frame(frame) {}
 
-    void EditHangingProtocol(std::size_t index); // in the document's list
-
 private:
     const platform::CommandMap& GetCommandMap() const override;
     void OnHangingProtocols();

@@ -4,6 +4,7 @@
 
 class DMImage;
 class DMLumedraFrameWnd;
+class DMPACSProfile;
 
 // Commands that the application carries out, whichever window is active. Settings store these numbers, and other
 // programs send some of them.
@@ -36,6 +37,7 @@ inline constexpr WithObject<DMImage> ShowTechniciansReport{36030};
 inline constexpr unsigned HideTechniciansReport = 36031;
 inline constexpr unsigned IsTechniciansReportVisible = 36032; // answers by its result
 inline constexpr unsigned HasTechniciansReport = 36033;       // answers by its result
+inline constexpr WithObject<DMPACSProfile> AskCustomQuery{36034};
 
 // An archive operation has begun, gone on or ended.
 inline constexpr unsigned ProgressStart = 37081;

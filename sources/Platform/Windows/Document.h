@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Platform/Windows/WeakPointer.h"
+
 #include <string>
 #include <vector>
 
@@ -14,7 +16,7 @@ public:
 };
 
 // The data that several views show. Views enter and leave its list by themselves.
-class Document {
+class Document : public WeakTarget {
 public:
     Document() = default;
     virtual ~Document();

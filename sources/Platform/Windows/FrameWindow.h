@@ -53,8 +53,8 @@ private:
     std::unique_ptr<CommandActions> actions;
 };
 
-// The window that speaks for the program: operations report to it, and it comes to the front when the program is
-// called. Null when there is none, or no longer.
+// The window that speaks for the program: it comes to the front when the program is called. Null when there is none, or
+// no longer.
 FrameWindow* GetMainFrame();
 void SetMainFrame(FrameWindow* frame);
 

@@ -1,7 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/MainWindowMessages.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -9,7 +8,6 @@
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Windows/FrameWindow.h"
-#include "Platform/Windows/Messages.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
@@ -59,8 +57,7 @@ void Refresh(DMLumedraDoc& document) {
     document.GetWorkList().RemoveAllChildren();
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
     document.UpdateTitle();
-    platform::PostMessage(document.GetMainWindow(), message::AskCustomQuery,
-                          reinterpret_cast<std::uintptr_t>(&profile));
+    AskAndQueryPACSProfile(document, profile);
 }
 
 } // namespace
@@ -164,8 +161,8 @@ void DMQualityControlWizard::CarryOut() {
 void DMQualityControlWizard::ShowWhatIsThere() {
     platform::RunApplicationCommand(command::MakeWorkListMainWindow);
     // The command that has started this still holds what goes when the archive is asked again.
-    platform::PostToUserInterfaceThread([window = document.GetMainWindow(), &document = document] {
-        if (window.IsWindow()) // else there is no document any more
-            Refresh(document);
+    platform::PostToUserInterfaceThread([document = platform::WeakPointer(&document)] {
+        if (auto* const present = document.Get())
+            Refresh(*present);
     });
 }

@@ -35,7 +35,7 @@ protected:
         return values;
     }
 
-    AttributeWriter writer{window.GetHandle()};
+    AttributeWriter writer{log};
     std::vector<std::string> ends;
 };
 
@@ -52,15 +52,15 @@ TEST_F(AttributeWriterTest, ValuesAreStoredInTheirOrderAndOnlyTheNewestOfThoseTh
     EXPECT_THAT(GetStoredValues(), ElementsAre("N", "R", "Chest"));
     EXPECT_THAT(ends, ElementsAre("N", "Y", "R", "Chest"));
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "R");
-    EXPECT_THAT(window.errorText, IsEmpty());
+    EXPECT_THAT(log.errorText, IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
     archive.Order("fault set status 0x0112 times 1");
     Store(tag::Diagnosed, "Y");
     Store(tag::StudyDescription, "Chest");
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText,
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    EXPECT_THAT(log.errorText,
                 AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("does not have it any more")));
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(ends, ElementsAre("Y refused", "Chest"));
@@ -73,12 +73,12 @@ TEST_F(AttributeWriterTest, AnArchiveThatKeepsImagesOnlyIsNamedOnceNotForEachMea
     for (DMDicomTreeElement* const image : GetImages())
         EXPECT_TRUE(writer.Store(*image, tag::GraphAttribute, "N", profile));
     ASSERT_TRUE(WaitForIdle());
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText, HasSubstr("keeps images and reports only"));
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    EXPECT_THAT(log.errorText, HasSubstr("keeps images and reports only"));
     Store(tag::Diagnosed, "Y"); // a command is answered each time
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT, 2));
-    EXPECT_THAT(window.errorText, HasSubstr("Diagnosed"));
-    EXPECT_EQ(std::ranges::count(window.messages, UWM_DOC_ERROR_TEXT), 2);
+    ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
+    EXPECT_THAT(log.errorText, HasSubstr("Diagnosed"));
+    EXPECT_EQ(std::ranges::count(log.news, OperationNews::Error), 2);
 }
 
 TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeAgainMeanwhile) {
@@ -110,7 +110,7 @@ TEST_F(AttributeWriterTest, AMarkFollowsItsImageToAnotherStudy) {
     EXPECT_NE(newStudy, "");
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute), testing::Optional(HasSubstr("L 1 2 3 4")));
-    EXPECT_THAT(window.errorText, IsEmpty());
+    EXPECT_THAT(log.errorText, IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
@@ -124,8 +124,8 @@ TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsStoring(image, tag::GraphAttribute); }, 2s));
     EXPECT_TRUE(writer.IsStoring(gone, tag::GraphAttribute)) << "quality control may be at work on it";
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }, 40s));
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText,
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    EXPECT_THAT(log.errorText,
                 AllOf(HasSubstr("Sample, Sophie"), HasSubstr("annotations"), HasSubstr("does not have it any more")));
     EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes) << "the next session has nothing to do with it";
 }
@@ -145,8 +145,8 @@ TEST_F(AttributeWriterTest, MarksFromBeforeAndAfterAnImageCameAnewAreBothStored)
 TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {
     archive.Stop();
     Store(tag::Diagnosed, "Y");
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText, AllOf(HasSubstr("as soon as"), HasSubstr("Sample, Sophie")));
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    EXPECT_THAT(log.errorText, AllOf(HasSubstr("as soon as"), HasSubstr("Sample, Sophie")));
     EXPECT_THAT(writer.DescribeWaiting(), ElementsAre(HasSubstr("Diagnosed")));
     archive.Restart();
     ASSERT_TRUE(WaitForIdle());
@@ -159,7 +159,7 @@ TEST_F(AttributeWriterTest, AnArchiveThatIsBusyOrFullGetsItsValuesLaterWithoutAW
     Store(tag::Diagnosed, "Y");
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(ends, ElementsAre("Y"));
-    EXPECT_THAT(window.errorText, IsEmpty());
+    EXPECT_THAT(log.errorText, IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, AnArchiveThatHangsHoldsUpNoOther) {
@@ -185,7 +185,7 @@ TEST_F(AttributeWriterTest, WhatTheArchiveHasNotGotIsStoredByTheNextSession) {
     ASSERT_TRUE(WaitForIdle());
     archive.Stop();
     {
-        AttributeWriter lastSession(window.GetHandle());
+        AttributeWriter lastSession(log);
         lastSession.Store(Study(), tag::Diagnosed, "R", profile);
         lastSession.Store(Study(), tag::Diagnosed, "Y", profile);
         lastSession.Store(Study(), tag::StudyDescription, "Chest", profile);
@@ -200,7 +200,7 @@ TEST_F(AttributeWriterTest, WhatTheArchiveHasNotGotIsStoredByTheNextSession) {
     EXPECT_THAT(GetStoredValues(), ElementsAre("R", "Y", "Chest"));
     writer.GoOnWithLastSession();
     EXPECT_TRUE(writer.IsIdle());
-    EXPECT_THAT(window.errorText, IsEmpty());
+    EXPECT_THAT(log.errorText, IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextSession) {
@@ -214,14 +214,14 @@ TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextS
     ASSERT_TRUE(WaitForIdle());
     archive.Stop();
     {
-        AttributeWriter lastSession(window.GetHandle());
+        AttributeWriter lastSession(log);
         calibrate(lastSession, "0.2\\0.2");
     }
     archive.Restart();
     archive.Order("forget");
     writer.GoOnWithLastSession();
     ASSERT_TRUE(WaitForIdle());
-    EXPECT_THAT(window.errorText, IsEmpty());
+    EXPECT_THAT(log.errorText, IsEmpty());
     const auto requests = archive.Seen("request");
     EXPECT_TRUE(std::ranges::any_of(
         requests, [](const auto& sent) { return sent["service"] == "annotate" && sent["2E15106B"] == "0.2\\0.2"; }));
@@ -229,7 +229,7 @@ TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextS
 
 // It told the name of the change beside the annotations, not in them.
 TEST_F(AttributeWriterTest, AMarkThatAnOlderVersionHasNotedIsStored) {
-    AttributeWriter(window.GetHandle()).Store(*GetImages()[0], tag::GraphAttribute, "N\r\nL 1 2 3 4", profile);
+    AttributeWriter(log).Store(*GetImages()[0], tag::GraphAttribute, "N\r\nL 1 2 3 4", profile);
     const DiskNote note = AttributeChange::FindLeftNotes().back();
     auto fields = note.GetFields();
     note.Done();
@@ -248,20 +248,20 @@ TEST_F(AttributeWriterTest, ALateValueReplacesNoNewerOneOfSomebodyElse) {
     archive.Order("fault set status 0xA700 times 1");
     Store(tag::Diagnosed, "N");
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return !GetStoredValues().empty(); }));
-    AttributeWriter colleague(window.GetHandle());
+    AttributeWriter colleague(log);
     colleague.Store(Study(), tag::Diagnosed, "Y", profile);
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Diagnosed"), HasSubstr("somebody else")));
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    EXPECT_THAT(log.errorText, AllOf(HasSubstr("Diagnosed"), HasSubstr("somebody else")));
     EXPECT_THAT(ends, ElementsAre("N refused"));
     EXPECT_THAT(GetStoredValues(), ElementsAre("N", "Y"));
 }
 
 TEST_F(AttributeWriterTest, TheNextSessionOverwritesNothingOfOthers) {
     Study().SetAttributeValue(tag::StudyDescription, "Thorax");
-    AttributeWriter(window.GetHandle()).Store(Study(), tag::StudyDescription, "Chest", profile);
+    AttributeWriter(log).Store(Study(), tag::StudyDescription, "Chest", profile);
     writer.GoOnWithLastSession(); // by now it is called otherwise
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ERROR_TEXT));
-    EXPECT_THAT(window.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("StudyDescription"), HasSubstr("else")));
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    EXPECT_THAT(log.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("StudyDescription"), HasSubstr("else")));
     EXPECT_THAT(GetStoredValues(), IsEmpty());
     writer.GoOnWithLastSession();
     EXPECT_TRUE(writer.IsIdle());
@@ -295,5 +295,5 @@ TEST_F(AttributeWriterTest, TheEndPromisesNothingForLater) {
     Store(tag::Diagnosed, "Y");
     EXPECT_THAT(writer.Finish(1s), ElementsAre(HasSubstr("Diagnosed")));
     QCoreApplication::processEvents();
-    EXPECT_THAT(window.errorText, IsEmpty());
+    EXPECT_THAT(log.errorText, IsEmpty());
 }

@@ -1,6 +1,6 @@
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 
-#include "LumedraDataModel/MessageLog.h"
+#include "LumedraDataModel/OperationLog.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Support/ScriptedMessageBoxes.h"
 
@@ -11,6 +11,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using enum OperationNews;
 
 namespace {
 
@@ -18,51 +19,46 @@ const DMException failure(DMBasicErrorCode::GENERIC, "on purpose");
 
 class DMLumedraDocObserverTest : public testing::Test {
 protected:
-    DMLumedraDocObserverTest() { observer->SetWindow(window.GetHandle()); }
-
-    std::vector<unsigned> TakeMessages() {
+    std::vector<OperationNews> TakeNews() {
         QCoreApplication::processEvents();
-        return std::exchange(window.messages, {});
+        return std::exchange(log.news, {});
     }
 
-    MessageLog window;
+    OperationLog log;
     DMDicomTreeElement element{level::Study};
-    const std::shared_ptr<DMLumedraDocObserver> observer = std::make_shared<DMLumedraDocObserver>();
+    const std::shared_ptr<DMLumedraDocObserver> observer = std::make_shared<DMLumedraDocObserver>(&log);
 };
 
 } // namespace
 
-TEST_F(DMLumedraDocObserverTest, TheOperationDecidesWhatTheWindowHears) {
-    using Messages = std::vector<unsigned>;
+TEST_F(DMLumedraDocObserverTest, TheOperationDecidesWhatIsTold) {
+    using News = std::vector<OperationNews>;
     const struct {
         OperationType type;
-        Messages afterResult, afterError;
+        News afterResult, afterError;
     } cases[] = {
-        {OperationType::Query, {UWM_DOC_RESULT}, {UWM_DOC_ERROR_TEXT}},
-        {OperationType::LoadImages, {UWM_DOC_RESULT}, {UWM_DOC_LOAD_FAILED}},
-        {OperationType::CopyTo, {UWM_DOC_ITEM_DONE}, {UWM_DOC_ITEM_DONE}},
-        {OperationType::SetAttributes, {}, {UWM_DOC_ERROR_TEXT}},
-        {OperationType::Delete, {UWM_DOC_DELETE_RESULT}, {UWM_DOC_DELETE_RESULT}},
-        {OperationType::StoreToReceiver, {UWM_DOC_ITEM_DONE}, {UWM_DOC_STORE_FAILED}},
+        {OperationType::Query, {Result}, {Error}},       {OperationType::LoadImages, {Result}, {Progress}},
+        {OperationType::CopyTo, {Progress}, {Progress}}, {OperationType::SetAttributes, {}, {Error}},
+        {OperationType::Delete, {Progress}, {Progress}}, {OperationType::StoreToReceiver, {Progress}, {Progress}},
     };
     for (const auto& operation : cases) {
         observer->StartOperation(operation.type);
         observer->OnResult(&element);
-        EXPECT_EQ(TakeMessages(), operation.afterResult);
+        EXPECT_EQ(TakeNews(), operation.afterResult);
         observer->OnError(failure, &element);
         EXPECT_EQ(observer->GetErrorCount(), 1);
-        EXPECT_EQ(TakeMessages(), operation.afterError);
+        EXPECT_EQ(TakeNews(), operation.afterError);
 
         observer->EnablePosting(false); // errors are told nevertheless
         observer->OnResult(&element);
         observer->OnError(failure, &element);
-        EXPECT_EQ(TakeMessages(), operation.afterError);
+        EXPECT_EQ(TakeNews(), operation.afterError);
         observer->EnablePosting(true);
         observer->SetIdle();
-        TakeMessages();
+        TakeNews();
     }
-    EXPECT_THAT(window.results, ElementsAre(&element, &element));
-    EXPECT_EQ(window.errorText, "on purpose");
+    EXPECT_THAT(log.results, ElementsAre(&element, &element));
+    EXPECT_EQ(log.errorText, "on purpose");
 }
 
 TEST_F(DMLumedraDocObserverTest, AnElementThatIsDeletedMeanwhileIsNotGivenAway) {
@@ -70,8 +66,8 @@ TEST_F(DMLumedraDocObserverTest, AnElementThatIsDeletedMeanwhileIsNotGivenAway) 
     observer->StartOperation(OperationType::Query, {study.get()});
     observer->OnResult(study.get());
     study.reset();
-    TakeMessages();
-    EXPECT_THAT(window.results, ElementsAre(nullptr));
+    TakeNews();
+    EXPECT_THAT(log.results, ElementsAre(nullptr));
 }
 
 TEST_F(DMLumedraDocObserverTest, ProgressIsToldWhenThereAreSteps) {
@@ -79,19 +75,19 @@ TEST_F(DMLumedraDocObserverTest, ProgressIsToldWhenThereAreSteps) {
         observer->ProgressStart();
         observer->ProgressStep();
         observer->ProgressEnd();
-        return TakeMessages();
+        return TakeNews();
     };
     EXPECT_THAT(makeProgress(), IsEmpty());
     observer->SetProgressRange(1);
-    EXPECT_THAT(makeProgress(), ElementsAre(UWM_DOC_PROGRESS_START, UWM_DOC_PROGRESS_STEP, UWM_DOC_PROGRESS_END));
+    EXPECT_THAT(makeProgress(), ElementsAre(Progress, Progress, Progress));
 }
 
-TEST_F(DMLumedraDocObserverTest, WithoutAWindowErrorsHaveABoxOfTheirOwn) {
+TEST_F(DMLumedraDocObserverTest, WithoutAListenerErrorsHaveABoxOfTheirOwn) {
     test::ScriptedMessageBoxes boxes{platform::IDOK};
-    const auto windowless = std::make_shared<DMLumedraDocObserver>();
-    windowless->StartOperation(OperationType::LoadImages);
-    windowless->OnResult(&element);
-    windowless->OnError(failure, nullptr);
+    const auto alone = std::make_shared<DMLumedraDocObserver>();
+    alone->StartOperation(OperationType::LoadImages);
+    alone->OnResult(&element);
+    alone->OnError(failure, nullptr);
     EXPECT_THAT(boxes.Texts(), ElementsAre("on purpose"));
 }
 
@@ -109,9 +105,9 @@ TEST_F(DMLumedraDocObserverTest, AnOperationKnowsHowItGoes) {
     ASSERT_EQ(failures.size(), 1u);
     EXPECT_EQ(failures[0].element.Get(), &element);
     EXPECT_EQ(failures[0].reason, "on purpose");
-    EXPECT_THAT(TakeMessages(), ElementsAre(UWM_DOC_RESULT, UWM_DOC_LOAD_FAILED));
+    EXPECT_THAT(TakeNews(), ElementsAre(Result, Progress));
     observer->SetIdle();
-    EXPECT_THAT(TakeMessages(), ElementsAre(UWM_DOC_OPERATION_ENDED));
+    EXPECT_THAT(TakeNews(), ElementsAre(Ended));
 
     observer->StartOperation(OperationType::Delete);
     EXPECT_EQ(observer->GetErrorCount(), 0);
@@ -122,11 +118,11 @@ TEST_F(DMLumedraDocObserverTest, WhatWasReportedBeforeACancelIsNotWanted) {
     observer->StartOperation(OperationType::Query);
     observer->OnResult(&element);
     observer->SetIdle();
-    observer->Cancel(); // before the window has looked at it
+    observer->Cancel(); // before anybody has heard of it
     observer->StartOperation(OperationType::Query);
     observer->OnResult(&element);
-    TakeMessages();
-    EXPECT_THAT(window.wanted, ElementsAre(false, false, true));
+    TakeNews();
+    EXPECT_THAT(log.wanted, ElementsAre(false, false, true));
 }
 
 TEST_F(DMLumedraDocObserverTest, TheCursorIsBusyAsLongAsTheQuery) {

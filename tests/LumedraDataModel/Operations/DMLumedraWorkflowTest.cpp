@@ -53,11 +53,11 @@ private:
 TEST_F(DMLumedraWorkflowTest, AQueryFillsTheWorkListAndPostsTheResult) {
     workflow.QueryElement(workList, profile);
     EXPECT_TRUE(observer->IsPending());
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_RESULT));
-    EXPECT_THAT(window.results, ElementsAre(&workList));
+    ASSERT_TRUE(WaitForNews(OperationNews::Result));
+    EXPECT_THAT(log.results, ElementsAre(&workList));
     EXPECT_FALSE(observer->IsPending());
     EXPECT_TRUE(workList.HasSelectedImages());
-    EXPECT_THAT(window.messages, Contains(UWM_DOC_PROGRESS_END));
+    EXPECT_THAT(log.news, Contains(OperationNews::Progress));
 }
 
 TEST_F(DMLumedraWorkflowTest, ASecondQueryTakesThePlaceOfTheFirst) {
@@ -66,8 +66,8 @@ TEST_F(DMLumedraWorkflowTest, ASecondQueryTakesThePlaceOfTheFirst) {
     archive.WaitForSeen("request");
     archive.Order("clear");
     workflow.QueryElement(workList, profile);
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_RESULT));
-    EXPECT_THAT(window.results, SizeIs(1));
+    ASSERT_TRUE(WaitForNews(OperationNews::Result));
+    EXPECT_THAT(log.results, SizeIs(1));
     EXPECT_THAT(workList.GetPatients(), SizeIs(1));
 }
 
@@ -76,7 +76,7 @@ TEST_F(DMLumedraWorkflowTest, ImagesAreLoadedOnce) {
     const auto images = GetImages();
     EXPECT_THAT(workflow.LoadImagesAndWait({images[0]}, profile), ElementsAre(images[0]));
     workflow.LoadImages(images, profile);
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_RESULT, static_cast<std::ptrdiff_t>(images.size()) + 1));
+    ASSERT_TRUE(WaitForNews(OperationNews::Result, static_cast<std::ptrdiff_t>(images.size()) + 1));
     EXPECT_EQ(observer->GetProgressRange(), static_cast<int>(images.size()));
     EXPECT_THAT(archive.Seen("request"), SizeIs(images.size()));
     for (auto* image : images)
@@ -105,7 +105,7 @@ TEST_F(DMLumedraWorkflowTest, WhatALocationCannotDoIsRefused) {
     const auto mediumProfile = ProfileOf(ArchiveLocationType::DicomDir);
     test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
     EXPECT_FALSE(workflow.CopyTo({&image}, mediumProfile, destination));
-    AttributeWriter writer(window.GetHandle());
+    AttributeWriter writer(log);
     for (int length = 0; length < 3; ++length) // which is told once
         EXPECT_FALSE(writer.Store(image, tag::GraphAttribute, "N", mediumProfile));
     EXPECT_FALSE(writer.Store(*workList.GetStudies()[0], tag::Diagnosed, "Y", mediumProfile));
@@ -124,11 +124,12 @@ TEST_F(DMLumedraWorkflowTest, CopiesAndDeletionsAreToldOneByOne) {
     const auto count = static_cast<std::ptrdiff_t>(images.size());
     EXPECT_TRUE(workflow.CopyTo(images, profile, destination));
     EXPECT_THAT(observer->GetText(), StartsWith("Copy to Second archive"));
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ITEM_DONE, count));
+    ASSERT_TRUE(WaitForNews(OperationNews::Progress, count + 1)) << "also of the beginning";
     EXPECT_THAT(other.Seen("request"), SizeIs(images.size()));
 
+    log.news.clear();
     workflow.DeleteImages(images, profile, true);
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_DELETE_RESULT, count));
+    ASSERT_TRUE(WaitForNews(OperationNews::Progress, count + 1));
     EXPECT_EQ(observer->GetErrorCount(), 0);
     EXPECT_EQ(observer->GetText(), "Deleting Images...");
 }
@@ -163,7 +164,7 @@ TEST_F(DMLumedraWorkflowTest, FlatQueriesPostNothing) {
     workflow.FlatQuery(root, {tag::StudyInstanceUID}, location, nullptr);
     observer->WaitWhileRunning();
     EXPECT_THAT(root.GetChildren(), SizeIs(1));
-    EXPECT_FALSE(WaitForMessages(UWM_DOC_RESULT, 0) && !window.messages.empty());
+    EXPECT_FALSE(WaitForNews(OperationNews::Result, 0) && !log.news.empty());
 }
 
 TEST_F(DMLumedraWorkflowTest, ImagesAndNewDataSetsAreStored) {
@@ -174,7 +175,7 @@ TEST_F(DMLumedraWorkflowTest, ImagesAndNewDataSetsAreStored) {
     auto* image = workflow.LoadImagesAndWait({GetImages()[0]}, profile).at(0);
     observer->StartOperation(OperationType::StoreToReceiver);
     workflow.StoreLoadedImage(*image, destination, true);
-    ASSERT_TRUE(WaitForMessages(UWM_DOC_ITEM_DONE));
+    observer->WaitWhileRunning();
     EXPECT_THROW(workflow.StoreLoadedImage(*dynamic_cast<DMImage*>(GetImages()[1]), destination, true), DMException);
 
     DMDataset report;

@@ -3,6 +3,8 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
@@ -35,6 +37,10 @@ class DMQualityControlWizardTest : public QualityControlTest {
 protected:
     DMQualityControlWizardTest() {
         document.OnNewDocument();
+        auto& locations = document.GetArchiveLocations(); // the work list asks anew after each change
+        locations.UpdateArchiveLocation(*locations[0], location);
+        auto& profiles = document.GetPACSProfileManager();
+        profiles.SelectProfile(profiles.GetProfileByName("Local All Archive"));
         LogIn(archive, location, "Expert=Y");
     }
 

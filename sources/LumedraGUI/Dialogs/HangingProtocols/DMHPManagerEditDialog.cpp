@@ -1,11 +1,14 @@
 #include "LumedraGUI/Dialogs/HangingProtocols/DMHPManagerEditDialog.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
+#include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/HangingProtocols/DMHangingProtocolEditDialog.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Drawing/Picture.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/WaitCursor.h"
 
 #include <QListWidget>
 #include <QPushButton>
@@ -120,4 +123,12 @@ bool EditHangingProtocol(DMLumedraDoc& document, DMHangingProtocolManager& proto
         return false;
     protocols.ReplaceHangingProtocol(index, dialog.GetHangingProtocol());
     return true;
+}
+
+void EditHangingProtocol(DMLumedraDoc& document, std::size_t index, QWidget* parent) {
+    if (!EditHangingProtocol(document, document.GetHangingProtocolManager(), index, parent))
+        return;
+    const platform::WaitCursor wait;
+    document.GetSettings().SaveHangingProtocols();
+    document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
 }

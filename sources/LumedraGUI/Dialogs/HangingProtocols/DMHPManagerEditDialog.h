@@ -36,3 +36,5 @@ private:
 // Has the user edit one of the protocols. False: cancelled.
 bool EditHangingProtocol(DMLumedraDoc& document, DMHangingProtocolManager& protocols, std::size_t index,
                          QWidget* parent);
+// Likewise one of the document's, which then is saved.
+void EditHangingProtocol(DMLumedraDoc& document, std::size_t index, QWidget* parent);
