@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/ReportCommands.h"
 
+#include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraGUI/Dialogs/Reports/DMMammoReportTemplateDialog.h"
@@ -26,6 +27,9 @@ const platform::CommandMap& ReportCommands::GetCommandMap() const {
 
 // The other reports would cover the dialog.
 void ReportCommands::OnMammographyReport(unsigned id) {
+    constexpr unsigned reportOnPrior = 6228;
+    if (!IsStudyMeant(view, reportOnPrior))
+        return;
     platform::RunApplicationCommand(command::CloseReportWindow);
     platform::RunApplicationCommand(command::HideTechniciansReport);
     DMLumedraDoc& document = view.GetLumedraDocument();

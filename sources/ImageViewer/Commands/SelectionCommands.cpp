@@ -1,16 +1,14 @@
 #include "ImageViewer/Commands/SelectionCommands.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "ImageViewer/Views/SeriesStatus.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
-#include "Platform/Dialogs/MessageBox.h"
-#include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
@@ -70,19 +68,8 @@ void SelectionCommands::OnAddComment() {
     DMLumedraAddCommentaryDialog(view.GetLumedraDocument(), *view.GetCurrentImage(), &view).DoModal();
 }
 
-// Whoever has measured in the prior study last means the newest one all the same.
-bool SelectionCommands::IsStudyMeant() const {
-    const auto& series = *view.GetCurrentImage()->GetAncestor(level::Series);
-    const std::string priorDate = SeriesStatus(series, view.GetLumedraDocument()).priorDate;
-    return priorDate.empty() ||
-           platform::ShowMessageBox({.text = platform::FormatString(text::MarkPriorDiagnosed, {priorDate}),
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question,
-                                     .defaultIsNo = true}) == platform::IDYES;
-}
-
 void SelectionCommands::OnMarkDiagnosed() {
-    if (!IsStudyMeant())
+    if (!IsStudyMeant(view, text::MarkPriorDiagnosed) || !IsStudyRead(view))
         return;
     view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study));
     DMDicomHint hint(level::Patient);

@@ -17,7 +17,6 @@ private:
     void OnClearSelection();
     void OnUpdateClearSelection(platform::CommandState& state);
     void OnAddComment();
-    bool IsStudyMeant() const;
     void OnMarkDiagnosed();
     void OnUpdateMarkDiagnosed(platform::CommandState& state);
     void OnUpdateShownImage(platform::CommandState& state);

@@ -210,10 +210,11 @@ bool DMDisplaySetManager::IsUnseenRadiograph(const DMImage& image) {
     return !image.IsSeen() && HasModality(image, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
 }
 
-std::size_t DMDisplaySetManager::CountUnseenRadiographs() const {
+std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement* study) const {
     std::set<const DMImage*> unseen; // one may lie in several display sets
     for (const auto* const displaySet : GetDisplaySets(Reports::Excluded))
-        if (!displaySet->GetFrameList().GetFirstFrame()->IsStackModality())
+        if (!displaySet->GetFrameList().GetFirstFrame()->IsStackModality() &&
+            (!study || displaySet->GetSeries()->GetParent() == study))
             for (const auto& frame : displaySet->GetFrameList())
                 if (IsUnseenRadiograph(*frame->GetImage()))
                     unseen.insert(frame->GetImage());

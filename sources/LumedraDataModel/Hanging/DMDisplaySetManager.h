@@ -62,7 +62,7 @@ public:
     DMCriteriumCollection ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const;
 
     static bool IsUnseenRadiograph(const DMImage& image);
-    std::size_t CountUnseenRadiographs() const; // of all opened studies
+    std::size_t CountUnseenRadiographs(const DMDicomTreeElement* study = nullptr) const; // null: of all opened ones
     bool AreSelectedImagesLoaded() const; // all but presentation states and key objects; false when there are none
 
 private:

@@ -73,6 +73,21 @@ TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
         EXPECT_THAT(page, HasSubstr(part));
 }
 
+TEST(ReportCommands, AReportIsNotWrittenForThePriorStudyByMistake) {
+    ViewingStation station;
+    const auto take = [](int examination, const char* date) {
+        return samples::Images{samples::Mammography({.number = examination, .date = date, .matrix = 64}).front()};
+    };
+    station.Show(Join(take(1, "20240311"), take(2, "20230311")), 1, 2);
+    const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDNO};
+    for (const unsigned report : {command::MammographyRadiologistsReport, command::MammographyTechniciansReport})
+        EXPECT_TRUE(station.GetView(1).OnCmdMsg(report, 0, {}));
+    EXPECT_THAT(questions.Texts(), testing::Each(HasSubstr("prior study of 11-03-2023")));
+
+    const test::ScriptedDialogs user({[](Dialog& dialog) { Click(dialog, platform::IDCANCEL); }});
+    EXPECT_TRUE(station.GetView(0).OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+}
+
 TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
     DMFrameView& view = station.GetView();
     EXPECT_FALSE(platform::GetCommandState(view, command::HipReport).enabled) << "nothing is measured";

@@ -99,3 +99,18 @@ TEST(SelectionCommands, ThePriorStudyIsNotMarkedAsDiagnosedByMistake) {
     EXPECT_EQ(requests[0]["instance"], newest.GetAttributeValue(tag::StudyInstanceUID));
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
+
+TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistake) {
+    ViewingStation station;
+    const auto take = [](int count, int examination, const char* date) {
+        auto images = samples::Mammography({.number = examination, .date = date, .matrix = 64});
+        images.resize(static_cast<std::size_t>(count));
+        return images;
+    };
+    station.Show(Join(take(3, 1, "20240311"), take(1, 2, "20230311")), 1, 2);
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    const test::ScriptedMessageBoxes questions{platform::IDNO};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 1\n")));
+}

@@ -1,0 +1,35 @@
+#include "ImageViewer/Commands/StudyQuestions.h"
+
+#include "ImageViewer/Views/SeriesStatus.h"
+#include "ImageViewer/Views/ShownFrame.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+
+namespace {
+
+bool Confirms(DMFrameView& view, unsigned question, const std::string& value) {
+    const ShownFrame asked(view);
+    return platform::ShowMessageBox({.text = platform::FormatString(question, {value}),
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES &&
+           asked.IsStillShown();
+}
+
+} // namespace
+
+bool IsStudyMeant(DMFrameView& view, unsigned question) {
+    const auto& series = *view.GetCurrentImage()->GetAncestor(level::Series);
+    const std::string priorDate = SeriesStatus(series, view.GetLumedraDocument()).priorDate;
+    return priorDate.empty() || Confirms(view, question, priorDate);
+}
+
+bool IsStudyRead(DMFrameView& view) {
+    constexpr unsigned markUnseenDiagnosed = 6229;
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    const auto* const study = view.GetCurrentImage()->GetAncestor(level::Study);
+    const std::size_t unseen = document.AreImagesShown() ? document.GetDisplaySets().CountUnseenRadiographs(study) : 0;
+    return unseen == 0 || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));
+}
