@@ -7,7 +7,9 @@
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <functional>
+#include <ranges>
 #include <set>
+#include <span>
 
 // Which images lie in which viewport
 //
@@ -15,7 +17,8 @@
 //    grid, get one each, in turn. Those that differ, in their window for example, show the same.
 // 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
 //    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
-//    grid each study has the right breast on the left. Earlier mammograms get what room the newest study leaves.
+//    grid each study has the right breast on the left. Earlier mammograms get what room the newest study leaves. Of
+//    other studies that were chosen none is left out of a grid as long as one has several stacks there.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other, and
 //    no stack where its study has one in the plane that is asked for. Viewports that choose stacks by more than their
@@ -47,6 +50,11 @@ struct Share {
 bool HasRadiographs(const DMDisplaySet& displaySet) {
     const auto& frames = displaySet.GetFrameList();
     return !frames.IsEmpty() && !frames.GetFirstFrame()->IsStackModality();
+}
+
+// Also before its images have come
+bool IsStack(const DMDisplaySet& displaySet) {
+    return IsStackModality(displaySet.GetSeries()->GetAttributeValue(tag::Modality).value_or(""));
 }
 
 DMNavigatableFrameList SortFrames(const DMDisplaySet& displaySet, const ViewPort& viewPort) {
@@ -150,6 +158,7 @@ private:
     std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
     void LineUpBreasts(Choices& choices, std::size_t places) const;
     std::string GetSide(const Choice& choice) const;
+    static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
     bool IsInVain(const DMDisplaySet& displaySet) const;
     bool IsOfNewestStudy(const DMDisplaySet& displaySet) const {
         return displaySet.GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
@@ -212,6 +221,7 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
         PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
         LineUpBreasts(choices, places);
     }
+    GiveEachStudyAPlace(choices, std::min(choices.size(), places));
     if (std::ranges::none_of(choices, [this](const Choice& choice) {
             return choice.images.displaySet && IsOfNewestStudy(*choice.images.displaySet);
         }))
@@ -297,6 +307,25 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
 
 std::string Dealer::GetSide(const Choice& choice) const {
     return choice.radiograph ? GetMammographyView(*choice.radiograph->GetImage()).side : "";
+}
+
+// The last stack of a study that has several places makes room.
+void Dealer::GiveEachStudyAPlace(Choices& choices, std::size_t places) {
+    const auto getStudy = [](const Choice& choice) {
+        return choice.images.displaySet ? choice.images.displaySet->GetSeries()->GetParent() : nullptr;
+    };
+    const std::span seen(choices.data(), places), unseen = std::span(choices).subspan(places);
+    const auto countSeen = [&](const Choice& choice) { return std::ranges::count(seen, getStudy(choice), getStudy); };
+    for (Choice& choice : unseen) {
+        if (!choice.images.displaySet || countSeen(choice) > 0)
+            continue;
+        const auto fromLast = seen | std::views::reverse;
+        const auto stack = std::ranges::find_if(fromLast, [&](const Choice& other) {
+            return other.images.displaySet && IsStack(*other.images.displaySet) && countSeen(other) > 1;
+        });
+        if (stack != fromLast.end())
+            std::swap(*stack, choice);
+    }
 }
 
 Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {

@@ -140,6 +140,21 @@ TEST_F(DealDisplaySetsTest, GridsGoOnWithOlderStudiesThatWereChosenToo) {
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("", "old")) << "the newest study could not be loaded";
 }
 
+// Whoever adds a radiograph to a CT with many series wants to see it.
+TEST_F(DealDisplaySetsTest, EachStudyThatWasChosenHasAPlaceInAGrid) {
+    for (int count = 0; count < 6; ++count)
+        AddSeries("CT", 2);
+    for (const char* const name : {"old", "older"}) {
+        auto& other = Add(*study.GetParent(), {{tag::StudyDate, name == std::string("old") ? "20200115" : "20190115"}});
+        Add(other, {{tag::Modality, "CR"}, {tag::SeriesDescription, name}}).AddChild(LoadedImage());
+    }
+    workList.SetSelected(true, false, true);
+    Hang({{{true, 2, 2, true}}, "2 X 2"});
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "b", "older", "old"));
+    Hang({{{true, 1, 1, true}}, "1 X 1"});
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a"));
+}
+
 // The type of an image is known when it has come, and so are its view and its plane.
 TEST_F(DealDisplaySetsTest, ViewPortsLeaveASeriesWhenAllOfItHasComeInVain) {
     AddSeries("CT", 1, "LOCALIZER");
