@@ -130,15 +130,18 @@ bool Application::Deliver(QObject* receiver, QEvent* event) {
     }
     if (event->type() == QEvent::KeyPress && std::exchange(isKeyTaken, false))
         return true;
-    if (IsRepeatedClick(*receiver, *event))
+    if (IsRepeatedClick(*receiver, *event)) {
+        event->accept(); // or it would still be a command's
         return true;
+    }
     const bool isTranslated = event->type() == QEvent::KeyPress &&
                               PreTranslate(static_cast<QWidget*>(receiver), static_cast<QKeyEvent&>(*event));
     return isTranslated || QApplication::notify(receiver, event);
 }
 
 bool Application::IsRepeatedClick(const QObject& receiver, const QEvent& event) {
-    if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease)
+    if (event.type() != QEvent::ShortcutOverride && event.type() != QEvent::KeyPress &&
+        event.type() != QEvent::KeyRelease)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
     const std::pair pressed(key.key(), key.timestamp());

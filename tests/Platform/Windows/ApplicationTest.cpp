@@ -86,12 +86,16 @@ TEST_F(ApplicationTest, AHeldKeyPressesOneButtonOnce) {
     const auto send = [](QWidget& receiver, QEvent::Type type, quint64 time, Qt::Key key = Qt::Key_Return) {
         QKeyEvent event(type, key, Qt::NoModifier, key == Qt::Key_Return ? "\r" : " ");
         event.setTimestamp(time);
+        event.ignore();
         QApplication::sendEvent(&receiver, &event);
+        return event.isAccepted();
     };
     // As an X server sends a key that repeats itself, here after another window has come up.
+    EXPECT_FALSE(send(remove, QEvent::ShortcutOverride, 1000)) << "it may be a command's";
     send(remove, QEvent::KeyPress, 1000);
     for (const quint64 time : {1600, 1640}) {
         send(confirm, QEvent::KeyRelease, time);
+        EXPECT_TRUE(send(confirm, QEvent::ShortcutOverride, time)) << "which runs once, too";
         send(confirm, QEvent::KeyPress, time);
     }
     EXPECT_EQ(clicks, 1);
