@@ -546,10 +546,14 @@ TEST_F(DMLumedraAppTest, TheNextPatientIsStillTheNextWhenTheArchiveHasFailed) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Best, Bert"); }));
         archive.Order("fault find status 0xA700");
         window.GetActions().Execute(command::NextPatient);
+        EXPECT_FALSE(window.windowTitle().contains("Best, Bert")) << window.windowTitle().toStdString();
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 1; }));
         archive.Order("clear");
         window.GetActions().Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Doe, John"); }));
+        window.GetActions().Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Roe, Jane"); }));
+        EXPECT_FALSE(GetCommandState(window, command::NextPatient).enabled) << "she is the last one";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -23,7 +23,7 @@ using namespace testing;
 
 namespace {
 
-const samples::Patient anna{.id = "A1", .name = "Hansen^Anna"}, bo{.id = "B1", .name = "Berg^Bo"};
+const samples::Patient anna{.id = "A1", .name = "Hansen^Anna"}, bo{.id = "B1", .name = "Jensen^Bo"};
 
 // On two monitors with a window each, which has one viewport.
 class ReadingJourney : public ProgramTest {
@@ -120,7 +120,7 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         Execute(command::MarkDiagnosed);
 
         Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Berg, Bo"); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }));
         WaitForImages();
         EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
         EXPECT_NE(GrabMiddle(0), windowed);

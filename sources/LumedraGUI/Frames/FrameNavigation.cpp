@@ -13,12 +13,23 @@
 
 namespace {
 
+const DMDicomTreeElement* FindCurrentPatient(const DMWorkList& workList) {
+    return workList.HasSelectedPatient() ? workList.GetSelectedPatient() : workList.FindSelectedPatient();
+}
+
 // Where nobody is selected, the way begins at an end of the list.
 PatientDirection GetDirection(const DMWorkList& workList, unsigned command) {
     const bool isNext = command == command::NextPatient;
-    if (workList.HasSelectedPatient() || workList.FindSelectedPatient())
+    if (FindCurrentPatient(workList))
         return isNext ? PatientDirection::Next : PatientDirection::Previous;
     return isNext ? PatientDirection::First : PatientDirection::Last;
+}
+
+// Whoever reads one patient after the other sees that he has come to the end.
+bool CanNavigate(const DMWorkList& workList, unsigned command) {
+    const PatientDirection direction = GetDirection(workList, command);
+    return workList.CanNavigatePatients(direction) &&
+           (direction != PatientDirection::Next || workList.GetSortedPatients().back() != FindCurrentPatient(workList));
 }
 
 } // namespace
@@ -42,28 +53,27 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
     DMWorkList& workList = document.GetCurrentWorkList();
     if (workList.HasSelectedPatient())
         workList.SetSelectedPatientId(*workList.GetSelectedPatient()); // to go on from if the archive does not answer
-    const PatientDirection direction = GetDirection(workList, id);
-    if (!workList.CanNavigatePatients(direction))
+    if (!CanNavigate(workList, id))
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
     const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
-    DMDicomTreeElement* const next = workList.GetPatientInDirection(direction);
+    DMDicomTreeElement* const next = workList.GetPatientInDirection(GetDirection(workList, id));
     if (!next)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
     DMDicomHint emptied(level::Study);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
     document.GetQueries().ExpandTreeElements({next}, former);
     document.GetQueries().SetShowsImagesAfterQuery(true);
+    document.UpdateTitle(); // the former patient's name must not stand there until the archive answers
     DMDicomHint selected(level::Patient);
     document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
 }
 
 void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
-    const DMWorkList& workList = frame.GetLumedraDocument().GetCurrentWorkList();
-    state.enabled = workList.CanNavigatePatients(GetDirection(workList, state.id));
+    state.enabled = CanNavigate(frame.GetLumedraDocument().GetCurrentWorkList(), state.id);
 }
 
 // Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.
