@@ -88,12 +88,22 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!settings.profileManager.Contains(profile))
         return;
     operations.CancelAllOperations(); // they are about elements that will go
-    settings.profileManager.SelectProfile(profile);
+    SelectProfile(*profile);
     showsImagesAfterQuery = !profile->ShowsWorkListViewer();
     settings.profileFolders.SaveSelectedPACSProfile();
     hanging.ForgetMatchingHangingProtocols();
     QueryElement(workList);
     document.UpdateTitle();
+}
+
+// Whoever has looked somebody up by number, for a caller on the phone, goes on in his list where he was.
+void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
+    const bool wasSearchByNumber = IsSearchByNumber();
+    settings.profileManager.SelectProfile(&profile);
+    if (!wasSearchByNumber && IsSearchByNumber())
+        placeInList = workList.RememberPatient();
+    else if (!IsSearchByNumber() && placeInList)
+        workList.ReturnToPatient(*std::exchange(placeInList, std::nullopt));
 }
 
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
@@ -249,7 +259,7 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::fun
     auto& protocols = settings.hangingProtocolManager;
     if (GetXmlElementValue(text, "HangingProtocol", protocolName))
         protocols.SelectHangingProtocol(protocols.GetHangingProtocolByName(protocolName)->GetName());
-    settings.profileManager.SelectProfile(&profile);
+    SelectProfile(profile);
     operations.CancelAllOperations();
     hanging.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();

@@ -2,8 +2,10 @@
 
 #include "LumedraInfrastructure/Errors/DMPerformanceTracker.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,7 +15,6 @@ class DMLumedraDoc;
 class DMLumedraDocObserver;
 class DMPACSProfile;
 class DMSelectionFilter;
-class DMWorkList;
 class DocumentSettings;
 class ImageHanging;
 
@@ -54,6 +55,7 @@ public:
     int ReleaseUnselectedImages(); // the number of images that were deleted
 
 private:
+    void SelectProfile(DMPACSProfile& profile);
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
@@ -66,6 +68,7 @@ private:
     ImageHanging& hanging;
     DMWorkList& workList;
     bool showsImagesAfterQuery = false;
+    std::optional<DMWorkList::RememberedPatient> placeInList; // while a search by number takes the place of a list
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
 };

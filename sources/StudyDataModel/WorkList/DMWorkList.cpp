@@ -35,8 +35,7 @@ DMWorkList::DMWorkList(Children patients) : DMDicomTreeElement(level::WorkList, 
 void DMWorkList::BeforeRemoval(const DMDicomTreeElement& ancestor) {
     if (&ancestor == this) {
         patientOrder.clear();
-        if (HasSelectedPatient())
-            SetSelectedPatientId(*GetSelectedPatient());
+        RememberPatient();
     }
     if (removalHandler)
         removalHandler(ancestor);
@@ -195,6 +194,17 @@ void DMWorkList::SetSelectedPatientId(const DMDicomTreeElement& patient) {
                   .birthDate = StoredValueOf(patient, tag::PatientBirthDate)};
     for (const auto* const study : patient.GetSelectedChildren())
         remembered.studies.insert(StoredValueOf(*study, tag::StudyInstanceUID));
+}
+
+DMWorkList::RememberedPatient DMWorkList::RememberPatient() {
+    if (HasSelectedPatient())
+        SetSelectedPatientId(*GetSelectedPatient());
+    return remembered;
+}
+
+void DMWorkList::ReturnToPatient(RememberedPatient patient) {
+    SetSelected(false, true, true);
+    remembered = std::move(patient);
 }
 
 DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {

@@ -59,6 +59,12 @@ public:
     void SetSelectedPatientId(const DMDicomTreeElement& patient);
     DMDicomTreeElement* FindSelectedPatient() const;                        // null when there is none
     bool HadSelectedPatient() const { return !remembered.studies.empty(); } // since the program began
+    struct RememberedPatient {
+        std::string patientId, name, birthDate; // as stored
+        std::set<std::string> studies;
+    };
+    RememberedPatient RememberPatient();
+    void ReturnToPatient(RememberedPatient patient); // nobody is selected until the next query
 
     // Studies of the last query, in the order of its answers.
     void ClearQueriedStudyUids();
@@ -78,8 +84,5 @@ private:
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;
     std::vector<DMDicomTreeElement*> patientOrder;
-    struct {
-        std::string patientId, name, birthDate; // as stored
-        std::set<std::string> studies;
-    } remembered;
+    RememberedPatient remembered;
 };
