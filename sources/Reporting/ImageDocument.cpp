@@ -34,6 +34,9 @@ std::string GetStoredValue(const DMImage& image, std::uint32_t tag) {
 }
 
 ImageDocument::ImageDocument(const DMImage& image, const std::string& modality, const std::string& sopClassUid) {
+    for (const auto tag : {tag::StudyInstanceUID, tag::SeriesInstanceUID, tag::SOPInstanceUID})
+        imageKeys.SetAttributeValue(tag, GetStoredValue(image, tag));
+
     // The character set comes first: all texts follow it, as far as it has their letters. The others a document must
     // have, though the image may lack them.
     for (const auto tag : {tag::SpecificCharacterSet, tag::PatientName, tag::PatientID, tag::StudyInstanceUID,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDicomAttributesContainer.h"
 
 #include <optional>
 #include <string>
@@ -18,11 +19,17 @@ struct ConceptCode {
 // A new DICOM document about an image, which it does not need any more once it is made. It belongs to the image's
 // patient and study and is a series of its own.
 class ImageDocument : public DMDataset {
+public:
+    const DMDicomAttributesContainer& GetImageKeys() const { return imageKeys; } // by which archives find the image
+
 protected:
     ImageDocument(const DMImage& image, const std::string& modality, const std::string& sopClassUid);
 
     // Its content is to be written now, perhaps once more: it is another document then.
     void BeginContent(const ConceptCode& name);
+
+private:
+    DMDicomAttributesContainer imageKeys;
 };
 
 // A part of a document's content, to be added to the Content Sequence of the document or of another part.

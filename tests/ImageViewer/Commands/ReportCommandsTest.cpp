@@ -28,8 +28,10 @@ void Click(const Dialog& dialog, int id) {
 // A mammography on the screen, and the archive that is to keep its reports
 class ReportCommandsTest : public testing::Test {
 protected:
-    explicit ReportCommandsTest(std::vector<std::string> orders = {}) : archive({.orders = std::move(orders)}) {
-        image = station.Show(samples::Mammography({.matrix = 64})).front();
+    explicit ReportCommandsTest(std::vector<std::string> orders = {})
+        : archive({.objects = {samples::Save({images}, test::SandboxFolder() / "mammography")},
+                   .orders = std::move(orders)}) {
+        image = station.Show(images).front();
         station.document.SetImagesShown(true);
         station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
     }
@@ -42,6 +44,7 @@ protected:
         return dynamic_cast<DMImage&>(*study.GetChildren().back()->GetChildren().front());
     }
 
+    const samples::Images images = samples::Mammography({.matrix = 64});
     const test::PracticeArchive archive;
     DMArchiveLocation location{
         "Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0};

@@ -45,40 +45,109 @@ TEST(SelectionCommands, ClicksMarkFramesAsInAnyList) {
     EXPECT_EQ(selection.GetCount(), 0);
 }
 
-TEST(SelectionCommands, ACommentIsNotLostWhenTheArchiveRefusesIt) {
-    test::PracticeArchive archive({.orders = {"fault store status 0xA700 times 1"}});
+namespace {
+
+// A reader comments a slice that an archive has, or had.
+class CommentOnSlice : public testing::Test {
+protected:
+    static constexpr int textEdit = 6200;
+
+    ~CommentOnSlice() override {
+        station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
+        platform::SetExceptionReporter(reporter);
+    }
+
+    void Comment(std::function<void(platform::Dialog&)> write) {
+        station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
+        const test::ScriptedDialogs dialogs({std::move(write)});
+        EXPECT_TRUE(station.GetView().OnCmdMsg(command::AddComment, 0, {}));
+    }
+
+    void Add(const std::string& patientId = "SAMPLE-00", const std::string& name = "Sample^Sophie") {
+        const std::string file = test::SandboxFolder() / "slice.dcm";
+        const DMDataset slice(CtSlices(1).front()());
+        slice.GetDcmDataset()->putAndInsertString(DCM_PatientID, patientId.c_str());
+        slice.GetDcmDataset()->putAndInsertString(DCM_PatientName, name.c_str());
+        slice.SaveToFile(file);
+        test::ServerProcess store(
+            {"storescu", "-R", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), file});
+        EXPECT_EQ(store.WaitForEnd(), 0) << store.Output();
+        archive.Order("forget");
+    }
+
+    std::vector<std::string> SeenComments() {
+        std::vector<std::string> instances;
+        for (const auto& request : archive.Seen("request"))
+            if (request["service"] == "store")
+                instances.push_back(request["instance"]);
+        return instances;
+    }
+
+    test::PracticeArchive archive;
     ViewingStation station;
     const DMImage& image = *station.Show(CtSlices(1)).front();
-    DMArchiveLocation location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
-                               "", true, 0);
-    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
+    std::vector<std::string> failures; // which are shown
 
-    std::vector<std::string> failures;
-    const auto reporter = platform::SetExceptionReporter([&](const std::exception& exception) {
-        failures.emplace_back(exception.what());
-        return std::string();
-    });
-    const test::ScriptedDialogs dialogs({[&](platform::Dialog& dialog) {
-        const auto press = [&] { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
-        press();
+private:
+    DMArchiveLocation location{
+        "Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0};
+    const platform::ExceptionReporter reporter =
+        platform::SetExceptionReporter([this](const std::exception& exception) {
+            failures.emplace_back(exception.what());
+            return std::string();
+        });
+};
+
+void PressOk(platform::Dialog& dialog) {
+    dialog.Control<QAbstractButton>(platform::IDOK)->click();
+}
+
+} // namespace
+
+TEST_F(CommentOnSlice, IsNotLostWhenTheArchiveRefusesIt) {
+    Add();
+    archive.Order("fault store status 0xA700 times 1");
+    Comment([&](platform::Dialog& dialog) {
+        PressOk(dialog);
         EXPECT_EQ(test::GetFieldNote(dialog), "Please enter a comment.");
-        platform::SetControlText(*dialog.Control(6200), "Look here");
-        press();
-        EXPECT_EQ(platform::GetControlText(*dialog.Control(6200)), "Look here");
-        press();
-    }});
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::AddComment, 0, {}));
-
-    platform::SetExceptionReporter(reporter);
-
-    EXPECT_THAT(failures, testing::SizeIs(1)) << "which are shown";
-    const auto requests = archive.Seen("request");
-    ASSERT_THAT(requests, testing::SizeIs(2));
-    EXPECT_EQ(requests[0]["instance"], requests[1]["instance"]) << "or the archive might have it twice";
+        platform::SetControlText(*dialog.Control(textEdit), "Look here");
+        PressOk(dialog);
+        EXPECT_EQ(platform::GetControlText(*dialog.Control(textEdit)), "Look here");
+        PressOk(dialog);
+    });
+    EXPECT_THAT(failures, testing::SizeIs(1));
+    const auto comments = SeenComments();
+    ASSERT_THAT(comments, testing::SizeIs(2));
+    EXPECT_EQ(comments[0], comments[1]) << "or the archive might have it twice";
     const DMDicomTreeElement& study = *image.GetAncestor(level::Study);
     const auto& comment = dynamic_cast<DMImage&>(*study.GetChildren().back()->GetChildren().front());
     EXPECT_TRUE(comment.IsKeyObject() && comment.IsLoaded() && comment.IsSelected());
-    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
+}
+
+TEST_F(CommentOnSlice, BelongsToWhomQualityControlHasGivenTheStudyMeanwhile) {
+    Add("CORRECTED", "Roe^Jane");
+    test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDYES};
+    Comment([&](platform::Dialog& dialog) {
+        platform::SetControlText(*dialog.Control(textEdit), "Look here");
+        PressOk(dialog);
+        EXPECT_THAT(SeenComments(), testing::IsEmpty());
+        PressOk(dialog);
+    });
+    EXPECT_THAT(questions.Texts(), testing::Each(testing::HasSubstr("Roe, Jane (CORRECTED)")));
+    EXPECT_THAT(SeenComments(), testing::SizeIs(1));
+    for (const auto& file : std::filesystem::directory_iterator(archive.ObjectFolder()))
+        EXPECT_EQ(DMDataset(file.path()).FindValue(tag::PatientID), "CORRECTED");
+}
+
+TEST_F(CommentOnSlice, MakesNoStudyAnewWhenTheImageHasGone) {
+    Comment([&](platform::Dialog& dialog) {
+        platform::SetControlText(*dialog.Control(textEdit), "Look here");
+        PressOk(dialog);
+        EXPECT_EQ(platform::GetControlText(*dialog.Control(textEdit)), "Look here");
+        dialog.Control<QAbstractButton>(platform::IDCANCEL)->click();
+    });
+    EXPECT_THAT(failures, testing::ElementsAre(testing::HasSubstr("does not have the image in this study")));
+    EXPECT_THAT(SeenComments(), testing::IsEmpty());
 }
 
 TEST(SelectionCommands, ThePriorStudyIsNotMarkedAsDiagnosedByMistake) {

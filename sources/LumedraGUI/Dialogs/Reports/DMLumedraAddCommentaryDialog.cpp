@@ -5,6 +5,7 @@
 #include "Platform/Dialogs/ControlText.h"
 #include "Reporting/AddToStudy.h"
 #include "Reporting/DMKODataset.h"
+#include "Reporting/StoreDocument.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 #include <QComboBox>
@@ -49,7 +50,8 @@ void DMLumedraAddCommentaryDialog::OnOK() {
         std::apply([&](const auto&... values) { comment->SetDocumentContent(values...); }, entered);
         comment->Create();
     }
-    document.StoreDatasetToArchive(*comment);
+    if (!StoreDocument(*comment, document))
+        return;
     if (DMDicomTreeElement* const commented = study.Get())
         AddToStudy(*commented, std::move(comment), document);
     EndDialog(platform::IDOK);

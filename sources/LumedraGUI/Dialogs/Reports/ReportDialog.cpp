@@ -11,6 +11,7 @@
 #include "Platform/Windows/Monitors.h"
 #include "Reporting/AddToStudy.h"
 #include "Reporting/DMSRDataset.h"
+#include "Reporting/StoreDocument.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 #include <QLineEdit>
@@ -71,7 +72,8 @@ void ReportDialog::OnOK() {
         return;
     SavePlace();
     try {
-        Store();
+        if (!Store())
+            return;
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
         platform::ShowMessageBox(platform::LoadString(kind.refusal) + "\n" + exception.GetDescription());
@@ -84,12 +86,12 @@ void ReportDialog::OnOK() {
 
 // The archive may have the report though storing failed: what is stored once more without a change is the same
 // document.
-void ReportDialog::Store() {
+bool ReportDialog::Store() {
     if (const auto entered = GetContent(); std::exchange(content, entered) != entered) {
         report->SetDocumentContent(entered);
         report->Create(platform::LoadString(kind.seriesDescription));
     }
-    document->StoreDatasetToArchive(*report);
+    return StoreDocument(*report, *document);
 }
 
 void ReportDialog::OnCancel() {

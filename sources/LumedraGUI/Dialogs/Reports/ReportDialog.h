@@ -47,7 +47,7 @@ protected:
     virtual std::vector<std::string> GetContent() const = 0; // the texts of the report
 
 private:
-    void Store();
+    bool Store(); // false when the user refuses
     void SavePlace() const;
 
     const Kind kind;

@@ -1,0 +1,87 @@
+#include "Reporting/StoreDocument.h"
+
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Requests/DMDicomCommandFacade.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Windows/UserWait.h"
+#include "Reporting/ImageDocument.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::array patientTags = {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
+
+// What the archive tells of the study, as long as it has the image there
+DMDicomCommand::Datasets AskForStudy(const ImageDocument& imageDocument, const DMArchiveLocation& location) {
+    DMDataset image(imageDocument.GetImageKeys());
+    image.SetValue(tag::QueryRetrieveLevel, "IMAGE");
+    DMDataset study;
+    study.SetValue(tag::QueryRetrieveLevel, "STUDY");
+    study.SetValue(tag::StudyInstanceUID, imageDocument.FindValue(tag::StudyInstanceUID).value_or(""));
+    for (const auto tag : patientTags)
+        study.SetValue(tag, "");
+
+    DMDicomCommand::Datasets answers;
+    platform::RunInBackground("Storing in the archive...", [&](const std::stop_token& stop) {
+        DMDicomCommandFacade facade;
+        facade.SetStopToken(stop);
+        facade.Connect(location.GetConnectionString(), DicomConnectionType::Archive, DicomCommandKind::Query,
+                       location.GetAETitle(), 0);
+        facade.LimitSilence(20s);
+        if (!facade.Query(image).empty())
+            answers = facade.Query(study);
+    });
+    for (const auto& answer : answers)
+        answer->DeclareCharacterSet(imageDocument.FindValue(tag::SpecificCharacterSet).value_or(""));
+    return answers;
+}
+
+std::string DescribePatient(const DMDataset& dataset) {
+    return FormatPersonName(dataset.FindValue(tag::PatientName).value_or("")) + " (" +
+           dataset.FindValue(tag::PatientID).value_or("") + ")";
+}
+
+bool AskWhetherToStoreFor(const std::string& present, const std::string& known) {
+    return platform::ShowMessageBox({.text = "In the archive this study belongs to another patient than when you "
+                                             "opened it.\n\nThen: " +
+                                             known + "\nNow: " + present + "\n\nStore this for " + present + "?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
+// False when the user does not want that.
+bool FollowQualityControl(ImageDocument& imageDocument, const DMArchiveLocation& location) {
+    const auto studies = AskForStudy(imageDocument, location);
+    if (studies.empty())
+        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
+                          "The archive does not have the image in this study any more. Quality control may have moved "
+                          "it to another patient. Copy what you have written, and open the image again.");
+    const std::string known = DescribePatient(imageDocument);
+    if (std::ranges::any_of(studies, [&](const auto& study) { return DescribePatient(*study) == known; }))
+        return true;
+    const DMDataset& study = *studies.front();
+    if (!AskWhetherToStoreFor(DescribePatient(study), known))
+        return false;
+    for (const auto tag : patientTags)
+        if (const auto value = study.FindValue(tag))
+            imageDocument.SetValue(tag, *value);
+    return true;
+}
+
+} // namespace
+
+bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document) {
+    const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+    if (location && location->GetLocationType() == ArchiveLocationType::Archive &&
+        !FollowQualityControl(imageDocument, *location))
+        return false;
+    document.StoreDatasetToArchive(imageDocument);
+    return true;
+}
