@@ -65,6 +65,8 @@ private:
         if (currentIndex() != former)
             emit clicked(currentIndex());
     }
+    // The list may have scrolled since the first click, so that another size lies there now.
+    void mouseDoubleClickEvent(QMouseEvent*) override {}
 };
 
 } // namespace

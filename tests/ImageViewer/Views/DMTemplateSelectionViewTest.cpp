@@ -96,6 +96,23 @@ TEST_F(DMTemplateSelectionViewTest, PlacesWhatIsChosenAndShowsWhatIsSelected) {
     EXPECT_THAT(GetSizes(6604), IsEmpty());
 }
 
+TEST_F(DMTemplateSelectionViewTest, ADoubleClickPlacesTheSizeThatIsClicked) {
+    for (const int size : {54, 56})
+        InstallTemplate(OrthoComponentType::Cup, size, "Brand");
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    auto& sizes = *view->Control<QTreeWidget>(6604);
+    const QRect second = sizes.visualItemRect(sizes.topLevelItem(1));
+    sizes.setFixedHeight(sizes.height() - sizes.viewport()->height() + second.center().y() + 2); // half of it
+    QTest::mouseClick(sizes.viewport(), Qt::LeftButton, {}, second.center());
+    QTest::mouseDClick(sizes.viewport(), Qt::LeftButton, {}, second.center());
+    QTest::mouseRelease(sizes.viewport(), Qt::LeftButton, {}, second.center());
+    EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52", "54", "56"));
+    EXPECT_EQ(station.GetView().GetSelectedProsthesis()->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
+}
+
 TEST(DMTemplateSelectionView, TellsHowTemplatesAreInstalledWhereThereAreNone) {
     ViewingStation station;
     station.Show(samples::DxPelvis({.matrix = 64}));
