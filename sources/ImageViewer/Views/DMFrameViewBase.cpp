@@ -6,6 +6,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/SortDisplaySets.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -168,11 +169,13 @@ void DMFrameViewBase::FollowList() {
 }
 
 void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
-    // A viewport that asks for certain images may get better ones than those that came first.
+    // A viewport that asks for certain images may get better ones than those that came first. So may one for
+    // mammograms, whose places depend on each other.
     const auto& displaySets = GetLumedraDocument().GetDisplaySets();
     const auto changesDeal = [&](const DMDisplaySet* changed) {
-        return GetFrameList().IsEmpty() ? HasSomethingNew(*changed, displaySets)
-                                        : !TakesWhatThereIs(viewPort) && HasOneImage(*changed);
+        return GetFrameList().IsEmpty()
+                   ? HasSomethingNew(*changed, displaySets)
+                   : (!TakesWhatThereIs(viewPort) || IsMammogram(*changed->GetSeries())) && HasOneImage(*changed);
     };
     if (std::ranges::any_of(hint.displaySets, changesDeal))
         TakeDeal(ImagesToCome::Expected);

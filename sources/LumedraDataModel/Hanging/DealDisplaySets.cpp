@@ -17,8 +17,9 @@
 //    grid, get one each, in turn. Those that differ, in their window for example, show the same.
 // 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
 //    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
-//    grid each study has the right breast on the left. Earlier mammograms get what room the newest study leaves. Of
-//    other studies that were chosen none is left out of a grid as long as one has several stacks there.
+//    grid each study has the right breast on the left. Earlier mammograms get what room the newest study leaves, when
+//    all of it has come. Of other studies that were chosen none is left out of a grid as long as one has several stacks
+//    there.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other, and
 //    no stack where its study has one in the plane that is asked for. Viewports that choose stacks by more than their
@@ -159,6 +160,9 @@ private:
     void LineUpBreasts(Choices& choices, std::size_t places) const;
     std::string GetSide(const Choice& choice) const;
     static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
+    std::size_t CountNewestMammograms() const;
+    bool AreNewestMammogramsComing() const;
+    Choices KeepPlacesOfMammograms(const Choices& choices) const;
     bool IsInVain(const DMDisplaySet& displaySet) const;
     bool IsOfNewestStudy(const DMDisplaySet& displaySet) const {
         return displaySet.GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
@@ -212,6 +216,8 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
                std::ranges::any_of(sets, [=](const auto* set) { return set->GetSeries() == other->GetSeries(); });
     });
     std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
+    if (AreNewestMammogramsComing())
+        return KeepPlacesOfMammograms(choices);
     const Choices all = choices;
     const std::size_t places = CountPlaces(viewPort);
     PutMainImagesFirst(choices);
@@ -303,6 +309,35 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
         if (GetSide(linedUp[left]) == "L" && GetSide(linedUp[left + 1]) != "L")
             std::swap(linedUp[left], linedUp[left + 1]);
     choices = std::move(linedUp);
+}
+
+std::size_t Dealer::CountNewestMammograms() const {
+    std::set<const DMDicomTreeElement*> images;
+    for (const auto* const set : displaySets)
+        if (IsOfNewestStudy(*set) && IsMammogram(*set->GetSeries()))
+            for (const auto& image : set->GetSeries()->GetChildren())
+                images.insert(image.get());
+    return images.size();
+}
+
+bool Dealer::AreNewestMammogramsComing() const {
+    return toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, [this](const DMDisplaySet* set) {
+               return IsOfNewestStudy(*set) && IsMammogram(*set->GetSeries()) &&
+                      !manager.HasAllImages(*set->GetSeries());
+           });
+}
+
+// Those that have come lie where they will be in the end. Of fewer than four nobody knows yet whether they are of one
+// breast.
+Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
+    constexpr std::size_t standardViews = 4;
+    if (CountNewestMammograms() < standardViews)
+        return {};
+    Choices kept(standardViews);
+    for (const auto& choice : choices)
+        if (const auto place = FindPlace(choice); place && place->study == 0)
+            kept[(place->view.view == "CC" ? 0U : 2U) + (place->view.side == "L" ? 1U : 0U)] = choice;
+    return kept;
 }
 
 std::string Dealer::GetSide(const Choice& choice) const {

@@ -112,6 +112,32 @@ TEST(DMFrameViewBase, MammogramsFindTheirPlaceInWhateverOrderTheyArrive) {
     }
 }
 
+// Right and left ones alternate, and those of today come first.
+TEST(DMFrameViewBase, AMammogramThatHasComeEarlyLiesNeverInThePlaceOfTheOtherBreastOrStudy) {
+    for (std::size_t first = 0; first < 8; ++first) {
+        ViewingStation station;
+        const auto images =
+            station.AddImages(Join(samples::Mammography({.number = 1, .date = "20240311", .matrix = 32}),
+                                   samples::Mammography({.number = 2, .date = "20220311", .matrix = 32})));
+        station.Hang(2, 4);
+        std::set<const DMImage*> arrived;
+        for (std::size_t index = 0; index < images.size(); ++index) {
+            const std::size_t next = (first + index) % images.size();
+            station.Receive(*images.at(next));
+            arrived.insert(images.at(next));
+            for (std::size_t place = 0; place < images.size(); ++place) {
+                const DMImage* const shown = station.GetView(static_cast<int>(place)).GetCurrentImage();
+                const auto own = static_cast<std::size_t>(std::ranges::find(images, shown) - images.begin());
+                if (place < 4) {
+                    EXPECT_EQ(shown, arrived.contains(images.at(place)) ? images.at(place) : nullptr);
+                } else if (shown) {
+                    EXPECT_TRUE(own >= 4 && own % 2 == place % 2) << first << ": " << own << " at " << place;
+                }
+            }
+        }
+    }
+}
+
 // The user has chosen what to open next, but still looks at these images.
 TEST_F(DMFrameViewBaseTest, ViewportsKeepTheirProtocolWhenAnotherIsSelected) {
     station.Show(samples::MrBrain({.matrix = 32, .images = 3}), 1, 3);
