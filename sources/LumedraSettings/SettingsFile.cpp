@@ -18,6 +18,11 @@ constexpr const char* ownKeys[] = {"DicomConnectivity", "Monitor Manager", "Sess
 constexpr const char* selectedPatient = "Selected Patient";
 
 constexpr const char* bytes = "bytes"; // the member that holds those of a binary value
+constexpr const char* owner = "settings of";
+
+QString GetOwner(RegistryRoot root) {
+    return root == RegistryRoot::CurrentUser ? "user" : "machine";
+}
 
 QString GetTopKey(const QString& key) {
     return key.section('\\', 0, 0);
@@ -64,7 +69,7 @@ SettingValue FromJson(const QJsonValue& value) {
 
 std::string ExportSettings(RegistryRoot root) {
     const platform::RegistryReading reading(GetRegistryStore(root)); // one state of them all
-    QJsonObject keys;
+    QJsonObject keys{{owner, GetOwner(root)}};
     for (const std::string& key : GetStoredKeys(root)) {
         if (IsOwn(QString::fromStdString(key)))
             continue;
@@ -81,9 +86,11 @@ void ImportSettings(RegistryRoot root, const std::string& text) {
     const QJsonDocument file = QJsonDocument::fromJson(QByteArray::fromStdString(text));
     if (!file.isObject())
         throw std::runtime_error("This is no file with settings.");
+    QJsonObject keys = file.object();
+    if (const QString theirs = keys.take(owner).toString(); !theirs.isEmpty() && theirs != GetOwner(root))
+        throw std::runtime_error("This file has the settings of a " + theirs.toStdString() + ".");
     platform::RegistryTransaction transaction(root);
     RequireDone(transaction.GetRefusal());
-    QJsonObject keys = file.object();
     for (const QString& key : keys.keys())
         if (IsOwn(key))
             keys.remove(key);

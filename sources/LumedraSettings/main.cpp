@@ -26,6 +26,11 @@ administrators may change them.
 
 using Arguments = std::span<const std::string>;
 
+const char* TellWhom(SettingDefinition::Owner owner) {
+    using enum SettingDefinition::Owner;
+    return owner == User ? "" : owner == Machine ? " For all users." : " For all users, if an administrator sets it.";
+}
+
 void List(Arguments) {
     for (const NamedSetting& setting : GetNamedSettings()) {
         const SettingDefinition& definition = *setting.definition;
@@ -36,7 +41,7 @@ void List(Arguments) {
         std::cout << GetName(setting) << (value.empty() ? "" : " = " + value) << '\n';
         const bool isElement = setting.key != definition.key || setting.name != definition.name;
         if (!isElement)
-            std::cout << "    " << definition.purpose
+            std::cout << "    " << definition.purpose << TellWhom(definition.owner)
                       << (isChanged ? " Default: " + (initial.empty() ? "none" : initial) : "") << '\n';
     }
 }

@@ -51,7 +51,8 @@ TEST(LumedraSettings, ListsThemWithTheirValuesButNoPasswords) {
     Call({"set", "Drives/D", "/media/disc"});
     Call({"set", "Terarecon Server/Password", "fledgling"});
     EXPECT_THAT(Call({"list"}), AllOf(HasSubstr("Drives/D = /media/disc"), HasSubstr("Review/ShowReview = N"),
-                                      Not(HasSubstr("fledgling")), Not(HasSubstr("plover\n    The password"))));
+                                      HasSubstr("there are none. For all users."), Not(HasSubstr("fledgling")),
+                                      Not(HasSubstr("plover\n    The password"))));
 }
 
 TEST(LumedraSettings, RefusesWhatIsWrong) {
@@ -82,6 +83,7 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
     EXPECT_THAT(Call({"import", "machine", damaged}), HasSubstr("1: The file has a value"));
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Local") << "Nothing has changed.";
 
+    EXPECT_THAT(Call({"import", "user", file}), HasSubstr("1: This file has the settings of a machine."));
     EXPECT_EQ(Call({"import", "machine", file}), "0: ");
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Central");
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\1", "Location Name"), "none");
