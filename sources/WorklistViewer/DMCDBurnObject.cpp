@@ -127,31 +127,59 @@ bool IsQualitySufficient(const DMLumedraWorkflow::Elements& images, const DMPACS
                true);
 }
 
+using Patients = std::set<std::pair<std::string, std::string>>; // their names as people read them, and their IDs
+
+Patients FindPatients(const std::vector<DMDicomTreeElement*>& images) {
+    const auto find = [](const DMDicomTreeElement& image, std::uint32_t tag) {
+        return image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+    };
+    Patients patients;
+    for (const DMDicomTreeElement* const image : images)
+        patients.emplace(FormatPersonName(find(*image, tag::PatientName)), find(*image, tag::PatientID));
+    return patients;
+}
+
+std::string GetNames(const Patients& patients) {
+    std::string names;
+    for (const auto& [name, id] : patients)
+        names += (names.empty() ? "" : "; ") + (name.empty() ? "ID " + id : name);
+    return names;
+}
+
 struct DiscContent {
     std::set<std::string> uids; // of its images
-    std::set<std::string> patients;
+    Patients patients;
 
     void Add(const fs::path& file) {
-        std::string uid = file.string(), patient;
+        std::string uid = file.string(), patient, id;
         try {
             const DMDataset image(file);
             image.GetValueString(tag::SOPInstanceUID, uid);
             image.GetValueString(tag::PatientName, patient);
+            image.GetValueString(tag::PatientID, id);
         } catch (const DMException& exception) {
             LogException(LogLevel::Error, exception);
         }
         uids.insert(uid);
-        patients.insert(FormatPersonName(patient));
+        patients.emplace(FormatPersonName(patient), id);
+    }
+
+    bool HasAll(const Patients& others) const {
+        return std::ranges::all_of(others, [&](const auto& other) {
+            return std::ranges::find(patients, other.second, &Patients::value_type::second) != patients.end();
+        });
     }
 
     std::string Describe(bool isIncomplete) const {
-        std::string text = (isIncomplete ? "An incomplete CD with only " : "A CD with ") + std::to_string(uids.size()) +
-                           (uids.size() == 1 ? " image of " : " images of ");
-        for (const std::string& patient : patients)
-            text += (patient == *patients.begin() ? "" : "; ") + patient;
-        return text;
+        return (isIncomplete ? "An incomplete CD with only " : "A CD with ") + std::to_string(uids.size()) +
+               (uids.size() == 1 ? " image of " : " images of ") + GetNames(patients);
     }
 };
+
+// Whoever makes a disc for a patient may have forgotten that another's waits for more images.
+bool WantsSameDisc(const std::string& disc, const Patients& others) {
+    return Ask(disc + " waits for more images.\nShall the images of " + GetNames(others) + " go on the same CD?", true);
+}
 
 // None when the user gives it up.
 std::optional<DiscContent> ReadContent(const DiscSession& disc) {
@@ -182,6 +210,7 @@ bool BurnDisc(std::int32_t session, const std::string& description) {
 void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
     // They may go while the user answers questions.
     const std::vector<platform::WeakPointer<DMDicomTreeElement>> references(elements.begin(), elements.end());
+    const Patients patients = FindPatients(elements);
     if (!IsQualitySufficient(elements, profile))
         return;
     const auto getMissing = [&] {
@@ -191,6 +220,13 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
                 missing.push_back(image);
         return missing;
     };
+    if (session) {
+        const auto content = ReadContent(DiscSession(*session));
+        if (!content)
+            return;
+        if (!content->HasAll(patients) && !WantsSameDisc(content->Describe(false), patients))
+            session.reset();
+    }
     if (!session) {
         copied.clear();
         if (!OfferEarlierDiscs() || getMissing().empty() || !BeginDisc())

@@ -59,12 +59,14 @@ protected:
 const std::string viewer = platform::LoadString(4066);
 const std::string more = platform::LoadString(4082);
 const auto written = testing::EndsWith("has been written.");
+const std::string sameDisc = "A CD with 4 images of Hansen, Anna waits for more images.\n"
+                             "Shall the images of Berg, Bo go on the same CD?";
 
 TEST_F(DMCDBurnObjectTest, ImagesOfSeveralCommandsGoOnOneDisc) {
     EXPECT_THAT(Copy("A1", {IDYES, IDYES}), ElementsAre(viewer, more));
     EXPECT_FALSE(fs::exists(disc));
-    EXPECT_THAT(Copy("B1", {IDNO, IDOK}),
-                ElementsAre(more, "A CD with 6 images of Berg, Bo; Hansen, Anna has been written."));
+    EXPECT_THAT(Copy("B1", {IDYES, IDNO, IDOK}),
+                ElementsAre(sameDisc, more, "A CD with 6 images of Berg, Bo; Hansen, Anna has been written."));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
     for (const char* const file : {"view-images", "Lumedra", "libQorLogMgr.so", "libDisctor.so"})
         EXPECT_TRUE(fs::exists(test::SandboxFolder() / "read" / file)) << file;
@@ -73,6 +75,15 @@ TEST_F(DMCDBurnObjectTest, ImagesOfSeveralCommandsGoOnOneDisc) {
     EXPECT_EQ(check.WaitForEnd(), 0);
     EXPECT_EQ(check.Output(), "");
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+}
+
+TEST_F(DMCDBurnObjectTest, ADiscThatWaitsForMoreImagesGetsAnotherPatientsOnlyOnRequest) {
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(more)) << "the same patient";
+    const auto offer = StartsWith("A CD with 4 images of Hansen, Anna");
+    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDNO, IDNO, IDNO, IDOK}),
+                ElementsAre(sameDisc, offer, offer, viewer, more, written));
+    EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
 }
 
 TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
@@ -96,9 +107,9 @@ TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     archive.Order("fault image silence");
     QTimer::singleShot(100, [&] { document.GetOperations().CancelAllOperations(); });
-    EXPECT_THAT(Copy("B1", {}), IsEmpty());
+    EXPECT_THAT(Copy("B1", {IDYES}), ElementsAre(sameDisc));
     archive.Order("clear");
-    EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(more, written));
+    EXPECT_THAT(Copy("B1", {IDYES, IDNO, IDOK}), ElementsAre(sameDisc, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
 }
 
@@ -112,7 +123,8 @@ TEST_F(DMCDBurnObjectTest, TellsThatADiscIsIncomplete) {
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     const fs::path session = DiscSession(DiscSession::FindAll().at(0)).GetFile();
     fs::rename(session, session.string() + ".away");
-    EXPECT_THAT(Copy("B1", {IDOK, IDOK}), ElementsAre(HasSubstr("not found"), HasSubstr("Adding file")));
+    EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDOK}),
+                ElementsAre(sameDisc, HasSubstr("not found"), HasSubstr("Adding file")));
     fs::rename(session.string() + ".away", session);
     const auto offer = StartsWith("An incomplete CD with only 4 images of Hansen, Anna");
     EXPECT_THAT(Copy("B1", {IDNO, IDYES, IDNO, IDNO, IDOK}), ElementsAre(offer, offer, viewer, more, written));
