@@ -4,6 +4,8 @@
 #include <QFile>
 #include <QSaveFile>
 
+#include <filesystem>
+#include <fstream>
 #include <iostream>
 
 using platform::RegistryRoot;
@@ -64,9 +66,17 @@ RegistryRoot GetRoot(const std::string& whose) {
     return whose == "user" ? RegistryRoot::CurrentUser : RegistryRoot::LocalMachine;
 }
 
+// What is no file, such as /dev/stdout, is written to. A file must not take its place.
+void WriteToDevice(const std::string& path, const std::string& text) {
+    if (!(std::ofstream(path) << text << std::flush))
+        throw std::runtime_error(path + ": cannot be written");
+}
+
 void Export(Arguments arguments) {
-    QSaveFile file(QString::fromStdString(arguments[1]));
     const std::string text = ExportSettings(GetRoot(arguments[0]));
+    if (std::filesystem::exists(arguments[1]) && !std::filesystem::is_regular_file(arguments[1]))
+        return WriteToDevice(arguments[1], text);
+    QSaveFile file(QString::fromStdString(arguments[1]));
     // Passwords of other systems are among them.
     if (!file.open(QFile::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) ||
         file.write(text.data(), static_cast<qint64>(text.size())) < 0 || !file.commit())

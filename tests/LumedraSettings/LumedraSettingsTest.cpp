@@ -8,6 +8,7 @@
 
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -89,4 +90,16 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\1", "Location Name"), "none");
     EXPECT_EQ(ReadMachineText("DicomConnectivity", "Application Entity Title"), "SECOND");
     EXPECT_EQ(ReadMachineText("Review", "ShowReview"), "Y") << "The file says nothing about it.";
+}
+
+TEST(LumedraSettings, WritesToAPipeAndPutsNoFileInItsPlace) {
+    const std::filesystem::path pipe = test::SandboxFolder() / "pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    std::fstream reader(pipe); // also for writing, so that neither side waits for the other
+    DMEasyPersist::WriteString("Review", "ShowReview", "Y", false);
+    EXPECT_EQ(Call({"export", "machine", pipe.string()}), "0: ");
+    ASSERT_TRUE(std::filesystem::is_fifo(pipe));
+    std::string firstLine;
+    std::getline(reader, firstLine);
+    EXPECT_EQ(firstLine, "{");
 }
