@@ -4,15 +4,18 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "Support/Desktop.h"
+#include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
+#include "WorklistViewer/QualityControl/LogIn.h"
 #include "samples/SampleStudies.h"
 
 #include <QTest>
@@ -133,6 +136,34 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         WaitForImages();
         EXPECT_TRUE(IsDiagnosed());
         EXPECT_EQ(GetView(0).GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
+    test::PracticeArchive archive(
+        {.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64, .images = 5}),
+                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "deleting")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        LogIn(archive, *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation(), "Expert=Y");
+        const auto clickAndDelete = [&](bool scrolls, std::initializer_list<int> answers) {
+            const test::ScriptedMessageBoxes boxes(answers);
+            QTest::mouseClick(&GetView(0), Qt::LeftButton, {}, GetView(0).rect().center());
+            if (scrolls)
+                Execute(command::NextImage);
+            Execute(command::DeleteSelectedImages);
+            return boxes.Texts();
+        };
+        EXPECT_THAT(clickAndDelete(true, {platform::IDNO}), ElementsAre(HasSubstr("is not selected, but another one")));
+        const test::ScriptedDialogs confirmation({Press(platform::IDCANCEL)});
+        EXPECT_THAT(clickAndDelete(false, {}), IsEmpty());
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

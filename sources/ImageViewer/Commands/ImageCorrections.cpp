@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "WorklistViewer/QualityControl/QualityControlCommands.h"
 
@@ -21,6 +22,18 @@ private:
         std::set<DMImage*> found; // each once, however many of its frames are marked
         std::erase_if(images, [&](DMImage* image) { return !found.insert(image).second; });
         return images;
+    }
+
+    // What was clicked stays selected when the user scrolls on.
+    bool AreMeant(const Images& selected) const override {
+        if (std::ranges::find(selected, view.GetCurrentImage()) != selected.end())
+            return true;
+        const std::string others =
+            selected.size() == 1 ? "another one" : std::to_string(selected.size()) + " other images";
+        return platform::ShowMessageBox({.text = "The image that is shown here is not selected, but " + others +
+                                                 ". A click selects the shown one.\nGo on with " + others + "?",
+                                         .buttons = platform::MessageBoxButtons::YesNo,
+                                         .defaultIsNo = true}) == platform::IDYES;
     }
 
     void PrepareChange() override { view.SaveChanges(); }

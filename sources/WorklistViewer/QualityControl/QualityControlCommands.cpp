@@ -164,7 +164,9 @@ void QualityControlCommands::OnChange(unsigned id) {
     const DMArchiveLocation& location = *document.GetArchiveLocations().GetWorkingArchiveLocation();
     if (command.level == selectedImages) {
         const Images images = GetSelectedImages();
-        return Run(*MakeAction(command, location, images));
+        if (AreMeant(images))
+            Run(*MakeAction(command, location, images));
+        return;
     }
     DMImage* const image = FindImage(command.level);
     if (!image)

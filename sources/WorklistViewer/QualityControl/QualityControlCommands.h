@@ -21,6 +21,7 @@ protected:
     // loaded images it is about. Null when there is no such image, or when there are several such elements.
     virtual DMImage* FindImage(int level) const;
     virtual Images GetSelectedImages() const;
+    virtual bool AreMeant(const Images& /*selected*/) const { return true; } // asks the user where he may be wrong
     virtual void PrepareChange() {} // of what the user sees
 
     DMLumedraDoc& document;
