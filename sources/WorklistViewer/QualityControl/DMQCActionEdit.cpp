@@ -217,6 +217,9 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
         SetHint(1, true);
     if (!valid)
         return;
+    FindDisputedTags();
+    if (!valid)
+        return;
     const auto study = GetValue(modified, tag::StudyInstanceUID);
     RemoveUnchangedAttributes();
     if (!study.empty() && !modified.GetAttributes().empty())
@@ -358,11 +361,30 @@ std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& acc
     return std::nullopt;
 }
 
+// The studies of one patient may tell differently who he is. All of them get what the user sees and confirms.
+void DMQCActionEdit::FindDisputedTags() {
+    disputedTags.clear();
+    if (GetLevel() != level::Patient || MovesImages())
+        return;
+    const auto contradict = [](std::uint32_t tag, const std::string& known, const std::string& other) {
+        return !known.empty() && !other.empty() && known != other && // not all archives tell them all
+               !(tag == tag::PatientName && IsNameAsFarAsKept(other, known));
+    };
+    try {
+        for (const auto& study : FindStudies(tag::PatientID, GetSourceValue(tag::PatientID)))
+            for (const auto tag : identityTags)
+                if (contradict(tag, GetSourceValue(tag), GetValue(study, tag)))
+                    disputedTags.insert(tag);
+    } catch (const DMException& exception) {
+        RefuseUnknown(exception);
+    }
+}
+
 void DMQCActionEdit::RemoveUnchangedAttributes() {
     const auto values = std::exchange(modified, {});
     for (const auto& [tag, attribute] : values.GetAttributes()) {
         const auto old = GetSourceValue(tag);
-        if (attribute.GetValue() == old)
+        if (attribute.GetValue() == old && !disputedTags.contains(tag))
             continue;
         modified.AddAttribute(attribute);
         logText += platform::FormatString(text::ChangeTagRequest, {ToHex(tag), old, attribute.GetValue()});

@@ -3,6 +3,8 @@
 #include "DicomDataModel/DataSets/DMDicomTag.h"
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
+#include <set>
+
 class DMException;
 class DMPACSProfile;
 class DMSearchFilter;
@@ -83,6 +85,7 @@ private:
                             const std::string& chosen) const;
     // The patient ID of somebody else whose study has the accession number.
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber) const;
+    void FindDisputedTags();
     void CheckDates();
     void CheckStudiesOfPatient();
     void ModifyStudy(const std::string& study, const Attributes& attributes);
@@ -91,6 +94,7 @@ private:
     Definitions editableAttributes;
     Attributes target;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
+    std::set<std::uint32_t> disputedTags;       // of a patient's identity, which his studies tell differently
     bool targetPatientExists = false;           // in the archive
     std::optional<std::string> newAllergies;    // of the other person whom the images go to
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day

@@ -102,7 +102,8 @@ bool DMQualityControlWizard::IsPatientClear(const DMQCAction::Owners& owners) co
         "The archive has studies of several people, or different data of one, under this patient ID:\n";
     for (const auto& person : people)
         question += '\n' + person;
-    return platform::ShowMessageBox({.text = question + "\n\nThis concerns all of them. Is that what you want?",
+    return platform::ShowMessageBox({.text = question + "\n\nThis concerns all of them. Is that what you want?\n"
+                                                        "Otherwise answer No, then move or delete single studies.",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .defaultIsNo = true}) == platform::IDYES;
 }

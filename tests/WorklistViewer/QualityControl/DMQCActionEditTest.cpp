@@ -63,6 +63,24 @@ TEST_F(DMQCActionEditTest, AMisspeltNameIsCorrectedInAllStudiesOfThePatientAndNo
                 ElementsAre("A1 Hansen^Änne 19600315", "A1 Hansen^Änne 19600315", "B1 Berg^Bo 19710402"));
 }
 
+TEST_F(DMQCActionEditTest, StudiesThatTellDifferentlyWhoThePatientIsGetWhatTheUserConfirms) {
+    samples::Patient wilma{.id = "C1", .name = "Weight^Wilma", .birthDate = "19600101", .sex = "F"};
+    Store(samples::CrThorax({.patient = wilma, .matrix = 16}), {{tag::PatientAge, "065Y"}});
+    wilma.birthDate = "19500101";
+    wilma.sex = "M";
+    Store(samples::CrThorax({.patient = wilma, .number = 2, .matrix = 16}), {{tag::PatientAge, "075Y"}});
+    QueryWorkList();
+    auto action = MakeAction("C1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {})); // he sees one birth date and sex, and finds them right
+    EXPECT_TRUE(action.IsModified(tag::PatientBirthDate) && action.IsModified(tag::PatientSex));
+    EXPECT_FALSE(action.IsModified(tag::PatientName));
+    EXPECT_EQ(CarryOut(action), 0);
+    const std::string shown = GetStoredValue(*GetImages("C1").front(), tag::PatientBirthDate) + ' ' +
+                              GetStoredValue(*GetImages("C1").front(), tag::PatientSex);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientBirthDate, tag::PatientSex}),
+                testing::IsSupersetOf({"C1 " + shown, "C1 " + shown}));
+}
+
 TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
     const auto accessionNumberOfBo = GetStoredValue(*GetImages("B1").front(), tag::AccessionNumber);
     const struct {
