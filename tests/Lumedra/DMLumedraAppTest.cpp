@@ -650,8 +650,9 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return answers.Texts().size() == 2; }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
-    EXPECT_THAT(answers.Texts(), UnorderedElementsAre(HasSubstr("Successful Loading Images  (4/6)"),
-                                                      HasSubstr("Completed (6/6) copying images")));
+    EXPECT_THAT(answers.Texts(),
+                UnorderedElementsAre(HasSubstr("Successful Loading Images  (4/6)"),
+                                     AllOf(StartsWith("Able, Anna ("), HasSubstr("Completed (6/6) copying images"))));
 }
 
 TEST_F(DMLumedraAppTest, SurvivesAllButALackOfMemory) {

@@ -19,6 +19,8 @@
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMImage.h"
 
+#include <set>
+
 namespace {
 
 std::string FormatCount(int count, int total) {
@@ -38,14 +40,23 @@ std::string DescribeFailures(const DMLumedraDocObserver& operation) {
     return text;
 }
 
-// The user may have gone on meanwhile: he is told which studies are not whole.
-std::string DescribeStudiesWithFailures(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
+// The user may have gone on meanwhile.
+std::string DescribeStudies(const std::vector<platform::WeakPointer<DMDicomTreeElement>>& images,
+                            const DMDisplaySetManager& opened) {
+    std::set<const DMDicomTreeElement*> studies;
     std::string text;
-    for (const auto& failure : operation.GetFailures())
-        if (const auto* const element = failure.element.Get(); element && element->GetAncestor(level::Study))
-            if (const std::string line = DescribeStudy(*element, opened) + "\n"; text.find(line) == text.npos)
-                text += line;
+    for (const auto& image : images)
+        if (const auto* const element = image.Get(); element && element->GetAncestor(level::Study))
+            if (studies.insert(element->GetAncestor(level::Study)).second)
+                text += DescribeStudy(*element, opened) + "\n";
     return text.empty() ? "" : text + "\n";
+}
+
+std::string DescribeStudiesWithFailures(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
+    std::vector<platform::WeakPointer<DMDicomTreeElement>> images;
+    for (const auto& failure : operation.GetFailures())
+        images.push_back(failure.element);
+    return DescribeStudies(images, opened);
 }
 
 // How an operation went that has a report.
@@ -65,7 +76,8 @@ void Report(const DMLumedraDocObserver& operation, const DMDisplaySetManager& op
         }
         break;
     case OperationType::CopyTo:
-        Tell(DescribeStudiesWithFailures(operation, opened) +
+        Tell((errors > 0 ? DescribeStudiesWithFailures(operation, opened)
+                         : DescribeStudies(operation.GetElements(), opened)) +
              (done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
                         : platform::FormatString(text::CopyDone, {FormatCount(done, total)})) +
              DescribeFailures(operation));
