@@ -234,7 +234,7 @@ void DMModifyProgressDialog::TellOutcome() const {
         outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
     outcome += "The archive has confirmed " + std::to_string(confirmed) + " of " + totalText +
                (HasSteps(action) ? " transactions." : " images.");
-    if (failed > 0 && failure.empty() && isImport)
-        outcome += "\nImages that it held already are not stored again.";
+    if (isImport)
+        outcome += "\nTo complete it, import the same images again. None is stored twice.";
     platform::ShowMessageBox(outcome, failureIcon);
 }
