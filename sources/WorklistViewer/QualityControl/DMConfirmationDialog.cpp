@@ -84,7 +84,8 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
-    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action));
+    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) +
+                                           "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());
     OnClick(writeButton, [this] { OnNext(); });

@@ -169,10 +169,25 @@ void DMElementListDialog::Query(const DMSearchFilter& filter) {
     }
     ShowResults();
     table->setFocus();
-    if (table->topLevelItemCount() == 1)
-        table->setCurrentItem(table->topLevelItem(0));
+    if (const auto row = FindMatch(filter))
+        table->setCurrentItem(table->topLevelItem(*row));
     if (results.GetChildren().empty())
         platform::ShowMessageBox(platform::LoadString(text::NoQueryResult), platform::MessageBoxIcon::Information);
+}
+
+// The row of what was searched for. Its patient may have other studies, which are listed, too.
+std::optional<int> DMElementListDialog::FindMatch(const DMSearchFilter& filter) const {
+    const auto rows = results.GetElementsOfLevel(FindChosenLevel().value_or(level::Patient));
+    if (rows.size() == 1)
+        return 0;
+    const auto& keys = filter.GetAttributes();
+    const auto number = std::ranges::find(keys, tag::AccessionNumber, &DMDicomAttribute::GetTag);
+    const auto isMatch = [&](const DMDicomTreeElement* row) {
+        return number != keys.end() && row->GetAttributeValue(tag::AccessionNumber) == number->GetValue();
+    };
+    if (std::ranges::count_if(rows, isMatch) != 1)
+        return std::nullopt;
+    return static_cast<int>(std::ranges::find_if(rows, isMatch) - rows.begin());
 }
 
 void DMElementListDialog::QueryArchive(const DMSearchFilter& filter) {

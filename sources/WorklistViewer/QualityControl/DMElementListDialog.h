@@ -24,6 +24,7 @@ private:
 
     void QueryFreely();
     void Query(const DMSearchFilter& filter);
+    std::optional<int> FindMatch(const DMSearchFilter& filter) const;
     void QueryArchive(const DMSearchFilter& filter);
     void QueryWorkListServer(const DMSearchFilter& filter);
     void ForgetResults();

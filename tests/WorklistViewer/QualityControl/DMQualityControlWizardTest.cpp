@@ -130,6 +130,26 @@ TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
 }
 
+TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChosen) {
+    const auto number = GetStoredValue(*GetImages("A1", 1)[0], tag::AccessionNumber);
+    DMQCActionMove move("", location, *GetImages("B1")[0], level::Series, false);
+    const auto findStudy = [&](Dialog& dialog) {
+        Click(studyToFind)(dialog);
+        SetControlText(*dialog.Control(accessionNumberToFind), number);
+        Click(searchByAccessionNumber)(dialog);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+        auto* const table = dialog.Control<ElementTable>(matches);
+        ASSERT_EQ(table->topLevelItemCount(), 2);
+        EXPECT_EQ(GetStoredValue(*table->GetCurrent(), tag::AccessionNumber), number);
+        Click(platform::IDOK)(dialog);
+    };
+    const auto check = [&](Dialog& dialog) {
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("Archive: " + location.GetName()));
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(move, {findStudy, Click(nextButton), check});
+}
+
 TEST_F(DMQualityControlWizardTest, TellsWhichAllergiesANewPatientDoesNotTakeOver) {
     Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}), {{tag::Allergies, "Latex"}});
     QueryWorkList();

@@ -16,13 +16,16 @@ enum Controls {
     listOfDeleted = 20500,
     matches,
     backButton,
-    patientIdToFind = 20513,
+    searchByAccessionNumber = 20504,
+    accessionNumberToFind = 20512,
+    patientIdToFind,
     newPatientId = 20563,
     newPatientName,
     newStudyDescription = newPatientId + 6,
     nextButton = 20583,
     firstOriginal = 20585,
     commandText = 20600,
+    studyToFind = 20603,
     writeButton = 20619
 };
 
