@@ -99,6 +99,16 @@ TEST_F(DocumentQueriesTest, TheUserIsToldWhenNothingIsFound) {
     EXPECT_TRUE(document.GetQueries().IsIdle()) << "it is none of the manager's";
 }
 
+TEST_F(DocumentQueriesTest, APatientWhoHasGoneMeanwhileIsNoQueryWithoutAResult) {
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    for (auto* const patient : document.GetCurrentWorkList().GetPatients())
+        if (!patient->IsSelected())
+            patient->SetAttributeValue(tag::PatientID, "CORRECTED SINCE");
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    workstation.ExpandPatient("CORRECTED SINCE");
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("refresh of the work list")));
+}
+
 TEST_F(DocumentQueriesTest, AnAdHocQueryReturnsWithItsResult) {
     const DMSearchFilter filter("", {DMDicomAttribute(tag::PatientID, "OTHER")});
     document.GetQueries().QueryWithAdHocProfile(filter, DMSelectionFilter(SelectionType::Patient), true);

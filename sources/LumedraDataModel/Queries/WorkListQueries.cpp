@@ -196,6 +196,7 @@ std::string WorkListQueries::DescribeEmptyWorkList() const {
 }
 
 void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
+    constexpr unsigned hasGoneMeanwhile = 29009;
     if (!IsIdle())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The worklist can not be accessed.");
     const int elementLevel = element.GetLevel();
@@ -208,7 +209,8 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     if (isNothingChosen && !IsSearchByNumber())
         return; // by a user who has changed his mind meanwhile, or since the former choice has gone
     if (!document.GetCurrentWorkList().HasSelectedImages())
-        platform::ShowMessageBox(platform::LoadString(text::NothingFound));
+        platform::ShowMessageBox(
+            platform::LoadString(elementLevel == level::WorkList ? text::NothingFound : hasGoneMeanwhile));
     else if (showsImagesAfterQuery && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);
     else if (showsImagesAfterQuery && !hanging.FindMatchingHangingProtocols(false).empty())
