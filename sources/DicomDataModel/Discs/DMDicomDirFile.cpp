@@ -75,7 +75,7 @@ std::shared_ptr<const DicomDirectory> DMDicomDirFile::LoadDicomDir() const {
                           "There are several discs in " + GetFolder().string() + ". Enter the folder of one of them.");
     if (file.empty())
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
-                          "DicomDir Media not found in " + GetAddress() + directoryName);
+                          "DicomDir Media not found in " + (GetFolder() / directoryName).string());
     return std::make_shared<const DicomDirectory>(file);
 }
 
