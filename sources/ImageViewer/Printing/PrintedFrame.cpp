@@ -3,6 +3,7 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/VideoOutputs/ScaleBitmap.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
+#include "ImageViewer/Views/ViewportTexts.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/Painters/PaintSettings.h"
@@ -32,8 +33,12 @@ void TakeLook(const DMPrintSelection::Item& item, const PrintedLook& look, DMPre
         state.ShowOverlay(static_cast<OverlayType>(i), look.shownOverlays[i]);
     state.SetOverlay(OverlayType::Annotations, frame.GetAnnotationsOverlay());
     state.SetFrameNumber(frame.GetFrameNumber());
-    state.SetOverlay(OverlayType::Dicom,
-                     std::make_shared<DMDicomOverlay>(look.texts, frame.GetImage(), frame.GetFrameNumber()));
+    const auto* const chosenTexts = state.IsOverlayShown(OverlayType::Dicom) ? look.texts : nullptr;
+    const auto texts = std::make_shared<DMDicomOverlay>(chosenTexts, frame.GetImage(), frame.GetFrameNumber());
+    if (state.IsOverlayShown(OverlayType::Annotations))
+        AddNoteOnSizes(*texts, chosenTexts, frame);
+    state.SetOverlay(OverlayType::Dicom, texts);
+    state.ShowOverlay(OverlayType::Dicom, true);
     state.DeleteOverlay(OverlayType::Position);
     state.ShowNavigator(false);
     state.SetOutputFlag(!look.colour);

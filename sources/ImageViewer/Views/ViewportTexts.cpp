@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr unsigned imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232;
+constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -70,7 +70,24 @@ bool HasLengthsAtDetector(const DMFrame& frame) {
            std::ranges::any_of(frame.GetAnnotationsOverlay()->GetAnnotationList(), isMeasurement);
 }
 
+std::unique_ptr<DMAnnotation> MakeText(const std::string& text, PointF place, const ViewportTexts::Style& style,
+                                       std::uint32_t tag = 0) {
+    auto annotation = std::make_unique<DMFixedTextAnnotation>(text, TextAlignment::Left, place, tag, true);
+    LOGFONT font = DMFrameViewSetting::GetCurrent().font;
+    font.lfHeight = style.fontHeight;
+    annotation->SetLogFont(font);
+    annotation->SetColor(style.color);
+    annotation->SetOutlined(true);
+    return annotation;
+}
+
 } // namespace
+
+void AddNoteOnSizes(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame) {
+    if (HasLengthsAtDetector(frame))
+        texts.AddAnnotation(MakeText(platform::LoadString(sizesAtDetector),
+                                     {0, FindFreePlace(configuration) - GetLineHeight(note)}, note));
+}
 
 ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     : DMDicomOverlay(view.GetOverlayConfiguration(), view.GetState().GetFrame().GetImage(),
@@ -88,7 +105,6 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(frame)}), note);
     if (AreViewportsLinked())
         AddLine(platform::LoadString(text::ViewportsLinked), note);
-    constexpr unsigned sizesAtDetector = 6227;
     if (HasLengthsAtDetector(frame))
         warnings.push_back(&AddLine(platform::LoadString(sizesAtDetector), note));
     AddWarnings(status);
@@ -127,12 +143,6 @@ const DMAnnotation& ViewportTexts::AddLine(const std::string& text, const Style&
 
 const DMAnnotation& ViewportTexts::AddText(const std::string& text, PointF place, const Style& style,
                                            std::uint32_t tag) {
-    auto annotation = std::make_unique<DMFixedTextAnnotation>(text, TextAlignment::Left, place, tag, true);
-    LOGFONT font = DMFrameViewSetting::GetCurrent().font;
-    font.lfHeight = style.fontHeight;
-    annotation->SetLogFont(font);
-    annotation->SetColor(style.color);
-    annotation->SetOutlined(true);
-    AddAnnotation(std::move(annotation));
+    AddAnnotation(MakeText(text, place, style, tag));
     return *GetAnnotationList().back();
 }

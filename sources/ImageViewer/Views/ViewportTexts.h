@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+class DMFrame;
 class DMFrameViewBase;
 struct SeriesStatus;
 
@@ -34,3 +35,6 @@ private:
     float line; // the top of the last one, as a fraction of the picture's height
     std::vector<const DMAnnotation*> warnings;
 };
+
+// On paper, too, lengths must not pass for true ones when the image only tells the sizes at its detector.
+void AddNoteOnSizes(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame);

@@ -5,6 +5,8 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/System/NativePath.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "Support/FullDisk.h"
 #include "Support/ScriptedDialogs.h"
@@ -122,6 +124,33 @@ TEST_F(PrintTest, TheNameOfThePatientIsWhereTheTextsShowIt) {
     rename("Quite^Another");
     EXPECT_EQ(print(withoutTexts), without);
     EXPECT_NE(print(withTexts), with);
+}
+
+TEST_F(PrintTest, LengthsAtTheDetectorDoNotPassForTrueOnes) {
+    const auto print = [&](const char* calibrationType) {
+        station.document.GetWorkList().RemoveAllChildren();
+        DMImage& image = *station
+                              .Show({[=] {
+                                  auto dataset = samples::DxPelvis({.matrix = 64}).front()();
+                                  dataset->putAndInsertString(DCM_PixelSpacingCalibrationType, calibrationType);
+                                  dataset->putAndInsertString(DCM_PixelSpacing, "0.5\\0.5");
+                                  dataset->putAndInsertString(DCM_ImagerPixelSpacing, "0.5\\0.5");
+                                  return dataset;
+                              }})
+                              .front();
+        auto length = std::make_unique<DMLengthMeasurementAnnotation>(POINT{10, 10}, POINT{40, 10}, true);
+        length->SetCalibration({0.5, 0.5});
+        image.GetAnnotationsOverlay()->AddAnnotation(std::move(length));
+        DMPrintController controller(MakePrinter("Png", 500, 500), 1, 1, withoutTexts, station.GetView());
+        controller.AddCurrentFrame();
+        controller.ExportPages();
+        const QString file = folder.filePath(GetFiles().at(0));
+        const QImage picture(file);
+        QFile::remove(file);
+        return picture;
+    };
+    EXPECT_EQ(print("GEOMETRY"), print("FIDUCIAL"));
+    EXPECT_NE(print("GEOMETRY"), print("")) << "a note stands there";
 }
 
 TEST_F(PrintTest, APaperShowsTheImageAsItsViewDoesInTrueProportions) {
