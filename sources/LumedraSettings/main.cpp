@@ -1,5 +1,6 @@
 #include "LumedraSettings/NamedSettings.h"
 #include "LumedraSettings/SettingsFile.h"
+#include "Platform/System/SingleInstance.h"
 
 #include <QFile>
 #include <QSaveFile>
@@ -87,7 +88,10 @@ void Import(Arguments arguments) {
     QFile file(QString::fromStdString(arguments[1]));
     if (!file.open(QFile::ReadOnly))
         throw std::runtime_error(arguments[1] + ": " + file.errorString().toStdString());
-    ImportSettings(GetRoot(arguments[0]), file.readAll().toStdString());
+    const RegistryRoot root = GetRoot(arguments[0]);
+    if (root == RegistryRoot::CurrentUser && !platform::SingleInstance().IsFirst())
+        throw std::runtime_error("Lumedra is running, and would save its own settings over these. End it first.");
+    ImportSettings(root, file.readAll().toStdString());
 }
 
 constexpr struct {

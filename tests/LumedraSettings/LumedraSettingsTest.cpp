@@ -1,6 +1,7 @@
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "Platform/System/Process.h"
+#include "Platform/System/SingleInstance.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/Sandbox.h"
 
@@ -102,4 +103,14 @@ TEST(LumedraSettings, WritesToAPipeAndPutsNoFileInItsPlace) {
     std::string firstLine;
     std::getline(reader, firstLine);
     EXPECT_EQ(firstLine, "{");
+}
+
+TEST(LumedraSettings, ImportsNothingThatTheRunningWorkstationWouldOverwrite) {
+    const std::string file = (test::SandboxFolder() / "own.json").string();
+    ASSERT_EQ(Call({"export", "user", file}), "0: ");
+    {
+        const platform::SingleInstance workstation;
+        EXPECT_THAT(Call({"import", "user", file}), HasSubstr("1: Lumedra is running"));
+    }
+    EXPECT_EQ(Call({"import", "user", file}), "0: ");
 }
