@@ -107,6 +107,9 @@ ElementColumns::Row ElementColumns::MakeRow(const DMDicomTreeElement& element) c
             row[column->second.index] = FormatCell(attribute, column->second.representation);
         }
     }
+    if (const int dates = Find(tag::StudyDate); dates >= 0 && row[dates].sortText) // several may be of one day
+        *row[dates].sortText +=
+            element.GetAttributeValue(tag::StudyTime, Relatives::Ancestors, ValueForm::Stored).value_or("");
     MergeDescendants(element, isTaken, row);
     if (const int names = Find(tag::PatientName); names >= 0 && element.GetLevel() == level::Patient)
         row[names].text = Shorten(GetPatientNames(element, NamedBy::AllStudies));

@@ -48,6 +48,15 @@ TEST(ElementColumns, SortDatesByTimeAndNumbersBySize) {
     EXPECT_LT(getKey(tag::SeriesNumber, "9"), getKey(tag::SeriesNumber, "10"));
 }
 
+TEST(ElementColumns, SortStudiesOfOneDayByTheirTime) {
+    const auto getKey = [](const char* time) {
+        DMDicomTreeElement patient(level::Patient);
+        const auto& study = Add(patient, {{tag::StudyDate, "20240311"}, {tag::StudyTime, time}});
+        return ElementColumns({tag::StudyDate}).MakeRow(study).front().sortText;
+    };
+    EXPECT_LT(getKey("020000"), getKey("091200"));
+}
+
 TEST(ElementColumns, LongTextsEndInDots) {
     const std::vector<std::string> numbers{"1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11"};
     EXPECT_EQ(GetText(*MakeStudy(tag::SeriesNumber, numbers), tag::SeriesNumber), "1, 2, 3, 4, 5, 6, 7, 8, 9,..");
