@@ -161,7 +161,7 @@ TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
             Execute(command::DeleteSelectedImages);
             return boxes.Texts();
         };
-        EXPECT_THAT(clickAndDelete(true, {platform::IDNO}), ElementsAre(HasSubstr("is not selected, but another one")));
+        EXPECT_THAT(clickAndDelete(true, {platform::IDNO}), ElementsAre(HasSubstr("Another image is selected")));
         const test::ScriptedDialogs confirmation({Press(platform::IDCANCEL)});
         EXPECT_THAT(clickAndDelete(false, {}), IsEmpty());
         program.OnCmdMsg(command::ExitWithoutQuestion);

@@ -29,9 +29,9 @@ private:
         if (std::ranges::find(selected, view.GetCurrentImage()) != selected.end())
             return true;
         const std::string others =
-            selected.size() == 1 ? "another one" : std::to_string(selected.size()) + " other images";
-        return platform::ShowMessageBox({.text = "The image that is shown here is not selected, but " + others +
-                                                 ". A click selects the shown one.\nGo on with " + others + "?",
+            selected.size() == 1 ? "Another image is" : std::to_string(selected.size()) + " other images are";
+        return platform::ShowMessageBox({.text = others + " selected, and not the one that is shown here. A click "
+                                                          "selects the shown one.\nGo on with what is selected?",
                                          .buttons = platform::MessageBoxButtons::YesNo,
                                          .defaultIsNo = true}) == platform::IDYES;
     }
