@@ -1,13 +1,17 @@
 #include "RandomWork.h"
 
 #include "Holdings.h"
+#include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Texts/Resources.h"
 #include "RunProgram.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
+#include "StudyDataModel/WorkList/GetPatientNames.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
 #include "User.h"
@@ -61,7 +65,9 @@ std::vector<unsigned> GetAllCommands() {
 
 class RandomUser {
 public:
-    RandomUser(test::PracticeArchive& archive, unsigned seed) : archive(archive), random(seed) {}
+    // Whatever he does next, he looks first.
+    RandomUser(test::PracticeArchive& archive, unsigned seed, std::function<void()> look)
+        : archive(archive), random(seed), look(std::move(look)) {}
 
     std::set<std::string> dialogs; // that he has seen
 
@@ -91,6 +97,7 @@ private:
         Plan();
         if (const QCursor* const cursor = QApplication::overrideCursor(); cursor && cursor->shape() == Qt::WaitCursor)
             return; // what he does meanwhile waits
+        look();
         if (popup)
             Chance(isLeaving ? 100 : 20) ? Press(*popup, Qt::Key_Escape) : Touch(*popup);
         else if (dialog)
@@ -217,9 +224,24 @@ private:
 
     test::PracticeArchive& archive;
     std::mt19937 random;
+    const std::function<void()> look;
     const std::vector<unsigned> commands = GetAllCommands();
     bool isLeaving = false, isGone = true;
 };
+
+// What must never be seen; empty when all is well.
+std::string FindMixUp(DMLumedraDoc& document) {
+    if (!document.GetQueries().IsIdle())
+        return {};
+    const auto patients = document.GetWorkList().GetSelectedChildren();
+    if (patients.size() > 1)
+        return "Several patients are selected.";
+    for (const DMFrameView* const view : FindVisibleViews())
+        if (patients.empty() || view->GetCurrentImage()->GetAncestor(level::Patient) != patients.front())
+            return "Images of a patient who is not selected are shown.";
+    const std::string name = patients.empty() ? "" : GetPatientNames(*patients.front(), NamedBy::SelectedStudies);
+    return document.GetTitle() == name ? "" : "The windows name " + document.GetTitle() + " instead of " + name;
+}
 
 // Closes all images, and whatever else belongs to one study.
 Holdings TidyUp(DMLumedraApp& app) {
@@ -236,8 +258,16 @@ bool WorkAtRandom(platform::Application& application, std::chrono::seconds time,
         {.objects = {SaveStudies()}, .orders = {"peer XQZAE 127.0.0.1:3000", "account practice practice Expert=Y"}});
     std::cout << "Seed " << seed << std::endl;
     std::optional<User> beginner(std::in_place);
-    RandomUser user(archive, seed);
     std::map<std::string, int> complaints;
+    DMLumedraDoc* document = nullptr;
+    std::string seen;
+    int looks = 0;
+    RandomUser user(archive, seed, [&] {
+        const std::string before = std::exchange(seen, FindMixUp(*document));
+        looks = seen == before && !seen.empty() ? looks + 1 : 0;
+        if (looks == 20) // else the answer of the archive was just on its way
+            ++complaints["WRONG: " + seen];
+    });
     Holdings early, late;
     const int exitCode = RunProgram(application, {archive.AeTitle(), archive.Port()}, [&](DMLumedraApp& app) {
         platform::ExceptionReporter reporter = platform::SetExceptionReporter({});
@@ -245,7 +275,8 @@ bool WorkAtRandom(platform::Application& application, std::chrono::seconds time,
             ++complaints[exception.what()];
             return reporter(exception);
         });
-        AskForWorkList(app.GetDocument());
+        document = &app.GetDocument();
+        AskForWorkList(*document);
         beginner.reset();
         user.Work(time / 3);
         early = TidyUp(app);
@@ -265,5 +296,6 @@ bool WorkAtRandom(platform::Application& application, std::chrono::seconds time,
     std::cout << "      MB  threads  files  widgets\n"
               << std::fixed << std::setprecision(0) << early << "\n"
               << late << std::endl;
-    return exitCode == 0 && AreLevel(early, late);
+    const bool isMixedUp = std::ranges::any_of(complaints, [](const auto& c) { return c.first.starts_with("WRONG"); });
+    return exitCode == 0 && !isMixedUp && AreLevel(early, late);
 }
