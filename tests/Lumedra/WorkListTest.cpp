@@ -8,6 +8,7 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
 #include "Platform/Texts/Resources.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -306,4 +307,21 @@ TEST_F(WorkListTest, RefreshAsksAnewWhatACustomQueryIsToFind) {
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
     EXPECT_EQ(caption, "Custom Query - Query Criteria");
+}
+
+TEST_F(WorkListTest, ImagesThatAreWantedInTheMomentOfTheAnswerComeUnderTheRightName) {
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Doe, John"); }));
+        ClickRow(GetList(window), "Roe, Jane");
+        platform::WaitUntil([&] { return app.GetDocument().GetOperations().GetRunning().empty(); });
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+        EXPECT_THAT(app.GetViewerManager().GetFirstVisibleImageViewer()->windowTitle().toStdString(),
+                    HasSubstr("Roe, Jane"));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
 }

@@ -44,6 +44,11 @@ std::vector<ArchiveOperations::Observer> ArchiveOperations::GetQueries(const DMD
     return queries;
 }
 
+bool ArchiveOperations::HasUntoldAnswer(const DMDicomTreeElement& root) const {
+    return std::ranges::any_of(
+        observers, [&](const auto& observer) { return observer->HasUntoldResult() && IsQueryInTree(*observer, root); });
+}
+
 ArchiveOperations::Observer ArchiveOperations::FindLastQuery(const DMDicomTreeElement& root) const {
     const auto found =
         std::ranges::find_if(observers, [&](const auto& observer) { return IsQueryInTree(*observer, root); });

@@ -24,6 +24,7 @@ public:
     std::vector<Observer> GetRunning() const; // the newest first
     // Queries that run for the root of a tree or for an element in it.
     std::vector<Observer> GetQueries(const DMDicomTreeElement& root) const;
+    bool HasUntoldAnswer(const DMDicomTreeElement& root) const;   // to such a query: the document hears of it next
     Observer FindLastQuery(const DMDicomTreeElement& root) const; // for any of these; null when there was none
 
     bool IsLoadingImages() const; // so more may come to the monitors

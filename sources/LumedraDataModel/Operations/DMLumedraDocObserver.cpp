@@ -122,7 +122,11 @@ void DMLumedraDocObserver::Post(OperationNews news, DMDicomTreeElement* element,
 void DMLumedraDocObserver::Post(DMObserverNotificationData data) {
     if (!hasListener)
         return;
-    platform::PostToUserInterfaceThread([listener = listener, data = std::move(data)] {
+    const int results = data.news == OperationNews::Result && data.observer ? 1 : 0;
+    untoldResults += results;
+    platform::PostToUserInterfaceThread([listener = listener, data = std::move(data), results] {
+        if (data.observer)
+            data.observer->untoldResults -= results;
         if (auto* const present = listener.Get())
             present->OnNews(data);
     });

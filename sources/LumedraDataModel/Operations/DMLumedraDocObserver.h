@@ -74,6 +74,7 @@ public:
     // Those that it is about; some may be deleted by now. For the user-interface thread.
     const std::vector<platform::WeakPointer<DMDicomTreeElement>>& GetElements() const { return elements; }
     bool IsAbout(const DMDicomTreeElement& element) const;
+    bool HasUntoldResult() const { return untoldResults > 0 && !GetStopToken().stop_requested(); }
 
     // How far it has come, in steps of the progress range, as long as that is to be shown.
     bool ShowsProgress() const { return showsProgress && IsRunning(); }
@@ -104,6 +105,7 @@ private:
     std::atomic<bool> postingEnabled = true;
     std::atomic<OperationType> operationType = OperationType::Query;
     std::atomic<int> stepCount = 0;
+    std::atomic<int> untoldResults = 0; // on their way to the user-interface thread
     std::atomic<bool> showsProgress = false;
     std::atomic<bool> showsBusyCursor = false;
 };

@@ -77,7 +77,7 @@ void WorkListQueries::SaveSelectedPatient() {
 }
 
 bool WorkListQueries::IsIdle() const {
-    return operations.GetQueries(workList).empty();
+    return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
 
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
