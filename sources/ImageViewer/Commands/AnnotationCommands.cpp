@@ -7,9 +7,8 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/SaveAnnotations.h"
+#include "LumedraDataModel/Operations/SaveCalibration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -301,10 +300,7 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
     frame.GetCalibration(calibration);
     GetOverlay()->ApplyCalibration(calibration);
 
-    DMLumedraDoc& document = view.GetLumedraDocument();
-    document.GetOperations().GetAttributeWriter().Store(
-        *frame.GetImage(), tag::PixPm, frame.GetAttributeValue(tag::PixPm).value_or(""),
-        *document.GetPACSProfileManager().GetSelectedProfile(), {}, former);
+    SaveCalibration(*frame.GetImage(), former, view.GetLumedraDocument());
     OnAnnotationsChanged();
 }
 

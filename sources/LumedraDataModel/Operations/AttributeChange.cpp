@@ -181,22 +181,21 @@ std::string AttributeChange::GetDescription() const {
     return description + (earlierTime.empty() ? "" : ", changed " + earlierTime);
 }
 
-bool AttributeChange::IsLate() const {
-    return !earlierTime.empty() || (former && GetAge() > 2s);
+// Two readers may calibrate or turn an image at the same time. What is said of a study is the same by all, unless it
+// comes late.
+bool AttributeChange::MayReplaceThatOfOthers() const {
+    return !earlierTime.empty() || (former && (key.GetLevel() == level::Image || GetAge() > 2s));
 }
 
 DMMessengerSet::Merge AttributeChange::GetMerge() const {
     if (attribute.HasTag(tag::GraphAttribute))
         return AnnotationsMerge{attribute.GetValue(), knownRecords};
-    if (!IsLate())
+    if (!MayReplaceThatOfOthers())
         return {};
     return [values = values, former = former](const auto& present) -> std::optional<std::string> {
-        const std::string& value = values.back();
-        if (present == value)
-            return std::nullopt;
-        if (present != former.value_or("") && std::ranges::find(values, present) == values.end())
-            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "It may have been changed by somebody else since.");
-        return value;
+        const bool isOfOthers =
+            !present.empty() && present != former && std::ranges::find(values, present) == values.end();
+        return isOfOthers || present == values.back() ? std::nullopt : std::optional(values.back());
     };
 }
 
@@ -242,6 +241,10 @@ std::string AttributeChange::GetStoredValue() const {
     return FindValue(key, attribute.GetTag()).value_or("");
 }
 
+bool AttributeChange::HasGivenWay() const {
+    return !attribute.HasTag(tag::GraphAttribute) && GetStoredValue() != attribute.GetValue();
+}
+
 void AttributeChange::Restore(DMDicomTreeElement& target) {
     const auto tag = attribute.GetTag();
     const bool isKnown =
@@ -265,7 +268,7 @@ void AttributeChange::TakeBack() const {
 }
 
 void AttributeChange::End(const DMException* failure) {
-    if (failure) {
+    if (!key.FindAttribute(attribute.GetTag())) {
         TakeBack();
     } else {
         const auto update = [&](const platform::WeakPointer<DMDicomTreeElement>& reference) {

@@ -41,7 +41,9 @@ public:
     void CountLook();                    // at what the archive has stored
     int GetLooks() const { return looks; }
 
-    std::string GetStoredValue() const; // once the archive has it: perhaps with the changes of others
+    // Once the archive has answered:
+    std::string GetStoredValue() const; // perhaps with the changes of others
+    bool HasGivenWay() const;           // to what somebody else has stored since the user has seen the former value
 
     // For an element that has come anew, and has not got the value. End takes it back when the archive refuses it.
     void Restore(DMDicomTreeElement& target);
@@ -60,7 +62,7 @@ private:
         std::optional<std::string> former; // as the archive has told it
     };
 
-    bool IsLate() const; // others may have changed it since
+    bool MayReplaceThatOfOthers() const;
     void WriteNote();
     void TakeBack() const;
 

@@ -42,7 +42,14 @@ public:
         StartOperation(OperationType::SetAttributes);
     }
 
-    void OnResult(DMDicomTreeElement*) override { queue.OnEnd(nullptr); }
+    void OnResult(DMDicomTreeElement*) override {
+        if (!queue.sent->HasGivenWay())
+            return queue.OnEnd(nullptr);
+        const DMException reason(DMBasicErrorCode::FUNCTION_FAILED,
+                                 "It has been changed by somebody else since you opened it, and stays so.");
+        TellRefusal(reason, nullptr);
+        queue.OnEnd(&reason);
+    }
     void OnError(const DMException& exception, DMDicomTreeElement* element) override {
         const DMErrorCode& code = exception.GetErrorCode();
         if (queue.sent->GetLooks() > 0)
@@ -53,7 +60,7 @@ public:
             return queue.OnEnd(&exception);
         }
         if (!IsWorthAnotherTry(code)) {
-            Tell("The archive has not stored this change:\n" + queue.sent->GetDescription(), exception, element);
+            TellRefusal(exception, element);
             return queue.OnEnd(&exception);
         }
         const bool isThere = code != DMDicomErrorCode::ARCHIVE_NOT_FOUND;
@@ -82,6 +89,10 @@ private:
             "patient. Print or export the images on which you need it.";
         DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), queue.sent->GetLocation().GetName() + text),
                                       element);
+    }
+
+    void TellRefusal(const DMException& reason, DMDicomTreeElement* element) {
+        Tell("The archive has not stored this change:\n" + queue.sent->GetDescription(), reason, element);
     }
 
     void Tell(const std::string& what, const DMException& reason, DMDicomTreeElement* element) {

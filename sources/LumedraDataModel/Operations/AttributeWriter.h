@@ -32,10 +32,10 @@ public:
     // The element gets the value when the archive has it, unless it is deleted meanwhile. False when the location of
     // the profile can only be read, which the user has been told.
     //
-    // What is stored late replaces no newer value of others; the user is told. For this it takes the former value where
-    // the element has the new one already. Annotations are merged with those that the archive has by then, which then
-    // are the element's, too. Their text names the change, and known are all records that the user has read or written:
-    // see AnnotationsMerge.
+    // It replaces no newer value of others: the element gets theirs then, and the user is told. For this it takes the
+    // former value where the element has the new one already. Annotations are merged with those that the archive has by
+    // then, which then are the element's, too. Their text names the change, and known are all records that the user has
+    // read or written: see AnnotationsMerge.
     bool Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, const DMPACSProfile& profile,
                Done done = {}, std::optional<std::string> known = {});
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;

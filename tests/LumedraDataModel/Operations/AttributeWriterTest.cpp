@@ -244,6 +244,24 @@ TEST_F(AttributeWriterTest, AMarkThatAnOlderVersionHasNotedIsStored) {
     }));
 }
 
+TEST_F(AttributeWriterTest, ACalibrationReplacesNoneThatItsReaderHasNotSeen) {
+    auto& image = *GetImages()[0];
+    const auto calibrate = [&](AttributeWriter& reader, const std::string& former, const std::string& size) {
+        image.SetAttributeValue(tag::PixPm, size);
+        reader.Store(image, tag::PixPm, size, profile, {}, former);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.IsIdle(); }));
+        return image.GetAttributeValue(tag::PixPm);
+    };
+    const std::string atFirst = image.GetAttributeValue(tag::PixPm).value_or("");
+    AttributeWriter colleague(log);
+    EXPECT_EQ(calibrate(colleague, atFirst, "0.1\\0.1"), "0.1\\0.1");
+    EXPECT_THAT(log.errorText, IsEmpty());
+    EXPECT_EQ(calibrate(writer, atFirst, "0.2\\0.2"), "0.1\\0.1") << "which counts for both";
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    EXPECT_THAT(log.errorText, AllOf(HasSubstr("calibration"), HasSubstr("somebody else")));
+    EXPECT_EQ(calibrate(writer, "0.1\\0.1", "0.2\\0.2"), "0.2\\0.2") << "now he knows";
+}
+
 TEST_F(AttributeWriterTest, ALateValueReplacesNoNewerOneOfSomebodyElse) {
     archive.Order("fault set status 0xA700 times 1");
     Store(tag::Diagnosed, "N");
