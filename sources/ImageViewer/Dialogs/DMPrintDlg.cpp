@@ -68,6 +68,7 @@ DMPrintDlg::DMPrintDlg(const DMPrinterList& printers, const std::string& type, c
     for (const std::string& text : SplitString(printers.GetLayouts(), '\\'))
         layout->addItem(QString::fromStdString(text));
     layout->setCurrentText(QString::fromStdString(printers.GetDefaultLayout()));
+    setTabOrder(Control(selectedImages), layout);
     BindChoice({currentImage, selectedImages, monitor}, mode);
     WriteControls();
 
