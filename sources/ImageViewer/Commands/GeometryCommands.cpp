@@ -14,20 +14,7 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
 
-#include <map>
-
 namespace {
-
-// Turns and mirrors: how far the picture is turned, clockwise, after it may have been mirrored left to right.
-struct Turn {
-    bool mirrors;
-    float angle;
-};
-
-const std::map<unsigned, Turn> turns = {{command::RotateRight, {false, 90}},
-                                        {command::RotateLeft, {false, 270}},
-                                        {command::Mirror, {true, 0}},
-                                        {command::Flip, {true, 180}}};
 
 bool IsOrientationSaved() {
     return ReadNumber(Setting::SaveOrientation) == 1;
@@ -44,16 +31,17 @@ void StoreOrientation(const DMFrame& frame, const std::optional<std::string>& fo
 
 class TurnCommand : public LookCommand {
 public:
-    TurnCommand(DMFrameView& view, unsigned command) : LookCommand(view, command), turn(turns.at(command)) {}
+    TurnCommand(DMFrameView& view, unsigned command, bool mirrors, float angle)
+        : LookCommand(view, command), mirrors(mirrors), angle(angle) {}
 
 private:
     void Change(DMViewPortPresentationState& state, bool isDone) override {
         if (isDone)
             middle = state.GetMiddleOfPicture();
-        if (turn.mirrors)
+        if (mirrors)
             state.Mirror(middle);
-        if (turn.angle != 0)
-            state.Turn(isDone ? turn.angle : 360 - turn.angle, middle);
+        if (angle != 0)
+            state.Turn(isDone ? angle : 360 - angle, middle);
     }
 
     void AfterChange(DMFrameView& view, const DMViewPortPresentationState& state) override {
@@ -64,7 +52,8 @@ private:
             StoreOrientation(frame, former, view.GetLumedraDocument());
     }
 
-    const Turn turn;
+    const bool mirrors;
+    const float angle;
     PointF middle; // about which it was turned
 };
 
@@ -77,7 +66,10 @@ const platform::CommandMap& GeometryCommands::GetCommandMap() const {
         {
             {command::FitToWindow, &Commands::OnFit, &Commands::OnUpdateShown},
             {{command::ZoomOneToOne, command::ZoomOut}, &Commands::OnZoom, &Commands::OnUpdateShown},
-            {{command::RotateRight, command::Flip}, &Commands::OnTurn, &Commands::OnUpdateShown},
+            {command::RotateRight, &Commands::OnTurn<90>, &Commands::OnUpdateShown},
+            {command::RotateLeft, &Commands::OnTurn<270>, &Commands::OnUpdateShown},
+            {command::Mirror, &Commands::OnTurn<0, true>, &Commands::OnUpdateShown},
+            {command::Flip, &Commands::OnTurn<180, true>, &Commands::OnUpdateShown},
             {command::ResetView, &Commands::OnResetView, &Commands::OnUpdateShown},
             {command::SaveOrientationInArchive, &Commands::OnSaveOrientation, &Commands::OnUpdateSaveOrientation},
         });
@@ -97,8 +89,9 @@ void GeometryCommands::OnZoom(unsigned id) {
     view.SetZoom(id == command::ZoomOneToOne ? 1 : id == command::ZoomIn ? zoom * zoomStep : zoom / zoomStep);
 }
 
+template <int angle, bool mirrors>
 void GeometryCommands::OnTurn(unsigned id) {
-    CCommandHistory::Instance().Execute(std::make_unique<TurnCommand>(view, id));
+    CCommandHistory::Instance().Execute(std::make_unique<TurnCommand>(view, id, mirrors, angle));
 }
 
 void GeometryCommands::OnResetView() {

@@ -20,6 +20,7 @@ private:
 
     void OnFit();
     void OnZoom(unsigned id);
+    template <int angle, bool mirrors = false> // clockwise, after it may have been mirrored left to right
     void OnTurn(unsigned id);
     void OnResetView();
     void OnUpdateShown(platform::CommandState& state);

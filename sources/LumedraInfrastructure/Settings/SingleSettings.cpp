@@ -2,7 +2,9 @@
 
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <string_view>
 
 namespace {
 
@@ -41,7 +43,6 @@ constexpr SettingDefinition definitions[] = {
      "The device that writes discs, such as /dev/sr1. Without it the first one that is found."},
 };
 
-// A line for each setting, in their order.
 constexpr bool IsComplete() {
     std::size_t index = 0;
     for (const auto& definition : definitions)
@@ -49,7 +50,16 @@ constexpr bool IsComplete() {
             return false;
     return index == static_cast<std::size_t>(Setting::Count);
 }
-static_assert(IsComplete());
+static_assert(IsComplete(), "a line for each setting, in their order");
+
+constexpr bool HavePlacesOfTheirOwn() {
+    return std::ranges::all_of(definitions, [](const SettingDefinition& one) {
+        return std::ranges::count_if(definitions, [&](const SettingDefinition& other) {
+                   return std::string_view(one.key) == other.key && std::string_view(one.name) == other.name;
+               }) == 1;
+    });
+}
+static_assert(HavePlacesOfTheirOwn(), "settings with the same key and name would change each other");
 
 bool IsOfUser(platform::RegistryRoot root) {
     return root == platform::RegistryRoot::CurrentUser;

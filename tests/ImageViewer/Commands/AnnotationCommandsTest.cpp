@@ -111,6 +111,12 @@ TEST_F(AnnotationCommandsTest, WhatEachToolDrawsIsSeenAndCanBeReadAgain) {
         ASSERT_THAT(Types(), SizeIs(1)) << tool.command;
         EXPECT_NE(View().grab().toImage(), untouched) << tool.command;
 
+        DMAnnotation& drawn = *Overlay().GetAnnotationList().front();
+        drawn.SetTextOffset({0, 5000});
+        View().Redraw();
+        EXPECT_EQ(View().grab().toImage(), untouched) << tool.command << ": a part stays behind while it is dragged";
+        drawn.ResetTextOffset();
+
         std::string stored;
         Overlay().WriteAnnotations(stored);
         DMAnnotationsOverlay opened(Overlay().GetRecordCoordinates());
