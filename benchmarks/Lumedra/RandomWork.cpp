@@ -2,6 +2,7 @@
 
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "Integration/PacsConnect/DMCommandLineParser.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -65,9 +66,10 @@ std::vector<unsigned> GetAllCommands() {
 
 class RandomUser {
 public:
-    // Whatever he does next, he looks first.
-    RandomUser(test::PracticeArchive& archive, unsigned seed, std::function<void()> look)
-        : archive(archive), random(seed), look(std::move(look)) {}
+    // Whatever he does next, he looks first. Now and then an information system gives an order meanwhile.
+    RandomUser(test::PracticeArchive& archive, unsigned seed, std::function<void()> look,
+               std::function<void(const char*)> order)
+        : archive(archive), random(seed), look(std::move(look)), order(std::move(order)) {}
 
     std::set<std::string> dialogs; // that he has seen
 
@@ -126,6 +128,9 @@ private:
     void UseWindow() {
         if (Chance(1))
             DisturbArchive();
+        constexpr const char* orders[] = {"-pSAMPLE01 -r", "-pSAMPLE03 -v", "-pSAMPLE04 -r -m", "-pSAMPLE05 -w", "-i"};
+        if (Chance(3))
+            return order(orders[Choose(std::size(orders))]);
         std::vector<platform::FrameWindow*> windows;
         for (QWidget* const widget : QApplication::topLevelWidgets())
             if (auto* const window = dynamic_cast<platform::FrameWindow*>(widget); window && window->isVisible())
@@ -225,6 +230,7 @@ private:
     test::PracticeArchive& archive;
     std::mt19937 random;
     const std::function<void()> look;
+    const std::function<void(const char*)> order;
     const std::vector<unsigned> commands = GetAllCommands();
     bool isLeaving = false, isGone = true;
 };
@@ -262,12 +268,13 @@ bool WorkAtRandom(platform::Application& application, std::chrono::seconds time,
     DMLumedraDoc* document = nullptr;
     std::string seen;
     int looks = 0;
-    RandomUser user(archive, seed, [&] {
+    const auto look = [&] {
         const std::string before = std::exchange(seen, FindMixUp(*document));
         looks = seen == before && !seen.empty() ? looks + 1 : 0;
         if (looks == 20) // else the answer of the archive was just on its way
             ++complaints["WRONG: " + seen];
-    });
+    };
+    RandomUser user(archive, seed, look, [&](const char* order) { PacsConnectCommand(order, *document); });
     Holdings early, late;
     const int exitCode = RunProgram(application, {archive.AeTitle(), archive.Port()}, [&](DMLumedraApp& app) {
         platform::ExceptionReporter reporter = platform::SetExceptionReporter({});

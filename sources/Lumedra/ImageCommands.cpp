@@ -243,7 +243,7 @@ void ImageCommands::OnCloseImageViewers() {
 }
 
 void ImageCommands::OnCloseImages() {
-    document.GetOperations().CancelAllOperations();
+    platform::RunApplicationCommand(command::CancelAllOperations); // and nothing seems to be searched for any more
     document.SetImagesShown(false);
     viewerManager.ResetAndHideImageViewers();
 }

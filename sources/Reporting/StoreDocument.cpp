@@ -60,9 +60,10 @@ bool AskWhetherToStoreFor(const std::string& present, const std::string& known) 
 bool FollowQualityControl(ImageDocument& imageDocument, const DMArchiveLocation& location) {
     const auto studies = AskForStudy(imageDocument, location);
     if (studies.empty())
-        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
-                          "The archive does not have the image in this study any more. Quality control may have moved "
-                          "it to another patient. Copy what you have written, and open the image again.");
+        throw DMException(
+            DMDicomErrorCode::OBJECT_NOT_FOUND,
+            "The archive does not have the image in this study any more. Quality control may have moved "
+            "it to another patient, or deleted it. Copy what you have written, and open the study again.");
     const std::string known = DescribePatient(imageDocument);
     if (std::ranges::any_of(studies, [&](const auto& study) { return DescribePatient(*study) == known; }))
         return true;

@@ -260,10 +260,12 @@ TEST_F(DMLumedraAppTest, TheListTellsHowItsSearchWentAndMarksWhatIsSelected) {
         };
         EXPECT_TRUE(tells("There are no items to show in this view."));
         archive.Order("fault find silence");
-        ClickProfile(window, 1);
-        EXPECT_TRUE(tells("Searching..."));
-        window.GetActions().Execute(command::CancelLoading);
-        EXPECT_TRUE(tells("The search was cancelled."));
+        for (const unsigned cancel : {command::CancelLoading, command::CloseImages}) {
+            ClickProfile(window, 1);
+            EXPECT_TRUE(tells("Searching..."));
+            window.OnCmdMsg(cancel, 0, {});
+            EXPECT_TRUE(tells("The search was cancelled."));
+        }
         archive.Order("clear");
         archive.Order("fault find status 0xA700");
         ClickProfile(window, 1);
