@@ -135,18 +135,13 @@ TEST_F(AnnotationCommandsTest, EveryDragCanBeUndone) {
         return records;
     };
     constexpr POINT places[] = {{10, 20}, {30, 12}, {50, 22}, {48, 40}, {30, 50}, {12, 42}};
-    for (const auto& [command, clicks] :
-         std::initializer_list<std::pair<unsigned, int>>{{command::DrawLine, 2},
-                                                         {command::DrawCircle, 3},
-                                                         {command::DrawRectangle, 2},
-                                                         {command::DrawEllipse, 6},
-                                                         {command::DrawLongitudinalAxis, 4},
-                                                         {command::MeasureAngle, 3},
-                                                         {command::MeasureCurve, 3},
-                                                         {command::MeasureRectangularArea, 2}}) {
-        Run(command);
-        for (int click = 0; click < clicks; ++click)
-            Click({places[click]});
+    for (const DrawingTool& tool : GetDrawingTools()) {
+        if (tool.command == command::DrawText || tool.command == command::CalibrateWithLine ||
+            tool.command == command::CalibrateWithCircle)
+            continue; // no points to drag
+        Run(tool.command);
+        for (const POINT place : std::span(places).first(tool.clicks))
+            Click({place});
         const auto& drawn = *Overlay().GetAnnotationList().front();
         std::vector<std::string> states{getRecords()};
         for (int index = 0; index < drawn.GetAdjustmentPointCount(); ++index) {
@@ -155,14 +150,14 @@ TEST_F(AnnotationCommandsTest, EveryDragCanBeUndone) {
             if (getRecords() != states.back())
                 states.push_back(getRecords());
         }
-        EXPECT_GT(states.size(), 2U) << command;
+        EXPECT_GT(states.size(), 2U) << tool.command;
         for (; states.size() > 1; states.pop_back()) {
-            EXPECT_EQ(getRecords(), states.back()) << command;
+            EXPECT_EQ(getRecords(), states.back()) << tool.command;
             CCommandHistory::Instance().Undo();
         }
-        EXPECT_EQ(getRecords(), states.front()) << command;
+        EXPECT_EQ(getRecords(), states.front()) << tool.command;
         CCommandHistory::Instance().Redo();
-        EXPECT_NE(getRecords(), states.front()) << command;
+        EXPECT_NE(getRecords(), states.front()) << tool.command;
         Run(command::DeleteAnnotation);
         CCommandHistory::Instance().Undo(); // of what is gone
         EXPECT_THAT(Types(), IsEmpty());
