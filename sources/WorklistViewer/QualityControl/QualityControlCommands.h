@@ -22,7 +22,8 @@ protected:
     virtual DMImage* FindImage(int level) const;
     virtual Images GetSelectedImages() const;
     virtual bool AreMeant(const Images& /*selected*/) const { return true; } // asks the user where he may be wrong
-    virtual void PrepareChange() {} // of what the user sees
+    // Comes before what the user sees is changed.
+    virtual void PrepareChange() {}
 
     DMLumedraDoc& document;
 
