@@ -6,6 +6,7 @@
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Texts/Resources.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
@@ -23,6 +24,15 @@
 using namespace testing;
 
 namespace {
+
+// Below the tool in its menu
+unsigned GetClearingCommand(unsigned tool) {
+    for (const auto& menu : platform::LoadMenu(6027))
+        if (std::ranges::count(menu.items, tool, &platform::MenuItem::command) == 1)
+            return menu.items.back().command;
+    ADD_FAILURE() << tool << " is in no menu";
+    return command::DeleteAnnotation;
+}
 
 class AnnotationCommandsTest : public Test {
 protected:
@@ -95,7 +105,7 @@ TEST_F(AnnotationCommandsTest, EachToolDrawsWithItsClicks) {
     }
 }
 
-TEST_F(AnnotationCommandsTest, WhatEachToolDrawsIsSeenAndCanBeReadAgain) {
+TEST_F(AnnotationCommandsTest, WhatEachToolDrawsIsSeenAndCanBeReadAgainAndCleared) {
     constexpr POINT places[] = {{10, 20}, {30, 12}, {50, 22}, {48, 40}, {30, 50}, {12, 42}};
     const test::ScriptedDialogs user({[](platform::Dialog& dialog) {
         QTest::keyClicks(dialog.Control(6208), "Fracture");
@@ -123,7 +133,7 @@ TEST_F(AnnotationCommandsTest, WhatEachToolDrawsIsSeenAndCanBeReadAgain) {
         DMAnnotationsOverlayParser(opened).Parse(stored);
         ASSERT_THAT(opened.GetAnnotationList(), SizeIs(1)) << tool.command;
         EXPECT_EQ(opened.GetAnnotationList().front()->GetType(), Types().front()) << stored;
-        Run(command::DeleteAnnotation);
+        Run(GetClearingCommand(tool.command));
         ASSERT_EQ(View().grab().toImage(), untouched) << tool.command;
     }
 }
@@ -142,6 +152,7 @@ TEST_F(AnnotationCommandsTest, EveryDragCanBeUndone) {
         Run(tool.command);
         for (const POINT place : std::span(places).first(tool.clicks))
             Click({place});
+        ASSERT_THAT(Types(), SizeIs(1)) << tool.command;
         const auto& drawn = *Overlay().GetAnnotationList().front();
         std::vector<std::string> states{getRecords()};
         for (int index = 0; index < drawn.GetAdjustmentPointCount(); ++index) {
