@@ -1,5 +1,6 @@
 #include "Reporting/StoreDocument.h"
 
+#include "DicomDataModel/DataSets/CharacterSet.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Requests/DMDicomCommandFacade.h"
@@ -37,14 +38,25 @@ DMDicomCommand::Datasets AskForStudy(const ImageDocument& imageDocument, const D
         if (!facade.Query(image).empty())
             answers = facade.Query(study);
     });
-    for (const auto& answer : answers)
-        answer->DeclareCharacterSet(imageDocument.FindValue(tag::SpecificCharacterSet).value_or(""));
     return answers;
 }
 
 std::string DescribePatient(const DMDataset& dataset) {
     return FormatPersonName(dataset.FindValue(tag::PatientName).value_or("")) + " (" +
            dataset.FindValue(tag::PatientID).value_or("") + ")";
+}
+
+// Many archives answer in a character set of their own, without the letters that it lacks. Then only the ID tells.
+bool IsNameTold(const std::string& name, const DMDataset& answer, const std::string& characterSet) {
+    const std::string answered = answer.FindValue(tag::SpecificCharacterSet).value_or("");
+    return (!answered.empty() && answered == characterSet) || EncodeText(name, answered);
+}
+
+bool IsSamePatient(const DMDataset& study, const ImageDocument& imageDocument) {
+    const auto read = [](const DMDataset& dataset, std::uint32_t tag) { return dataset.FindValue(tag).value_or(""); };
+    return read(study, tag::PatientID) == read(imageDocument, tag::PatientID) &&
+           (DescribePatient(study) == DescribePatient(imageDocument) ||
+            !IsNameTold(read(imageDocument, tag::PatientName), study, read(imageDocument, tag::SpecificCharacterSet)));
 }
 
 bool AskWhetherToStoreFor(const std::string& present, const std::string& known) {
@@ -64,11 +76,11 @@ bool FollowQualityControl(ImageDocument& imageDocument, const DMArchiveLocation&
             DMDicomErrorCode::OBJECT_NOT_FOUND,
             "The archive does not have the image in this study any more. Quality control may have moved "
             "it to another patient, or deleted it. Copy what you have written, and open the study again.");
-    const std::string known = DescribePatient(imageDocument);
-    if (std::ranges::any_of(studies, [&](const auto& study) { return DescribePatient(*study) == known; }))
+    if (std::ranges::any_of(studies, [&](const auto& study) { return IsSamePatient(*study, imageDocument); }))
         return true;
-    const DMDataset& study = *studies.front();
-    if (!AskWhetherToStoreFor(DescribePatient(study), known))
+    DMDataset& study = *studies.front();
+    study.DeclareCharacterSet(imageDocument.FindValue(tag::SpecificCharacterSet).value_or(""));
+    if (!AskWhetherToStoreFor(DescribePatient(study), DescribePatient(imageDocument)))
         return false;
     for (const auto tag : patientTags)
         if (const auto value = study.FindValue(tag))

@@ -52,6 +52,9 @@ class CommentOnSlice : public testing::Test {
 protected:
     static constexpr int textEdit = 6200;
 
+    explicit CommentOnSlice(const samples::Patient& patient = {})
+        : image(*station.Show({samples::CtThorax({.patient = patient, .matrix = 64, .images = 1}).back()}).front()) {}
+
     ~CommentOnSlice() override {
         station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
         platform::SetExceptionReporter(reporter);
@@ -85,7 +88,7 @@ protected:
 
     test::PracticeArchive archive;
     ViewingStation station;
-    const DMImage& image = *station.Show(CtSlices(1)).front();
+    const DMImage& image;
     std::vector<std::string> failures; // which are shown
 
 private:
@@ -137,6 +140,25 @@ TEST_F(CommentOnSlice, BelongsToWhomQualityControlHasGivenTheStudyMeanwhile) {
     EXPECT_THAT(SeenComments(), testing::SizeIs(1));
     for (const auto& file : std::filesystem::directory_iterator(archive.ObjectFolder()))
         EXPECT_EQ(DMDataset(file.path()).FindValue(tag::PatientID), "CORRECTED");
+}
+
+namespace {
+
+class CommentOnGreek : public CommentOnSlice {
+protected:
+    CommentOnGreek() : CommentOnSlice({.name = "Διονυσιος^Αννα", .characterSet = "ISO_IR 126"}) {}
+};
+
+} // namespace
+
+TEST_F(CommentOnGreek, IsStoredWithoutAQuestionWhenTheArchiveLacksTheLettersOfTheName) {
+    Add("SAMPLE-00", "^");
+    const test::ScriptedMessageBoxes noQuestions{};
+    Comment([&](platform::Dialog& dialog) {
+        platform::SetControlText(*dialog.Control(textEdit), "Look here");
+        PressOk(dialog);
+    });
+    EXPECT_THAT(SeenComments(), testing::SizeIs(1));
 }
 
 TEST_F(CommentOnSlice, MakesNoStudyAnewWhenTheImageHasGone) {
