@@ -1,6 +1,8 @@
 #include "Lumedra/ProgramTest.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Commands/ShownCommands.h"
 #include "Platform/Texts/Resources.h"
 #include "Support/Desktop.h"
 #include "Support/Waiting.h"
@@ -49,6 +51,15 @@ std::set<unsigned> GetUnknown(const std::set<unsigned>& commands, platform::Comm
     return unknown;
 }
 
+// Commands of the image viewer that users cannot find, since commands.inc has no text for them
+std::set<unsigned> GetHidden(platform::CommandTarget& images) {
+    std::set<unsigned> hidden;
+    for (unsigned command = command::ClearSelection; command < command::FirstWindowLevelPreset; ++command)
+        if (IsCarriedOut(command, images) && platform::FindShownCommand(command).explanation.empty())
+            hidden.insert(command);
+    return hidden;
+}
+
 using EveryCommandTest = ProgramTest;
 
 } // namespace
@@ -72,6 +83,8 @@ TEST_F(EveryCommandTest, OfMenusToolBarsAndKeysIsCarriedOut) {
         const auto ofImages = GetCommands({6027}, {6031, 14000, 6042, 6025, 6026, 6033, 6035, 6039});
         EXPECT_THAT(GetUnknown(GetCommands({7002, 5103}, {7005}), workList), IsEmpty());
         EXPECT_THAT(GetUnknown(ofImages, images), IsEmpty());
+        const auto editBoxes = {command::ViewerQueryAccessionNumber, command::ViewerQueryPatientId};
+        EXPECT_THAT(GetHidden(images), ElementsAreArray(editBoxes));
         std::set<unsigned> ofKeys;
         for (const auto& accelerator : platform::LoadAccelerators())
             ofKeys.insert(accelerator.command);
