@@ -46,17 +46,25 @@ std::string DescribePatient(const DMDataset& dataset) {
            dataset.FindValue(tag::PatientID).value_or("") + ")";
 }
 
-// Many archives answer in a character set of their own, without the letters that it lacks. Then only the ID tells.
-bool IsNameTold(const std::string& name, const DMDataset& answer, const std::string& characterSet) {
-    const std::string answered = answer.FindValue(tag::SpecificCharacterSet).value_or("");
-    return (!answered.empty() && answered == characterSet) || EncodeText(name, answered);
+bool IsLeftOf(const std::string& name, std::string_view letters) {
+    for (const char letter : name)
+        if (letters.starts_with(letter) || letters.starts_with('?'))
+            letters.remove_prefix(1);
+    return letters.empty();
+}
+
+// Many archives leave out the letters that their character set lacks, or put question marks for them. Others do not
+// tell the set.
+bool IsNameKnownTo(const DMDataset& answer, const std::string& name) {
+    const std::string characterSet = answer.FindValue(tag::SpecificCharacterSet).value_or("");
+    return EncodeText(name, characterSet) ||
+           (!characterSet.empty() && !IsLeftOf(name, answer.FindValue(tag::PatientName).value_or("")));
 }
 
 bool IsSamePatient(const DMDataset& study, const ImageDocument& imageDocument) {
-    const auto read = [](const DMDataset& dataset, std::uint32_t tag) { return dataset.FindValue(tag).value_or(""); };
-    return read(study, tag::PatientID) == read(imageDocument, tag::PatientID) &&
+    return study.FindValue(tag::PatientID).value_or("") == imageDocument.FindValue(tag::PatientID).value_or("") &&
            (DescribePatient(study) == DescribePatient(imageDocument) ||
-            !IsNameTold(read(imageDocument, tag::PatientName), study, read(imageDocument, tag::SpecificCharacterSet)));
+            !IsNameKnownTo(study, imageDocument.FindValue(tag::PatientName).value_or("")));
 }
 
 bool AskWhetherToStoreFor(const std::string& present, const std::string& known) {

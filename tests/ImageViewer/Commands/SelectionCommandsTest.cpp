@@ -66,11 +66,13 @@ protected:
         EXPECT_TRUE(station.GetView().OnCmdMsg(command::AddComment, 0, {}));
     }
 
-    void Add(const std::string& patientId = "SAMPLE-00", const std::string& name = "Sample^Sophie") {
+    void Add(const std::string& patientId = "SAMPLE-00", const std::string& name = "Sample^Sophie",
+             const std::string& characterSet = "ISO_IR 100") {
         const std::string file = test::SandboxFolder() / "slice.dcm";
         const DMDataset slice(CtSlices(1).front()());
         slice.GetDcmDataset()->putAndInsertString(DCM_PatientID, patientId.c_str());
         slice.GetDcmDataset()->putAndInsertString(DCM_PatientName, name.c_str());
+        slice.GetDcmDataset()->putAndInsertString(DCM_SpecificCharacterSet, characterSet.c_str());
         slice.SaveToFile(file);
         test::ServerProcess store(
             {"storescu", "-R", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), file});
@@ -152,13 +154,23 @@ protected:
 } // namespace
 
 TEST_F(CommentOnGreek, IsStoredWithoutAQuestionWhenTheArchiveLacksTheLettersOfTheName) {
-    Add("SAMPLE-00", "^");
+    Add("SAMPLE-00", "?????????^");
     const test::ScriptedMessageBoxes noQuestions{};
     Comment([&](platform::Dialog& dialog) {
         platform::SetControlText(*dialog.Control(textEdit), "Look here");
         PressOk(dialog);
     });
     EXPECT_THAT(SeenComments(), testing::SizeIs(1));
+}
+
+TEST_F(CommentOnGreek, IsForWhomAnArchiveNamesInLettersThatThisSystemOnlyReads) {
+    Add("SAMPLE-00", "Yamada^Tarou=\x1b$B;3ED\x1b(B^\x1b$BB@O:\x1b(B", "\\ISO 2022 IR 87");
+    const test::ScriptedMessageBoxes questions{platform::IDYES};
+    Comment([&](platform::Dialog& dialog) {
+        platform::SetControlText(*dialog.Control(textEdit), "Look here");
+        PressOk(dialog);
+    });
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("Yamada, Tarou 山田 太郎 (SAMPLE-00)")));
 }
 
 TEST_F(CommentOnSlice, MakesNoStudyAnewWhenTheImageHasGone) {
