@@ -164,9 +164,12 @@ struct DiscContent {
         patients.emplace(FormatPersonName(patient), id);
     }
 
+    // An ID tells more than a name, which archives write in different ways.
     bool HasAll(const Patients& others) const {
         return std::ranges::all_of(others, [&](const auto& other) {
-            return std::ranges::find(patients, other.second, &Patients::value_type::second) != patients.end();
+            const auto& [name, id] = other;
+            return id.empty() ? patients.contains(other)
+                              : std::ranges::find(patients, id, &Patients::value_type::second) != patients.end();
         });
     }
 

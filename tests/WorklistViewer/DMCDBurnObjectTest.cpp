@@ -39,9 +39,9 @@ protected:
     }
 
     // Answers the questions of the command.
-    std::vector<std::string> Copy(const std::string& patientId, std::initializer_list<int> answers) {
+    std::vector<std::string> Copy(const std::string& patientId, std::initializer_list<int> answers, int study = 0) {
         const test::ScriptedMessageBoxes boxes(answers);
-        const Images images = GetImages(patientId);
+        const Images images = GetImages(patientId, study);
         const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false,
                                     true, false);
         burner.CopyToCD({images.begin(), images.end()}, profile);
@@ -84,6 +84,15 @@ TEST_F(DMCDBurnObjectTest, ADiscThatWaitsForMoreImagesGetsAnotherPatientsOnlyOnR
     EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDNO, IDNO, IDNO, IDOK}),
                 ElementsAre(sameDisc, offer, offer, viewer, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
+}
+
+TEST_F(DMCDBurnObjectTest, PatientsWithoutAnIdAreToldApartByTheirNames) {
+    for (const samples::Patient& patient : {samples::Patient{.id = "C1", .name = "Nemo^Ada"}, {"C2", "Nemo^Ben"}})
+        Store(samples::CrThorax({.patient = patient, .matrix = 16}), {{tag::PatientID, ""}});
+    QueryWorkList();
+    EXPECT_THAT(Copy("", {IDNO, IDYES}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy("", {IDYES}), ElementsAre(more)) << "the same patient";
+    EXPECT_THAT(Copy("", {IDYES, IDYES}, 1), ElementsAre(HasSubstr("go on the same CD?"), more));
 }
 
 TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
