@@ -67,7 +67,7 @@ RegistryRoot GetRoot(const std::string& whose) {
     return whose == "user" ? RegistryRoot::CurrentUser : RegistryRoot::LocalMachine;
 }
 
-// What is no file, such as /dev/stdout, is written to. A file must not take its place.
+// What is no file, such as a pipe, is written to. A file must not take its place.
 void WriteToDevice(const std::string& path, const std::string& text) {
     if (!(std::ofstream(path) << text << std::flush))
         throw std::runtime_error(path + ": cannot be written");
@@ -75,6 +75,11 @@ void WriteToDevice(const std::string& path, const std::string& text) {
 
 void Export(Arguments arguments) {
     const std::string text = ExportSettings(GetRoot(arguments[0]));
+    if (arguments[1] == "/dev/stdout") { // it may be a file to which others write, too
+        if (!(std::cout << text << std::flush))
+            throw std::runtime_error("The output cannot be written");
+        return;
+    }
     if (std::filesystem::exists(arguments[1]) && !std::filesystem::is_regular_file(arguments[1]))
         return WriteToDevice(arguments[1], text);
     QSaveFile file(QString::fromStdString(arguments[1]));

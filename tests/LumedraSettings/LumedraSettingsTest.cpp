@@ -105,6 +105,15 @@ TEST(LumedraSettings, WritesToAPipeAndPutsNoFileInItsPlace) {
     EXPECT_EQ(firstLine, "{");
 }
 
+TEST(LumedraSettings, KeepsWhatAFileForTheOutputHasAlready) {
+    const std::string program = QCoreApplication::applicationDirPath().toStdString() + "/lumedra-settings";
+    const std::string file = test::SandboxFolder() / "all";
+    const std::string script = "(echo mine; \"$0\" export machine /dev/stdout; echo end) > \"$1\"; cat \"$1\"";
+    std::string output;
+    platform::RunProcess("sh", {"-c", script, program, file}, {.output = &output});
+    EXPECT_THAT(output, testing::AllOf(StartsWith("mine\n{"), testing::EndsWith("}\nend\n")));
+}
+
 TEST(LumedraSettings, ImportsNothingThatTheRunningWorkstationWouldOverwrite) {
     const std::string file = (test::SandboxFolder() / "own.json").string();
     ASSERT_EQ(Call({"export", "user", file}), "0: ");
