@@ -41,3 +41,7 @@ DMWindowLevel DMPixelPipeline::ComputeDefaultWindow() const {
 bool DMPixelPipeline::IsHologicProcessingImage() const {
     return implementation->IsHologicProcessingImage();
 }
+
+bool DMPixelPipeline::ShowsHighValuesDark() const {
+    return implementation->ShowsHighValuesDark();
+}

@@ -16,6 +16,11 @@ bool AreEqual(double one, double other) {
     return std::abs(one - other) < visible;
 }
 
+// Of a window's centre that makes the picture darker
+double GetDirection(const DMFrameView& view) {
+    return view.GetState().GetMediator().ShowsHighValuesDark() ? -1 : 1;
+}
+
 // What the user has made of the window that a radiograph came with, in widths of that one.
 std::optional<DMWindowLevel> FindChangeOfOwnWindow(const DMFrameView& view) {
     const DMFrame& frame = view.GetState().GetFrame();
@@ -23,7 +28,8 @@ std::optional<DMWindowLevel> FindChangeOfOwnWindow(const DMFrameView& view) {
                         shown = view.GetState().GetWindowLevel();
     if (frame.IsStackModality() || own.GetWidth() <= 0)
         return std::nullopt;
-    return DMWindowLevel((shown.GetCenter() - own.GetCenter()) / own.GetWidth(), shown.GetWidth() / own.GetWidth());
+    return DMWindowLevel(GetDirection(view) * (shown.GetCenter() - own.GetCenter()) / own.GetWidth(),
+                         shown.GetWidth() / own.GetWidth());
 }
 
 // Radiographs also do when each has its own window, which depends on how it was exposed.
@@ -45,7 +51,7 @@ bool LooksLike(const DMFrameView& view, const DMFrameView& other) {
 class WindowChange::ViewportWindow : public LookCommand {
 public:
     ViewportWindow(DMFrameView& view, unsigned command)
-        : LookCommand(view, command), from(view.GetState().GetWindowLevel()), to(from) {}
+        : LookCommand(view, command), direction(GetDirection(view)), from(view.GetState().GetWindowLevel()), to(from) {}
 
     void Show(const DMWindowLevel& window) {
         if (view)
@@ -54,10 +60,16 @@ public:
 
     // As that viewport changes to this window, measured in the width of its own
     void Follow(const ViewportWindow& leader, const DMWindowLevel& window) {
-        if (from == leader.from)
+        if (from == leader.from && direction == leader.direction)
             return Show(window);
-        const double scale = from.GetWidth() / leader.from.GetWidth();
-        Show({from.GetCenter() + scale * (window.GetCenter() - leader.from.GetCenter()), scale * window.GetWidth()});
+        const double scale = from.GetWidth() / leader.from.GetWidth(),
+                     distance = direction * leader.direction * (window.GetCenter() - leader.from.GetCenter());
+        Show({from.GetCenter() + scale * distance, scale * window.GetWidth()});
+    }
+
+    void ShowOwn() {
+        if (view)
+            Show(view->GetState().GetWindowOfImage());
     }
 
     bool TakeNewWindow() {
@@ -69,6 +81,7 @@ public:
 private:
     void Change(DMViewPortPresentationState& state, bool isDone) override { state.SetWindowLevel(isDone ? to : from); }
 
+    const double direction;
     const DMWindowLevel from;
     DMWindowLevel to;
 };
@@ -90,6 +103,11 @@ void WindowChange::Show(const DMWindowLevel& window) {
 void WindowChange::ShowPreset(const DMWindowLevel& preset) {
     for (const auto& each : windows)
         each->Show(preset);
+}
+
+void WindowChange::ShowThoseOfImages() {
+    for (const auto& each : windows)
+        each->ShowOwn();
 }
 
 void WindowChange::Record(std::unique_ptr<WindowChange> change) {

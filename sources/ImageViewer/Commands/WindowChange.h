@@ -19,6 +19,7 @@ public:
     // An impossible window changes nothing.
     void Show(const DMWindowLevel& window);       // in the first viewport; radiographs with others change in proportion
     void ShowPreset(const DMWindowLevel& preset); // the same in all of them
+    void ShowThoseOfImages();                     // to each its own
     static void Record(std::unique_ptr<WindowChange> change); // unless everything is as before
 
     void Execute() override;

@@ -49,7 +49,7 @@ void WindowCommands::OnUpdateInvert(platform::CommandState& state) {
 
 void WindowCommands::OnDefaultWindow() {
     auto change = std::make_unique<WindowChange>(view, command::ImageDefaultWindow);
-    change->Show(view.GetState().GetWindowOfImage());
+    change->ShowThoseOfImages();
     WindowChange::Record(std::move(change));
 }
 

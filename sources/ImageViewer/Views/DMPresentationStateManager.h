@@ -27,6 +27,7 @@ public:
     void SetFrame(const DMFrame& newFrame);
     void ReleaseFrame(); // and all that belongs to it; does not touch the image, which may be gone already
     DMPipelineMediator& GetMediator() { return *mediator; }
+    const DMPipelineMediator& GetMediator() const { return *mediator; }
     void RenewMediator();                                    // after a change of the settings that it reads
     int GetMediatorNumber() const { return mediatorNumber; } // each mediator has another one
     // False when the window was impossible. Then it is logged, and the default window of the frame takes its place.

@@ -108,6 +108,34 @@ TEST_F(LookCommandsTest, LinkedRadiographsWithWindowsOfTheirOwnChangeTogether) {
     EXPECT_NEAR(getWindow(1).GetWidth(), second.GetWidth(), 1e-6);
     Run(command::FirstWindowLevelPreset + 1);
     EXPECT_EQ(getWindow(0), getWindow(1)) << "a preset is the same for all";
+    Run(command::ImageDefaultWindow);
+    EXPECT_EQ(getWindow(0), first);
+    EXPECT_EQ(getWindow(1), second) << "that of the other would not suit it";
+    Run(command::LinkViewports);
+}
+
+// Of the same modality, one maker stores bone as high values and another as low ones.
+TEST_F(LookCommandsTest, LinkedRadiographsGetBrighterTogetherWhateverTheirHighValuesMean) {
+    auto images = samples::CrThorax({.matrix = 64});
+    images[1] = [make = images[1]] {
+        auto dataset = make();
+        dataset->putAndInsertString(DCM_PhotometricInterpretation, "MONOCHROME2");
+        return dataset;
+    };
+    station.Show(images, 1, 2);
+    const auto getBrightness = [this](int viewport) {
+        const QImage pixel = station.GetView(viewport).grab().toImage().scaled(1, 1, {}, Qt::SmoothTransformation);
+        return qGray(pixel.pixel(0, 0));
+    };
+    const int first = getBrightness(0), second = getBrightness(1);
+    Run(command::LinkViewports);
+    for (int repetition = 0; repetition < 2; ++repetition) {
+        QTest::mousePress(&station.GetView(), Qt::RightButton, {}, {30, 10});
+        QTest::mouseMove(&station.GetView(), {30, 50});
+        QTest::mouseRelease(&station.GetView(), Qt::RightButton, {}, {30, 50});
+    }
+    EXPECT_GT(getBrightness(0), first);
+    EXPECT_GT(getBrightness(1), second);
     Run(command::LinkViewports);
 }
 
