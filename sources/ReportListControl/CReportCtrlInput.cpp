@@ -289,7 +289,10 @@ void CReportCtrl::OnKeyDown(QKeyEvent& event) {
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        OpenRow(record);
+        if (event.modifiers() & ~Qt::KeypadModifier) // the key of a command that cannot be had now
+            event.ignore();
+        else
+            OpenRow(record);
         break;
     default:
         event.ignore();

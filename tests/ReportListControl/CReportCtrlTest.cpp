@@ -135,6 +135,7 @@ TEST_F(CReportCtrlTest, EnterOpensARowAsADoubleClickDoes) {
     EXPECT_THAT(owner.TakeLog(), ElementsAre("+0", "done", "open 0"));
     QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, {}, "\r", true);
     QCoreApplication::sendEvent(&list, &held);
+    QTest::keyPress(&list, Qt::Key_Return, Qt::ControlModifier); // of a command that is disabled
     EXPECT_THAT(owner.TakeLog(), IsEmpty());
 }
 
