@@ -29,7 +29,9 @@ bool IsStudyMeant(DMFrameView& view, unsigned question) {
 bool IsStudyRead(DMFrameView& view) {
     constexpr unsigned markUnseenDiagnosed = 6229;
     DMLumedraDoc& document = view.GetLumedraDocument();
+    const auto& displaySets = document.GetDisplaySets();
     const auto* const study = view.GetCurrentImage()->GetAncestor(level::Study);
-    const std::size_t unseen = document.AreImagesShown() ? document.GetDisplaySets().CountUnseenRadiographs(study) : 0;
+    const std::size_t unseen = displaySets.CountMissingImages(*study) +
+                               (document.AreImagesShown() ? displaySets.CountUnseenRadiographs(study) : 0);
     return unseen == 0 || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));
 }

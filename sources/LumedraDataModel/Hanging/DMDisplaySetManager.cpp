@@ -9,6 +9,11 @@
 
 namespace {
 
+bool IsMissing(const DMDicomTreeElement* element) {
+    const auto* const image = dynamic_cast<const DMImage*>(element);
+    return image && !image->IsLoaded() && !image->IsNoPicture();
+}
+
 // A series has either reports or images.
 bool HasReport(const DMDisplaySet& displaySet) {
     const auto* first = displaySet.GetImage(0);
@@ -154,15 +159,19 @@ DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySets(Reports rep
     return Collect(reports, [](const auto& container) { return container.GetAllFilledDisplaySets(); });
 }
 
+std::size_t DMDisplaySetManager::CountMissingImages(const DMDicomTreeElement& study) const {
+    std::ptrdiff_t count = 0;
+    for (const auto& container : containers)
+        if (container.GetSeries()->GetParent() == &study)
+            count += std::ranges::count_if(container.GetExpectedImages(), IsMissing);
+    return static_cast<std::size_t>(count);
+}
+
 DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetUnloadedDisplaySets() const {
-    const auto isMissing = [](const DMDicomTreeElement* element) {
-        const auto* const image = dynamic_cast<const DMImage*>(element);
-        return image && !image->IsLoaded() && !image->IsNoPicture();
-    };
     DisplaySets unloaded;
     for (const auto& container : containers)
         if (container.GetAllFilledDisplaySets().empty() &&
-            std::ranges::any_of(container.GetExpectedImages(), isMissing))
+            std::ranges::any_of(container.GetExpectedImages(), IsMissing))
             unloaded.push_back(container.GetLeftOverDisplaySet());
     return unloaded;
 }

@@ -63,6 +63,7 @@ public:
 
     static bool IsUnseenRadiograph(const DMImage& image);
     std::size_t CountUnseenRadiographs(const DMDicomTreeElement* study = nullptr) const; // null: of all opened ones
+    std::size_t CountMissingImages(const DMDicomTreeElement& study) const; // still to come, or not to be had
     bool AreSelectedImagesLoaded() const; // all but presentation states and key objects; false when there are none
 
 private:

@@ -217,3 +217,13 @@ TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistak
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 1\n")));
 }
+
+TEST(SelectionCommands, AStudyOfWhichImagesAreStillToComeIsNotMarkedAsDiagnosedByMistake) {
+    ViewingStation station;
+    const auto images = station.AddImages(samples::Mammography({.matrix = 64}));
+    station.Hang(2, 2);
+    station.Receive(*images.front());
+    const test::ScriptedMessageBoxes questions{platform::IDNO};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 3\n")));
+}
