@@ -42,12 +42,12 @@ class Reader {
 public:
     explicit Reader(DMLumedraApp& app) : app(app), document(app.GetDocument()) {}
 
-    // The next patient with images, or the first one of a new list.
+    // Backwards through the list, which goes round there, or the first one of a new list.
     void GoOn() {
         auto& actions = app.GetViewerManager().GetMainWorklistViewer()->GetActions();
-        if (document.GetCurrentWorkList().CanNavigatePatients(PatientDirection::Next) &&
+        if (document.GetCurrentWorkList().CanNavigatePatients(PatientDirection::Previous) &&
             document.GetWorkList().HasSelectedPatient()) {
-            actions.Execute(command::NextPatient);
+            actions.Execute(command::PreviousPatient);
         } else {
             CloseStudy();
             actions.Execute(command::ViewImages);
