@@ -52,8 +52,10 @@ void WorkListIsFilled(benchmark::State& state) {
 void PatientsAreSorted(benchmark::State& state) {
     DMWorkList workList;
     FillWithStudies(workList, state.range());
-    for ([[maybe_unused]] auto iteration : state)
+    for ([[maybe_unused]] auto iteration : state) {
+        workList.SetPatientSortKey(tag::PatientName, true); // or it would be known already
         benchmark::DoNotOptimize(workList.GetSortedPatients());
+    }
     state.SetComplexityN(state.range());
 }
 

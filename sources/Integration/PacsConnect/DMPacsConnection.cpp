@@ -95,7 +95,10 @@ bool DMPacsConnection::Validate() {
 
 void DMPacsConnection::OpenByAccessionNumbers() {
     const bool isAnyOpen = !document.GetCurrentWorkList().GetStudies().empty();
-    addToOpenStudies&& isAnyOpen ? AddToOpenStudies() : OpenStudies();
+    if (addToOpenStudies && isAnyOpen)
+        AddToOpenStudies();
+    else
+        OpenStudies();
 }
 
 // The studies of one patient: the archive is asked for the first number that it knows, and tells his other studies,

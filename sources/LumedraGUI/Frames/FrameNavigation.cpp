@@ -10,6 +10,7 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -17,19 +18,16 @@ const DMDicomTreeElement* FindCurrentPatient(const DMWorkList& workList) {
     return workList.HasSelectedPatient() ? workList.GetSelectedPatient() : workList.FindSelectedPatient();
 }
 
-// Where nobody is selected, the way begins at an end of the list.
-PatientDirection GetDirection(const DMWorkList& workList, unsigned command) {
+// Where nobody is selected, the way begins at an end of the list. None when it leads nowhere: whoever reads one patient
+// after the other sees that he has come to the end.
+std::optional<PatientDirection> FindDirection(const DMWorkList& workList, unsigned command) {
     const bool isNext = command == command::NextPatient;
-    if (FindCurrentPatient(workList))
-        return isNext ? PatientDirection::Next : PatientDirection::Previous;
-    return isNext ? PatientDirection::First : PatientDirection::Last;
-}
-
-// Whoever reads one patient after the other sees that he has come to the end.
-bool CanNavigate(const DMWorkList& workList, unsigned command) {
-    const PatientDirection direction = GetDirection(workList, command);
-    return workList.CanNavigatePatients(direction) &&
-           (direction != PatientDirection::Next || workList.GetSortedPatients().back() != FindCurrentPatient(workList));
+    const auto* const current = FindCurrentPatient(workList);
+    const auto direction = current ? (isNext ? PatientDirection::Next : PatientDirection::Previous)
+                                   : (isNext ? PatientDirection::First : PatientDirection::Last);
+    const bool isPossible = workList.CanNavigatePatients(direction) &&
+                            (direction != PatientDirection::Next || workList.GetSortedPatients().back() != current);
+    return isPossible ? std::optional(direction) : std::nullopt;
 }
 
 } // namespace
@@ -53,14 +51,15 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
     DMWorkList& workList = document.GetCurrentWorkList();
     if (workList.HasSelectedPatient())
         workList.SetSelectedPatientId(*workList.GetSelectedPatient()); // to go on from if the archive does not answer
-    if (!CanNavigate(workList, id))
+    const auto direction = FindDirection(workList, id);
+    if (!direction)
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
     const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
-    DMDicomTreeElement* const next = workList.GetPatientInDirection(GetDirection(workList, id));
+    DMDicomTreeElement* const next = workList.GetPatientInDirection(*direction);
     if (!next)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
     DMDicomHint emptied(level::Study);
@@ -73,7 +72,7 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
 }
 
 void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
-    state.enabled = CanNavigate(frame.GetLumedraDocument().GetCurrentWorkList(), state.id);
+    state.enabled = FindDirection(frame.GetLumedraDocument().GetCurrentWorkList(), state.id).has_value();
 }
 
 // Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.

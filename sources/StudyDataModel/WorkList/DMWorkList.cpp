@@ -33,12 +33,12 @@ std::string StoredValueOf(const DMDicomTreeElement& element, std::uint32_t tag) 
 DMWorkList::DMWorkList(Children patients) : DMDicomTreeElement(level::WorkList, nullptr, std::move(patients), true) {}
 
 void DMWorkList::BeforeRemoval(const DMDicomTreeElement& ancestor) {
-    if (&ancestor == this) {
-        patientOrder.clear();
+    if (&ancestor == this)
         RememberPatient();
-    }
     if (removalHandler)
         removalHandler(ancestor);
+    if (&ancestor == this)
+        patientOrder.clear(); // the handler may have asked for it
 }
 
 Elements DMWorkList::GetPatients() const {
@@ -142,12 +142,14 @@ void DMWorkList::CheckSelectedImagesBelongToSelectedPatient() const {
 void DMWorkList::SetPatientSortKey(std::uint32_t tag, bool ascending) {
     patientSortTag = tag;
     patientSortAscending = ascending;
+    patientOrder.clear();
 }
 
-Elements DMWorkList::GetSortedPatients() const {
-    if (!patientOrder.empty() && patientOrder.size() == GetChildren().size())
-        return patientOrder;
-    return DMSortedDicomTreeElementVector::Sort(patientSortTag, GetPatients(), patientSortAscending);
+// Commands ask for it whenever their state may have changed.
+const Elements& DMWorkList::GetSortedPatients() const {
+    if (patientOrder.size() != GetChildren().size())
+        patientOrder = DMSortedDicomTreeElementVector::Sort(patientSortTag, GetPatients(), patientSortAscending);
+    return patientOrder;
 }
 
 // Where the archive has not told what the next patient has, the way goes on from the last one that was shown.

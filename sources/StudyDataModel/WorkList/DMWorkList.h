@@ -49,7 +49,7 @@ public:
     void SetPatientSortKey(std::uint32_t tag, bool ascending);
     // As a list shows them. It counts as long as these are the patients that there are, then the sort key.
     void SetPatientOrder(std::vector<DMDicomTreeElement*> patients) { patientOrder = std::move(patients); }
-    std::vector<DMDicomTreeElement*> GetSortedPatients() const;
+    const std::vector<DMDicomTreeElement*>& GetSortedPatients() const;
     int GetSelectedPatientIndex(const std::vector<DMDicomTreeElement*>& sortedPatients) const;
     bool CanNavigatePatients(PatientDirection direction) const;
     // Previous and next go round in a circle.
@@ -83,6 +83,6 @@ private:
     SearchGaps searchGaps;
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;
-    std::vector<DMDicomTreeElement*> patientOrder;
+    mutable std::vector<DMDicomTreeElement*> patientOrder; // found out when it is asked for, unless a list has told it
     RememberedPatient remembered;
 };

@@ -85,6 +85,11 @@ TEST_F(WorkListTest, PatientsAreWalkedInTheOrderShown) {
     EXPECT_EQ(workList.GetSortedPatients(), (Elements{&cid, &bob, &ann}));
     EXPECT_EQ(workList.GetPatientInDirection(Next), &bob);
     EXPECT_EQ(workList.GetPatientInDirection(Previous), &ann);
+
+    workList.SetRemovalHandler([&](const auto&) { workList.GetSortedPatients(); });
+    workList.RemoveChildren([&](const DMDicomTreeElement& patient) { return &patient == &cid; });
+    auto& dan = Add(workList, {{tag::PatientName, "DAN"}, {tag::PatientID, "0"}});
+    EXPECT_EQ(workList.GetSortedPatients(), (Elements{&bob, &ann, &dan})) << "as many as before";
 }
 
 TEST(DMWorkList, FewPatientsLimitTheDirections) {
