@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr auto anyDate = "18000101-21000101"; // so the filter "All Archive" has it, and leaves out what has no date
+
 // The attribute of its series that tells the same; 0 for none.
 std::uint32_t ToSeriesTag(std::uint32_t tag) {
     const bool isOfSeries = DMPACSMetaModel::GetInstance().FindLevelOfTag(tag) == level::Series;
@@ -73,6 +75,8 @@ DMDicomCommand::Datasets StudySearch::Find(QueryCriteria question) {
     for (auto& key : question) // studies have the modalities of all their series, which are written in capitals
         if (key.HasTag(tag::Modality) || key.HasTag(tag::ModalitiesInStudy))
             key = DMDicomAttribute(tag::ModalitiesInStudy, platform::ToUpper(key.GetValue()));
+        else if (key.HasTag(tag::StudyDate) && key.GetValue() == anyDate)
+            key.SetValue("");
     auto studies = AskForStudies(question);
     gaps.isCutOff = studies.size() == SearchGaps::mostStudies; // an archive that knows no such limit sends more
     if (studies.empty())
@@ -92,7 +96,7 @@ DMDicomCommand::Datasets StudySearch::AskForStudies(const QueryCriteria& questio
             throw;
         LogException(LogLevel::Warn, refusal);
         auto dated = question;
-        dated.emplace_back(tag::StudyDate, "18000101-21000101");
+        dated.emplace_back(tag::StudyDate, anyDate);
         return ask(dated);
     }
 }

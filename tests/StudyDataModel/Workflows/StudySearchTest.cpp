@@ -160,6 +160,7 @@ TEST_P(StudySearchTest, FindsTheSameByEveryKeyThatItKnows) {
         {tag::PatientName, "Nobody", {}},
         {tag::StudyDate, "20230102", {"JOERG"}},
         {tag::StudyDate, "20240101-20250101", {"ANNA", "TEST"}},
+        {tag::StudyDate, "18000101-21000101", {"ANNA", "JOERG", "JAN", "TEST"}}, // the filter "All Archive"
         {tag::Modality, "CT", {"ANNA"}},
         {tag::Modality, "mr", {"JOERG"}},
         {tag::ModalitiesInStudy, "CT\\MR", {"ANNA", "JOERG"}},
