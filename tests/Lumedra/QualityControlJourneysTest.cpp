@@ -276,6 +276,31 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
     EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));
 }
 
+TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereOnlyOnRequest) {
+    const samples::Patient olga{.id = "A1", .name = "Olsen^Olga", .birthDate = "19800101"};
+    const test::PracticeArchive other(
+        {.objects = {samples::Save({samples::CrThorax({.patient = olga, .number = 2, .matrix = 16})},
+                                   test::SandboxFolder() / "olga")}});
+    archive.Order("peer ARCHIVE " + other.Address());
+    const auto copy = [&](const std::string& patient, int answer) {
+        Choose(patient);
+        const ScriptedDialogs user({Click(IDOK)});
+        const ScriptedMessageBoxes boxes{answer};
+        Execute(command::CopyToArchive);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+        return boxes.Texts().at(0);
+    };
+    Work([&] {
+        const DMArchiveLocation location("Other", "127.0.0.1", "ARCHIVE", other.Port(), ArchiveLocationType::Archive,
+                                         "", false, 0);
+        document->GetArchiveLocations().UpdateArchiveLocation(location, location);
+        EXPECT_THAT(copy("Berg, Bo", IDOK), HasSubstr("Completed (2/2)"));
+        EXPECT_THAT(copy("Hansen, Anna", platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
+    });
+    EXPECT_THAT(AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}),
+                UnorderedElementsAre("A1 Olsen^Olga", "B1 Berg^Bo"));
+}
+
 TEST_F(QualityControlJourneys, AnArchiveWithoutALoginTakesADiscsStudyAndAllowsNoChanges) {
     const test::ForeignArchive other(test::ForeignArchive::Maker::Orthanc, {{"XQZAE", 3000}});
     DMArchiveLocation location("Disc", MakeDisc(), false);
