@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DicomErrors.h"
 #include "DicomDataModel/Network/DicomOutput.h"
 #include "Disctor/DirectoryRecords.h"
@@ -146,6 +147,17 @@ std::string GetNames(const Patients& patients) {
     return names;
 }
 
+// Archives write a name in different ways, or without the letters that they lack. Two hospitals may have given one ID.
+bool IsSame(const Patients::value_type& patient, const Patients::value_type& archived) {
+    const auto& [name, id] = patient;
+    const auto& [archivedName, archivedId] = archived;
+    const auto agree = [&] {
+        return archivedName.empty() || IsNameAsFarAsKept(archivedName, name) ||
+               Person(id, name, "").IsSameAs({id, archivedName, ""});
+    };
+    return id == archivedId && (name == archivedName || (!id.empty() && agree()));
+}
+
 struct DiscContent {
     std::set<std::string> uids; // of its images
     Patients patients;
@@ -164,12 +176,9 @@ struct DiscContent {
         patients.emplace(FormatPersonName(patient), id);
     }
 
-    // An ID tells more than a name, which archives write in different ways.
     bool HasAll(const Patients& others) const {
         return std::ranges::all_of(others, [&](const auto& other) {
-            const auto& [name, id] = other;
-            return id.empty() ? patients.contains(other)
-                              : std::ranges::find(patients, id, &Patients::value_type::second) != patients.end();
+            return std::ranges::any_of(patients, [&](const auto& patient) { return IsSame(patient, other); });
         });
     }
 

@@ -40,8 +40,10 @@ protected:
 
     // Answers the questions of the command.
     std::vector<std::string> Copy(const std::string& patientId, std::initializer_list<int> answers, int study = 0) {
+        return Copy(GetImages(patientId, study), answers);
+    }
+    std::vector<std::string> Copy(const Images& images, std::initializer_list<int> answers) {
         const test::ScriptedMessageBoxes boxes(answers);
-        const Images images = GetImages(patientId, study);
         const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false,
                                     true, false);
         burner.CopyToCD({images.begin(), images.end()}, profile);
@@ -93,6 +95,18 @@ TEST_F(DMCDBurnObjectTest, PatientsWithoutAnIdAreToldApartByTheirNames) {
     EXPECT_THAT(Copy("", {IDNO, IDYES}), ElementsAre(viewer, more));
     EXPECT_THAT(Copy("", {IDYES}), ElementsAre(more)) << "the same patient";
     EXPECT_THAT(Copy("", {IDYES, IDYES}, 1), ElementsAre(HasSubstr("go on the same CD?"), more));
+}
+
+TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {
+    Store(samples::CrThorax({.patient = {.id = "A1", .name = "Olsen^Olga"}, .number = 3, .matrix = 16}));
+    QueryWorkList();
+    Images images;
+    for (auto* const image : workList.GetImages())
+        if (GetStoredValue(*image, tag::PatientName) == "Olsen^Olga")
+            images.push_back(dynamic_cast<DMImage*>(image));
+    ASSERT_FALSE(images.empty());
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy(images, {IDYES, IDYES}), ElementsAre(HasSubstr("Olsen, Olga go on the same CD?"), more));
 }
 
 TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
