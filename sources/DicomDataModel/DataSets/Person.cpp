@@ -35,6 +35,18 @@ bool Agree(const Words& one, const Words& other) {
     return !less.empty() && std::ranges::includes(more, less);
 }
 
+// "Dvoák" of "Dvořák": only letters beyond ASCII are missing, or question marks.
+bool IsLeftOf(const std::string& name, const std::string& archivedName) {
+    const auto left = QString::fromStdString(archivedName).remove('?');
+    qsizetype next = 0;
+    for (const QChar letter : QString::fromStdString(name))
+        if (next < left.size() && left[next] == letter)
+            ++next;
+        else if (letter.unicode() < 0x80)
+            return false;
+    return next == left.size();
+}
+
 } // namespace
 
 Person::Person(std::string patientId, const std::string& storedName, std::string birthDate)
@@ -59,9 +71,10 @@ bool Person::IsSameAs(const Person& other) const {
 }
 
 bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name) {
-    return std::ranges::equal(
-        SplitString(archivedName, '='), SplitString(name, '='),
-        [](const auto& archived, const auto& writing) { return archived == writing || HasLostItsLetters(archived); });
+    return std::ranges::equal(SplitString(archivedName, '='), SplitString(name, '='),
+                              [](const auto& archived, const auto& writing) {
+                                  return HasLostItsLetters(archived) || IsLeftOf(writing, archived);
+                              });
 }
 
 bool HasLostItsLetters(const std::string& storedName) {

@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/DMEditDialog.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Platform/Texts/StringTable.h"
@@ -169,15 +170,22 @@ void DMEditDialog::FindMatch() {
     }
 }
 
+// Archives leave out letters of names that they cannot write, if need be all. Then the images know better.
+bool DMEditDialog::IsBetterKnown(const Item& item, const std::string& matching) const {
+    return item.tag == tag::PatientName && matching != item.original &&
+           (matching.empty() ? IsImport(action) : IsNameAsFarAsKept(matching, item.original));
+}
+
 // A move takes over what the match knows, and keeps the rest; an edit is only about one level.
 void DMEditDialog::TakeMatch(const DMDicomTreeElement& match) {
     const DMDicomAttributesContainer target = CollectAttributes(match);
     action.SetTarget(target);
     EnableRowsForAction();
     for (std::size_t i = 0; i < rows.size(); ++i) {
-        rows[i].match->SetValue(GetValue(target, items[i].tag));
+        const std::string matching = GetValue(target, items[i].tag);
+        rows[i].match->SetValue(matching);
         const bool isWanted = IsMove(action) || items[i].level == action.GetLevel();
-        const bool isKnown = items[i].level >= match.GetLevel();
+        const bool isKnown = items[i].level >= match.GetLevel() && !IsBetterKnown(items[i], matching);
         rows[i].original->setChecked(isWanted && !isKnown);
         rows[i].match->setChecked(isWanted && isKnown);
     }

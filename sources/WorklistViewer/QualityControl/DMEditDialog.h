@@ -32,6 +32,7 @@ private:
     void EnableRows(const std::function<bool(const Item&)>& isWanted);
     void FindMatch();
     void TakeMatch(const DMDicomTreeElement& match);
+    bool IsBetterKnown(const Item& item, const std::string& matching) const;
     void Transfer(Box box); // from the checked ones to the new values
     void Toggle(Box box);
     void Reset();

@@ -54,6 +54,11 @@ TEST(Person, ANameIsKnownByWhatAnArchiveCouldWriteOfIt) {
         {"Kim^Minji=??^??", "Kim^Minji=金^敏智", true},
         {"Lee^Minji=^=^", "Kim^Minji=金^敏智=김^민지", false},
         {"^", "Иванова^Анна", true},
+        {"Dvoák^Jií", "Dvořák^Jiří", true},
+        {"Dvo?ák^Ji??í", "Dvořák^Jiří", true},
+        {"Dvoák^Jan", "Dvořák^Jiří", false},
+        {"Dvorák^Jirí", "Dvořák^Jiří", false},
+        {"Schmid^Ana", "Schmidt^Anna", false},
         {"", "Иванова^Анна", false},
         {"Kim^Minji", "Kim^Minji=金^敏智", false},
     };

@@ -9,6 +9,7 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/DMQCActionImport.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
@@ -128,6 +129,31 @@ TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
     };
     Run(move, {findBo, Click(nextButton), check, WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
+}
+
+TEST_F(DMQualityControlWizardTest, ANameOfWhichTheArchiveLacksLettersDoesNotReplaceThatOfTheImages) {
+    for (const samples::Patient& patient : {samples::Patient{.id = "C1", .name = "Dvoák^Jií"}, {"C2", "^"}})
+        Store(samples::CrThorax({.patient = patient, .matrix = 16}));
+    Store(samples::CrThorax(
+        {.patient = {.id = "CD", .name = "Dvořák^Jiří", .characterSet = "ISO_IR 192"}, .matrix = 16}));
+    QueryWorkList();
+    for (const std::string id : {"C1", "C2"}) {
+        DMQCActionImport import("", location, GetImages("CD"));
+        const auto find = [&](Dialog& dialog) {
+            SetControlText(*dialog.Control(patientIdToFind), id);
+            QTest::keyClick(dialog.Control(patientIdToFind), Qt::Key_Return);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+            Click(platform::IDOK)(dialog);
+        };
+        const auto takeOver = [&](Dialog& dialog) {
+            const ScriptedDialogs search({find});
+            Click(findButton)(dialog);
+            EXPECT_EQ(GetControlText(*dialog.Control(newPatientId)), id);
+            EXPECT_EQ(GetControlText(*dialog.Control(newPatientName)), "Dvořák^Jiří");
+            Click(platform::IDCANCEL)(dialog);
+        };
+        Run(import, {takeOver});
+    }
 }
 
 TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChosen) {

@@ -19,6 +19,7 @@ enum Controls {
     searchByAccessionNumber = 20504,
     accessionNumberToFind = 20512,
     patientIdToFind,
+    findButton,
     newPatientId = 20563,
     newPatientName,
     newStudyDescription = newPatientId + 6,
