@@ -67,7 +67,7 @@ constexpr Item mr[] = {
     {tag::PhaseNumber, 1, 0.107769F, right, grey, small, 3187},
     {tag::SequenceName, 1, 0.085213F, right, grey, small, 3217},
     {tag::SpatialResolution, 1, 0.062657F, right, grey, small, 3231},
-    {tag::EchoTrainLength, 1, 0.0401F, right, grey, small, 3123, milliseconds},
+    {tag::EchoTrainLength, 1, 0.0401F, right, grey, small, 3123},
     {tag::EchoTime, 1, 0.02005F, right, grey, small, 3120, milliseconds},
     {tag::RepetitionTime, 1, 0, right, grey, small, 3204, milliseconds},
 };
