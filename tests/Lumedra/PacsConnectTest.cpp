@@ -196,6 +196,15 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
     });
 }
 
+TEST_F(PacsConnectTest, TheWarningOfAWrongPatientHasTheKeyboardAndNotTheListWithHim) {
+    Run([&](DMLumedraApp& app) {
+        auto* const presenter = platform::SetMessageBoxPresenter(nullptr); // the box itself is wanted
+        EXPECT_EQ(PacsConnectCommand("-aA12 -pDOE", app.GetDocument()), 8);
+        platform::SetMessageBoxPresenter(presenter);
+        EXPECT_TRUE(QTest::qWaitFor([] { return qobject_cast<QMessageBox*>(QApplication::activeWindow()); }, 1000));
+    });
+}
+
 TEST_F(PacsConnectTest, ImagesThatAreToldInACommandBearTheNameAndDateThatTheArchiveKnows) {
     Run([&](DMLumedraApp& app) {
         DMLumedraDoc& document = app.GetDocument();

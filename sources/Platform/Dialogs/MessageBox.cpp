@@ -152,6 +152,12 @@ DelayedMessageBoxes::~DelayedMessageBoxes() {
         ShowMessageBox(request);
 }
 
+UnawaitedMessageBoxes::~UnawaitedMessageBoxes() {
+    SetMessageBoxPresenter(previous);
+    if (hasShownAny && !unawaitedBoxes.empty() && unawaitedBoxes.back().box)
+        unawaitedBoxes.back().box->activateWindow();
+}
+
 void UnawaitedMessageBoxes::CloseAll() {
     for (const About subject : {About::Program, About::ShownImages})
         CloseAll(subject);
@@ -178,6 +184,7 @@ int UnawaitedMessageBoxes::Show(const MessageBoxRequest& request) {
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->show();
     unawaitedBoxes.push_back({box, subject});
+    hasShownAny = true;
     return IDOK;
 }
 
