@@ -13,6 +13,7 @@ public:
     void ShowEmptyView(); // in place of all images, which may be deleted then
     void SetSelectedFrameCount(int count);
     bool RefreshPictorialIndex();
+    bool HasEnlargedViewport() const { return !enlargedView.isNull(); } // which has the whole window
 
     // The class that shows this viewport.
     static platform::ViewClass GetViewClass(const DMHangingProtocolMonitor& monitor, std::size_t position);
@@ -37,5 +38,5 @@ private:
     void OnUpdateEnlargeViewport(platform::CommandState& state);
 
     QLabel* selectedFrames;
-    QPointer<platform::View> enlargedView; // it has the whole window
+    QPointer<platform::View> enlargedView;
 };

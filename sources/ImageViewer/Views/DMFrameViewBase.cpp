@@ -1,6 +1,7 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
+#include "ImageViewer/Views/MammogramScale.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/ViewportTexts.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -418,6 +419,7 @@ bool DMFrameViewBase::ShowFrame() {
         TakeFrame(*frame);
     else
         state.ReleaseFrame();
+    FitMammogramsAlike(GetLumedraDocument());
     Redraw();
     ShowSelection();
     OnFrameChanged();
@@ -555,7 +557,10 @@ bool DMFrameViewBase::SetZoom(float zoom) {
 bool DMFrameViewBase::ReapplyZoom() {
     state.SetViewPortSize(pixels.GetViewportSize());
     Redraw();
-    return state.GetFrame().IsValid();
+    if (!state.GetFrame().IsValid())
+        return false;
+    FitMammogramsAlike(GetLumedraDocument());
+    return true;
 }
 
 void DMFrameViewBase::resizeEvent(QResizeEvent*) {

@@ -42,10 +42,12 @@ RectF LeaveOutTextsInTheMiddle(const RectF& picture, const DMOverlay& texts) {
 void DMPresentationStateManager::Assign(const DMViewPortPresentationState& state) {
     const SIZE viewPortSize = mViewPortSize, imageSize = mImageSize;
     const bool outputFlag = GetOutputFlag();
+    const float greatestFit = mGreatestFit;
     const float aspectRatio = GetTransformation().GetAspectRatio();
     DMViewPortPresentationState::operator=(state);
     mViewPortSize = viewPortSize;
     mImageSize = imageSize;
+    mGreatestFit = greatestFit;
     SetOutputFlag(outputFlag);
     GetTransformation().SetAspectRatio(aspectRatio);
     viewPort = state;

@@ -106,12 +106,23 @@ void DMViewPortPresentationState::PutInPlace() {
 
 void DMViewPortPresentationState::Fit() {
     SetFitToWindow(true);
-    GetTransformation().SetZoomFactor(1);
-    const RectF image = GetShownImage();
-    const SizeF view = ToSizeF(mViewPortSize);
-    const float zoom = std::min(view.width / std::max(image.width, 1.0F), view.height / std::max(image.height, 1.0F));
-    GetTransformation().SetZoomFactor(std::clamp(zoom, leastZoom, greatestZoom));
+    GetTransformation().SetZoomFactor(std::clamp(std::min(FindFittingZoom(), mGreatestFit), leastZoom, greatestZoom));
     AlignImage();
+}
+
+float DMViewPortPresentationState::FindFittingZoom() const {
+    DMTransformation unzoomed = GetTransformation();
+    unzoomed.SetZoomFactor(1);
+    const SizeF size = ToSizeF(mImageSize), view = ToSizeF(mViewPortSize);
+    const RectF image = unzoomed.ImageToDisplayRect({0, 0, size.width, size.height});
+    return std::min(view.width / std::max(image.width, 1.0F), view.height / std::max(image.height, 1.0F));
+}
+
+bool DMViewPortPresentationState::LimitFit(float zoom) {
+    if (std::exchange(mGreatestFit, zoom) == zoom || !IsFitToWindow())
+        return false;
+    Fit();
+    return true;
 }
 
 void DMViewPortPresentationState::AlignImage() {

@@ -3,6 +3,7 @@
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "StudyDataModel/Sorting/DMImageSortingData.h"
 
+#include <limits>
 #include <memory>
 #include <string>
 
@@ -41,6 +42,8 @@ public:
     SIZE GetViewPortSize() const { return mViewPortSize; }
     void SetViewPortSize(SIZE size);
     void Fit(); // the whole image into the viewport, from now on
+    float FindFittingZoom() const;
+    bool LimitFit(float zoom); // a fitted image is not larger than with this zoom; true when it was fitted anew
     void AlignImage();
     void SetZoom(float zoom); // about the middle of the viewport
     void ZoomAbout(float factor, PointF point);
@@ -79,6 +82,7 @@ protected:
 
     SIZE mViewPortSize;
     SIZE mImageSize; // of the image that is shown, or was last
+    float mGreatestFit = std::numeric_limits<float>::infinity();
 
 private:
     void MoveToEdge();

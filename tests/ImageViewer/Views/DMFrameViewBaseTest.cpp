@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "PixelPipeline/SmallImage.h"
+#include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
@@ -110,6 +111,36 @@ TEST(DMFrameViewBase, MammogramsFindTheirPlaceInWhateverOrderTheyArrive) {
             shown.push_back(station.GetView(index).GetCurrentImage());
         EXPECT_EQ(shown, images) << "the first one was " << first;
     }
+}
+
+// A small breast is taken with a small detector.
+TEST(DMFrameViewBase, MammogramsHaveOneScaleWhateverTheSizeOfTheirDetector) {
+    samples::Images mammograms = samples::Mammography({.matrix = 64});
+    for (const std::size_t left : {1, 3})
+        mammograms.at(left) = [make = mammograms.at(left)] {
+            auto dataset = make();
+            dataset->putAndInsertString(DCM_ImagerPixelSpacing, "1\\1");
+            return dataset;
+        };
+    ViewingStation station;
+    const auto images = station.Show(mammograms, 2, 2);
+    const auto getScale = [&](int index) {
+        const DMImage& image = *images.at(static_cast<std::size_t>(index));
+        return station.GetView(index).GetState().GetZoomFactor() * image.GetColumns() / *image.GetToldWidth();
+    };
+    const auto expectOneScale = [&] {
+        for (const int index : {1, 2, 3})
+            EXPECT_NEAR(getScale(index), getScale(0), 1e-4) << index;
+    };
+    expectOneScale();
+    const DMFrameView &right = station.GetView(0), &left = station.GetView(1);
+    EXPECT_FLOAT_EQ(right.GetState().GetZoomFactor(), right.GetState().FindFittingZoom()) << "the largest is whole";
+
+    station.window->SetActiveView(&station.GetView(1));
+    station.window->GetActions().Execute(command::EnlargeViewport);
+    EXPECT_FLOAT_EQ(left.GetState().GetZoomFactor(), left.GetState().FindFittingZoom()) << "nothing is beside it";
+    station.window->GetActions().Execute(command::EnlargeViewport);
+    expectOneScale();
 }
 
 // Right and left ones alternate, and those of today come first.

@@ -1,0 +1,7 @@
+#pragma once
+
+class DMLumedraDoc;
+
+// Equal breasts look equal: mammograms that are fitted to their viewports all get the scale of the one that has the
+// least room, also beside smaller detectors and earlier examinations.
+void FitMammogramsAlike(const DMLumedraDoc& document);
