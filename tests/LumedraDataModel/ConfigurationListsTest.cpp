@@ -180,6 +180,22 @@ TEST_F(ConfigurationListsTest, TheMasterIsTheUsersOrElseTheMachines) {
     EXPECT_EQ(getMaster(), "Renamed");
 }
 
+TEST_F(ConfigurationListsTest, TheFirstArchiveLocationStaysTheMasterWhenItIsRenamed) {
+    AddLocation("Local").SetReadOnly(true);
+    AddLocation("Other").SetReadOnly(true);
+    locations.SaveArchiveLocations();
+    DMArchiveLocation renamed(*locations[0]);
+    renamed.SetName("Central");
+    locations.UpdateArchiveLocation(*locations[0], renamed);
+    AddLocation("Last").SetReadOnly(true);
+    locations.SaveArchiveLocations();
+
+    DMArchiveLocationList loaded(manager);
+    loaded.LoadArchiveLocations();
+    EXPECT_THAT(loaded.GetNames(), ElementsAre("Central", "Other", "Last"));
+    EXPECT_EQ(loaded.GetMasterArchiveLocation()->GetName(), "Central");
+}
+
 TEST_F(ConfigurationListsTest, OnlyUnusedArchiveLocationsAreDeleted) {
     auto& used = AddLocation("Used");
     auto& machine = AddLocation("Dr. No");

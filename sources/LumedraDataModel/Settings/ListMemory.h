@@ -20,7 +20,8 @@ struct ListMemory {
 };
 
 // Several administrators may change the machine's list at the same time. This is what is stored by now, with what was
-// added, changed and removed here since it was last seen. Entries are told apart by their names.
+// added, changed and removed here since it was last seen. Entries are told apart by their names. One with a new name
+// stays before those that follow it here: the first of a list may count more than others.
 template <class Entry>
 std::vector<Entry> MergeEntries(const std::vector<Entry>& lastSeen, const std::vector<Entry>& mine,
                                 const std::vector<Entry>& stored) {
@@ -39,8 +40,8 @@ std::vector<Entry> MergeEntries(const std::vector<Entry>& lastSeen, const std::v
         else if (const auto own = find(mine, entry); own != mine.end())
             merged.push_back(*own);
     }
-    for (const Entry& own : mine)
-        if (find(stored, own) == stored.end() && !isUntouched(own))
-            merged.push_back(own);
+    for (auto own = mine.rbegin(); own != mine.rend(); ++own)
+        if (find(stored, *own) == stored.end() && !isUntouched(*own))
+            merged.insert(own == mine.rbegin() ? merged.end() : find(merged, *std::prev(own)), *own);
     return merged;
 }
