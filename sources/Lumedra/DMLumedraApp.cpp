@@ -222,7 +222,7 @@ int DMLumedraApp::Run() {
     const bool isDone = RunOrReport(function, [&] {
         automationServer->Serve(*document, viewerManager); // somebody may have started the program for this
         platform::PostToUserInterfaceThread([this] {
-            document->GetOperations().GetAttributeWriter().GoOnWithLastSession();
+            document->GetOperations().GetAttributeWriter().GoOnWithLastSession(document->GetArchiveLocations());
             AbsentUser::ShowMissedMessages();
             TellUnfinishedChanges();
         });

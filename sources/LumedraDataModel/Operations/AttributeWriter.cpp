@@ -3,9 +3,26 @@
 #include "LumedraDataModel/Operations/AttributeQueue.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "LumedraDataModel/Settings/FindByName.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Windows/UserWait.h"
+
+namespace {
+
+// An archive that nobody knows at its former address any more has moved to where its name leads by now.
+const DMArchiveLocation* FindNewAddress(const DMArchiveLocation& former,
+                                        const DMVectorManager<DMArchiveLocation>& locations) {
+    const auto isThere = [&](const auto& location) {
+        return location->GetConnectionString() == former.GetConnectionString();
+    };
+    const auto* const found = FindByName(locations, former.GetName());
+    const bool hasMoved =
+        found && found->GetLocationType() == ArchiveLocationType::Archive && std::ranges::none_of(locations, isThere);
+    return hasMoved ? found : nullptr;
+}
+
+} // namespace
 
 AttributeWriter::AttributeWriter(OperationListener& listener) : listener(listener) {}
 
@@ -45,10 +62,12 @@ std::vector<std::string> AttributeWriter::DescribeWaiting() const {
     return descriptions;
 }
 
-void AttributeWriter::GoOnWithLastSession() {
+void AttributeWriter::GoOnWithLastSession(const DMVectorManager<DMArchiveLocation>& locations) {
     for (const DiskNote& note : AttributeChange::FindLeftNotes())
         try {
             auto change = std::make_unique<AttributeChange>(note);
+            if (const auto* const newAddress = FindNewAddress(change->GetLocation(), locations))
+                change->SetLocation(*newAddress);
             AttributeQueue& queue = GetQueue(change->GetLocation());
             queue.Add(std::move(change));
         } catch (const DMException& exception) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "LumedraInfrastructure/Values/DMVectorManager.h"
+
 #include <chrono>
 #include <cstdint>
 #include <functional>
@@ -48,8 +50,9 @@ public:
     std::vector<std::string> DescribeWaiting() const; // a line for each value
 
     // For the start of the program: goes on with what the last session could not store, however it ended. What others
-    // have changed meanwhile is not overwritten; the user is told.
-    void GoOnWithLastSession();
+    // have changed meanwhile is not overwritten; the user is told. An archive that has moved gets it at the address
+    // that these locations have for its name.
+    void GoOnWithLastSession(const DMVectorManager<DMArchiveLocation>& locations);
     // For its end. Waits at most that long, with the user, who may give it up. Hands back what the archive has not
     // confirmed, which is left for the next session.
     std::vector<std::string> Finish(std::chrono::milliseconds limit);

@@ -36,6 +36,7 @@ protected:
     }
 
     AttributeWriter writer{log};
+    DMVectorManager<DMArchiveLocation> locations;
     std::vector<std::string> ends;
 };
 
@@ -192,15 +193,25 @@ TEST_F(AttributeWriterTest, WhatTheArchiveHasNotGotIsStoredByTheNextSession) {
     }
     archive.Restart();
     archive.Order("forget");
-    writer.GoOnWithLastSession();
+    writer.GoOnWithLastSession(locations);
     Study().SetAttributeValue(tag::Diagnosed, "");
     writer.Restore(workList, *profile.GetArchiveLocation());
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y") << "the user has seen it there";
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(GetStoredValues(), ElementsAre("R", "Y", "Chest"));
-    writer.GoOnWithLastSession();
+    writer.GoOnWithLastSession(locations);
     EXPECT_TRUE(writer.IsIdle());
     EXPECT_THAT(log.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, AnArchiveThatHasMovedGetsWhatTheLastSessionCouldNotStore) {
+    DMArchiveLocation& location = *profile.GetArchiveLocation();
+    locations.Add(std::make_unique<DMArchiveLocation>(location));
+    location.SetPort(9);
+    AttributeWriter(log).Store(Study(), tag::Diagnosed, "Y", profile);
+    writer.GoOnWithLastSession(locations);
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
 }
 
 TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextSession) {
@@ -219,7 +230,7 @@ TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextS
     }
     archive.Restart();
     archive.Order("forget");
-    writer.GoOnWithLastSession();
+    writer.GoOnWithLastSession(locations);
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(log.errorText, IsEmpty());
     const auto requests = archive.Seen("request");
@@ -237,7 +248,7 @@ TEST_F(AttributeWriterTest, AMarkThatAnOlderVersionHasNotedIsStored) {
     name.key() += "3f9a.1";
     fields.insert(std::move(name));
     DiskNote("Changes", fields);
-    writer.GoOnWithLastSession();
+    writer.GoOnWithLastSession(locations);
     ASSERT_TRUE(WaitForIdle());
     EXPECT_TRUE(std::ranges::any_of(archive.Seen("request"), [](const auto& request) {
         return request["2E151069"] == "N\r\nL 1 2 3 4\r\n~ =3f9a.1\r\n~ 3f9a.1";
@@ -277,11 +288,11 @@ TEST_F(AttributeWriterTest, ALateValueReplacesNoNewerOneOfSomebodyElse) {
 TEST_F(AttributeWriterTest, TheNextSessionOverwritesNothingOfOthers) {
     Study().SetAttributeValue(tag::StudyDescription, "Thorax");
     AttributeWriter(log).Store(Study(), tag::StudyDescription, "Chest", profile);
-    writer.GoOnWithLastSession(); // by now it is called otherwise
+    writer.GoOnWithLastSession(locations); // by now it is called otherwise
     ASSERT_TRUE(WaitForNews(OperationNews::Error));
     EXPECT_THAT(log.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("StudyDescription"), HasSubstr("else")));
     EXPECT_THAT(GetStoredValues(), IsEmpty());
-    writer.GoOnWithLastSession();
+    writer.GoOnWithLastSession(locations);
     EXPECT_TRUE(writer.IsIdle());
 }
 
