@@ -195,6 +195,23 @@ TEST_F(DMLumedraDocTest, DamagedListsNeverStopTheStart) {
     }
 }
 
+// He may have left the program open there, with the same home folder.
+TEST_F(DMLumedraDocTest, WhatTheUserHasChangedOnAnotherWorkstationStays) {
+    const auto change = [](const std::vector<std::string>& lists) {
+        Run([&](DMLumedraDoc&) {
+            for (const auto& list : lists)
+                DMEasyPersist::WriteString(list + "\\Changed", "Name", "there", true);
+        });
+        for (const auto& list : lists)
+            EXPECT_TRUE(IsStored(list + "\\Changed")) << list;
+    };
+    change({"HangingProtocolManager"}); // when he has never ended it before
+    test::ClearSettings();
+    Run();
+    change({"WindowLevelManager", "DicomOverlayConfigurations", "PACSProfiles", "PACSProfileFolders",
+            "ArchiveLocations", "SearchFilters", "Printing"});
+}
+
 TEST_F(DMLumedraDocTest, DamagedArchivesOfTheMachineAreKeptAndToldToo) {
     Run();
     DMRegistry("ArchiveLocations\\0", "Archive Type", false).DeleteValue();

@@ -22,6 +22,14 @@
 
 namespace {
 
+constexpr const char* printersKey = "Printing";
+constexpr const char* windowLevelsKey = "WindowLevelManager";
+constexpr const char* locationsKey = "ArchiveLocations";
+constexpr const char* filtersKey = "SearchFilters";
+constexpr const char* foldersKey = "PACSProfileFolders";
+constexpr const char* profilesKey = "PACSProfiles";
+constexpr const char* overlaysKey = "DicomOverlayConfigurations";
+
 void LoadLogLevel() {
     SetLogThreshold(static_cast<LogLevel>(ReadNumber(Setting::LogLevel)));
 }
@@ -42,6 +50,19 @@ void DoAll(std::initializer_list<std::function<void()>> steps) {
         std::rethrow_exception(failure);
 }
 
+// What the user has stored of all elements of a list.
+void ReadElements(const std::string& list, std::map<std::string, platform::RegistryValue>& values) {
+    auto& store = GetRegistryStore(platform::RegistryRoot::CurrentUser);
+    const platform::RegistryReading reading(store);
+    for (const auto& name : store.SubKeys(DMRegistry::defaultBasePath + list)) {
+        const std::string element = list + '\\' + name;
+        const std::string path = DMRegistry::defaultBasePath + element;
+        for (const auto& value : store.ValueNames(path))
+            store.Read(path, value, values[element + '\\' + value]);
+        ReadElements(element, values);
+    }
+}
+
 void LoadOrthoTemplateList() {
     std::string file = GetTemplateDirectory();
     if (file.empty())
@@ -60,20 +81,19 @@ void LoadOrthoTemplateList() {
 void DocumentSettings::Load() {
     const platform::DelayedMessageBoxes untilAllIsThere;
     DamagedSettings damage;
-    if (!damage.Load("Printing", [this] { return printers.LoadPrinters(); }))
+    if (!damage.Load(printersKey, [this] { return printers.LoadPrinters(); }))
         printers.CreateDefaultPrinters(damage.IsAny());
-    if (!damage.Load("WindowLevelManager", [this] { return DMWindowLevelManagerSetting(windowLevelManager).Load(); }))
+    if (!damage.Load(windowLevelsKey, [this] { return DMWindowLevelManagerSetting(windowLevelManager).Load(); }))
         CreateDefaultWindowLevels(windowLevelManager);
-    if (!damage.Load("ArchiveLocations", [this] { return archiveLocations.LoadArchiveLocations(); }))
+    if (!damage.Load(locationsKey, [this] { return archiveLocations.LoadArchiveLocations(); }))
         archiveLocations.CreateDefaultArchiveLocation(damage.IsAny());
-    if (!damage.Load("SearchFilters", [this] { return searchFilters.LoadSearchFilters(); }))
+    if (!damage.Load(filtersKey, [this] { return searchFilters.LoadSearchFilters(); }))
         searchFilters.CreateDefaultSearchFilters();
-    if (!damage.Load("PACSProfileFolders", [this] { return profileFolders.LoadPACSProfileFolders(); }))
+    if (!damage.Load(foldersKey, [this] { return profileFolders.LoadPACSProfileFolders(); }))
         profileFolders.CreateDefaultPACSProfileFolders();
-    if (!damage.Load("PACSProfiles", [this] { return profileFolders.LoadPACSProfiles(); }))
+    if (!damage.Load(profilesKey, [this] { return profileFolders.LoadPACSProfiles(); }))
         profileFolders.CreateDefaultPACSProfiles();
-    if (!damage.Load("DicomOverlayConfigurations",
-                     [this] { return overlayConfigurations.LoadDicomOverlayConfigurations(); }))
+    if (!damage.Load(overlaysKey, [this] { return overlayConfigurations.LoadDicomOverlayConfigurations(); }))
         overlayConfigurations.CreateDefaultDicomOverlayConfigurations();
     DMPictorialIndexConfigurationSetting(pictorialIndex).Load();
     DMNavigationConfigurationSetting(navigation).Load();
@@ -86,6 +106,9 @@ void DocumentSettings::Load() {
     LoadHangingProtocols(damage);
     DMQualityControlSetting(GetQualityControlConfiguration()).Load();
     LoadOrthoTemplateList();
+    for (const char* const list :
+         {windowLevelsKey, overlaysKey, profilesKey, foldersKey, locationsKey, filtersKey, printersKey})
+        ReadElements(list, storedAtStart[list]);
     damage.TellUser();
 }
 
@@ -140,19 +163,28 @@ void DocumentSettings::SaveNavigationConfiguration() {
                  "Could not write the settings while saving the navigation configuration.\n");
 }
 
+// Whoever changes a list stores it at once. That may also have been the same user on another workstation, who would
+// lose it by what is known here.
+void DocumentSettings::SaveUnlessStored(const std::string& list, const std::function<void()>& save) {
+    StoredValues stored;
+    ReadElements(list, stored);
+    if (stored == storedAtStart[list])
+        save();
+}
+
 void DocumentSettings::Save() {
     DoAll({
-        [this] { SaveWindowLevels(); },
-        [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); },
+        [this] { SaveUnlessStored(windowLevelsKey, [this] { SaveWindowLevels(); }); },
+        [this] { SaveUnlessStored(overlaysKey, [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); }); },
         [this] {
-            if (hasBuiltInProtocols) // others were saved as soon as they were edited
-                SaveHangingProtocols();
+            if (hasBuiltInProtocols) // others are stored
+                SaveUnlessStored(DMHangingProtocolManagerSetting::registryKey, [this] { SaveHangingProtocols(); });
         },
-        [this] { profileFolders.SavePACSProfiles(); },
-        [this] { profileFolders.SavePACSProfileFolders(); },
-        [this] { archiveLocations.SaveArchiveLocations(); },
-        [this] { searchFilters.SaveSearchFilters(); },
-        [this] { printers.SavePrinters(); },
+        [this] { SaveUnlessStored(profilesKey, [this] { profileFolders.SavePACSProfiles(); }); },
+        [this] { SaveUnlessStored(foldersKey, [this] { profileFolders.SavePACSProfileFolders(); }); },
+        [this] { SaveUnlessStored(locationsKey, [this] { archiveLocations.SaveArchiveLocations(); }); },
+        [this] { SaveUnlessStored(filtersKey, [this] { searchFilters.SaveSearchFilters(); }); },
+        [this] { SaveUnlessStored(printersKey, [this] { printers.SavePrinters(); }); },
         [this] { SavePictorialIndexConfiguration(); },
         [this] { SaveNavigationConfiguration(); },
         [] {

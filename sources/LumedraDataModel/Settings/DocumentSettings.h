@@ -13,6 +13,8 @@
 #include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
 #include "StudyDataModel/Looks/DMWindowLevelManager.h"
 
+#include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -57,7 +59,10 @@ private:
     void SaveNavigationConfiguration();
     void LoadHangingProtocols(DamagedSettings& damage);
     void FitMonitors();
+    void SaveUnlessStored(const std::string& list, const std::function<void()>& save);
 
-    bool hasDefaultVirtualMonitors = false; // which nobody has changed, and which are not saved
-    bool hasBuiltInProtocols = false;       // which are saved at the end
+    using StoredValues = std::map<std::string, platform::RegistryValue>;
+    std::map<std::string, StoredValues> storedAtStart; // by the keys of lists
+    bool hasDefaultVirtualMonitors = false;            // which nobody has changed, and which are not saved
+    bool hasBuiltInProtocols = false;                  // which are saved at the end
 };
