@@ -151,6 +151,26 @@ TEST_F(DMDicomDirTest, NoticesAnotherMedium) {
     EXPECT_TRUE(Get(*medium, test::UidOf("X17")));
 }
 
+TEST_F(DMDicomDirTest, NoticesAnotherMediumOfAWriterThatGivesThemNoUid) {
+    const auto write = [&](const std::vector<test::MediumImage>& images) {
+        fs::remove_all(folder);
+        test::WriteMedium(folder, images);
+        std::fstream file(folder / "DICOMDIR", std::ios::in | std::ios::out | std::ios::binary);
+        std::string beginning(1000, '\0');
+        file.read(beginning.data(), std::ssize(beginning));
+        const auto uid = beginning.find(std::string("\x02\0\x03\0UI", 6)) + 8;
+        file.clear();
+        file.seekp(static_cast<std::streamoff>(uid));
+        file << std::string(static_cast<unsigned char>(beginning.at(uid - 2)), '\0');
+    };
+    write(twoPatients);
+    const auto medium = Open();
+    EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID), testing::SizeIs(3));
+    write({{"OTHER", "X", "1", 7}});
+    medium->Connect();
+    EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID), ElementsAre("OTHER"));
+}
+
 TEST_F(DMDicomDirTest, OpensNothingOutsideTheMedium) {
     test::WriteMedium(folder / "inside", twoPatients);
     test::WriteMedium(folder, {{"SECRET", "S", "1", 1}});

@@ -5,7 +5,6 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/System/NativePath.h"
 
-#include <fstream>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -57,7 +56,7 @@ DMDicomDirFile::DMDicomDirFile(std::string address, DicomService service, std::s
 void DMDicomDirFile::Connect(const std::string&) {
     const std::lock_guard guard(dicomDirLock);
     state = State::InUse;
-    if (!dicomDir || !HasMedia(dicomDir->GetMediaUid())) {
+    if (!dicomDir || !HasMedia(dicomDir->GetIdentity())) {
         dicomDir = nullptr;
         try {
             dicomDir = LoadDicomDir();
@@ -119,7 +118,7 @@ std::shared_ptr<const DicomDirectory> DMDicomDirFile::GetDicomDir() const {
 }
 
 bool DMDicomDirFile::ValidateMedia(bool checkUid) const {
-    return HasMedia(checkUid ? GetDicomDir()->GetMediaUid() : std::string());
+    return HasMedia(checkUid ? GetDicomDir()->GetIdentity() : std::string());
 }
 
 void DMDicomDirFile::WaitForMedium() const {
@@ -130,20 +129,20 @@ void DMDicomDirFile::WaitForMedium() const {
         std::this_thread::sleep_for(50ms);
 }
 
-bool DMDicomDirFile::HasMedia(const std::string& uid) const {
+bool DMDicomDirFile::HasMedia(const std::string& identity) const {
     LogTrace(LogLevel::Debug, GetAddress());
     WaitForMedium();
-    std::ifstream file(FindFile(directoryName), std::ios::binary);
-    std::string beginning(1000, '\0'); // the UID stands in the meta header
-    file.read(beginning.data(), std::ssize(beginning));
-    return file.gcount() > 0 && beginning.find(uid) != std::string::npos;
+    const std::string present = DicomDirectory::Identify(FindFile(directoryName));
+    return !present.empty() && (identity.empty() || present == identity);
 }
 
 fs::path DMDicomDirFile::GetFolder() const {
     const fs::path path = platform::NativePath(GetAddress());
     const fs::path folder = path.has_filename() ? path : path.parent_path();
     std::error_code ignored;
-    return fs::is_regular_file(folder, ignored) ? folder.parent_path() : folder;
+    const bool isFile = fs::is_regular_file(folder, ignored) ||
+                        (folder.filename() == directoryName && !fs::exists(folder, ignored)); // on another medium
+    return isFile ? folder.parent_path() : folder;
 }
 
 fs::path DMDicomDirFile::FindFile(std::string_view fileId) const {

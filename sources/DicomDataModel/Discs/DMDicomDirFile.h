@@ -38,7 +38,7 @@ private:
     std::shared_ptr<const DicomDirectory> LoadDicomDir() const;
     std::filesystem::path GetFolder() const;
     void WaitForMedium() const;
-    bool HasMedia(const std::string& uid) const;
+    bool HasMedia(const std::string& identity) const; // any, when that is empty
 
     mutable std::mutex dicomDirLock; // held while a new medium is read, so that all wait for it
     std::shared_ptr<const DicomDirectory> dicomDir;

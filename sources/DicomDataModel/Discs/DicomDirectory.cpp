@@ -8,6 +8,8 @@
 
 #include <dcmtk/dcmdata/dctk.h>
 
+#include <fstream>
+
 namespace {
 
 using Record = DicomDirectory::Record;
@@ -133,12 +135,19 @@ void CopyValue(const DMDataset& record, std::uint32_t tag, DMDataset& target) {
 
 } // namespace
 
-DicomDirectory::DicomDirectory(const std::filesystem::path& path) {
+std::string DicomDirectory::Identify(const std::filesystem::path& path) {
+    std::string beginning(1000, '\0'); // with the UID and the first patient
+    std::ifstream file(path, std::ios::binary);
+    file.read(beginning.data(), std::ssize(beginning));
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path, error);
+    const auto time = std::filesystem::last_write_time(path, error).time_since_epoch().count();
+    return error || file.gcount() == 0 ? "" : beginning + std::to_string(size) + ' ' + std::to_string(time);
+}
+
+DicomDirectory::DicomDirectory(const std::filesystem::path& path) : identity(Identify(path)) {
     DcmFileFormat file;
     ThrowDicomConditionError(ReadDicomFile(path, file), "Loading file " + path.string());
-    OFString uid;
-    file.getMetaInfo()->findAndGetOFString(DCM_MediaStorageSOPInstanceUID, uid);
-    mediaUid = uid.c_str();
     dataset = std::make_unique<DMDataset>(std::unique_ptr<DcmDataset>(file.getAndRemoveDataset()));
     if (!dataset->HasDataset() || dataset->GetDcmDataset()->isEmpty())
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "DicomDir Media not found in " + path.string());

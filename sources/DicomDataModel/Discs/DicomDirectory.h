@@ -26,7 +26,10 @@ public:
     DicomDirectory(const DicomDirectory&) = delete;
     DicomDirectory& operator=(const DicomDirectory&) = delete;
 
-    const std::string& GetMediaUid() const { return mediaUid; } // another medium has another one
+    const std::string& GetIdentity() const { return identity; }
+    // Another medium has another one, also where its writer gives all of them the same UID, or none. Empty when there
+    // is no such file.
+    static std::string Identify(const std::filesystem::path& path);
 
     // Each before the ones below it. Those out of use, and of kinds that are not shown, have the level -1.
     const std::vector<Record>& GetRecords() const { return records; }
@@ -42,7 +45,7 @@ public:
     void CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const;
 
 private:
-    std::string mediaUid;
+    const std::string identity;
     std::unique_ptr<DMDataset> dataset;
     std::vector<Record> records;
     std::unordered_map<std::string_view, const Record*> images; // by their UIDs
