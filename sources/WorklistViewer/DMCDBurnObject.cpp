@@ -151,11 +151,8 @@ std::string GetNames(const Patients& patients) {
 bool IsSame(const Patients::value_type& patient, const Patients::value_type& archived) {
     const auto& [name, id] = patient;
     const auto& [archivedName, archivedId] = archived;
-    const auto agree = [&] {
-        return archivedName.empty() || IsNameAsFarAsKept(archivedName, name) ||
-               Person(id, name, "").IsSameAs({id, archivedName, ""});
-    };
-    return id == archivedId && (name == archivedName || (!id.empty() && agree()));
+    const bool agree = archivedName.empty() || DoNamesAgree(name, archivedName);
+    return id == archivedId && (id.empty() ? name == archivedName : agree);
 }
 
 struct DiscContent {

@@ -276,6 +276,28 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
     EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));
 }
 
+TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverTheyTellThemselves) {
+    const std::string disc = MakeDisc();
+    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Berg^Bo", "-m", "PatientID=B1", "1"}, disc)
+                  .WaitForEnd(),
+              0);
+    DMArchiveLocation location("Disc", disc, false);
+    const std::vector<Step> import{Click(nextButton), Click(writeButton), WaitForEnd};
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&location);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+        const auto question = ElementsAre(AllOf(HasSubstr("Berg, Bo"), HasSubstr("Hansen, A.")));
+        EXPECT_THAT(Order(command::ImportSelectedImages, {}, {platform::IDNO}), question);
+        EXPECT_THAT(Order(command::ImportSelectedImages, import, {platform::IDYES}), question);
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
+    EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName, tag::NumberOfStudyRelatedInstances}),
+                UnorderedElementsAre("A1 Hansen^Anna 4", "B1 Berg^Bo 2", "OTHER Hansen^A. 4"));
+}
+
 TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereOnlyOnRequest) {
     const samples::Patient olga{.id = "A1", .name = "Olsen^Olga", .birthDate = "19800101"};
     const test::PracticeArchive other(

@@ -77,6 +77,11 @@ bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name)
                               });
 }
 
+bool DoNamesAgree(const std::string& one, const std::string& other) {
+    return IsNameAsFarAsKept(one, other) || IsNameAsFarAsKept(other, one) ||
+           Person("same", one, "").IsSameAs({"same", other, ""});
+}
+
 bool HasLostItsLetters(const std::string& storedName) {
     return !storedName.empty() && storedName.find_first_not_of("^=? ") == std::string::npos;
 }

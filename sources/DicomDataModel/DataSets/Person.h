@@ -29,3 +29,5 @@ bool HasLostItsLetters(const std::string& storedName);
 // An archive's name against the whole one, of which it may know one writing only: "Kim^Minji=^=^" for
 // "Kim^Minji=金^敏智=김^민지".
 bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name);
+// Of one person, though differently written, or by an archive that could not write all of it.
+bool DoNamesAgree(const std::string& one, const std::string& other);

@@ -1,6 +1,8 @@
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Texts/StringTable.h"
@@ -90,9 +92,23 @@ void DMQCActionImport::RunTransaction() {
     imagesLeft.pop_back();
 }
 
-void DMQCActionImport::StoreImage(const DMImage& image) {
+// The directory of a disc may tell another patient than the images do. They are stored for whom the user has confirmed.
+DMQCActionImport::Attributes DMQCActionImport::GetNewValues(const DMImage& image) const {
     auto values = modified;
-    if (IsModified(tag::PatientBirthDate)) { // the images may be of several years, or not tell of which
+    for (const auto* const definition : GetEditableAttributes()) {
+        const auto tag = definition->tag;
+        const std::string own = image.GetDataset()->FindValue(tag).value_or(""), confirmed = GetNewValue(tag);
+        const bool isSame =
+            own == confirmed || (tag == tag::PatientName && !own.empty() && DoNamesAgree(own, confirmed));
+        if (!isSame && !values.HasAttribute(tag))
+            values.SetAttributeValue(tag, confirmed);
+    }
+    return values;
+}
+
+void DMQCActionImport::StoreImage(const DMImage& image) {
+    auto values = GetNewValues(image);
+    if (values.HasAttribute(tag::PatientBirthDate)) { // the images may be of several years, or not tell of which
         const auto age = ComputeAge(GetStoredValue(image, tag::StudyDate));
         if (age.GetValue().empty())
             values.RemoveAttribute(tag::PatientAge);

@@ -22,6 +22,7 @@ protected:
 
 private:
     void CheckStudies(const std::string& patientId); // that no other patient has a part of them
+    Attributes GetNewValues(const DMImage& image) const;
     void StoreImage(const DMImage& image);
 
     std::vector<platform::WeakPointer<DMImage>> imagesLeft; // the last one first

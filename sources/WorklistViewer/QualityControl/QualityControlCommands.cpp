@@ -1,5 +1,9 @@
 #include "WorklistViewer/QualityControl/QualityControlCommands.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
@@ -91,6 +95,21 @@ bool WantsOthers(std::size_t readable, std::size_t selected) {
     return platform::ShowMessageBox({.text = report + " Import the others?",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .defaultIsNo = true}) == platform::IDYES;
+}
+
+// A disc's directory may tell another patient than the images themselves. One of them is wrong.
+bool WantsForListedPatient(const DMQCAction::Images& images) {
+    for (const DMImage* const image : images) {
+        const std::string listed = GetStoredValue(*image, tag::PatientName);
+        const std::string own = image->GetDataset()->FindValue(tag::PatientName).value_or("");
+        if (!listed.empty() && !own.empty() && !DoNamesAgree(listed, own))
+            return platform::ShowMessageBox({.text = "The disc lists images of " + FormatPersonName(listed) +
+                                                     " that bear the name " + FormatPersonName(own) +
+                                                     ".\nImport them for " + FormatPersonName(listed) + "?",
+                                             .buttons = platform::MessageBoxButtons::YesNo,
+                                             .defaultIsNo = true}) == platform::IDYES;
+    }
+    return true;
 }
 
 } // namespace
@@ -213,6 +232,8 @@ void QualityControlCommands::OnImport() {
         return !image->GetDataset();
     });
     if (images.size() < selected.size() && !WantsOthers(images.size(), selected.size()))
+        return;
+    if (!WantsForListedPatient(images))
         return;
     DMQCActionImport action(platform::LoadString(20086), *master, images);
     Run(action);

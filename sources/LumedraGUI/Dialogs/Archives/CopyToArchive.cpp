@@ -34,7 +34,7 @@ struct Patient { // as stored
     bool IsSameAs(const Patient& other) const {
         if (name.empty() || HasLostItsLetters(other.name))
             return birthDate == other.birthDate;
-        return IsNameAsFarAsKept(name, other.name) || IsNameAsFarAsKept(other.name, name) ||
+        return DoNamesAgree(name, other.name) ||
                Person(id, name, birthDate).IsSameAs({other.id, other.name, other.birthDate});
     }
 
