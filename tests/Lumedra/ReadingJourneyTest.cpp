@@ -44,12 +44,12 @@ protected:
         middle.moveCenter(GetView(monitor).rect().center());
         return GetView(monitor).grab(middle).toImage();
     }
-    void Execute(unsigned command) {
-        EXPECT_TRUE(platform::GetCommandState(GetWindow(0), command).enabled) << command;
-        GetWindow(0).GetActions().Execute(command);
+    void Execute(unsigned command, std::size_t monitor = 0) {
+        EXPECT_TRUE(platform::GetCommandState(GetWindow(monitor), command).enabled) << command;
+        GetWindow(monitor).GetActions().Execute(command);
     }
-    bool IsDiagnosed() {
-        return platform::GetCommandState(GetWindow(0), command::MarkDiagnosed).checked.value_or(false);
+    bool IsDiagnosed(std::size_t monitor = 0) {
+        return platform::GetCommandState(GetWindow(monitor), command::MarkDiagnosed).checked.value_or(false);
     }
     void WaitForImages() {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app->GetDocument().AreImagesShown(); }));
@@ -136,6 +136,42 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         WaitForImages();
         EXPECT_TRUE(IsDiagnosed());
         EXPECT_EQ(GetView(0).GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, ImagesThatTheScannerSendsLaterAreShownBeforeTheStudyIsDiagnosed) {
+    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
+    const samples::Images late(slices.end() - 2, slices.end()), early(slices.begin() + 1, slices.end() - 2);
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({early, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "early")}});
+    const auto lateFolder = samples::Save({late}, test::SandboxFolder() / "late");
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "ScoutLines (CT)");
+        WaitForImages();
+        EXPECT_EQ(GetView(1).GetFrameList().GetFrameCount(), 3);
+
+        test::ServerProcess scanner({"storescu", "+sd", "+r", "-R", "-aec", archive.AeTitle(), "127.0.0.1",
+                                     std::to_string(archive.Port()), lateFolder});
+        EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
+        {
+            const test::ScriptedMessageBoxes reader{platform::IDCANCEL, platform::IDYES};
+            Execute(command::MarkDiagnosed, 1);
+            EXPECT_FALSE(IsDiagnosed(1));
+            Execute(command::MarkDiagnosed, 1);
+            EXPECT_THAT(reader.Texts(), Each(HasSubstr("New images: 2\n")));
+        }
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(1).GetFrameList().GetFrameCount() == 5; }));
+        WaitForImages();
+        EXPECT_FALSE(IsDiagnosed(1));
+        Execute(command::MarkDiagnosed, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(1); }));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -69,7 +69,7 @@ void SelectionCommands::OnAddComment() {
 }
 
 void SelectionCommands::OnMarkDiagnosed() {
-    if (!IsStudyMeant(view, text::MarkPriorDiagnosed) || !IsStudyRead(view))
+    if (!IsStudyMeant(view, text::MarkPriorDiagnosed) || !IsStudyRead(view) || !IsStudyUnchanged(view))
         return;
     view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study));
     DMDicomHint hint(level::Patient);

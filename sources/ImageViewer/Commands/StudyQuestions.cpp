@@ -1,9 +1,15 @@
 #include "ImageViewer/Commands/StudyQuestions.h"
 
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 
@@ -34,4 +40,30 @@ bool IsStudyRead(DMFrameView& view) {
     const std::size_t unseen = displaySets.CountMissingImages(*study) +
                                (document.AreImagesShown() ? displaySets.CountUnseenRadiographs(study) : 0);
     return unseen == 0 || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));
+}
+
+bool IsStudyUnchanged(DMFrameView& view) {
+    constexpr unsigned showChangedStudy = 6233;
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    auto& study = *view.GetCurrentImage()->GetAncestor(level::Study);
+    const ShownFrame asked(view);
+    ImageChanges changes;
+    try {
+        changes = DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile());
+    } catch (const DMException& exception) { // an archive that is away gets the mark later, too
+        LogException(LogLevel::Warn, exception);
+        return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED;
+    }
+    if (changes.added + changes.removed == 0)
+        return true;
+    const int answer = platform::ShowMessageBox(
+        {.text =
+             platform::FormatString(showChangedStudy, {std::to_string(changes.added), std::to_string(changes.removed)}),
+         .buttons = platform::MessageBoxButtons::YesNoCancel,
+         .icon = platform::MessageBoxIcon::Question});
+    if (!asked.IsStillShown())
+        return false;
+    if (answer == platform::IDYES)
+        document.GetQueries().ReopenStudy(study);
+    return answer == platform::IDNO;
 }

@@ -216,6 +216,12 @@ void DMLumedraWorkflow::StoreImageAndRelease(const DMArchiveLocation& location, 
     StoreImage(image, location, true);
 }
 
+ImageChanges DMLumedraWorkflow::FindImageChanges(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
+    const auto* const location = profile.GetArchiveLocation();
+    const bool canChange = location && location->GetLocationType() == ArchiveLocationType::Archive;
+    return canChange ? ::FindImageChanges(study, MakeQueryProfile(profile)) : ImageChanges();
+}
+
 void DMLumedraWorkflow::StoreDataset(DMDataset& dataset, const DMArchiveLocation& location,
                                      const std::string& sopClassUid, bool releaseAfterwards) {
     if (location.GetConnectionString().empty())

@@ -177,6 +177,15 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
     return isAnyQueried;
 }
 
+void WorkListQueries::ReopenStudy(DMDicomTreeElement& study) {
+    operations.CancelAllOperations();
+    platform::RunApplicationCommand(command::ClearImageDisplay);
+    study.SetSelected(false, false, true);
+    study.RemoveAllChildren();
+    ExpandTreeElements({&study}, {});
+    showsImagesAfterQuery = true;
+}
+
 bool WorkListQueries::IsWorkListBeingFilled() const {
     return std::ranges::any_of(operations.GetQueries(workList),
                                [this](const auto& query) { return query->IsAbout(workList); });

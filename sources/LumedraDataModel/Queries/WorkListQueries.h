@@ -45,6 +45,7 @@ public:
     // is asked for later takes the place of what is still under way.
     bool ExpandTreeElement(DMDicomTreeElement* element, bool expand);
     bool ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse);
+    void ReopenStudy(DMDicomTreeElement& study);            // and show what has come to the archive since
     void OnWorkListDataLoaded(DMDicomTreeElement& element); // by a query of this element
     void OnQueryFailed(const DMLumedraDocObserver& query);  // of which the user has been told
     void ShowLoadedElements(int level); // tells the views what the work list has now, and what is selected

@@ -294,13 +294,8 @@ DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question,
     if (childLevel == level::Study)
         return StudySearch([this](const QueryCriteria& asked) { return Query(asked); }).Find(keys);
     auto answers = Query(keys);
-    if (childLevel == level::Series) { // not all archives search for them by more than their study
-        auto filter = profile.GetSearchAttributes(false);
-        std::erase_if(filter, [](const auto& key) {
-            return DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Series;
-        });
-        std::erase_if(answers, [&](const auto& answer) { return SpeaksAgainst(*answer, filter); });
-    }
+    if (childLevel == level::Series)
+        RemoveUnwantedSeries(answers, profile.GetSearchAttributes(false));
     return answers;
 }
 

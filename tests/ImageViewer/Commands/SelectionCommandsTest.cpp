@@ -185,9 +185,10 @@ TEST_F(CommentOnSlice, MakesNoStudyAnewWhenTheImageHasGone) {
 }
 
 TEST(SelectionCommands, ThePriorStudyIsNotMarkedAsDiagnosedByMistake) {
-    test::PracticeArchive archive;
+    const auto images = Join(CtSlices(1), CtSlices(1, 2, "20230311"));
+    test::PracticeArchive archive({.objects = {samples::Save({images}, test::SandboxFolder() / "prior")}});
     ViewingStation station;
-    station.Show(Join(CtSlices(1), CtSlices(1, 2, "20230311")), 1, 2);
+    station.Show(images, 1, 2);
     DMArchiveLocation location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
                                "", true, 0);
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
@@ -196,7 +197,8 @@ TEST(SelectionCommands, ThePriorStudyIsNotMarkedAsDiagnosedByMistake) {
     EXPECT_TRUE(station.GetView(1).OnCmdMsg(command::MarkDiagnosed, 0, {}));
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("2023")));
     EXPECT_TRUE(station.GetView(0).OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    const auto requests = archive.WaitForSeen("request");
+    auto requests = archive.WaitForSeen("request", 2);
+    std::erase_if(requests, [](const auto& request) { return request["service"] == "find"; });
     ASSERT_THAT(requests, testing::SizeIs(1));
     const auto& newest = *station.GetView(0).GetCurrentImage()->GetAncestor(level::Study);
     EXPECT_EQ(requests[0]["instance"], newest.GetAttributeValue(tag::StudyInstanceUID));
