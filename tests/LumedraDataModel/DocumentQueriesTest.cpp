@@ -80,6 +80,15 @@ TEST_F(DocumentQueriesTest, AProfileFillsTheWorkListAndSelectsAPatient) {
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetDisplaySets().AreSelectedImagesLoaded(); }));
 }
 
+// As by Enter that is pressed twice.
+TEST_F(DocumentQueriesTest, ASearchThatIsCancelledAtOnceLeavesNoPatientsOfAnotherArchive) {
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    document.GetQueries().ActivatePACSProfile(profiles.GetProfileByName("Local Today"));
+    document.GetOperations().CancelAllOperations();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetQueries().IsIdle(); }));
+    EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), IsEmpty());
+}
+
 TEST_F(DocumentQueriesTest, TheUserIsToldWhenNothingIsFound) {
     {
         const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};

@@ -92,6 +92,7 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     showsImagesAfterQuery = !profile->ShowsWorkListViewer();
     settings.profileFolders.SaveSelectedPACSProfile();
     hanging.ForgetMatchingHangingProtocols();
+    workList.RemoveAllChildren(); // which another archive may have; the search may be cancelled before it begins
     QueryElement(workList);
     document.UpdateTitle();
 }
