@@ -1,11 +1,15 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
 #include "LumedraGUI/Dialogs/Reports/DMOrthoReportTemplate.h"
 #include "LumedraGUI/Dialogs/Reports/DMWearOfTheCupReportTemplate.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "StudyDataModel/Annotations/Joints/DMCupWearMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "Support/ScriptedMessageBoxes.h"
+
+#include <QTest>
 
 #include <gmock/gmock.h>
 
@@ -78,4 +82,27 @@ TEST_F(HipReportsTest, NoValueIsCutOff) {
     const QWidget& head = *dialog.Control(5986);
     const QString text = QString::fromStdString(platform::GetControlText(head));
     EXPECT_GT(head.contentsRect().width(), head.fontMetrics().horizontalAdvance(text)) << text.toStdString();
+}
+
+TEST_F(HipReportsTest, EscapeDiscardsWhatWasWrittenOnlyWhenTheUserConfirmsIt) {
+    constexpr int comments = 5623, comment = 6200;
+    const DMTotalHipMeasurementAnnotation hips(TotalHipLandmarks{}, {});
+    DMOrthoReportTemplate report(document, image, hips, nullptr);
+    DMDicomTreeElement study(level::Study);
+    study.AddChild(std::make_unique<DMImage>());
+    DMLumedraAddCommentaryDialog commentary(document, static_cast<DMImage&>(*study.GetChildren().front()), nullptr);
+    for (auto [dialog, edit] : {std::pair<platform::Dialog*, int>(&report, comments), {&commentary, comment}}) {
+        SCOPED_TRACE(dialog->windowTitle().toStdString());
+        const auto isOpenAfterEscape = [&, dialog = dialog](std::initializer_list<int> answers) {
+            const test::ScriptedMessageBoxes user(answers);
+            dialog->show();
+            QTest::keyClick(dialog, Qt::Key_Escape);
+            return dialog->isVisible();
+        };
+        EXPECT_FALSE(isOpenAfterEscape({}));
+        dialog->show();
+        QTest::keyClicks(dialog->Control(edit), "Loose");
+        EXPECT_TRUE(isOpenAfterEscape({platform::IDNO}));
+        EXPECT_FALSE(isOpenAfterEscape({platform::IDYES}));
+    }
 }

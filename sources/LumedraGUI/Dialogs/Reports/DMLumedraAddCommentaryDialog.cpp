@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraGUI/Dialogs/Reports/ReportDialog.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Reporting/AddToStudy.h"
 #include "Reporting/DMKODataset.h"
@@ -55,4 +56,9 @@ void DMLumedraAddCommentaryDialog::OnOK() {
     if (DMDicomTreeElement* const commented = study.Get())
         AddToStudy(*commented, std::move(comment), document);
     EndDialog(platform::IDOK);
+}
+
+void DMLumedraAddCommentaryDialog::OnCancel() {
+    if (Control<QPlainTextEdit>(textEdit)->toPlainText().trimmed().isEmpty() || ConfirmsDiscardingText())
+        Dialog::OnCancel();
 }

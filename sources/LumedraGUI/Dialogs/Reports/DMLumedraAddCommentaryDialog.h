@@ -21,6 +21,7 @@ public:
 
 private:
     void OnOK() override;
+    void OnCancel() override;
 
     DMLumedraDoc& document;
     const platform::WeakPointer<DMDicomTreeElement> study;

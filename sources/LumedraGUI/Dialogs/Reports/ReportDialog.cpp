@@ -59,6 +59,7 @@ bool ReportDialog::OnInitDialog() {
     if (DMRegistryRect(kind.settingsKey, place, true).Read() &&
         platform::MonitorFromRect(place.GetValue(), platform::MonitorDefault::None))
         setGeometry(platform::ToQRect(place.GetValue()));
+    offered = GetContent();
     return Dialog::OnInitDialog();
 }
 
@@ -95,6 +96,16 @@ bool ReportDialog::Store() {
 }
 
 void ReportDialog::OnCancel() {
+    const bool canEnter = document && ReadControls();
+    if (canEnter && GetContent() != offered && !ConfirmsDiscardingText())
+        return;
     SavePlace();
     Dialog::OnCancel();
+}
+
+bool ConfirmsDiscardingText() {
+    return platform::ShowMessageBox({.text = "Do you want to discard what you have entered?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
 }

@@ -14,8 +14,8 @@ class DMLumedraDoc;
 class DMSRDataset;
 
 // A report on an image that the user fills in. Ends with OK when the archive has it; then it is in the work list, too.
-// Until then nothing that was entered is lost. The image may go while the user writes. The dialog opens where it was
-// last.
+// Until then nothing that was entered is lost, unless the user confirms it. The image may go while he writes. The
+// dialog opens where it was last.
 class ReportDialog : public platform::Dialog {
 public:
     ~ReportDialog() override;
@@ -51,8 +51,12 @@ private:
     void SavePlace() const;
 
     const Kind kind;
+    std::vector<std::string> offered; // the texts before the user has entered any
     DMLumedraDoc* const document = nullptr;
     const platform::WeakPointer<DMDicomTreeElement> study;
     std::unique_ptr<DMSRDataset> report;
     std::vector<std::string> content; // of the report as it was last sent
 };
+
+// Escape may have been meant for something else, such as a list that was open or the full screen.
+bool ConfirmsDiscardingText();
