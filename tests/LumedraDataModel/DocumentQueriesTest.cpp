@@ -126,7 +126,7 @@ TEST_F(DocumentQueriesTest, AnAdHocQueryReturnsWithItsResult) {
     EXPECT_EQ(profiles.GetSelectedProfile(), profiles.GetDefaultProfile());
 }
 
-TEST_F(DocumentQueriesTest, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpByNumber) {
+TEST_F(DocumentQueriesTest, AListGoesOnWhereItWasBeforeSomebodyWasLookedUp) {
     const auto getSelected = [&] {
         return document.GetCurrentWorkList().GetSelectedPatient()->GetAttributeValue(tag::PatientID);
     };
@@ -140,6 +140,18 @@ TEST_F(DocumentQueriesTest, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpByNumb
         ASSERT_TRUE(workstation.ExpandPatient(read));
         for (const char* const caller : {"SAMPLE-00", "OTHER"})
             lookUp(caller);
+        ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+        EXPECT_EQ(getSelected(), read);
+
+        for (const char* const caller : {"SAMPLE-00", "OTHER"}) {
+            profiles.GetProfileByName("Query Criteria")->GetAdHocSearchFilter() =
+                DMSearchFilter("", {DMDicomAttribute(tag::PatientID, caller)});
+            ASSERT_TRUE(workstation.QueryProfile("Query Criteria"));
+            EXPECT_EQ(getSelected(), caller);
+        }
+        lookUp(read);
+        ASSERT_TRUE(workstation.QueryProfile("Query Criteria"));
+        EXPECT_EQ(getSelected(), "OTHER");
         ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
         EXPECT_EQ(getSelected(), read);
     }

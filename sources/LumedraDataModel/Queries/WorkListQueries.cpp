@@ -97,14 +97,25 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     document.UpdateTitle();
 }
 
-// Whoever has looked somebody up by number, for a caller on the phone, goes on in his list where he was.
+// Whoever has looked somebody up goes on in his list where he was.
 void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
-    const bool wasSearchByNumber = IsSearchByNumber();
+    const LookUp former = GetLookUp();
     settings.profileManager.SelectProfile(&profile);
-    if (!wasSearchByNumber && IsSearchByNumber())
-        placeInList = workList.RememberPatient();
-    else if (!IsSearchByNumber() && placeInList)
-        workList.ReturnToPatient(*std::exchange(placeInList, std::nullopt));
+    const LookUp current = GetLookUp();
+    if (current > former)
+        places[former] = workList.RememberPatient();
+    if (current >= former)
+        return;
+    if (const auto place = places.find(current); place != places.end())
+        workList.ReturnToPatient(place->second);
+    places.erase(places.lower_bound(current), places.end());
+}
+
+WorkListQueries::LookUp WorkListQueries::GetLookUp() const {
+    if (IsSearchByNumber())
+        return LookUp::ByNumber;
+    const auto* const profile = settings.profileManager.GetSelectedProfile();
+    return profile && profile->IsAdHocQuery() ? LookUp::ByCriteria : LookUp::None;
 }
 
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {

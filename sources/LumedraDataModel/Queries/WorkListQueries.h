@@ -5,7 +5,7 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <functional>
-#include <optional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -56,7 +56,11 @@ public:
     int ReleaseUnselectedImages(); // the number of images that were deleted
 
 private:
+    // What takes the place of a list for a while, such as for a caller on the phone
+    enum class LookUp { None, ByCriteria, ByNumber };
+
     void SelectProfile(DMPACSProfile& profile);
+    LookUp GetLookUp() const;
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
@@ -69,7 +73,7 @@ private:
     ImageHanging& hanging;
     DMWorkList& workList;
     bool showsImagesAfterQuery = false;
-    std::optional<DMWorkList::RememberedPatient> placeInList; // while a search by number takes the place of a list
+    std::map<LookUp, DMWorkList::RememberedPatient> places; // of the user, in what a look-up has interrupted
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
 };

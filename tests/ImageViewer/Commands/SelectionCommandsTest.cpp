@@ -178,6 +178,7 @@ TEST_F(CommentOnSlice, MakesNoStudyAnewWhenTheImageHasGone) {
         platform::SetControlText(*dialog.Control(textEdit), "Look here");
         PressOk(dialog);
         EXPECT_EQ(platform::GetControlText(*dialog.Control(textEdit)), "Look here");
+        const test::ScriptedMessageBoxes discards{platform::IDYES};
         dialog.Control<QAbstractButton>(platform::IDCANCEL)->click();
     });
     EXPECT_THAT(failures, testing::ElementsAre(testing::HasSubstr("does not have the image in this study")));
