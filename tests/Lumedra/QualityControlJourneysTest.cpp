@@ -300,7 +300,7 @@ TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverT
 
 TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereOnlyOnRequest) {
     const samples::Patient olga{.id = "A1", .name = "Olsen^Olga", .birthDate = "19800101"};
-    const test::PracticeArchive other(
+    test::PracticeArchive other(
         {.objects = {samples::Save({samples::CrThorax({.patient = olga, .number = 2, .matrix = 16})},
                                    test::SandboxFolder() / "olga")}});
     archive.Order("peer ARCHIVE " + other.Address());
@@ -318,6 +318,9 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
         document->GetArchiveLocations().UpdateArchiveLocation(location, location);
         EXPECT_THAT(copy("Berg, Bo", IDOK), HasSubstr("Completed (2/2)"));
         EXPECT_THAT(copy("Hansen, Anna", platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
+        other.Stop();
+        EXPECT_THAT(copy("Hansen, Anna", platform::IDNO), HasSubstr("not known whether"));
+        other.Restart();
     });
     EXPECT_THAT(AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}),
                 UnorderedElementsAre("A1 Olsen^Olga", "B1 Berg^Bo"));

@@ -78,29 +78,36 @@ std::vector<Patient> AskForPatients(const std::string& id, const DMArchiveLocati
     return patients;
 }
 
+bool WantsCopy(const std::string& doubt) {
+    return platform::ShowMessageBox({.text = doubt + "\n\nCopy the images all the same?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Warning,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
 // Each hospital numbers its patients itself. Where the same ID is somebody else's, both would be one patient to many.
+bool IsForSamePatient(const Patient& patient, const DMArchiveLocation& destination) {
+    const auto owners = AskForPatients(patient.id, destination);
+    const auto other = std::ranges::find_if(owners, [&](const auto& owner) { return !patient.IsSameAs(owner); });
+    return other == owners.end() ||
+           WantsCopy("In " + destination.GetName() + " the patient ID " + patient.id +
+                     " belongs to somebody else.\n\nThere: " + other->Describe() + "\nHere: " + patient.Describe());
+}
+
 bool IsForSamePatients(const std::vector<Patient>& patients, const DMArchiveLocation& destination) {
-    for (const Patient& patient : patients) {
-        std::vector<Patient> owners;
-        try {
-            owners = AskForPatients(patient.id, destination);
-        } catch (const DMException& exception) {
-            if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-                return false;
-            LogException(LogLevel::Warn, exception); // not all that take images can be searched
-            return true;
-        }
-        const auto other = std::ranges::find_if(owners, [&](const auto& owner) { return !patient.IsSameAs(owner); });
-        if (other != owners.end() &&
-            platform::ShowMessageBox({.text = "In " + destination.GetName() + " the patient ID " + patient.id +
-                                              " belongs to somebody else.\n\nThere: " + other->Describe() +
-                                              "\nHere: " + patient.Describe() + "\n\nCopy the images all the same?",
-                                      .buttons = platform::MessageBoxButtons::YesNo,
-                                      .icon = platform::MessageBoxIcon::Warning,
-                                      .defaultIsNo = true}) != platform::IDYES)
+    try {
+        return std::ranges::all_of(patients,
+                                   [&](const auto& patient) { return IsForSamePatient(patient, destination); });
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        const DMErrorCode code = exception.GetErrorCode();
+        if (code == DMDicomErrorCode::USER_CANCELLED)
             return false;
+        const bool isSilent = code == DMDicomErrorCode::ARCHIVE_TIMEOUT || code == DMDicomErrorCode::ARCHIVE_NOT_FOUND;
+        return !isSilent || // not all that take images can be searched
+               WantsCopy(destination.GetName() +
+                         " does not answer. So it is not known whether the patient's ID is somebody else's there.");
     }
-    return true;
 }
 
 // The newest first.
