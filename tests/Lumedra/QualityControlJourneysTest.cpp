@@ -13,6 +13,7 @@
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
+#include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "samples/SampleStudies.h"
@@ -324,6 +325,33 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
     });
     EXPECT_THAT(AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}),
                 UnorderedElementsAre("A1 Olsen^Olga", "B1 Berg^Bo"));
+}
+
+TEST_F(QualityControlJourneys, WhoImportsHearsThatANewPatientHasGotAnotherNumberMeanwhile) {
+    DMArchiveLocation disc("Disc", MakeDisc(), false);
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&disc);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+        archive.Order("fault store delay 200");
+        const auto changeElsewhere = [&](platform::Dialog& progress) {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return Ask("IMAGE", {tag::PatientID}).size() > 6; }));
+            const auto& master = *document->GetArchiveLocations().GetMasterArchiveLocation();
+            auto& image = dynamic_cast<DMImage&>(*document->GetWorkList().GetImages().front());
+            DMQCActionEditExpert other("", master, image, level::Patient);
+            DMDicomAttributesContainer changes;
+            changes.SetAttributeValue(tag::PatientID, "A2");
+            other.SetModifiedAttributes(changes);
+            other.Execute();
+            WaitForEnd(progress);
+        };
+        EXPECT_THAT(
+            Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), changeElsewhere}, {IDOK}),
+            ElementsAre(HasSubstr("import them again")));
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
 }
 
 TEST_F(QualityControlJourneys, AnArchiveWithoutALoginTakesADiscsStudyAndAllowsNoChanges) {

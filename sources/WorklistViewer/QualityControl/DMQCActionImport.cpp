@@ -10,6 +10,7 @@
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
 
+#include <algorithm>
 #include <set>
 
 DMQCActionImport::DMQCActionImport(const std::string& description, const DMArchiveLocation& location,
@@ -70,7 +71,27 @@ void DMQCActionImport::RemoveUnchangedAttributes() {
     valid = true;
 }
 
+DMQCAction::Owners DMQCActionImport::FindTarget() const {
+    Owners owners;
+    for (const auto tag : {tag::PatientID, tag::StudyInstanceUID}) {
+        const auto* const chosen = modified.FindAttribute(tag);
+        const std::string value = chosen ? chosen->GetValue() : GetStoredValue(GetFirstSource(), tag);
+        if (value.empty()) // which to the archive means any patient
+            continue;
+        for (const auto& study : FindStudies(tag, value))
+            if (const auto* const uid = study.FindAttribute(tag::StudyInstanceUID))
+                owners[uid->GetValue()] = DescribePatient(study);
+    }
+    return owners;
+}
+
+bool DMQCActionImport::IsPatientAsBefore() const {
+    return target.empty() || std::ranges::includes(FindTarget(), target);
+}
+
 void DMQCActionImport::RunTransaction() {
+    if (target.empty())
+        target = FindTarget();
     auto* image = imagesLeft.back().Get();
     if (!image)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image is invalid.\n");

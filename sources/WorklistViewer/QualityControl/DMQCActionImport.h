@@ -15,6 +15,10 @@ public:
     void CheckTarget(Attributes& values) override;
     bool AreSourcesArchived() const override { return false; }
 
+    // False when somebody has changed the patient in the archive meanwhile: what was stored after that has his old
+    // data.
+    bool IsPatientAsBefore() const;
+
 protected:
     void RemoveUnchangedAttributes() override;
     void RunTransaction() override;
@@ -23,7 +27,9 @@ protected:
 private:
     void CheckStudies(const std::string& patientId); // that no other patient has a part of them
     Attributes GetNewValues(const DMImage& image) const;
+    Owners FindTarget() const; // of all studies of the patient
     void StoreImage(const DMImage& image);
 
+    Owners target; // before the import, or after the first image of a new patient
     std::vector<platform::WeakPointer<DMImage>> imagesLeft; // the last one first
 };

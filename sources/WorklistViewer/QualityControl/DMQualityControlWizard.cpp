@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Windows/FrameWindow.h"
@@ -16,6 +17,7 @@
 #include "WorklistViewer/QualityControl/DMModifyProgressDialog.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
+#include "WorklistViewer/QualityControl/DMQCActionImport.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
@@ -58,6 +60,16 @@ void Refresh(DMLumedraDoc& document) {
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
     document.UpdateTitle();
     AskAndQueryPACSProfile(document, profile);
+}
+
+// An archive that does not tell has told the user enough about the images.
+bool IsTorn(const DMQCActionImport& import) {
+    try {
+        return !import.IsPatientAsBefore();
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        return false;
+    }
 }
 
 } // namespace
@@ -157,6 +169,10 @@ void DMQualityControlWizard::CarryOut() {
         return; // the program ends: the next session tells of it
     progress.TellOutcome();
     note.Done();
+    if (const auto* const import = dynamic_cast<const DMQCActionImport*>(&action); import && IsTorn(*import))
+        platform::ShowMessageBox("Somebody else has changed this patient in the archive while the images were being "
+                                 "stored. Some of them may have the old data.\n\nDelete the images that you have "
+                                 "imported from the archive, and import them again.");
 }
 
 void DMQualityControlWizard::ShowWhatIsThere() {

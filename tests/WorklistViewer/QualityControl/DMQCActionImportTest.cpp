@@ -7,6 +7,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Support/Failures.h"
 #include "Support/ForeignArchive.h"
+#include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
@@ -77,9 +78,28 @@ TEST_F(DMQCActionImportTest, ImagesComeAsTheyAreUnlessTheArchiveHasThem) {
     EXPECT_FALSE(another.IsValid()); // the study would belong to two patients
 }
 
+TEST_F(DMQCActionImportTest, NoticesThatAnotherWorkstationChangesThePatientMeanwhile) {
+    const auto import = [&](int study, const Changes& changes) {
+        const auto images = GetImages("A1", study);
+        DMQCActionImport action("", master, images);
+        action.SetModifiedAttributes(Edit(action, {}));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        action.Execute();
+        if (!changes.empty()) {
+            DMQCActionEditExpert other("", master, *images.front(), level::Patient);
+            other.SetModifiedAttributes(Edit(other, changes));
+            EXPECT_EQ(CarryOut(other), 0);
+        }
+        EXPECT_EQ(CarryOut(action), 0);
+        return action.IsPatientAsBefore();
+    };
+    EXPECT_TRUE(import(0, {}));
+    EXPECT_FALSE(import(1, {{tag::PatientName, "Hansen^Anne"}}));
+}
+
 TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
     const std::map<std::string, int> failedTransactions{
-        {"find status 0xA700 after 2", 3}, // an answer without images is asked for twice
+        {"find status 0xA700 after 6", 3}, // an answer without images is asked for twice
         {"store status 0xA700", 4},        // one is there from before
     };
     for (const auto& [fault, count] : failedTransactions) {
