@@ -76,6 +76,24 @@ TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
         EXPECT_THAT(page, HasSubstr(part));
 }
 
+TEST_F(ReportCommandsTest, WhoReportsOnAnImageThatHasGoneToAnotherPatientIsAsked) {
+    auto foreign = std::make_unique<DMDicomTreeElement>(level::Series); // which the archive does not have here any more
+    foreign->SetAttributeValue(tag::SeriesInstanceUID, "1.2");
+    foreign->AddChild(std::make_unique<DMImage>());
+    image->GetAncestor(level::Study)->AddChild(std::move(foreign));
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        Click(dialog, 5593);
+        Click(dialog, 5600);
+        const test::ScriptedMessageBoxes question{platform::IDNO, platform::IDYES};
+        Click(dialog, platform::IDOK);
+        EXPECT_TRUE(dialog.isVisible());
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(question.Texts(), testing::Each(HasSubstr("gone from this study since you opened it: 1\n")));
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+    EXPECT_TRUE(GetReport().GetDataset());
+}
+
 TEST(ReportCommands, AReportIsNotWrittenForThePriorStudyByMistake) {
     ViewingStation station;
     const auto take = [](int examination, const char* date) {

@@ -1,6 +1,8 @@
 #include "LumedraGUI/Dialogs/Reports/ReportDialog.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/SettingTypes/DMRegistryRect.h"
@@ -92,7 +94,23 @@ bool ReportDialog::Store() {
         report->SetDocumentContent(entered);
         report->Create(platform::LoadString(kind.seriesDescription));
     }
-    return StoreDocument(*report, *document);
+    return IsStudyWhole() && StoreDocument(*report, *document);
+}
+
+bool ReportDialog::IsStudyWhole() const {
+    const auto* const reported = study.Get();
+    if (!reported)
+        return true;
+    const auto& profile = *document->GetPACSProfileManager().GetSelectedProfile();
+    const auto gone = DMLumedraWorkflow::FindImageChanges(*reported, profile).removed;
+    return gone == 0 ||
+           platform::ShowMessageBox(
+               {.text = "Images that have gone from this study since you opened it: " + std::to_string(gone) +
+                        "\nQuality control may have moved them to another patient, or deleted "
+                        "them.\n\nStore the report all the same?",
+                .buttons = platform::MessageBoxButtons::YesNo,
+                .icon = platform::MessageBoxIcon::Question,
+                .defaultIsNo = true}) == platform::IDYES;
 }
 
 void ReportDialog::OnCancel() {

@@ -48,6 +48,8 @@ protected:
 
 private:
     bool Store(); // false when the user refuses
+    // The user is asked when an image that he reports on may have been somebody else's.
+    bool IsStudyWhole() const;
     void SavePlace() const;
 
     const Kind kind;
