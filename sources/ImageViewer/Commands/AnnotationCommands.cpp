@@ -53,10 +53,11 @@ void Arm(const platform::Document& document, std::optional<ArmedTool> tool) {
         }
 }
 
-// The detector behind a patient shows him larger than he is, but never several times as large. Where the length makes
-// the image wider than its detector, or that much narrower, the user decides.
+// The detector behind a patient shows him larger than he is, but never several times as large, and slices have their
+// true size. Where the length makes the image wider than its detector, or that much narrower, the user decides.
 bool IsLikely(double millimetres, double imageWidth, const DMImage& image) {
-    constexpr double inaccuracy = 1.02, greatestMagnification = 5;
+    constexpr double inaccuracy = 1.02;
+    const double greatestMagnification = image.IsXRayShadow() ? 5 : inaccuracy;
     constexpr unsigned useAllTheSame = 6121;
     const double told = image.GetToldWidth().value_or(imageWidth);
     if (imageWidth <= inaccuracy * told && imageWidth * greatestMagnification >= told)

@@ -109,6 +109,7 @@ public:
     // The height of a pixel divided by its width; that of the spacing where the image does not tell it.
     double GetPixelAspectRatio() const;
     bool GetPixelSpacing(double& row, double& column, int frame = 1) const;
+    bool IsXRayShadow() const;                  // and no slice
     std::optional<double> GetToldWidth() const; // in millimetres, of the detector or film if there was one
     // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
     // the image tells none.
@@ -132,7 +133,6 @@ private:
     void ShowOrientation();
     double FindRatioOfSpacing() const;
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
-    bool IsXRayShadow() const; // and no slice
     bool IsPixelSpacingAtDetector() const;
 
     std::unique_ptr<DMDataset> dataset;

@@ -378,33 +378,50 @@ TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
     EXPECT_THAT(Types(), SizeIs(1)) << "the known line is gone";
 }
 
-// The image is 52 pixels and 286 mm wide, and 20 pixels of it are 100 mm of the patient.
-TEST_F(AnnotationCommandsTest, ACalibrationThatNoPatientFitsIsAskedAbout) {
-    View().GetCurrentImage()->SetAttributeValue(tag::ImagerPixelSpacing, "5.5\\5.5");
-    const auto type = [](const char* length) {
-        return [=](platform::Dialog& dialog) {
-            dialog.Control<QLineEdit>(6209)->setText(length);
-            dialog.Control<QPushButton>(platform::IDOK)->click();
-        };
+namespace {
+
+auto TypeLength(const char* length) {
+    return [=](platform::Dialog& dialog) {
+        dialog.Control<QLineEdit>(6209)->setText(length);
+        dialog.Control<QPushButton>(platform::IDOK)->click();
     };
-    const auto calibrate = [this] {
+}
+
+} // namespace
+
+// The image is 52 pixels and 286 mm wide, and 20 pixels of it are 100 mm of the patient.
+class CalibrationTest : public AnnotationCommandsTest {
+protected:
+    CalibrationTest() { View().GetCurrentImage()->SetAttributeValue(tag::ImagerPixelSpacing, "5.5\\5.5"); }
+
+    double Calibrate() {
         Run(command::CalibrateWithLine);
         Click({{10, 40}, {30, 40}});
         DMCalibrationInfo calibration;
         View().GetCurrentImage()->GetCalibration(calibration);
         return calibration.spacingX;
-    };
+    }
+};
+
+TEST_F(CalibrationTest, ALengthThatNoPatientFitsIsAskedAbout) {
     {
-        const test::ScriptedDialogs user({type("1000"), type("10"), type("100")});
+        const test::ScriptedDialogs user({TypeLength("1000"), TypeLength("10"), TypeLength("100")});
         const test::ScriptedMessageBoxes boxes{platform::IDNO, platform::IDNO};
-        EXPECT_DOUBLE_EQ(calibrate(), 5);
+        EXPECT_DOUBLE_EQ(Calibrate(), 5);
         EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("is 1000 mm long"), HasSubstr("260.0 cm wide"),
                                                      HasSubstr("a width of 28.6 cm")),
                                                HasSubstr("2.6 cm wide")));
     }
-    const test::ScriptedDialogs user({type("120")});
+    const test::ScriptedDialogs user({TypeLength("120")});
     const test::ScriptedMessageBoxes boxes{platform::IDYES};
-    EXPECT_DOUBLE_EQ(calibrate(), 6) << "the user knows better";
+    EXPECT_DOUBLE_EQ(Calibrate(), 6) << "the user knows better";
+}
+
+TEST_F(CalibrationTest, ALengthThatMakesASliceSmallerThanItIsIsAskedAbout) {
+    View().GetCurrentImage()->SetAttributeValue(tag::Modality, "CT");
+    const test::ScriptedDialogs user({TypeLength("100"), TypeLength("110")});
+    const test::ScriptedMessageBoxes boxes{platform::IDNO};
+    EXPECT_DOUBLE_EQ(Calibrate(), 5.5);
 }
 
 TEST_F(AnnotationCommandsTest, WhatIsSelectedStaysSoWhenAnotherViewportChangesTheImage) {
