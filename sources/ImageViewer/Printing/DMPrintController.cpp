@@ -215,7 +215,8 @@ bool DMPrintController::DrawFrame(QPainter& painter, const QRect& cell, const DM
         return false;
     if (picture.isNull())
         return true;
-    QRect place({}, picture.size().scaled(cell.size(), Qt::KeepAspectRatio));
+    const float share = item.look && selection.GetItems().size() > 1 ? item.look->GetShareOfFit() : 1;
+    QRect place({}, picture.size().scaled(cell.size() * share, Qt::KeepAspectRatio));
     place.moveCenter(cell.center());
     if (place.width() < picture.width())
         picture = picture.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);

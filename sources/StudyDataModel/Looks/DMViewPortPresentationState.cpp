@@ -125,6 +125,10 @@ bool DMViewPortPresentationState::LimitFit(float zoom) {
     return true;
 }
 
+float DMViewPortPresentationState::GetShareOfFit() const {
+    return IsFitToWindow() ? std::min(1.0F, mGreatestFit / FindFittingZoom()) : 1;
+}
+
 void DMViewPortPresentationState::AlignImage() {
     GetTransformation().Align(ToSizeF(mImageSize), ToSizeF(mViewPortSize), 0.5F, 0.5F);
     MoveToEdge();

@@ -43,7 +43,8 @@ public:
     void SetViewPortSize(SIZE size);
     void Fit(); // the whole image into the viewport, from now on
     float FindFittingZoom() const;
-    bool LimitFit(float zoom); // a fitted image is not larger than with this zoom; true when it was fitted anew
+    bool LimitFit(float zoom);   // a fitted image is not larger than with this zoom; true when it was fitted anew
+    float GetShareOfFit() const; // how much smaller that makes it; 1: not at all
     void AlignImage();
     void SetZoom(float zoom); // about the middle of the viewport
     void ZoomAbout(float factor, PointF point);

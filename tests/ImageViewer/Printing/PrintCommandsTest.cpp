@@ -102,6 +102,26 @@ TEST_F(PrintTest, SlicesHaveTheWindowInWhichTheUserWouldSeeThem) {
     EXPECT_THAT(countBright(), Each(Gt(1000)));
 }
 
+TEST_F(PrintTest, MammogramsAreInProportionAsOnTheScreen) {
+    samples::Images mammograms = samples::Mammography({.matrix = 64});
+    mammograms.resize(2);
+    constexpr double spacing = 0.07 * 4096 / 64;
+    mammograms.at(1) = [make = mammograms.at(1)] {
+        auto dataset = make();
+        const std::string half = std::to_string(spacing / 2);
+        dataset->putAndInsertString(DCM_ImagerPixelSpacing, (half + "\\" + half).c_str());
+        return dataset;
+    };
+    station.Show(mammograms, 1, 2);
+    DMPrintController controller(MakePrinter("Png", 800, 500), 1, 1, withoutTexts, station.GetView());
+    controller.AddMonitorFrames();
+    controller.ExportPages();
+    const QImage picture(folder.filePath(GetFiles().at(0)));
+    const double right = CountBright(picture, {0, 40, 400, 460}), left = CountBright(picture, {400, 40, 400, 460});
+    ASSERT_GT(left, 100);
+    EXPECT_NEAR(right / left, 4, 0.7) << "twice as wide and high";
+}
+
 // Whose image it is must not be told where the user has switched the texts off.
 TEST_F(PrintTest, TheNameOfThePatientIsWhereTheTextsShowIt) {
     const auto print = [&](const ShownOverlays& overlays) {
