@@ -51,6 +51,7 @@ void DMLoadImageWorkflow::DoWork(DMDicomMessenger&) {
     try {
         experience.CheckHope(archive, requested);
         dataset = Fetch();
+        CheckOwner();
         experience.NoteImage(archive);
     } catch (const DMException& exception) {
         if (IsCancelled())
@@ -68,6 +69,34 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::Fetch() {
         return GetImage();
     Connect(DicomCommandKind::Move);
     return DMCMoveWorkflow::RetrieveImage(facade, image, GetStopToken());
+}
+
+// The image may name others than the work list because the archive has corrected them in its database alone. But when
+// quality control has moved it, it would be shown as the former patient's.
+void DMLoadImageWorkflow::CheckOwner() {
+    const auto differs = [&](std::uint32_t tag, const std::string& known) {
+        return dataset->FindValue(tag).value_or("") != known;
+    };
+    const bool canChange = profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::Archive;
+    if (canChange &&
+        (differs(tag::StudyInstanceUID, image.studyInstanceUid) || differs(tag::PatientID, image.patientId)) &&
+        !IsWhereItWas())
+        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
+                          "This image belongs to another patient or study by now. Refresh the work list.");
+}
+
+bool DMLoadImageWorkflow::IsWhereItWas() {
+    DMDataset sameImage, study;
+    image.PutInto(sameImage);
+    study.SetValue(tag::QueryRetrieveLevel, "STUDY");
+    study.SetValue(tag::StudyInstanceUID, image.studyInstanceUid);
+    study.SetValue(tag::PatientID, "");
+    Connect(DicomCommandKind::Query);
+    if (facade.Query(sameImage).empty())
+        return false;
+    return std::ranges::any_of(facade.Query(study), [&](const auto& answer) {
+        return answer->FindValue(tag::PatientID).value_or("") == image.patientId;
+    });
 }
 
 void DMLoadImageWorkflow::ThrowOffline() {

@@ -18,6 +18,8 @@ private:
     void MarkAsFailed(DMDicomTreeElement& element, const DMException& reason) override;
 
     std::unique_ptr<DMDataset> Fetch();
+    void CheckOwner(); // throws when the archive has the image elsewhere than the work list
+    bool IsWhereItWas();
     [[noreturn]] void ThrowOffline(); // and tells the user which disk is needed
     bool ConnectToGetImages();
     std::unique_ptr<DMDataset> GetImage();

@@ -109,6 +109,17 @@ TEST_F(DMLoadImageWorkflowTest, FetchesAnImageOnce) {
     EXPECT_THAT(archive.Seen("request"), IsEmpty());
 }
 
+TEST_F(DMLoadImageWorkflowTest, AnImageThatHasGoneToAnotherPatientIsNotShownAsTheFormerOnes) {
+    for (const auto tag : {tag::PatientID, tag::StudyInstanceUID}) {
+        const auto present = image->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value();
+        image->SetAttributeValue(tag, "1.2"); // as an old work list has it
+        EXPECT_THAT(Query(*image)->errors, ElementsAre(HasSubstr("Refresh the work list")));
+        EXPECT_FALSE(image->GetDataset());
+        image->SetAttributeValue(tag, present);
+    }
+    EXPECT_THAT(Query(*image)->results, ElementsAre(image));
+}
+
 TEST_F(DMLoadImageWorkflowTest, AnImageForWhichThereIsNoRoomIsCalledSo) {
     constexpr int matrix = 1024, frames = 200;
     const auto movie = samples::Angiography({.matrix = matrix, .images = 1}).front()();
