@@ -46,6 +46,8 @@ public:
     // they may not. Completes the values by the study's UID for actions that move images.
     virtual void CheckTarget(Attributes& values);
     bool HasValidTarget() const { return valid; } // whatever else is missing
+    // What the user has to be asked before a valid action; mostly empty.
+    virtual std::string GetDoubt() const { return {}; }
 
     // These search an archive while the user waits. They throw when the search has failed or was given up: what was
     // found until then tells nothing.

@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
@@ -41,11 +42,15 @@ void DMQCActionImport::SetHint(int targetLevel, bool newPatient) {
 }
 
 void DMQCActionImport::CheckTarget(Attributes& values) {
+    doubt.clear();
     DMQCActionMove::CheckTarget(values);
-    if (!valid || values.HasAttribute(tag::StudyInstanceUID))
+    if (!valid)
         return;
     try {
-        CheckStudies(values.FindAttribute(tag::PatientID)->GetValue());
+        if (const auto* const study = values.FindAttribute(tag::StudyInstanceUID))
+            CompareDates(study->GetValue());
+        else
+            CheckStudies(values.FindAttribute(tag::PatientID)->GetValue());
     } catch (const DMException& exception) {
         RefuseUnknown(exception);
     }
@@ -60,6 +65,19 @@ void DMQCActionImport::CheckStudies(const std::string& patientId) {
         for (const auto& study : FindStudies(tag::StudyInstanceUID, uid))
             if (const auto* owner = study.FindAttribute(tag::PatientID); owner && owner->GetValue() != patientId)
                 return Refuse(platform::FormatString(text::StudyPartlyStored, {owner->GetValue()}));
+}
+
+// Old images in a new study would be read as new ones.
+void DMQCActionImport::CompareDates(const std::string& study) {
+    for (const auto& found : FindStudies(tag::StudyInstanceUID, study)) {
+        const auto* const date = found.FindAttribute(tag::StudyDate);
+        if (!date || date->GetValue().empty())
+            continue;
+        for (const auto* const image : GetSources())
+            if (const auto own = GetStoredValue(*image, tag::StudyDate); !own.empty() && own != date->GetValue())
+                doubt = "The images are of " + FormatDicomDate(own) + ". In the study of " +
+                        FormatDicomDate(date->GetValue()) + " they will be shown with its date.";
+    }
 }
 
 void DMQCActionImport::RemoveUnchangedAttributes() {

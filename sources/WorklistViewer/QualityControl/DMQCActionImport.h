@@ -13,6 +13,7 @@ public:
     int GetTransactionCount() const override { return static_cast<int>(imagesLeft.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
     void CheckTarget(Attributes& values) override;
+    std::string GetDoubt() const override { return doubt; }
     bool AreSourcesArchived() const override { return false; }
 
     // False when somebody has changed the patient in the archive meanwhile: what was stored after that has his old
@@ -26,10 +27,12 @@ protected:
 
 private:
     void CheckStudies(const std::string& patientId); // that no other patient has a part of them
+    void CompareDates(const std::string& study);
     Attributes GetNewValues(const DMImage& image) const;
     Owners FindTarget() const; // of all studies of the patient
     void StoreImage(const DMImage& image);
 
     Owners target; // before the import, or after the first image of a new patient
+    std::string doubt;
     std::vector<platform::WeakPointer<DMImage>> imagesLeft; // the last one first
 };

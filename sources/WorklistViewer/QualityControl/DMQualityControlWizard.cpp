@@ -72,6 +72,12 @@ bool IsTorn(const DMQCActionImport& import) {
     }
 }
 
+bool IsWanted(const std::string& doubt) {
+    return doubt.empty() || platform::ShowMessageBox({.text = doubt + "\n\nIs that what you want?",
+                                                      .buttons = platform::MessageBoxButtons::YesNo,
+                                                      .defaultIsNo = true}) == platform::IDYES;
+}
+
 } // namespace
 
 void DMQualityControlWizard::Execute() {
@@ -140,6 +146,8 @@ bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
             platform::ShowMessageBox(edit.GetHint(), platform::MessageBoxIcon::Error);
             continue;
         }
+        if (!IsWanted(edit.GetDoubt()))
+            continue;
         DMConfirmationDialog confirmation(edit, window);
         confirmation.DoModal();
         if (confirmation.GetResult() == DMItemDialog::Result::Cancelled)

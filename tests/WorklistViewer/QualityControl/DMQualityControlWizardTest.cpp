@@ -156,6 +156,14 @@ TEST_F(DMQualityControlWizardTest, ANameOfWhichTheArchiveLacksLettersDoesNotRepl
     }
 }
 
+TEST_F(DMQualityControlWizardTest, OldImagesOfADiscComeIntoANewerStudyOnlyOnRequest) {
+    const auto newerStudy = GetStoredValue(*GetImages("A1", 0)[0], tag::AccessionNumber);
+    DMQCActionImport import("", location, GetImages("A1", 1));
+    const ScriptedMessageBoxes question{platform::IDNO};
+    Run(import, {Enter(accessionNumberOfImport, newerStudy, nextButton), Click(platform::IDCANCEL)});
+    EXPECT_THAT(question.Texts(), ElementsAre(AllOf(HasSubstr("2012"), HasSubstr("2024"))));
+}
+
 TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChosen) {
     const auto number = GetStoredValue(*GetImages("A1", 1)[0], tag::AccessionNumber);
     DMQCActionMove move("", location, *GetImages("B1")[0], level::Series, false);

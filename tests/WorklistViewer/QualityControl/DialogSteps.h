@@ -22,6 +22,7 @@ enum Controls {
     findButton,
     newPatientId = 20563,
     newPatientName,
+    accessionNumberOfImport = newPatientId + 4,
     newStudyDescription = newPatientId + 6,
     nextButton = 20583,
     firstOriginal = 20585,
