@@ -145,8 +145,8 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
     DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);
 }
 
-void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element) {
-    operations->GetAttributeWriter().Store(element, tag::Diagnosed, "Y",
+void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element, bool isDiagnosed) {
+    operations->GetAttributeWriter().Store(element, tag::Diagnosed, isDiagnosed ? "Y" : "N",
                                            *settings->profileManager.GetSelectedProfile());
 }
 

@@ -65,7 +65,7 @@ public:
     // Returns when the archive has it, by default that of the selected profile; else throws. The user sees that he
     // waits for it, and may cancel it.
     void StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location = nullptr);
-    void MarkDiagnosed(DMDicomTreeElement& element);
+    void MarkDiagnosed(DMDicomTreeElement& element, bool isDiagnosed = true);
 
     // The work list, and the part that fills it.
     WorkListQueries& GetQueries() { return *queries; }

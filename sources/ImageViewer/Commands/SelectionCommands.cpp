@@ -12,6 +12,14 @@
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
+namespace {
+
+bool IsDiagnosed(const DMImage& image) {
+    return image.GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y";
+}
+
+} // namespace
+
 const platform::CommandMap& SelectionCommands::GetCommandMap() const {
     using Commands = SelectionCommands;
     static const platform::CommandMap map(
@@ -69,9 +77,12 @@ void SelectionCommands::OnAddComment() {
 }
 
 void SelectionCommands::OnMarkDiagnosed() {
-    if (!IsStudyMeant(view, text::MarkPriorDiagnosed) || !IsStudyRead(view) || !IsStudyUnchanged(view))
+    if (!IsStudyMeant(view, text::MarkPriorDiagnosed))
         return;
-    view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study));
+    const bool wasDiagnosed = IsDiagnosed(*view.GetCurrentImage());
+    if (wasDiagnosed ? !WithdrawsDiagnosed(view) : !IsStudyRead(view) || !IsStudyUnchanged(view))
+        return;
+    view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study), !wasDiagnosed);
     DMDicomHint hint(level::Patient);
     view.GetLumedraDocument().UpdateAllViews(&view, hint::ElementsLoaded, &hint);
 }
@@ -80,7 +91,7 @@ void SelectionCommands::OnMarkDiagnosed() {
 void SelectionCommands::OnUpdateMarkDiagnosed(platform::CommandState& state) {
     const DMImage* const image = view.GetCurrentImage();
     state.enabled = image != nullptr;
-    state.checked = image && image->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y";
+    state.checked = image && IsDiagnosed(*image);
 }
 
 void SelectionCommands::OnUpdateShownImage(platform::CommandState& state) {

@@ -5,6 +5,7 @@
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -40,6 +41,12 @@ bool IsStudyRead(DMFrameView& view) {
     const std::size_t unseen = displaySets.CountMissingImages(*study) +
                                (document.AreImagesShown() ? displaySets.CountUnseenRadiographs(study) : 0);
     return unseen == 0 || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));
+}
+
+bool WithdrawsDiagnosed(DMFrameView& view) {
+    constexpr unsigned withdrawDiagnosed = 6234;
+    return Confirms(view, withdrawDiagnosed,
+                    DescribeStudy(*view.GetCurrentImage(), view.GetLumedraDocument().GetDisplaySets()));
 }
 
 bool IsStudyUnchanged(DMFrameView& view) {

@@ -9,6 +9,9 @@ bool IsStudyMeant(DMFrameView& view, unsigned question);
 // The user is asked when magnified views, say, still wait behind the standard ones.
 bool IsStudyRead(DMFrameView& view);
 
+// A study that was marked as diagnosed by a wrong key would never be read.
+bool WithdrawsDiagnosed(DMFrameView& view);
+
 // The scanner may have sent more images since the study was opened, quality control may have moved some. False when the
 // user wants to see the study as it is now, which is shown then, or gives up the marking.
 bool IsStudyUnchanged(DMFrameView& view);

@@ -10,6 +10,7 @@
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 
 #include <QAbstractButton>
 #include <QTest>
@@ -185,7 +186,7 @@ TEST_F(CommentOnSlice, MakesNoStudyAnewWhenTheImageHasGone) {
     EXPECT_THAT(SeenComments(), testing::IsEmpty());
 }
 
-TEST(SelectionCommands, ThePriorStudyIsNotMarkedAsDiagnosedByMistake) {
+TEST(SelectionCommands, NoStudyStaysMarkedAsDiagnosedByMistake) {
     const auto images = Join(CtSlices(1), CtSlices(1, 2, "20230311"));
     test::PracticeArchive archive({.objects = {samples::Save({images}, test::SandboxFolder() / "prior")}});
     ViewingStation station;
@@ -203,6 +204,16 @@ TEST(SelectionCommands, ThePriorStudyIsNotMarkedAsDiagnosedByMistake) {
     ASSERT_THAT(requests, testing::SizeIs(1));
     const auto& newest = *station.GetView(0).GetCurrentImage()->GetAncestor(level::Study);
     EXPECT_EQ(requests[0]["instance"], newest.GetAttributeValue(tag::StudyInstanceUID));
+
+    const auto isMarked = [&](const char* mark) {
+        return test::ProcessEventsUntil([&] { return newest.GetAttributeValue(tag::Diagnosed) == mark; });
+    };
+    EXPECT_TRUE(isMarked("Y"));
+    for (const int answer : {platform::IDNO, platform::IDYES}) {
+        const test::ScriptedMessageBoxes withdraws{answer};
+        EXPECT_TRUE(station.GetView(0).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+        EXPECT_TRUE(isMarked(answer == platform::IDYES ? "N" : "Y"));
+    }
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
 
