@@ -150,6 +150,10 @@ void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element, bool isDiagnosed) 
                                            *settings->profileManager.GetSelectedProfile());
 }
 
+bool DMLumedraDoc::AreImagesShownOrComing() const {
+    return imagesShown || operations->IsLoadingImages();
+}
+
 // The work list
 
 DMWorkList& DMLumedraDoc::GetCurrentWorkList() {

@@ -81,6 +81,7 @@ public:
     // State that windows share.
     bool AreImagesShown() const { return imagesShown; } // all that are selected
     void SetImagesShown(bool shown) { imagesShown = shown; }
+    bool AreImagesShownOrComing() const;
     bool IsLocked() const { return locked; } // the user cannot leave the images
     void SetLocked(bool isLocked) { locked = isLocked; }
     // Dialogs hold its elements: whoever comes from outside must not replace them.

@@ -168,6 +168,7 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
         // Somebody else's, or of two people.
         {"-aA12 -pDOE", 8, nothing, true},
         {"-aS1", 30, nothing, true},
+        {"-pDOE -m", 61, nothing}, // the list has both
         {"-z<nothing/>", 30, nothing, true},
         {"-z" + DescribeSelectedImage("1", "DOE") + DescribeSelectedImage("other", "DOE1"), 30, nothing, true},
         {"-z" + DescribeSelectedImage("1", "DOE1"), 8, nothing, true},

@@ -57,15 +57,10 @@ const DMDicomTreeElement* FindSelectedPatient(DMLumedraDoc& document) {
     return selected.size() == 1 ? selected.front() : nullptr;
 }
 
-// On the monitors, or on their way there
-bool AreImagesDisplayed(DMLumedraDoc& document) {
-    return document.AreImagesShown() || document.GetOperations().IsLoadingImages();
-}
-
 // The work list may have gone on to others.
 std::vector<const DMDicomTreeElement*> GetDisplayedStudies(DMLumedraDoc& document) {
     std::vector<const DMDicomTreeElement*> studies;
-    if (AreImagesDisplayed(document))
+    if (document.AreImagesShownOrComing())
         for (const auto* displaySet :
              document.GetDisplaySets().GetAllDisplaySets(DMDisplaySetManager::Reports::Included))
             studies.push_back(displaySet->GetSeries()->GetParent());
@@ -178,6 +173,6 @@ void SpeechUtils::RefreshDisplayedStudies() const {
 }
 
 void SpeechUtils::RefreshWorkList() const {
-    if (!IsDialogOpen() && !AreImagesDisplayed(document))
+    if (!IsDialogOpen() && !document.AreImagesShownOrComing())
         ::RefreshWorkList(document);
 }

@@ -46,10 +46,6 @@ void ClearImages() {
 }
 
 // All are there, or are being loaded.
-bool AreImagesComing(DMLumedraDoc& document) {
-    return document.AreImagesShown() || document.GetOperations().IsLoadingImages();
-}
-
 // Whose a study is, and from when
 constexpr std::uint32_t identityTags[] = {tag::PatientID,  tag::PatientName, tag::PatientBirthDate,
                                           tag::PatientSex, tag::StudyDate,   tag::StudyTime};
@@ -195,7 +191,7 @@ void DMPacsConnection::ShowImages() {
     if (relevantPriors)
         document.GetHanging().SelectHangingProtocolWithPrior();
     platform::RunApplicationCommand(command::ViewImages);
-    if (!AreImagesComing(document))
+    if (!document.AreImagesShownOrComing())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The study has no images that can be shown.\n");
 }
 
@@ -220,7 +216,7 @@ void DMPacsConnection::AddToOpenStudies() {
         isAnyAdded |= AddStudy(*study);
     if (isAnyAdded)
         SelectProtocolForAll();
-    if (isAnyAdded || (!studies.empty() && !AreImagesComing(document)))
+    if (isAnyAdded || (!studies.empty() && !document.AreImagesShownOrComing()))
         ShowImages();
 }
 
@@ -235,7 +231,7 @@ void DMPacsConnection::SelectProtocolForAll() {
 
 bool DMPacsConnection::AddStudy(DMDicomTreeElement& study) {
     if (study.IsSelected()) {
-        if (AreImagesComing(document))
+        if (document.AreImagesShownOrComing())
             platform::ShowMessageBox(LoadString(text::AlreadyDisplayed) +
                                      study.GetAttributeValue(tag::AccessionNumber).value_or(""));
         return false;
@@ -261,7 +257,7 @@ void DMPacsConnection::OpenWorkListFromXml(const std::string& text) {
         platform::RunApplicationCommand(command::CloseImages);
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "The work list selects images of several patients.\n");
     }
-    if (!AreImagesComing(document))
+    if (!document.AreImagesShownOrComing())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The work list names no images that can be shown.\n");
 }
 
@@ -360,10 +356,11 @@ bool DMPacsConnection::PatientIdMatchesWorkList() const {
 }
 
 std::optional<std::string> DMPacsConnection::GetWorkListPatientId() const {
-    const auto patients = document.GetCurrentWorkList().GetPatients();
-    if (patients.size() > 1)
-        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Expected only one patient in the work-list.\n");
-    return patients.empty() ? std::nullopt : patients.front()->GetAttributeValue(tag::PatientID);
+    const auto& workList = document.GetCurrentWorkList();
+    const auto patients = workList.GetPatients();
+    if (workList.HasSelectedPatient())
+        return workList.GetSelectedPatient()->GetAttributeValue(tag::PatientID);
+    return patients.size() == 1 ? patients.front()->GetAttributeValue(tag::PatientID) : std::nullopt;
 }
 
 // One order may have led to several.

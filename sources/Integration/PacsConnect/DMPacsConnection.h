@@ -57,7 +57,7 @@ private:
     void RemoveMissingAccessionNumbers(); // and warns
     bool CheckPatientId();
     bool PatientIdMatchesWorkList() const;
-    std::optional<std::string> GetWorkListPatientId() const; // throws when there are several patients
+    std::optional<std::string> GetWorkListPatientId() const; // of the selected patient, or the only one
     static std::string DescribeMismatch(const std::string& told, const std::string& archived);
     std::vector<DMDicomTreeElement*> FindStudies(const std::string& accessionNumber) const;
 
