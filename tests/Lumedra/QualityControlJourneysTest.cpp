@@ -279,7 +279,9 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
 
 TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverTheyTellThemselves) {
     const std::string disc = MakeDisc();
-    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Berg^Bo", "-m", "PatientID=B1", "1"}, disc)
+    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Berg^Bo", "-m", "PatientID=B1", "-ea",
+                                   "PatientBirthDate", "1"},
+                                  disc)
                   .WaitForEnd(),
               0);
     DMArchiveLocation location("Disc", disc, false);
@@ -295,8 +297,10 @@ TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverT
         EXPECT_THAT(Order(command::ImportSelectedImages, import, {platform::IDYES}), question);
         profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
-    EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName, tag::NumberOfStudyRelatedInstances}),
-                UnorderedElementsAre("A1 Hansen^Anna 4", "B1 Berg^Bo 2", "OTHER Hansen^A. 4"));
+    auto images = Ask("IMAGE", {tag::PatientID, tag::PatientName, tag::PatientBirthDate});
+    std::erase_if(images, [](const std::string& image) { return !image.starts_with("OTHER"); });
+    const std::string complete = "OTHER Hansen^A. 19610417"; // but for the first one, which does not tell the date
+    EXPECT_THAT(images, UnorderedElementsAre("OTHER Hansen^A. ", complete, complete, complete));
 }
 
 TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereOnlyOnRequest) {
@@ -305,22 +309,33 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
         {.objects = {samples::Save({samples::CrThorax({.patient = olga, .number = 2, .matrix = 16})},
                                    test::SandboxFolder() / "olga")}});
     archive.Order("peer ARCHIVE " + other.Address());
-    const auto copy = [&](const std::string& patient, int answer) {
-        Choose(patient);
+    const auto copy = [&](int answer) {
         const ScriptedDialogs user({Click(IDOK)});
         const ScriptedMessageBoxes boxes{answer};
         Execute(command::CopyToArchive);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         return boxes.Texts().at(0);
     };
+    const auto list = [&](std::uint32_t tag, const std::string& value) {
+        document->GetWorkList().GetSelectedStudies().at(0)->SetAttributeValue(tag, value);
+    };
     Work([&] {
         const DMArchiveLocation location("Other", "127.0.0.1", "ARCHIVE", other.Port(), ArchiveLocationType::Archive,
                                          "", false, 0);
         document->GetArchiveLocations().UpdateArchiveLocation(location, location);
-        EXPECT_THAT(copy("Berg, Bo", IDOK), HasSubstr("Completed (2/2)"));
-        EXPECT_THAT(copy("Hansen, Anna", platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
+        Choose("Berg, Bo");
+        for (int time = 0; time < 2; ++time)
+            EXPECT_THAT(copy(IDOK), HasSubstr("Completed (2/2)"));
+        list(tag::PatientBirthDate, "20010203");
+        EXPECT_THAT(copy(platform::IDNO), AllOf(HasSubstr("1971"), HasSubstr("2001")));
+        Choose("Hansen, Anna");
+        EXPECT_THAT(copy(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
+        list(tag::PatientName, "^"); // as archives do that cannot write her letters
+        EXPECT_THAT(copy(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("(name unknown)")));
+        other.Order("fault find status 0xC000");
+        EXPECT_THAT(copy(platform::IDNO), HasSubstr("does not tell"));
         other.Stop();
-        EXPECT_THAT(copy("Hansen, Anna", platform::IDNO), HasSubstr("not known whether"));
+        EXPECT_THAT(copy(platform::IDNO), HasSubstr("does not tell"));
         other.Restart();
     });
     EXPECT_THAT(AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}),

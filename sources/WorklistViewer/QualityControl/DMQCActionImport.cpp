@@ -131,7 +131,8 @@ void DMQCActionImport::RunTransaction() {
     imagesLeft.pop_back();
 }
 
-// The directory of a disc may tell another patient than the images do. They are stored for whom the user has confirmed.
+// The directory of a disc may tell another patient than the images do. They are stored for whom the user has confirmed,
+// and keep what the first of them does not tell.
 DMQCActionImport::Attributes DMQCActionImport::GetNewValues(const DMImage& image) const {
     auto values = modified;
     for (const auto* const definition : GetEditableAttributes()) {
@@ -139,7 +140,7 @@ DMQCActionImport::Attributes DMQCActionImport::GetNewValues(const DMImage& image
         const std::string own = image.GetDataset()->FindValue(tag).value_or(""), confirmed = GetNewValue(tag);
         const bool isSame =
             own == confirmed || (tag == tag::PatientName && !own.empty() && DoNamesAgree(own, confirmed));
-        if (!isSame && !values.HasAttribute(tag))
+        if (!isSame && !confirmed.empty() && !values.HasAttribute(tag))
             values.SetAttributeValue(tag, confirmed);
     }
     return values;

@@ -31,15 +31,21 @@ struct Patient { // as stored
 
     bool operator==(const Patient&) const = default;
 
+    bool IsNameKnown() const { return !name.empty() && !HasLostItsLetters(name); }
+
     bool IsSameAs(const Patient& other) const {
-        if (name.empty() || HasLostItsLetters(other.name))
-            return birthDate == other.birthDate;
+        const bool areBirthDatesKnown = !birthDate.empty() && !other.birthDate.empty();
+        if (areBirthDatesKnown && birthDate != other.birthDate)
+            return false;
+        if (!IsNameKnown() || !other.IsNameKnown())
+            return areBirthDatesKnown || *this == other;
         return DoNamesAgree(name, other.name) ||
                Person(id, name, birthDate).IsSameAs({other.id, other.name, other.birthDate});
     }
 
     std::string Describe() const {
-        return FormatPersonName(name) + (birthDate.empty() ? "" : ", born " + FormatDicomDate(birthDate));
+        return (IsNameKnown() ? FormatPersonName(name) : "(name unknown)") +
+               (birthDate.empty() ? "" : ", born " + FormatDicomDate(birthDate));
     }
 };
 
@@ -103,10 +109,9 @@ bool IsForSamePatients(const std::vector<Patient>& patients, const DMArchiveLoca
         const DMErrorCode code = exception.GetErrorCode();
         if (code == DMDicomErrorCode::USER_CANCELLED)
             return false;
-        const bool isSilent = code == DMDicomErrorCode::ARCHIVE_TIMEOUT || code == DMDicomErrorCode::ARCHIVE_NOT_FOUND;
-        return !isSilent || // not all that take images can be searched
-               WantsCopy(destination.GetName() +
-                         " does not answer. So it is not known whether the patient's ID is somebody else's there.");
+        const bool canBeSearched = // not all that take images can
+            code != DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && code != DMDicomErrorCode::ASSOCIATION_REJECTED;
+        return !canBeSearched || WantsCopy(destination.GetName() + " does not tell whose the patient's ID is there.");
     }
 }
 
