@@ -181,9 +181,13 @@ TEST_F(ConfigurationListsTest, TheMasterIsTheUsersOrElseTheMachines) {
 }
 
 TEST_F(ConfigurationListsTest, TheFirstArchiveLocationStaysTheMasterWhenItIsRenamed) {
-    AddLocation("Local").SetReadOnly(true);
-    AddLocation("Other").SetReadOnly(true);
+    for (const char* const name : {"Local", "Gone", "Other"})
+        AddLocation(name).SetReadOnly(true);
     locations.SaveArchiveLocations();
+    DMArchiveLocationList others(manager); // of another administrator
+    others.LoadArchiveLocations();
+    others.DeleteArchiveLocation("Gone");
+    others.SaveArchiveLocations();
     DMArchiveLocation renamed(*locations[0]);
     renamed.SetName("Central");
     locations.UpdateArchiveLocation(*locations[0], renamed);

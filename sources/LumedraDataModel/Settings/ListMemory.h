@@ -40,8 +40,11 @@ std::vector<Entry> MergeEntries(const std::vector<Entry>& lastSeen, const std::v
         else if (const auto own = find(mine, entry); own != mine.end())
             merged.push_back(*own);
     }
+    auto next = merged.end();
     for (auto own = mine.rbegin(); own != mine.rend(); ++own)
-        if (find(stored, *own) == stored.end() && !isUntouched(*own))
-            merged.insert(own == mine.rbegin() ? merged.end() : find(merged, *std::prev(own)), *own);
+        if (const auto known = std::ranges::find(merged, own->GetName(), &Entry::GetName); known != merged.end())
+            next = known;
+        else if (!isUntouched(*own))
+            next = merged.insert(next, *own);
     return merged;
 }
