@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
+#include "LumedraDataModel/Settings/Viewing/DMPictorialIndexConfigurationSetting.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
@@ -210,6 +211,13 @@ TEST_F(DMLumedraDocTest, WhatTheUserHasChangedOnAnotherWorkstationStays) {
     Run();
     change({"WindowLevelManager", "DicomOverlayConfigurations", "PACSProfiles", "PACSProfileFolders",
             "ArchiveLocations", "SearchFilters", "Printing"});
+    Run([](DMLumedraDoc&) {
+        DMPictorialIndexConfiguration there({"XA"});
+        EXPECT_TRUE(DMPictorialIndexConfigurationSetting(there).Save());
+    });
+    Run([](DMLumedraDoc& document) {
+        EXPECT_THAT(document.GetPictorialIndexConfiguration().GetModalityList(), ElementsAre("XA"));
+    });
 }
 
 TEST_F(DMLumedraDocTest, DamagedArchivesOfTheMachineAreKeptAndToldToo) {

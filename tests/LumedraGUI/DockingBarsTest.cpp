@@ -11,6 +11,7 @@
 #include "LumedraGUI/DockingBars/DMHangingProtocolsOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMPACSProfilesOutlookBarView.h"
 #include "LumedraGUI/DockingBars/DMSizableControlBar.h"
+#include "LumedraInfrastructure/Settings/DMRegistry.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -169,6 +170,7 @@ TEST_F(DockingBarsTest, FolderIsRenamedInItsPlace) {
     edit->setText("Chest & Heart");
     QTest::keyClick(edit, Qt::Key_Return);
     EXPECT_EQ(document.GetPACSProfileFolders()[0]->GetName(), "Chest & Heart");
+    EXPECT_TRUE(DMRegistry("PACSProfileFolders\\Chest & Heart", {}, true).KeyExists());
 }
 
 TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {

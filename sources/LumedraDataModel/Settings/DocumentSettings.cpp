@@ -50,6 +50,10 @@ void DoAll(std::initializer_list<std::function<void()>> steps) {
         std::rethrow_exception(failure);
 }
 
+bool IsStored(const DMSetting& userSetting) {
+    return DMRegistry(userSetting.GetName(), {}, true).KeyExists();
+}
+
 // What the user has stored of all elements of a list.
 void ReadElements(const std::string& list, std::map<std::string, platform::RegistryValue>& values) {
     auto& store = GetRegistryStore(platform::RegistryRoot::CurrentUser);
@@ -185,8 +189,14 @@ void DocumentSettings::Save() {
         [this] { SaveUnlessStored(locationsKey, [this] { archiveLocations.SaveArchiveLocations(); }); },
         [this] { SaveUnlessStored(filtersKey, [this] { searchFilters.SaveSearchFilters(); }); },
         [this] { SaveUnlessStored(printersKey, [this] { printers.SavePrinters(); }); },
-        [this] { SavePictorialIndexConfiguration(); },
-        [this] { SaveNavigationConfiguration(); },
+        [this] {
+            if (!IsStored(DMPictorialIndexConfigurationSetting(pictorialIndex)))
+                SavePictorialIndexConfiguration();
+        },
+        [this] {
+            if (!IsStored(DMNavigationConfigurationSetting(navigation)))
+                SaveNavigationConfiguration();
+        },
         [] {
             DMQualityControlSetting setting(GetQualityControlConfiguration());
             // For administrators to find and change; nothing here does.

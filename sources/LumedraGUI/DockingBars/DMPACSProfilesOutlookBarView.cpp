@@ -34,7 +34,7 @@ DMPACSProfilesOutlookBarView::DMPACSProfilesOutlookBarView(const platform::Creat
     bar.onFolderRenamed = [this](int folder, const std::string& name) {
         DMLumedraDoc& document = GetLumedraDocument();
         document.GetPACSProfileFolders().RenamePACSProfileFolder(folder, name);
-        document.UpdateAllViews(nullptr, hint::PACSProfilesChanged);
+        ShowAndSaveProfiles(document);
     };
 }
 

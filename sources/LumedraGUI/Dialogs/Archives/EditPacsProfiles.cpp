@@ -16,14 +16,6 @@
 
 namespace {
 
-// Bars and menus first: they show what there is, also when it cannot be saved.
-void ShowAndSaveProfiles(DMLumedraDoc& document) {
-    document.UpdateAllViews(nullptr, hint::PACSProfilesChanged);
-    platform::RunApplicationCommand(command::RebuildPacsProfileMenus);
-    document.GetPACSProfileFolders().SavePACSProfileFolders();
-    document.GetPACSProfileFolders().SavePACSProfiles();
-}
-
 void CreatePacsProfile(DMLumedraDoc& document, QWidget* parent) {
     if (document.GetPACSProfileManager().GetProfiles().GetCount() >= DMPACSProfileManager::maximumNumberOfProfiles) {
         platform::ShowMessageBox(platform::LoadString(text::TooManyProfiles));
@@ -47,6 +39,14 @@ void RemovePacsProfile(DMLumedraDoc& document, const std::string& name) {
 }
 
 } // namespace
+
+// Bars and menus first: they show what there is, also when it cannot be saved.
+void ShowAndSaveProfiles(DMLumedraDoc& document) {
+    document.UpdateAllViews(nullptr, hint::PACSProfilesChanged);
+    platform::RunApplicationCommand(command::RebuildPacsProfileMenus);
+    document.GetPACSProfileFolders().SavePACSProfileFolders();
+    document.GetPACSProfileFolders().SavePACSProfiles();
+}
 
 void EditPacsProfile(DMLumedraDoc& document, DMPACSProfile& profile, QWidget* parent) {
     const auto& profiles = document.GetPACSProfileManager().GetProfiles();

@@ -8,3 +8,4 @@ class QWidget;
 void EditPacsProfiles(DMLumedraDoc& document, QWidget* parent);
 void EditPacsProfile(DMLumedraDoc& document, DMPACSProfile& profile, QWidget* parent); // a new one enters the list
 void EditPacsProfileFolders(DMLumedraDoc& document, QWidget* parent);
+void ShowAndSaveProfiles(DMLumedraDoc& document); // after each change of them, or of their folders
