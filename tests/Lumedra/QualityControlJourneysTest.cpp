@@ -109,10 +109,9 @@ protected:
         duration = usual;
     }
 
-    static std::string MakeDisc() {
+    static std::string MakeDisc(const samples::Patient& patient = {.id = "OTHER", .name = "Hansen^A."}) {
         const auto disc =
-            samples::Save({samples::CtThorax({.patient = {.id = "OTHER", .name = "Hansen^A."}, .images = 3})},
-                          test::SandboxFolder() / "disc");
+            samples::Save({samples::CtThorax({.patient = patient, .images = 3})}, test::SandboxFolder() / "disc");
         EXPECT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1", "2", "3", "4"}, disc).WaitForEnd(), 0);
         return disc;
     }
@@ -301,6 +300,31 @@ TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverT
     std::erase_if(images, [](const std::string& image) { return !image.starts_with("OTHER"); });
     const std::string complete = "OTHER Hansen^A. 19610417"; // but for the first one, which does not tell the date
     EXPECT_THAT(images, UnorderedElementsAre("OTHER Hansen^A. ", complete, complete, complete));
+}
+
+TEST_F(QualityControlJourneys, ADiscsPatientKeepsHerLettersThoughTheDirectoryDoesNotTellWhichTheyAre) {
+    const std::string disc = MakeDisc({.id = "OTHER", .name = "Иванова^Анна", .characterSet = "ISO_IR 144"});
+    const auto run = [&](const std::vector<std::string>& command) {
+        EXPECT_EQ(test::ServerProcess(command, disc).WaitForEnd(), 0);
+    };
+    run({"dcmodify", "-nb", "-ea", "SpecificCharacterSet", "1", "2", "3", "4"});
+    run({"dcmmkdir", "+r", "1", "2", "3", "4"});
+    run({"dcmodify", "-nb", "-i", "SpecificCharacterSet=ISO_IR 144", "1", "2", "3", "4"});
+    DMArchiveLocation location("Disc", disc, false);
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&location);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        const auto isIdle = [&] { return document->GetQueries().IsIdle() && GetList(*window).GetRowCount() == 1; };
+        EXPECT_TRUE(test::ProcessEventsUntil(isIdle));
+        ClickRow(GetList(*window), 0, Qt::NoModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isIdle() && document->GetWorkList().HasSelectedImages(); }));
+        EXPECT_THAT(Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), WaitForEnd}),
+                    ElementsAre());
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
+    EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName}), Contains("OTHER Иванова^Анна"));
 }
 
 TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereOnlyOnRequest) {

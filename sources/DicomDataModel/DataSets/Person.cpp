@@ -35,6 +35,11 @@ bool Agree(const Words& one, const Words& other) {
     return !less.empty() && std::ranges::includes(more, less);
 }
 
+// Which each archive can write.
+bool HasLatinLetters(const std::string& name) {
+    return std::ranges::any_of(name, [](char letter) { return (letter | 0x20) >= 'a' && (letter | 0x20) <= 'z'; });
+}
+
 // "Dvoák" of "Dvořák": only letters beyond ASCII are missing, or question marks.
 bool IsLeftOf(const std::string& name, const std::string& archivedName) {
     const auto left = QString::fromStdString(archivedName).remove('?');
@@ -71,10 +76,10 @@ bool Person::IsSameAs(const Person& other) const {
 }
 
 bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name) {
-    return std::ranges::equal(SplitString(archivedName, '='), SplitString(name, '='),
-                              [](const auto& archived, const auto& writing) {
-                                  return HasLostItsLetters(archived) || IsLeftOf(writing, archived);
-                              });
+    return std::ranges::equal(
+        SplitString(archivedName, '='), SplitString(name, '='), [](const auto& archived, const auto& writing) {
+            return HasLostItsLetters(archived) ? !HasLatinLetters(writing) : IsLeftOf(writing, archived);
+        });
 }
 
 bool DoNamesAgree(const std::string& one, const std::string& other) {

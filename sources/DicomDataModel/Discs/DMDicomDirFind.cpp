@@ -72,9 +72,11 @@ DMDicomCommand::Datasets DMDicomDirFind::FindRecords(int level, const DMDataset&
             response->SetValue(tag::PatientID, parent->key);
         if (level == level::Image && request.FindValue(tag::SOPInstanceUID))
             response->SetValue(tag::SOPInstanceUID, record.key);
-        directory.CopyValues(record, tags, *response);
+        bool hasCharacterSet = directory.CopyValues(record, tags, *response);
         if (level == level::Study && parent)
-            directory.CopyValues(*parent, tags, *response);
+            hasCharacterSet |= directory.CopyValues(*parent, tags, *response);
+        if (!hasCharacterSet) // the images may know it
+            response->RemoveTag(tag::SpecificCharacterSet);
         if (MeetsConditions(*response, request, tags))
             responses.push_back(std::move(response));
     }

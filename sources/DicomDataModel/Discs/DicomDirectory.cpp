@@ -168,10 +168,11 @@ const std::string* DicomDirectory::FindImage(const std::string& sopInstanceUid) 
     return found == images.end() ? nullptr : &found->second->fileId;
 }
 
-void DicomDirectory::CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const {
+bool DicomDirectory::CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const {
     const std::lock_guard guard(lock);
     dataset->GetSequenceItem(tag::DirectoryRecordSequence, record.item, lastRead);
     for (const std::uint32_t tag : tags)
         if (target.ContainsTag(tag) != DMBasicErrorCode::SUCCESS)
             CopyValue(lastRead, tag, target);
+    return !lastRead.FindValue(tag::SpecificCharacterSet).value_or("").empty();
 }

@@ -41,8 +41,9 @@ public:
     // The ID of the image's file; null when there is none.
     const std::string* FindImage(const std::string& sopInstanceUid) const;
 
-    // Adds those of the attributes to the data set that the record holds and the data set does not.
-    void CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const;
+    // Adds those of the attributes to the data set that the record holds and the data set does not. False when the
+    // record does not tell its character set.
+    bool CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const;
 
 private:
     const std::string identity;

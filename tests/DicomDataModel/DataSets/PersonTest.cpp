@@ -54,6 +54,7 @@ TEST(Person, ANameIsKnownByWhatAnArchiveCouldWriteOfIt) {
         {"Kim^Minji=??^??", "Kim^Minji=金^敏智", true},
         {"Lee^Minji=^=^", "Kim^Minji=金^敏智=김^민지", false},
         {"^", "Иванова^Анна", true},
+        {"^", "Schmidt^Anna", false},
         {"Dvoák^Jií", "Dvořák^Jiří", true},
         {"Dvo?ák^Ji??í", "Dvořák^Jiří", true},
         {"Dvoák^Jan", "Dvořák^Jiří", false},
