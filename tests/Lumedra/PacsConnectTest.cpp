@@ -10,6 +10,8 @@
 #include "LumedraDataModel/Settings/OtherPrograms/DMSpeechSetting.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
@@ -49,7 +51,7 @@ void SaveStudy(const std::string& patientId, int number, const std::string& acce
 }
 
 // A1, A2 and A3 are one patient's, A12 is another's. S1 is a number that two patients share. B7.1 is a part of an
-// order.
+// order. The study of DOE6 has two images.
 const std::filesystem::path& StudyFolder() {
     static const std::filesystem::path folder = [] {
         const auto made = test::SandboxFolder() / "accession-numbers";
@@ -62,6 +64,9 @@ const std::filesystem::path& StudyFolder() {
         SaveStudy("DOE4", 1, "B7.1", made / "part");
         SaveStudy("DOE2", 1, "S1", made / "shared");
         SaveStudy("DOE3", 1, "S1", made / "shared-too");
+        const auto both = samples::CtThorax({.patient = {.id = "DOE6"}, .matrix = 16, .images = 2});
+        samples::Save(*both.at(0)(), made / "first");
+        samples::Save(*both.at(1)(), made / "second");
         return made;
     }();
     return folder;
@@ -220,6 +225,18 @@ TEST_F(PacsConnectTest, ImagesThatAreToldInACommandBearTheNameAndDateThatTheArch
             EXPECT_EQ(images[0]->GetAttributeValue(tag::PatientID, Relatives::Ancestors), "DOE");
             EXPECT_EQ(images[0]->GetAttributeValue(tag::StudyDate, Relatives::Ancestors), "2024-01-01");
         }
+    });
+}
+
+TEST_F(PacsConnectTest, ImagesThatACommandLeavesOutAreNotCalledNewBeforeTheStudyIsDiagnosed) {
+    Run([&](DMLumedraApp& app) {
+        EXPECT_EQ(PacsConnectCommand("-z" + DescribeSelectedImage("first", "DOE6"), app.GetDocument()), 100);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+        auto& window = *app.GetViewerManager().GetFirstVisibleImageViewer();
+        const test::ScriptedMessageBoxes noQuestion;
+        window.GetActions().Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return platform::GetCommandState(window, command::MarkDiagnosed).checked.value_or(false); }));
     });
 }
 

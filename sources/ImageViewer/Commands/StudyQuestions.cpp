@@ -61,7 +61,8 @@ bool IsStudyUnchanged(DMFrameView& view) {
         LogException(LogLevel::Warn, exception);
         return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED;
     }
-    if (changes.added + changes.removed == 0)
+    const bool isListFromOrder = document.GetWorkList().GetQueriedStudies().empty(); // which may leave out images
+    if (changes.removed == 0 && (changes.added == 0 || isListFromOrder))
         return true;
     const int answer = platform::ShowMessageBox(
         {.text =

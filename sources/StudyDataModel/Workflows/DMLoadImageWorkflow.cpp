@@ -11,6 +11,7 @@
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Workflows/ArchiveExperience.h"
 #include "StudyDataModel/Workflows/DMCMoveWorkflow.h"
+#include "StudyDataModel/Workflows/QueryCriteria.h"
 
 #include <dcmtk/dcmdata/dcuid.h>
 
@@ -75,7 +76,7 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::Fetch() {
 // quality control has moved it, it would be shown as the former patient's.
 void DMLoadImageWorkflow::CheckOwner() {
     const auto differs = [&](std::uint32_t tag, const std::string& known) {
-        return dataset->FindValue(tag).value_or("") != known;
+        return ReadAnswer(*dataset, tag).value_or("") != known;
     };
     const bool canChange = profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::Archive;
     if (canChange &&
@@ -95,7 +96,7 @@ bool DMLoadImageWorkflow::IsWhereItWas() {
     if (facade.Query(sameImage).empty())
         return false;
     return std::ranges::any_of(facade.Query(study), [&](const auto& answer) {
-        return answer->FindValue(tag::PatientID).value_or("") == image.patientId;
+        return ReadAnswer(*answer, tag::PatientID).value_or("") == image.patientId;
     });
 }
 

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "Platform/Windows/UserWait.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 #include "StudyDataModel/Workflows/QueryCriteria.h"
 
@@ -41,7 +42,8 @@ public:
         : archive(archive), studyUid(std::move(studyUid)) {}
 
     DMDicomCommand::Datasets AskForSeries() const {
-        return Ask("SERIES", {tag::SeriesInstanceUID, tag::Modality, tag::NumberOfSeriesRelatedInstances});
+        // With all that a profile may search for
+        return Ask("SERIES", DMPACSMetaModel::GetInstance().GetTagsByQueryUsage(level::Series, 0));
     }
 
     Uids AskForImages(const std::string& seriesUid) const {
@@ -53,7 +55,7 @@ public:
     }
 
 private:
-    DMDicomCommand::Datasets Ask(const char* queryLevel, std::initializer_list<std::uint32_t> wanted,
+    DMDicomCommand::Datasets Ask(const char* queryLevel, const std::vector<std::uint32_t>& wanted,
                                  QueryCriteria question = {}) const {
         question.emplace_back(tag::QueryRetrieveLevel, queryLevel);
         question.emplace_back(tag::StudyInstanceUID, studyUid);

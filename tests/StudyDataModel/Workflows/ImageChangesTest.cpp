@@ -51,3 +51,14 @@ TEST_F(ImageChangesTest, AreNoReports) {
     AddSeriesThatTheArchiveLacks("KO");
     EXPECT_EQ(Find(), "0 new, 1 gone");
 }
+
+TEST_F(ImageChangesTest, AreNoneOfSeriesThatTheProfileDoesNotSearchFor) {
+    const auto wanted = GetSeries().GetAttributeValue(tag::SeriesDescription).value();
+    const DMSearchFilter filter("", {DMDicomAttribute(tag::SeriesDescription, wanted)});
+    const auto location = Location();
+    const DMQueryProfile profile(&location, &filter, DMSelectionFilter(), true);
+    study->RemoveChildren(
+        [&](const auto& series) { return series.GetAttributeValue(tag::SeriesDescription) != wanted; });
+    ASSERT_EQ(study->GetChildren().size(), 1U);
+    EXPECT_EQ(FindImageChanges(*study, profile).added, 0U);
+}
