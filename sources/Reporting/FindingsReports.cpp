@@ -42,12 +42,16 @@ void FindingsReport::AddContent() {
 }
 
 DMOrthoSRDataset::DMOrthoSRDataset(const DMImage& image)
-    : FindingsReport(image, totalHip, {leftLeg, rightLeg, legLengthDifference, hipComments}) {}
+    : FindingsReport(image, totalHip, {leftLeg, rightLeg, legLengthDifference, hipComments}) {
+    TellLengths(image);
+}
 
 DMCupWearSRDataset::DMCupWearSRDataset(const DMImage& image, bool isMetalBacked)
     : FindingsReport(image, cupWear,
                      {isMetalBacked ? metalBackedCupCentre : metalRingCentre, femoralHeadCentre, wearLength, wearAngle,
-                      cupWearComments}) {}
+                      cupWearComments}) {
+    TellLengths(image);
+}
 
 DMMammoSRDataset::DMMammoSRDataset(const DMImage& image)
     : FindingsReport(image, mammography,

@@ -71,6 +71,10 @@ void ImageDocument::BeginContent(const ConceptCode& name) {
     AddCode(*this, tag::ConceptNameCodeSequence, name);
 }
 
+void ImageDocument::TellLengths(const DMImage& image) {
+    calibration = GetStoredValue(image, tag::PixPm);
+}
+
 ContentItem::ContentItem(std::string_view relationship, std::string_view valueType,
                          const std::optional<ConceptCode>& name) {
     SetValue(tag::RelationshipType, relationship);

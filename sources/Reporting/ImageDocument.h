@@ -21,15 +21,19 @@ struct ConceptCode {
 class ImageDocument : public DMDataset {
 public:
     const DMDicomAttributesContainer& GetImageKeys() const { return imageKeys; } // by which archives find the image
+    // That of the image when the document was made. None when it tells no lengths.
+    const std::optional<std::string>& GetCalibration() const { return calibration; }
 
 protected:
     ImageDocument(const DMImage& image, const std::string& modality, const std::string& sopClassUid);
 
     // Its content is to be written now, perhaps once more: it is another document then.
     void BeginContent(const ConceptCode& name);
+    void TellLengths(const DMImage& image);
 
 private:
     DMDicomAttributesContainer imageKeys;
+    std::optional<std::string> calibration;
 };
 
 // A part of a document's content, to be added to the Content Sequence of the document or of another part.

@@ -5,6 +5,8 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Requests/DMDicomCommandFacade.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -18,27 +20,44 @@ namespace {
 
 constexpr std::array patientTags = {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
 
-// What the archive tells of the study, as long as it has the image there
-DMDicomCommand::Datasets AskForStudy(const ImageDocument& imageDocument, const DMArchiveLocation& location) {
+struct Answers {
+    DMDicomCommand::Datasets images;
+    DMDicomCommand::Datasets studies; // as long as the image is there
+};
+
+Answers AskForImageAndStudy(const ImageDocument& imageDocument, const DMArchiveLocation& location) {
     DMDataset image(imageDocument.GetImageKeys());
     image.SetValue(tag::QueryRetrieveLevel, "IMAGE");
+    if (imageDocument.GetCalibration())
+        image.SetValue(tag::PixPm, "");
     DMDataset study;
     study.SetValue(tag::QueryRetrieveLevel, "STUDY");
     study.SetValue(tag::StudyInstanceUID, imageDocument.FindValue(tag::StudyInstanceUID).value_or(""));
     for (const auto tag : patientTags)
         study.SetValue(tag, "");
 
-    DMDicomCommand::Datasets answers;
+    Answers answers;
     platform::RunInBackground("Storing in the archive...", [&](const std::stop_token& stop) {
         DMDicomCommandFacade facade;
         facade.SetStopToken(stop);
         facade.Connect(location.GetConnectionString(), DicomConnectionType::Archive, DicomCommandKind::Query,
                        location.GetAETitle(), 0);
         facade.LimitSilence(20s);
-        if (!facade.Query(image).empty())
-            answers = facade.Query(study);
+        answers.images = facade.Query(image);
+        if (!answers.images.empty())
+            answers.studies = facade.Query(study);
     });
     return answers;
+}
+
+// By another reader: what the user himself has entered may still be on its way.
+bool IsCalibratedAnew(const DMDataset& image, const ImageDocument& imageDocument, DMLumedraDoc& document) {
+    const std::string present = image.FindValue(tag::PixPm).value_or("");
+    if (!imageDocument.GetCalibration() || present.empty() || present == imageDocument.GetCalibration())
+        return false;
+    DMDicomTreeElement key(level::Image);
+    key.SetAttribute(*imageDocument.GetImageKeys().FindAttribute(tag::SOPInstanceUID));
+    return !document.GetOperations().GetAttributeWriter().IsStoring(key, tag::PixPm);
 }
 
 std::string DescribePatient(const DMDataset& dataset) {
@@ -76,14 +95,19 @@ bool AskWhetherToStoreFor(const std::string& present, const std::string& known) 
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
-// False when the user does not want that.
-bool FollowQualityControl(ImageDocument& imageDocument, const DMArchiveLocation& location) {
-    const auto studies = AskForStudy(imageDocument, location);
+// False when the user does not want that, or has to measure again.
+bool FollowOthers(ImageDocument& imageDocument, const DMArchiveLocation& location, DMLumedraDoc& document) {
+    const auto [images, studies] = AskForImageAndStudy(imageDocument, location);
     if (studies.empty())
         throw DMException(
             DMDicomErrorCode::OBJECT_NOT_FOUND,
             "The archive does not have the image in this study any more. Quality control may have moved "
             "it to another patient, or deleted it. Copy what you have written, and open the study again.");
+    if (IsCalibratedAnew(*images.front(), imageDocument, document)) {
+        platform::ShowMessageBox("Another reader has calibrated this image since you opened it, so the lengths in this "
+                                 "report are wrong. Copy what you have written, and open the study again.");
+        return false;
+    }
     if (std::ranges::any_of(studies, [&](const auto& study) { return IsSamePatient(*study, imageDocument); }))
         return true;
     DMDataset& study = *studies.front();
@@ -101,7 +125,7 @@ bool FollowQualityControl(ImageDocument& imageDocument, const DMArchiveLocation&
 bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document) {
     const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
     if (location && location->GetLocationType() == ArchiveLocationType::Archive &&
-        !FollowQualityControl(imageDocument, *location))
+        !FollowOthers(imageDocument, *location, document))
         return false;
     document.StoreDatasetToArchive(imageDocument);
     return true;

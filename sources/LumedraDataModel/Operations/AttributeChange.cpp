@@ -267,13 +267,15 @@ void AttributeChange::TakeBack() const {
             target->RemoveAttribute(attribute.GetTag());
 }
 
-void AttributeChange::End(const DMException* failure) {
+void AttributeChange::End(const DMException* failure, bool isCalibratedSince) {
     if (!key.FindAttribute(attribute.GetTag())) {
         TakeBack();
     } else {
         const auto update = [&](const platform::WeakPointer<DMDicomTreeElement>& reference) {
-            if (auto* const target = reference.Get())
-                target->SetAttributeValue(attribute.GetTag(), GetStoredValue());
+            for (const auto tag : {attribute.GetTag(), tag::PixPm}) // annotations come with the calibration
+                if (const auto* const present = key.FindAttribute(tag);
+                    present && reference.Get() && !(tag == tag::PixPm && isCalibratedSince))
+                    reference.Get()->SetAttribute(*present);
         };
         update(element);
         std::ranges::for_each(restored, update, &RestoredElement::element);

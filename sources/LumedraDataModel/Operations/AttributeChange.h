@@ -48,8 +48,8 @@ public:
 
     // For an element that has come anew, and has not got the value. End takes it back when the archive refuses it.
     void Restore(DMDicomTreeElement& target);
-    void End(const DMException* failure);
-    void RemoveNote() const { note->Done(); } // there is nothing more to do for the next session
+    void End(const DMException* failure, bool isCalibratedSince); // by the user, which is still to be stored
+    void RemoveNote() const { note->Done(); }                     // there is nothing more to do for the next session
 
     std::chrono::steady_clock::duration GetAge() const { return std::chrono::steady_clock::now() - begin; }
     bool isDelayTold = false;

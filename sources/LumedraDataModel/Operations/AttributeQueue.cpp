@@ -210,7 +210,7 @@ void AttributeQueue::OnEnd(const DMException* failure) {
     if (newer != changes.end() && !failure)
         (*newer)->Follow(*change);
     StoreNext();
-    change->End(failure);
+    change->End(failure, IsStoring(change->GetKey(), tag::PixPm));
     const bool hasNewer = IsStoring(change->GetKey(), change->GetAttribute().GetTag());
     if (!failure && !hasNewer && change->GetLooks() == 0 && change->GetAttribute().HasTag(tag::GraphAttribute))
         LookAgainLater(std::move(change));

@@ -2,14 +2,35 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Images/DMImage.h"
+
+namespace {
+
+// Another reader may have calibrated the image. The user has read other lengths before.
+bool FollowCalibration(DMImage& image, DMLumedraDoc& document) {
+    DMCalibrationInfo calibration;
+    image.GetCalibration(calibration);
+    if (!image.GetAnnotationsOverlay()->ApplyCalibration(calibration))
+        return false;
+    platform::PostToUserInterfaceThread([study = DescribeStudy(image, document.GetDisplaySets())] {
+        platform::ShowMessageBox(study + "\nAnother reader has calibrated the image since you opened it. All lengths "
+                                         "that were measured in it have changed.");
+    });
+    return true;
+}
+
+} // namespace
 
 void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     const auto overlay = image.GetAnnotationsOverlay();
@@ -27,7 +48,10 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     const auto followArchive = [&document, &writer,
                                 pointer = platform::WeakPointer<DMDicomTreeElement>(&image)](const auto* failure) {
         auto* const image = dynamic_cast<DMImage*>(pointer.Get());
-        if (failure || !image || writer.IsStoring(*image, tag::GraphAttribute) || !image->ReadNewAnnotations())
+        if (failure || !image || writer.IsStoring(*image, tag::GraphAttribute))
+            return;
+        const bool isCalibratedAnew = FollowCalibration(*image, document);
+        if (!image->ReadNewAnnotations() && !isCalibratedAnew)
             return;
         DMOverlayHint hint(*image->GetAnnotationsOverlay());
         document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);

@@ -109,12 +109,15 @@ void DMAnnotationsOverlay::KeepFormsOf(std::string_view text) {
     }
 }
 
-void DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration) {
+bool DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration) {
+    bool isNew = false;
     for (const auto& annotation : annotations)
         if (auto* measurement = dynamic_cast<DMMeasurementAnnotation*>(annotation.get())) {
+            isNew |= measurement->GetCalibration() != calibration;
             measurement->SetCalibration(calibration);
             measurement->ApplyCalibration();
         }
+    return isNew;
 }
 
 DMAnnotation* DMAnnotationsOverlay::AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,

@@ -28,7 +28,7 @@ public:
     // works with at the moment; the records of those that they have added come back.
     std::string FollowArchive(std::string_view text);
 
-    void ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements
+    bool ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements; true when one had another
 
     // The selected one if it is there, else the newest, which lies on top.
     DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,

@@ -109,12 +109,16 @@ std::string DMSetWorkflow::AskForPresentValue() {
 std::optional<std::string> DMSetWorkflow::AskForPresentValue(const QueryCriteria& parents) {
     DMDataset request;
     request.SetValue(attribute.GetTag(), "");
+    if (attribute.HasTag(tag::GraphAttribute))
+        request.SetValue(tag::PixPm, "");
     AddCriteriaToDataset(parents, request);
     AddCriteriaToDataset(criteria, request);
     const DMDicomAttribute& key = criteria.back();
     for (const auto& answer : facade.Query(request)) {
         if (answer->FindValue(key.GetTag()) != key.GetValue())
             continue;
+        if (const auto present = answer->FindValue(tag::PixPm); present && !present->empty())
+            calibration.emplace(tag::PixPm, *present);
         if (auto value = answer->FindValue(attribute.GetTag()))
             return value;
         throw DMException(DMDicomErrorCode::COMMAND_FAILED, "");
@@ -130,4 +134,6 @@ void DMSetWorkflow::Pause(std::chrono::steady_clock::duration time) const {
 
 void DMSetWorkflow::UpdateElement(DMDicomTreeElement& element) {
     element.SetAttribute(attribute);
+    if (calibration)
+        element.SetAttribute(*calibration);
 }

@@ -20,7 +20,8 @@ private:
     std::optional<std::string> AskForPresentValue(const QueryCriteria& parents); // none: it is not there
     void Pause(std::chrono::steady_clock::duration time) const;                  // a cancel ends it
 
-    QueryCriteria criteria;        // the level, then the element's unique key
-    QueryCriteria ancestors;       // unique keys of its study and series, where it knows them
-    DMDicomAttribute attribute{0}; // with the value that the archive has in the end
+    QueryCriteria criteria;                      // the level, then the element's unique key
+    QueryCriteria ancestors;                     // unique keys of its study and series, where it knows them
+    DMDicomAttribute attribute{0};               // with the value that the archive has in the end
+    std::optional<DMDicomAttribute> calibration; // that the archive has for annotations
 };

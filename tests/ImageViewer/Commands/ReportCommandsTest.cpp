@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/ControlText.h"
@@ -7,6 +8,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -125,6 +127,31 @@ TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
     for (const char* part : {"Preoperative Total Hip measurements", "Leg Length - Acetabular Component:", "10 mm",
                              "Total Leg Length Difference:", "0 mm", "Short neck"})
         EXPECT_THAT(page, HasSubstr(part));
+}
+
+TEST_F(ReportCommandsTest, LengthsAreNotReportedWhenAnotherReaderHasCalibratedTheImage) {
+    DMFrameView& view = station.GetView();
+    const TotalHipLandmarks landmarks{{0, 10}, {60, 10}, {10, 20}, {50, 20}, {10, 50}, {50, 50}};
+    dynamic_cast<DMAnnotationsOverlay&>(*view.GetState().GetOverlay(OverlayType::Annotations))
+        .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));
+    const auto calibrateElsewhere = [&] {
+        DMDicomTreeElement key(level::Image);
+        key.SetAttributeValue(tag::SOPInstanceUID, image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
+        const auto observer = std::make_shared<DMLumedraDocObserver>();
+        observer->StartOperation(OperationType::SetAttributes);
+        DMPACSWorkflowProxy::Set(key, tag::PixPm, "2\\2", observer, {&location, nullptr, DMSelectionFilter()});
+        observer->WaitWhileRunning();
+    };
+    const test::ScriptedDialogs user({[&](Dialog& dialog) {
+        calibrateElsewhere();
+        const test::ScriptedMessageBoxes refusal{platform::IDOK, platform::IDOK};
+        Click(dialog, platform::IDOK);
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(refusal.Texts(), testing::Each(HasSubstr("Another reader has calibrated this image")));
+        EXPECT_TRUE(dialog.isVisible());
+        Click(dialog, platform::IDCANCEL);
+    }});
+    EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
 }
 
 TEST_F(RefusedReportTest, TheUserIsToldWhichReportIsNotStored) {

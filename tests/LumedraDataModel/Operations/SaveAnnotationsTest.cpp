@@ -4,15 +4,18 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Operations/SaveCalibration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMExtendedLineAnnotation.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/PracticeArchive.h"
+#include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
@@ -44,6 +47,25 @@ public:
     void Draw(int x) {
         GetImage().GetAnnotationsOverlay()->AddAnnotation(
             std::make_unique<DMExtendedLineAnnotation>(POINT{x, 0}, POINT{x, 9}, true));
+    }
+    void Measure() {
+        DMCalibrationInfo calibration;
+        GetImage().GetCalibration(calibration);
+        auto length = std::make_unique<DMLengthMeasurementAnnotation>(POINT{0, 0}, POINT{10, 0}, true);
+        length->SetCalibration(calibration);
+        GetImage().GetAnnotationsOverlay()->AddAnnotation(std::move(length));
+    }
+    std::vector<double> GetLengths() {
+        std::vector<double> lengths;
+        for (const auto& annotation : GetImage().GetAnnotationsOverlay()->GetAnnotationList())
+            lengths.push_back(dynamic_cast<DMLengthMeasurementAnnotation&>(*annotation).GetLength());
+        return lengths;
+    }
+    void Calibrate(double size) {
+        const std::string former = GetImage().GetAttributeValue(tag::PixPm).value_or("");
+        GetImage().SetCalibration({size, size});
+        GetImage().GetAnnotationsOverlay()->ApplyCalibration({size, size});
+        SaveCalibration(GetImage(), former, workstation.GetDocument());
     }
     void Delete(int x) {
         auto& overlay = *GetImage().GetAnnotationsOverlay();
@@ -178,4 +200,24 @@ TEST_F(SaveAnnotationsTest, WhatSomebodyHasOverwrittenUnseenIsStoredAgain) {
     second.Overwrite("N\r\nX 12 0 12 9\r\n~ second.1");
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return first.GetLines().size() == 2; }, 20s));
     EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
+}
+
+TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
+    second.Measure();
+    second.Save();
+    first.Calibrate(2);
+    first.Save();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    second.Measure();
+    second.Save();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has calibrated the image")));
+    EXPECT_THAT(second.GetLengths(), ElementsAre(20, 20));
+    second.Calibrate(3); // while a measurement is on its way
+    second.Measure();
+    second.BeginToSave();
+    second.Calibrate(4);
+    second.Save();
+    EXPECT_THAT(second.GetLengths(), ElementsAre(40, 40, 40));
+    EXPECT_THAT(Reader(archive).GetLengths(), ElementsAre(40, 40, 40));
 }
