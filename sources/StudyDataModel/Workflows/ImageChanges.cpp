@@ -41,9 +41,13 @@ public:
     StudyInArchive(DMDicomCommandFacade& archive, std::string studyUid)
         : archive(archive), studyUid(std::move(studyUid)) {}
 
-    DMDicomCommand::Datasets AskForSeries() const {
-        // With all that a profile may search for
-        return Ask("SERIES", DMPACSMetaModel::GetInstance().GetTagsByQueryUsage(level::Series, 0));
+    // They also tell what a profile searches for.
+    DMDicomCommand::Datasets AskForSeries(const QueryCriteria& search) const {
+        std::vector tags{tag::SeriesInstanceUID, tag::Modality, tag::NumberOfSeriesRelatedInstances};
+        for (const auto& key : search)
+            if (DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) == level::Series)
+                tags.push_back(key.GetTag());
+        return Ask("SERIES", tags);
     }
 
     Uids AskForImages(const std::string& seriesUid) const {
@@ -107,8 +111,9 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         ConnectToArchive(archive, *profile.GetArchiveLocation(), DicomCommandKind::Query);
         archive.LimitSilence(5s);
         const StudyInArchive present(archive, studyUid.value_or(""));
-        auto presentSeries = present.AskForSeries();
-        RemoveUnwantedSeries(presentSeries, profile.GetSearchAttributes(false));
+        const auto search = profile.GetSearchAttributes(false);
+        auto presentSeries = present.AskForSeries(search);
+        RemoveUnwantedSeries(presentSeries, search);
         changes = Compare(knownSeries, presentSeries, present);
     });
     return changes;
