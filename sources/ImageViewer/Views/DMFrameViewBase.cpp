@@ -520,6 +520,7 @@ void DMFrameViewBase::TurnImages(const DMDisplaySet& set, const DMFrame& frame,
         }
     DMFrameVectorHint hint(std::move(turned));
     GetLumedraDocument().UpdateAllViews(this, hint::FramesChanged, &hint);
+    FitMammogramsAlike(GetLumedraDocument()); // a turned one needs another room
 }
 
 DMViewPortPresentationState* DMFrameViewBase::FindState(const DMDisplaySet* set, const DMFrame& frame) {

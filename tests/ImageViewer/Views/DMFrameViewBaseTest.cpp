@@ -143,6 +143,19 @@ TEST(DMFrameViewBase, MammogramsHaveOneScaleWhateverTheSizeOfTheirDetector) {
     expectOneScale();
 }
 
+TEST(DMFrameViewBase, AMammogramThatIsTurnedKeepsTheScaleOfTheOthers) {
+    ViewingStation station;
+    station.Show(samples::Mammography({.matrix = 64}), 1, 4);
+    const auto getZoom = [&](int index) { return station.GetView(index).GetState().GetZoomFactor(); };
+    const float upright = getZoom(0);
+    for (const auto turn : {command::RotateRight, command::RotateLeft}) {
+        EXPECT_TRUE(station.GetView(0).OnCmdMsg(turn, 0, {}));
+        for (const int other : {1, 2, 3})
+            EXPECT_FLOAT_EQ(getZoom(other), getZoom(0));
+        EXPECT_EQ(getZoom(0) < upright, turn == command::RotateRight) << "it is higher than wide";
+    }
+}
+
 // Right and left ones alternate, and those of today come first.
 TEST(DMFrameViewBase, AMammogramThatHasComeEarlyLiesNeverInThePlaceOfTheOtherBreastOrStudy) {
     for (std::size_t first = 0; first < 8; ++first) {
