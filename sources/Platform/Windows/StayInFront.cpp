@@ -36,30 +36,44 @@ private:
         const bool isOwn = object == &window;
         if (isOwn && event->type() == QEvent::WindowBlocked)
             RaiseDialog();
+        else if (isOwn && event->type() == QEvent::WindowUnblocked)
+            UpdateLayer();
         else if (isOwn && event->type() == QEvent::Show)
-            BelongTo(FindFullScreenWindowBelow(window));
+            OnShow();
         else if (event->type() == QEvent::WindowStateChange || (isOwn && event->type() == QEvent::WindowDeactivate))
             QMetaObject::invokeMethod(
                 this, [this] { FollowFullScreen(); }, Qt::QueuedConnection);
         return false;
     }
 
+    void OnShow() {
+        fullScreenWindow = FindFullScreenWindowBelow(window);
+        const QWindow* const dialog = QGuiApplication::modalWindow();
+        const bool isBesideDialog = dialog && !fullScreenWindow; // without an owner it would belong to the dialog, too
+        BelongTo(isBesideDialog ? dialog->transientParent() : fullScreenWindow.data());
+        UpdateLayer();
+        QMetaObject::invokeMethod(this, &FrontKeeper::RaiseDialog, Qt::QueuedConnection);
+    }
+
     // It would wait unseen behind this window.
     static void RaiseDialog() {
-        if (QWindow* const dialog = QGuiApplication::modalWindow())
-            dialog->setFlag(Qt::WindowStaysOnTopHint);
+        QWindow* const dialog = QGuiApplication::modalWindow();
+        if (!dialog)
+            return;
+        dialog->setFlag(Qt::WindowStaysOnTopHint);
+        dialog->raise();
     }
 
     // In full screen a window lies in front of all but those that belong to it.
-    void BelongTo(QWindow* fullScreenWindow) {
-        window.windowHandle()->setTransientParent(fullScreenWindow);
-        if (fullScreenWindow)
+    void BelongTo(QWindow* owner) {
+        window.windowHandle()->setTransientParent(owner);
+        if (owner)
             LeaveKeysWhereTheyAre();
     }
 
     // The desktop learns it when the window is shown.
     void FollowFullScreen() {
-        if (!window.isVisible() || window.windowHandle()->transientParent() == FindFullScreenWindowBelow(window))
+        if (!window.isVisible() || fullScreenWindow == FindFullScreenWindowBelow(window))
             return;
         const bool wasWithoutActivating = window.testAttribute(Qt::WA_ShowWithoutActivating);
         const QPoint place = window.pos();
@@ -78,12 +92,15 @@ private:
                 active, [active] { active->activateWindow(); }, Qt::QueuedConnection);
     }
 
-    void UpdateLayer(Qt::ApplicationState state) {
+    void UpdateLayer() {
+        const bool isFirst =
+            QGuiApplication::applicationState() == Qt::ApplicationActive && !QGuiApplication::modalWindow();
         if (window.windowHandle())
-            window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint, state == Qt::ApplicationActive);
+            window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint, isFirst);
     }
 
     QWidget& window;
+    QPointer<QWindow> fullScreenWindow; // below this one when it was shown
 };
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "Support/Waiting.h"
 
+#include <QDialog>
 #include <QTest>
 #include <QWidget>
 #include <QWindow>
@@ -24,4 +25,20 @@ TEST(StayInFront, AWindowBelongsToTheOneThatCoversItsMonitor) {
     images.showFullScreen();
     EXPECT_TRUE(belongsTo(images.windowHandle())) << "also when it was open before";
     EXPECT_TRUE(report.isVisible());
+}
+
+TEST(StayInFront, ADialogThatIsOpenAlreadyIsNotHidden) {
+    QWidget images, report;
+    images.show();
+    images.activateWindow();
+    QDialog question(&images);
+    question.setModal(true);
+    question.show();
+    platform::StayInFront(report);
+    report.show();
+    const auto isOnTop = [&] { return report.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint); };
+    EXPECT_FALSE(isOnTop());
+    EXPECT_EQ(report.windowHandle()->transientParent(), images.windowHandle()) << "or the desktop keeps it in front";
+    question.close();
+    EXPECT_TRUE(test::ProcessEventsUntil(isOnTop));
 }
