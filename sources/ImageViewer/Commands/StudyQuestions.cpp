@@ -14,6 +14,8 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 bool Confirms(DMFrameView& view, unsigned question, const std::string& value) {
@@ -56,14 +58,16 @@ bool IsStudyUnchanged(DMFrameView& view) {
     const ShownFrame asked(view);
     ImageChanges changes;
     try {
-        changes = DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile());
+        changes =
+            DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s);
     } catch (const DMException& exception) { // an archive that is away gets the mark later, too
         LogException(LogLevel::Warn, exception);
-        return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED;
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            return false;
     }
     const bool isListFromOrder = document.GetWorkList().GetQueriedStudies().empty(); // which may leave out images
     if (changes.removed == 0 && (changes.added == 0 || isListFromOrder))
-        return true;
+        return asked.IsStillShown();
     const int answer = platform::ShowMessageBox(
         {.text =
              platform::FormatString(showChangedStudy, {std::to_string(changes.added), std::to_string(changes.removed)}),

@@ -216,10 +216,11 @@ void DMLumedraWorkflow::StoreImageAndRelease(const DMArchiveLocation& location, 
     StoreImage(image, location, true);
 }
 
-ImageChanges DMLumedraWorkflow::FindImageChanges(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
+ImageChanges DMLumedraWorkflow::FindImageChanges(const DMDicomTreeElement& study, const DMPACSProfile& profile,
+                                                 std::chrono::seconds longestSilence) {
     const auto* const location = profile.GetArchiveLocation();
     const bool canChange = location && location->GetLocationType() == ArchiveLocationType::Archive;
-    return canChange ? ::FindImageChanges(study, MakeQueryProfile(profile)) : ImageChanges();
+    return canChange ? ::FindImageChanges(study, MakeQueryProfile(profile), longestSilence) : ImageChanges();
 }
 
 void DMLumedraWorkflow::StoreDataset(DMDataset& dataset, const DMArchiveLocation& location,

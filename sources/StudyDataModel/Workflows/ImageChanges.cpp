@@ -10,8 +10,6 @@
 #include <map>
 #include <set>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 using Uids = std::set<std::string>;
@@ -101,7 +99,8 @@ ImageChanges Compare(std::map<std::string, Uids> knownSeries, const DMDicomComma
 
 } // namespace
 
-ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile) {
+ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile,
+                              std::chrono::seconds longestSilence) {
     const auto studyUid = study.GetAttributeValue(tag::StudyInstanceUID, Relatives::None, ValueForm::Stored);
     const auto knownSeries = GetKnownSeries(study);
     ImageChanges changes;
@@ -109,7 +108,7 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         DMDicomCommandFacade archive;
         archive.SetStopToken(stop);
         ConnectToArchive(archive, *profile.GetArchiveLocation(), DicomCommandKind::Query);
-        archive.LimitSilence(5s);
+        archive.LimitSilence(longestSilence);
         const StudyInArchive present(archive, studyUid.value_or(""));
         const auto search = profile.GetSearchAttributes(false);
         auto presentSeries = present.AskForSeries(search);

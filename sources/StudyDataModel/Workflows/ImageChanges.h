@@ -2,6 +2,7 @@
 
 #include "StudyDataModel/Searches/DMQueryProfile.h"
 
+#include <chrono>
 #include <cstddef>
 
 class DMDicomTreeElement;
@@ -13,5 +14,6 @@ struct ImageChanges {
     std::size_t removed = 0;
 };
 
-// Asks the archive while the user waits. Throws when it does not tell.
-ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile);
+// Asks the archive while the user waits. Throws when it does not tell, or is silent for so long.
+ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile,
+                              std::chrono::seconds longestSilence);

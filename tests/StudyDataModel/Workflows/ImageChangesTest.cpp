@@ -2,6 +2,8 @@
 
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 class ImageChangesTest : public WorkflowTest {
@@ -14,7 +16,7 @@ protected:
     DMDicomTreeElement& GetSeries() const { return *study->GetChildren().back(); } // the first one has a single image
 
     std::string Find() const {
-        const auto [added, removed] = FindImageChanges(*study, Profile(Location()));
+        const auto [added, removed] = FindImageChanges(*study, Profile(Location()), 5s);
         return std::to_string(added) + " new, " + std::to_string(removed) + " gone";
     }
 
@@ -60,5 +62,5 @@ TEST_F(ImageChangesTest, AreNoneOfSeriesThatTheProfileDoesNotSearchFor) {
     study->RemoveChildren(
         [&](const auto& series) { return series.GetAttributeValue(tag::SeriesDescription) != wanted; });
     ASSERT_EQ(study->GetChildren().size(), 1U);
-    EXPECT_EQ(FindImageChanges(*study, profile).added, 0U);
+    EXPECT_EQ(FindImageChanges(*study, profile, 5s).added, 0U);
 }

@@ -19,6 +19,8 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
+using namespace std::chrono_literals;
+
 ReportDialog::ReportDialog(Kind kind, QWidget* parent) : Dialog(kind.caption, parent), kind(std::move(kind)) {}
 
 ReportDialog::ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& image, std::unique_ptr<DMSRDataset> report,
@@ -102,7 +104,7 @@ bool ReportDialog::IsStudyWhole() const {
     if (!reported)
         return true;
     const auto& profile = *document->GetPACSProfileManager().GetSelectedProfile();
-    const auto gone = DMLumedraWorkflow::FindImageChanges(*reported, profile).removed;
+    const auto gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed;
     return gone == 0 ||
            platform::ShowMessageBox(
                {.text = "Images that have gone from this study since you opened it: " + std::to_string(gone) +
