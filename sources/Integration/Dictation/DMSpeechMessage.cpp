@@ -50,6 +50,16 @@ void OtherStudyDisplayed(const std::string& displayed, const std::string& select
                              selected + ".\n\nPlease view the images that you want to dictate.");
 }
 
+bool AskImagesGone(std::size_t count) {
+    return platform::ShowMessageBox(
+               {.text = "Images that have gone from this study since you opened it: " + std::to_string(count) +
+                        "\nQuality control may have moved them to another patient, or deleted "
+                        "them.\n\nStart the dictation all the same?",
+                .buttons = MessageBoxButtons::YesNo,
+                .icon = platform::MessageBoxIcon::Question,
+                .defaultIsNo = true}) == platform::IDYES;
+}
+
 void NoStudiesForPatient() {
     Show(text::NoStudiesForPatient);
 }

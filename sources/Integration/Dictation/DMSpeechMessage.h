@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <string>
 
@@ -10,6 +11,7 @@ namespace DMSpeechMessage {
 void SelectPatientFirst();
 void NoDisplayedPatient();
 void OtherStudyDisplayed(const std::string& displayed, const std::string& selected);
+bool AskImagesGone(std::size_t count); // whether he wants to dictate all the same
 void NoStudiesForPatient();
 void AccessionNotDisplayed(const std::string& accessionNumber);
 void DisplayedAccessionMismatch(const std::string& displayed, const std::string& wanted);

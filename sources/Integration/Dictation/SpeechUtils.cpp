@@ -1,6 +1,7 @@
 #include "Integration/Dictation/SpeechUtils.h"
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "Integration/Dictation/DMDiagnosedStatus.h"
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/SpeechState.h"
@@ -8,10 +9,13 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
@@ -19,6 +23,8 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QApplication>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -79,6 +85,25 @@ bool CheckAnyIsDisplayed(const std::vector<const DMDicomTreeElement*>& studies, 
     return false;
 }
 
+// The user may be looking at images that are another patient's by now.
+bool AreImagesStillThere(const DMDicomTreeElement& patient, DMLumedraDoc& document) {
+    const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    std::vector<platform::WeakPointer<DMDicomTreeElement>> studies; // while the user waits, they may go
+    for (const auto displayed = GetDisplayedStudies(document); const auto& study : patient.GetChildren())
+        if (std::ranges::find(displayed, study.get()) != displayed.end())
+            studies.emplace_back(study.get());
+    std::size_t gone = 0;
+    try {
+        for (const auto& study : studies)
+            if (study.Get())
+                gone += DMLumedraWorkflow::FindImageChanges(*study.Get(), profile, 5s).removed;
+    } catch (const DMException& exception) { // he can dictate also while the archive is away
+        LogException(LogLevel::Warn, exception);
+        return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED;
+    }
+    return gone == 0 || DMSpeechMessage::AskImagesGone(gone);
+}
+
 // A study that is listed twice is left as it is.
 void ShowDiagnosed(DMLumedraDoc& document, const std::string& studyInstanceUid) {
     auto studies = document.GetWorkList().GetStudies();
@@ -122,7 +147,7 @@ std::optional<DMSpeechPatient> SpeechUtils::CollectPatient() const {
     patient.person = patient.GetStudies().front().person;
     if (const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation())
         patient.archive = *location;
-    return patient;
+    return AreImagesStillThere(*selected, document) ? std::optional(std::move(patient)) : std::nullopt;
 }
 
 std::string SpeechUtils::DescribeSelectedPatient() const {

@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Workstation.h"
+#include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -119,5 +120,22 @@ TEST_F(DictatedStudiesTest, NothingStartsWhileTheMonitorsShowOtherStudies) {
     document.SetImagesShown(false); // they are closed
     EXPECT_TRUE(selection.Prepare(""));
     EXPECT_EQ(selection.GetPatient().person.id, "OTHER");
+    selection.Reset();
+}
+
+TEST_F(DictatedStudiesTest, WhoDictatesImagesThatHaveGoneToAnotherPatientIsAsked) {
+    ASSERT_TRUE(workstation.ViewImages("1 X 1"));
+    document.SetImagesShown(true);
+    auto moved = std::make_unique<DMDicomTreeElement>(level::Series); // which the archive does not have here any more
+    moved->SetAttributeValue(tag::SeriesInstanceUID, "1.2");
+    moved->AddChild(std::make_unique<DMImage>());
+    GetStudy("002403111").AddChild(std::move(moved));
+    const test::ScriptedMessageBoxes question{platform::IDNO, platform::IDYES};
+    EXPECT_FALSE(selection.Prepare(""));
+    EXPECT_TRUE(selection.Prepare(""));
+    EXPECT_THAT(question.Texts(), testing::Each(HasSubstr("gone from this study since you opened it: 1\n")));
+    selection.Reset();
+    archive.Stop();
+    EXPECT_TRUE(selection.Prepare("")) << "an archive that is away keeps nobody from dictating";
     selection.Reset();
 }
