@@ -202,6 +202,16 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
     });
 }
 
+TEST_F(PacsConnectTest, AStudyThatOnlyTheWorkListLacksIsNotCalledMissingInTheArchive) {
+    Run([&](DMLumedraApp& app) {
+        EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        EXPECT_EQ(PacsConnectCommand("-m -aA12", app.GetDocument()), 6);
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("A12 is not in the work list")));
+    });
+}
+
 TEST_F(PacsConnectTest, TheWarningOfAWrongPatientHasTheKeyboardAndNotTheListWithHim) {
     Run([&](DMLumedraApp& app) {
         auto* const presenter = platform::SetMessageBoxPresenter(nullptr); // the box itself is wanted

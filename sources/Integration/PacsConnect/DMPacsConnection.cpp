@@ -36,6 +36,7 @@ constexpr unsigned PatientFilter = 4022;
 constexpr unsigned PatientIdInPacs = 4023;
 constexpr unsigned PatientIdInRis = 4024;
 constexpr unsigned AlreadyDisplayed = 4025;
+constexpr unsigned NotInWorkList = 29010;
 } // namespace text
 
 using platform::LoadString;
@@ -109,7 +110,7 @@ void DMPacsConnection::OpenStudies() {
             number += '*';
         std::ranges::any_of(accessionNumbers, isKnown);
     }
-    RemoveMissingAccessionNumbers();
+    RemoveMissingAccessionNumbers(text::NotFound);
     if (!accessionNumbers.empty())
         ShowResult();
 }
@@ -198,7 +199,7 @@ void DMPacsConnection::ShowImages() {
 void DMPacsConnection::AddToOpenStudies() {
     if (!CheckPatientId())
         return;
-    RemoveMissingAccessionNumbers();
+    RemoveMissingAccessionNumbers(text::NotInWorkList); // the archive is not asked again
     std::vector<DMDicomTreeElement*> studies;
     for (const auto& number : accessionNumbers)
         std::ranges::copy(FindStudies(number), std::back_inserter(studies));
@@ -324,7 +325,7 @@ std::set<std::string> DMPacsConnection::FindImages(const DMDicomTreeElement& ser
 
 // What the work list says about the wanted studies
 
-void DMPacsConnection::RemoveMissingAccessionNumbers() {
+void DMPacsConnection::RemoveMissingAccessionNumbers(unsigned reason) {
     std::string missing;
     std::erase_if(accessionNumbers, [&](const auto& number) {
         if (!FindStudies(number).empty())
@@ -335,7 +336,7 @@ void DMPacsConnection::RemoveMissingAccessionNumbers() {
     if (missing.empty())
         return;
     result = DMErrorCodePacsConnect::NoStudiesFound;
-    Warn(LoadString(text::AccessionNumber) + missing + LoadString(text::NotFound));
+    Warn(LoadString(text::AccessionNumber) + missing + LoadString(reason));
 }
 
 bool DMPacsConnection::CheckPatientId() {

@@ -54,7 +54,7 @@ private:
     void ShowResult();
     void ShowImages();
 
-    void RemoveMissingAccessionNumbers(); // and warns
+    void RemoveMissingAccessionNumbers(unsigned reason); // and warns, with the text of this number
     bool CheckPatientId();
     bool PatientIdMatchesWorkList() const;
     std::optional<std::string> GetWorkListPatientId() const; // of the selected patient, or the only one
