@@ -176,6 +176,37 @@ TEST_F(ReadingJourney, ImagesThatTheScannerSendsLaterAreShownBeforeTheStudyIsDia
     });
 }
 
+TEST_F(ReadingJourney, AnotherStudyWaitsUntilTheCommentOnTheFormerOneIsWritten) {
+    test::PracticeArchive archive(
+        {.objects = {samples::Save(
+             {samples::CtThorax({.patient = anna, .number = 1, .date = "20230105", .matrix = 64, .images = 5}),
+              samples::CtThorax({.patient = anna, .number = 2, .date = "20240311", .matrix = 64, .images = 5}),
+              samples::CrThorax({.patient = bo, .matrix = 64})},
+             test::SandboxFolder() / "commenting")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const std::string shown = GetValue(0, tag::StudyDate);
+
+        archive.Order("fault find delay 300");
+        ClickRow(GetList(workList, level::Study), shown == "2024-03-11" ? 0 : 1);
+        workList.GetActions().Execute(command::ViewImages);
+        const test::ScriptedDialogs reader({[&](platform::Dialog& dialog) {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
+            test::ProcessEventsUntil([] { return false; }, std::chrono::milliseconds(300));
+            EXPECT_EQ(GetValue(0, tag::StudyDate), shown);
+            Press(platform::IDCANCEL)(dialog);
+        }});
+        Execute(command::AddComment);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetValue(0, tag::StudyDate) != shown; }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
     test::PracticeArchive archive(
         {.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64, .images = 5}),

@@ -16,6 +16,7 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
@@ -58,7 +59,11 @@ void DeselectOtherPatients(const DMWorkList& workList, const DMDicomTreeElement&
 
 WorkListQueries::WorkListQueries(DMLumedraDoc& document, DocumentSettings& settings, ArchiveOperations& operations,
                                  ImageHanging& hanging, DMWorkList& workList)
-    : document(document), settings(settings), operations(operations), hanging(hanging), workList(workList) {}
+    : document(document), settings(settings), operations(operations), hanging(hanging), workList(workList) {
+    userIsBusy.setSingleShot(true);
+    userIsBusy.setInterval(100);
+    userIsBusy.callOnTimeout([this] { ShowImagesAfterQuery(); });
+}
 
 void WorkListQueries::LoadSelectedPatient() {
     std::string patientId;
@@ -234,8 +239,17 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
             platform::LoadString(elementLevel == level::WorkList ? text::NothingFound : hasGoneMeanwhile));
     else if (showsImagesAfterQuery && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);
-    else if (showsImagesAfterQuery && !hanging.FindMatchingHangingProtocols(false).empty())
-        platform::RunApplicationCommand(command::ViewImages);
+    else
+        ShowImagesAfterQuery();
+}
+
+// Whoever is writing a comment on an image has its viewport below him: that must not go before he has finished.
+void WorkListQueries::ShowImagesAfterQuery() {
+    if (!showsImagesAfterQuery || !IsIdle() || hanging.FindMatchingHangingProtocols(false).empty())
+        return;
+    if (platform::IsAnyHandlerWaiting())
+        return userIsBusy.start();
+    platform::RunApplicationCommand(command::ViewImages);
 }
 
 bool WorkListQueries::IsSearchByNumber() const {

@@ -4,6 +4,8 @@
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <QTimer>
+
 #include <functional>
 #include <map>
 #include <string>
@@ -64,6 +66,7 @@ private:
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
+    void ShowImagesAfterQuery();
     void TraceWorkListLoading(int level, const std::string& step);
     DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer);
 
@@ -73,6 +76,7 @@ private:
     ImageHanging& hanging;
     DMWorkList& workList;
     bool showsImagesAfterQuery = false;
+    QTimer userIsBusy;                                      // with a dialog, while images wait to be shown
     std::map<LookUp, DMWorkList::RememberedPatient> places; // of the user, in what a look-up has interrupted
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
