@@ -12,6 +12,7 @@ struct SeriesStatus {
 
     std::string priorDate;  // of the study, when a newer one is opened, too; else empty
     std::string sharedDate; // and time, when an older one of the same day is opened, too; else empty
+    std::string patientInImages; // when a disc lists them as somebody else's; else empty
     int missingImages = 0;
     bool isLoading = false;         // so the missing images may still come
     std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture

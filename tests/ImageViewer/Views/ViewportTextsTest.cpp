@@ -1,8 +1,10 @@
 #include "ImageViewer/Views/ViewportTexts.h"
 
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/Desktop.h"
 
 #include <gmock/gmock.h>
@@ -107,4 +109,19 @@ TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     station.GetView(1).StepBySeries(1);
     station.GetView(1).StepBySeries(-1);
     EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Images not shown"))));
+}
+
+TEST(ViewportTexts, TellWhenADiscListsImagesOfSomebodyElse) {
+    ViewingStation station;
+    DMArchiveLocation disc("CD", "/cd", false);
+    auto& source = *station.document.GetPACSProfileManager().GetSelectedProfile();
+    source.SetArchiveLocation(&disc);
+    auto& patient = *station.AddImages(CtSlices(1)).front()->GetAncestor(level::Patient);
+    for (const auto& [listed, warnings] : {std::pair("SAMPLE^SOPHIE", 0), std::pair("Braun^Berta", 1)}) {
+        patient.SetAttributeValue(tag::PatientName, listed);
+        station.Hang();
+        station.ReceiveAll();
+        EXPECT_THAT(GetTexts(station.GetView()), Contains("Name in the image: Sample, Sophie").Times(warnings));
+    }
+    source.SetArchiveLocation(nullptr);
 }
