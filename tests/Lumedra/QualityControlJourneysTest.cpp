@@ -302,6 +302,23 @@ TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverT
     EXPECT_THAT(images, UnorderedElementsAre("OTHER Hansen^A. ", complete, complete, complete));
 }
 
+TEST_F(QualityControlJourneys, ADiscsImagesThatAreCompressedDoNotPassForDamagedOnes) {
+    const std::string disc = MakeDisc();
+    for (const char* const file : {"1", "2", "3", "4"})
+        ASSERT_EQ(test::ServerProcess({"dcmcjpeg", file, file}, disc).WaitForEnd(), 0);
+    DMArchiveLocation location("Disc", disc, false);
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&location);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+        EXPECT_THAT(Order(command::ImportSelectedImages, {}, {IDOK}),
+                    ElementsAre(AllOf(StartsWith("4 of the 4 selected images"), HasSubstr("compressed as JPEG"))));
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
+}
+
 TEST_F(QualityControlJourneys, ADiscsPatientKeepsHerLettersThoughTheDirectoryDoesNotTellWhichTheyAre) {
     const std::string disc = MakeDisc({.id = "OTHER", .name = "Иванова^Анна", .characterSet = "ISO_IR 144"});
     const auto run = [&](const std::vector<std::string>& command) {

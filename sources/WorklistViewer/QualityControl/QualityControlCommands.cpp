@@ -84,15 +84,20 @@ std::unique_ptr<DMQCAction> MakeAction(const ChangeCommand& command, const DMArc
     }
 }
 
-// Some files of a medium cannot be read any more.
-bool WantsOthers(std::size_t readable, std::size_t selected) {
-    const std::string report = std::to_string(selected - readable) + " of the " + std::to_string(selected) +
-                               " selected images cannot be read.";
-    if (readable == 0) {
+// Some files of a medium cannot be read any more, or are compressed.
+bool WantsOthers(const DMQCAction::Images& selected) {
+    const auto isUnreadable = [](const DMImage* image) { return !image->GetDataset(); };
+    const auto unreadable = std::ranges::count_if(selected, isUnreadable);
+    if (unreadable == 0)
+        return true;
+    const std::string report = std::to_string(unreadable) + " of the " + std::to_string(selected.size()) +
+                               " selected images cannot be read.\n" +
+                               (*std::ranges::find_if(selected, isUnreadable))->GetInvalidReason();
+    if (unreadable == std::ssize(selected)) {
         platform::ShowMessageBox(report, platform::MessageBoxIcon::Error);
         return false;
     }
-    return platform::ShowMessageBox({.text = report + " Import the others?",
+    return platform::ShowMessageBox({.text = report + "\nImport the others?",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .defaultIsNo = true}) == platform::IDYES;
 }
@@ -231,7 +236,7 @@ void QualityControlCommands::OnImport() {
         image->ValidateDataset();
         return !image->GetDataset();
     });
-    if (images.size() < selected.size() && !WantsOthers(images.size(), selected.size()))
+    if (!WantsOthers(selected))
         return;
     if (!WantsForListedPatient(images))
         return;
