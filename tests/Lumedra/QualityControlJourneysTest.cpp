@@ -278,8 +278,8 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
 
 TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverTheyTellThemselves) {
     const std::string disc = MakeDisc();
-    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Berg^Bo", "-m", "PatientID=B1", "-ea",
-                                   "PatientBirthDate", "1"},
+    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Berg^Bo", "-m", "PatientID=B1", "-i",
+                                   "IssuerOfPatientID=Clinic", "-ea", "PatientBirthDate", "1"},
                                   disc)
                   .WaitForEnd(),
               0);
@@ -296,10 +296,11 @@ TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverT
         EXPECT_THAT(Order(command::ImportSelectedImages, import, {platform::IDYES}), question);
         profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
-    auto images = Ask("IMAGE", {tag::PatientID, tag::PatientName, tag::PatientBirthDate});
+    constexpr std::uint32_t issuerOfPatientId = 0x00100021; // which is another one for a new ID
+    auto images = Ask("IMAGE", {tag::PatientID, issuerOfPatientId, tag::PatientName, tag::PatientBirthDate});
     std::erase_if(images, [](const std::string& image) { return !image.starts_with("OTHER"); });
-    const std::string complete = "OTHER Hansen^A. 19610417"; // but for the first one, which does not tell the date
-    EXPECT_THAT(images, UnorderedElementsAre("OTHER Hansen^A. ", complete, complete, complete));
+    const std::string complete = "OTHER  Hansen^A. 19610417"; // but for the first one, which does not tell the date
+    EXPECT_THAT(images, UnorderedElementsAre("OTHER  Hansen^A. ", complete, complete, complete));
 }
 
 TEST_F(QualityControlJourneys, ADiscsImagesThatAreCompressedDoNotPassForDamagedOnes) {

@@ -10,6 +10,7 @@
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
+#include <dcmtk/dcmdata/dcdeftag.h>
 
 // The part of the document-level workflow that changes what an archive holds.
 
@@ -64,6 +65,15 @@ void CheckSOPInstanceUIDs(const Attributes& attributes) {
 void CheckStudyInstanceUID(const Attributes& attributes) {
     if (GetValue(attributes, tag::StudyInstanceUID).empty())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "The study UID is empty.\n");
+}
+
+// A new number is not the other hospital's. Archives that heed the issuer would tell two patients apart.
+void RemoveFormerIssuers(DcmDataset& dataset, const Attributes& attributes) {
+    if (attributes.HasAttribute(tag::PatientID))
+        for (const auto& issuer : {DCM_IssuerOfPatientID, DCM_IssuerOfPatientIDQualifiersSequence})
+            dataset.findAndDeleteElement(issuer);
+    if (attributes.HasAttribute(tag::AccessionNumber))
+        dataset.findAndDeleteElement(DCM_IssuerOfAccessionNumberSequence);
 }
 
 void SetPatientAttributes(const Attributes& attributes, const std::string& patientId,
@@ -210,6 +220,7 @@ int DMLumedraWorkflow::QCStoreImage(const DMImage& image, const Attributes& attr
     for (const auto& [tag, attribute] : attributes.GetAttributes())
         if (copy.PutAttribute(attribute) != DMBasicErrorCode::SUCCESS)
             throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Attribute could not be set.\n");
+    RemoveFormerIssuers(*copy.GetDcmDataset(), attributes);
     std::string sopClassUid;
     if (copy.FindString(tag::SOPClassUID, sopClassUid) != DMBasicErrorCode::SUCCESS)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "SOPClassUID could not be retrieved.\n");
