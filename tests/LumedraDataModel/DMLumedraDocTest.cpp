@@ -1,5 +1,6 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 
+#include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -146,6 +147,8 @@ TEST_F(DMLumedraDocTest, AViewerOnADiscBeginsWithThatDisc) {
             EXPECT_EQ(location.GetLocationType(), ArchiveLocationType::DicomDir);
             EXPECT_EQ(location.GetDicomDirDirectory(), disc);
         }
+        EXPECT_NE(GetListenPort(), document.GetDicomNetwork().GetDicomConnectivity().GetPort())
+            << "the workstation beside it needs that one";
     });
     std::filesystem::current_path(folder);
 }

@@ -67,6 +67,11 @@ void ReadElements(const std::string& list, std::map<std::string, platform::Regis
     }
 }
 
+// As the viewer that a disc brings along, which may be open beside the workstation.
+bool ShowsOnlyItsDisc(const DMArchiveLocationList& locations) {
+    return std::ranges::all_of(locations, [](const auto& location) { return location->GetUseWorkingDirectory(); });
+}
+
 void LoadOrthoTemplateList() {
     std::string file = GetTemplateDirectory();
     if (file.empty())
@@ -102,7 +107,10 @@ void DocumentSettings::Load() {
     DMPictorialIndexConfigurationSetting(pictorialIndex).Load();
     DMNavigationConfigurationSetting(navigation).Load();
     LoadLogLevel();
-    dicomNetwork.StartDicomNetwork();
+    if (ShowsOnlyItsDisc(archiveLocations))
+        dicomNetwork.StartOnAnyPort();
+    else
+        dicomNetwork.StartDicomNetwork();
     dicomNetwork.LoadMwlServerLocation();
     archiveLocations.EnsureSingleMasterArchiveLocation();
     profileFolders.LoadSelectedPACSProfile();

@@ -19,6 +19,11 @@ bool DMDicomNetworkConfiguration::StartDicomNetwork() {
     }
 }
 
+void DMDicomNetworkConfiguration::StartOnAnyPort() {
+    DMDicomConnectivitySetting(connectivity).Load();
+    DMDicomConnectionPool::Instance().ReinitNetwork(0, connectivity.GetAETitle());
+}
+
 void DMDicomNetworkConfiguration::SetDicomConnectivity(const DMDicomConnectivityConfiguration& values) {
     connectivity = values;
     if (GetPermission().IsAdministrator())

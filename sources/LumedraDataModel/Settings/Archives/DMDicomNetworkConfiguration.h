@@ -10,6 +10,8 @@ class DMDicomNetworkConfiguration {
 public:
     // Takes in images from now on, under the stored title and port. When that cannot be, the user is told why.
     bool StartDicomNetwork();
+    // When no archive sends images here, the stored port is left to another program that needs it.
+    void StartOnAnyPort();
 
     const DMDicomConnectivityConfiguration& GetDicomConnectivity() const { return connectivity; }
     void SetDicomConnectivity(const DMDicomConnectivityConfiguration& values);
