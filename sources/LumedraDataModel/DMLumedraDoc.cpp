@@ -146,8 +146,12 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
 }
 
 void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element, bool isDiagnosed) {
+    const auto showMark = [this](const DMException*) {
+        DMDicomHint hint(level::Patient);
+        UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+    };
     operations->GetAttributeWriter().Store(element, tag::Diagnosed, isDiagnosed ? "Y" : "N",
-                                           *settings->profileManager.GetSelectedProfile());
+                                           *settings->profileManager.GetSelectedProfile(), showMark);
 }
 
 bool DMLumedraDoc::AreImagesShownOrComing() const {

@@ -241,14 +241,28 @@ TEST_F(DocumentQueriesTest, AViewThatDoesNotLetGoKeepsNothingFromGoing) {
     EXPECT_THAT(document.GetWorkList().GetPatients(), SizeIs(2));
 }
 
-TEST_F(DocumentQueriesTest, TheArchiveOfTheStudyLearnsWhatIsDiagnosed) {
+TEST_F(DocumentQueriesTest, TheArchiveOfTheStudyLearnsWhatIsDiagnosedAndTheListsShowIt) {
+    class StudyList : public platform::View {
+    public:
+        using View::View;
+        const DMDicomTreeElement* study = nullptr;
+        std::string shown;
+
+    private:
+        void OnUpdate(View*, int hint, platform::Payload*) override {
+            if (hint == hint::ElementsLoaded)
+                shown = study->GetAttributeValue(tag::Diagnosed).value_or("");
+        }
+    };
     ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
     DMArchiveLocation other("Other", "127.0.0.1", "OTHER", 1, ArchiveLocationType::Archive, "", true, 0);
     profiles.GetDefaultProfile()->SetArchiveLocation(&other); // as when an information system has asked it
     auto& patient = *document.GetCurrentWorkList().GetSelectedPatient();
+    StudyList list({&document, nullptr}, nullptr);
+    list.study = patient.GetChildren().front().get();
     document.MarkDiagnosed(*patient.GetChildren().front());
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
-    EXPECT_EQ(patient.GetChildren().front()->GetAttributeValue(tag::Diagnosed), "Y");
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.shown == "Y"; }));
+    EXPECT_TRUE(document.GetOperations().GetAttributeWriter().IsIdle());
     profiles.GetDefaultProfile()->SetArchiveLocation(nullptr);
     EXPECT_THAT(workstation.errors, IsEmpty());
 }

@@ -5,7 +5,6 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/ViewHints.h"
-#include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -83,8 +82,6 @@ void SelectionCommands::OnMarkDiagnosed() {
     if (wasDiagnosed ? !WithdrawsDiagnosed(view) : !IsStudyRead(view) || !IsStudyUnchanged(view))
         return;
     view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study), !wasDiagnosed);
-    DMDicomHint hint(level::Patient);
-    view.GetLumedraDocument().UpdateAllViews(&view, hint::ElementsLoaded, &hint);
 }
 
 // So the user sees that it is done.
