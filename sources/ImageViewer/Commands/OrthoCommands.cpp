@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/OrthoCommands.h"
 
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Tools/TurnTemplateTool.h"
@@ -115,6 +116,26 @@ unsigned GetReasonAgainstTemplates(const DMCalibrationInfo& calibration) {
                                     : text::CannotPlaceWithoutCalibration;
 }
 
+OrthoSide GetStatedSide(const DMFrame& frame) {
+    for (const auto tag : {tag::ImageLaterality, tag::Laterality})
+        if (const std::string side = frame.GetAttributeValue(tag).value_or(""); !side.empty())
+            return side == "L" ? OrthoSide::Left : side == "R" ? OrthoSide::Right : OrthoSide::None;
+    return OrthoSide::None;
+}
+
+// From the front a knee of the wrong side looks the same, and from the side it may even seem to fit better.
+bool IsSideSettled(const DMFrame& frame, OrthoSide side) {
+    constexpr unsigned placeOtherSide = 6122;
+    const OrthoSide stated = GetStatedSide(frame);
+    if (stated == OrthoSide::None || stated == side)
+        return true;
+    return platform::ShowMessageBox(
+               {.text = platform::FormatString(placeOtherSide, {GetSideText(stated), GetSideText(side)}),
+                .buttons = platform::MessageBoxButtons::YesNo,
+                .icon = platform::MessageBoxIcon::Question,
+                .defaultIsNo = true}) == platform::IDYES;
+}
+
 } // namespace
 
 const platform::CommandMap& OrthoCommands::GetCommandMap() const {
@@ -216,6 +237,9 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     DMOrthoProsthesisAnnotation* prosthesis = GetSelectedProsthesis();
     std::unique_ptr<DMOrthoProsthesisAnnotation> begun;
     if (!prosthesis || !prosthesis->IsForJointOf(data)) {
+        const ShownFrame planned(view);
+        if (!IsSideSettled(state.GetFrame(), data.GetId().side) || !planned.IsStillShown())
+            return;
         begun = std::make_unique<DMOrthoProsthesisAnnotation>(NeedsMirroredTemplates(state));
         begun->SetCalibration(calibration);
         prosthesis = begun.get();

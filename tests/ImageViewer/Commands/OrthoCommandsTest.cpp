@@ -240,6 +240,26 @@ TEST_F(OrthoCommandsTest, TemplatesMakeOneProsthesisAtItsTrueSize) {
     EXPECT_THROW(View().PlaceProsthesisTemplate(cup, 2), DMException);
 }
 
+TEST_F(OrthoCommandsTest, AProsthesisForTheOtherSideThanTheImagesIsQuestioned) {
+    const auto& leftFemur = InstallTemplate(OrthoComponentType::Femur, 70);
+    const auto& largerFemur = InstallTemplate(OrthoComponentType::Femur, 80);
+    const test::ScriptedMessageBoxes user{platform::IDNO, platform::IDYES};
+    View().GetCurrentImage()->SetAttributeValue(tag::ImageLaterality, "R");
+    View().PlaceProsthesisTemplate(leftFemur, 0);
+    EXPECT_FALSE(View().GetSelectedProsthesis());
+    View().PlaceProsthesisTemplate(leftFemur, 0);
+    EXPECT_TRUE(View().GetSelectedProsthesis());
+    EXPECT_THAT(user.Texts(), Each(StartsWith("Side of the image: Right\nSide of the prosthesis: Left\n")));
+    View().PlaceProsthesisTemplate(largerFemur, 0);
+    EXPECT_EQ(user.Texts().size(), 2) << "another size of it raises no new question";
+
+    Click({{5, 5}}); // which selects nothing, so a new prosthesis begins
+    View().GetCurrentImage()->SetAttributeValue(tag::ImageLaterality, "L");
+    View().PlaceProsthesisTemplate(leftFemur, 0);
+    EXPECT_TRUE(View().GetSelectedProsthesis());
+    EXPECT_EQ(user.Texts().size(), 2);
+}
+
 TEST_F(OrthoCommandsTest, TemplatesFitThePatientsSideHoweverThePictureIsMirrored) {
     const auto isMirroredIn = [this](const char* rowsAndColumns) {
         SetOrientation(rowsAndColumns);
