@@ -60,6 +60,13 @@ bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
     return std::ranges::any_of(allSeries, [](const auto* series) { return HasModality(*series, {"CR", "DX"}); });
 }
 
+// Radiographs and mammograms are, whatever kind of detector has made them.
+bool AreComparable(const DMDicomTreeElement& series, const DMDicomTreeElement& other) {
+    return series.GetAttributeValue(tag::Modality) == other.GetAttributeValue(tag::Modality) ||
+           (IsMammogram(series) && IsMammogram(other)) ||
+           (HasModality(series, {"CR", "DX"}) && HasModality(other, {"CR", "DX"}));
+}
+
 // A single radiograph or stack has a whole monitor, and of several radiographs none is left out.
 bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& newest,
           const DMMonitorManager& monitors) {
@@ -156,10 +163,8 @@ const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& ma
 
 bool HasStudyToCompare(const DMWorkList& workList) {
     const auto newest = GetNewestSeries(workList);
-    const auto getModality = [](const DMDicomTreeElement& series) { return series.GetAttributeValue(tag::Modality); };
     return !newest.empty() && std::ranges::any_of(workList.GetSelectedSeries(), [&](const auto* series) {
-        return series->GetParent() != newest.front()->GetParent() &&
-               getModality(*series) == getModality(*newest.front());
+        return series->GetParent() != newest.front()->GetParent() && AreComparable(*series, *newest.front());
     });
 }
 
@@ -172,7 +177,8 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
     // Protocols with earlier mammograms have no more than one view, while a grid has all of them side by side.
     const bool isOfBreast = std::ranges::any_of(newest, [](const auto* series) { return IsMammogram(*series); });
     const auto compares = [&, usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
-        return !isOfBreast && protocol.UsesPriorStudy() && CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
+        return !isOfBreast && protocol.UsesPriorStudy() && IsMeantFor(protocol, newest) &&
+               CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
     const auto* const found = FindProtocol(matching, compares, newest, CountNeededPlaces(newest) + 1, monitors);
     return found ? found : usual;

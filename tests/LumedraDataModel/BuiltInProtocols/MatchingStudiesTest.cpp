@@ -173,6 +173,8 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
         {{{makeThree, 2024}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", ""}},
         {{{makeFrontal, 2024}, {samples::DxThorax, 2023}}, {"1 X 2", "2024 PA", "2023 PA"}},
         {{{makeThree, 2024}, {makeFrontal, 2023}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", "2023 PA"}},
+        {{{makeFrontal, 2024}, {samples::CrThorax, 2023}}, {"1 X 2", "2024 PA", "2023 PA"}},
+        {{{makeFrontal, 2024}, {samples::CrThorax, 2023}, {samples::CrThorax, 2022}}, {"1 X 2", "2024 PA", "2023 PA"}},
     };
     for (const auto& [studies, shown] : cases) {
         OpenedSamples opened(studies);
@@ -194,7 +196,9 @@ TEST(BuiltInProtocolsForStudies, ShowMammogramsOfTodayOnOneMonitorAndEarlierOnes
     const Study today{samples::Mammography, 2024}, before{samples::Mammography, 2023};
     const Study inOneSeries{samples::Mammography, 2024, "101500", {{tag::SeriesInstanceUID, "1.2.3"}}};
     EXPECT_EQ(OpenedSamples({today}, monitors).ChooseProtocol(), "MAMMO 2X2 (MG) (S)");
+    const Study onPlates{samples::Mammography, 2023, "101500", {{tag::Modality, "CR"}}};
     EXPECT_EQ(OpenedSamples({inOneSeries, before}, monitors).ChooseProtocol(), "2 X 2");
+    EXPECT_EQ(OpenedSamples({today, onPlates}, monitors).ChooseProtocol(), "2 X 2");
     OpenedSamples opened({today, before}, monitors);
     EXPECT_EQ(opened.ChooseProtocol(), "2 X 2");
     EXPECT_EQ(opened.Show("2 X 2"), (Names{"2024 RCC", "2024 LCC", "2024 RMLO", "2024 LMLO", "2023 RCC", "2023 LCC",
