@@ -5,7 +5,8 @@
 
 class DMFrame;
 
-// The letters at the edges of an image that tell which way the patient lies.
+// The letters at the edges of an image that tell which way the patient lies. Where it does not tell, a mirrored one
+// says that it is mirrored.
 class DMPositionOverlay : public DMOverlay {
 public:
     // The area is the shown part of the image, in the coordinates of its annotations. A frame whose image is not loaded
