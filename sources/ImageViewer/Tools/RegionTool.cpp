@@ -23,8 +23,9 @@ void RegionTool::Release(POINT) {
     if (!statistics)
         return;
     const auto format = [&](double value) { return QString::number(value, 'f', mediator.CountDecimals()); };
-    view.ShowMessage(QString("Min %1 Max %2 Mean %3")
-                         .arg(format(statistics->minimum), format(statistics->maximum), format(statistics->mean)));
+    view.ShowMessageOnFrame(
+        QString("Min %1 Max %2 Mean %3")
+            .arg(format(statistics->minimum), format(statistics->maximum), format(statistics->mean)));
 }
 
 void RegionTool::Paint(QPainter& painter) const {

@@ -72,6 +72,10 @@ void DMFrameView::OnLeavingFrame() {
         group->OnLeavingFrame();
     if (tool)
         tool->OnLeavingFrame();
+    const platform::FrameWindow* const frame = GetParentFrame();
+    if (!messageOnFrame.isEmpty() && frame && frame->statusBar()->currentMessage() == messageOnFrame)
+        ShowMessage({});
+    messageOnFrame.clear();
 }
 
 void DMFrameView::OnFrameChanged() {
@@ -120,6 +124,11 @@ void DMFrameView::ShowMessage(const QString& text) {
     bar.showMessage(text);
     if (!bar.isVisible())
         QToolTip::showText(QCursor::pos(), text, this);
+}
+
+void DMFrameView::ShowMessageOnFrame(const QString& text) {
+    ShowMessage(text);
+    messageOnFrame = text;
 }
 
 // Orthopaedics

@@ -27,6 +27,7 @@ public:
     void SaveChanges();                    // of the image, which may become another one
     void UpdateCursor();                   // after something has changed what the left button does
     void ShowMessage(const QString& text); // where the user sees it: in the status bar, or at the mouse without one
+    void ShowMessageOnFrame(const QString& text); // likewise, until another frame is shown
 
     // See OrthoCommands.
     DMTotalHipMeasurementAnnotation* GetTotalHipMeasurement() const;
@@ -67,4 +68,5 @@ private:
     POINT pressed;                   // where it went down
     QPoint placeAtPress;             // of the view
     int wheelRemainder = 0;          // less than a notch
+    QString messageOnFrame;
 };

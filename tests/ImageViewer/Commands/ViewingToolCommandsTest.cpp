@@ -132,6 +132,8 @@ TEST_F(ViewingToolCommandsTest, TellsWhatLiesInARectangleOrEllipse) {
     Choose(command::RectangleStatistics);
     Drag(FindPlace({8, 8}), {1000, 1000});
     EXPECT_EQ(station.window->statusBar()->currentMessage(), "Min 88 Max 99 Mean 93") << "what lies in the image";
+    View().ShowDisplaySet(nullptr);
+    EXPECT_EQ(station.window->statusBar()->currentMessage(), "") << "when another one may be shown";
 }
 
 TEST_F(ViewingToolCommandsTest, TellsTheValueUnderTheMouse) {
