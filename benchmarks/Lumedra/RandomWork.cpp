@@ -10,6 +10,8 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Texts/Resources.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 #include "RunProgram.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/WorkList/GetPatientNames.h"
@@ -22,6 +24,7 @@
 #include <QComboBox>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QTest>
 
 #include <iostream>
@@ -112,6 +115,9 @@ private:
         dialogs.insert(dialog.windowTitle().toStdString());
         if (auto* const files = qobject_cast<QFileDialog*>(&dialog))
             return files->reject(); // its buttons delete and rename
+        if (auto* const box = qobject_cast<QMessageBox*>(&dialog);
+            box && box->text().toStdString() == platform::LoadString(text::ExitQuestion))
+            return box->reject(); // he has not finished
         const auto buttons = dialog.findChildren<QAbstractButton*>();
         if (isLeaving && Chance(50))
             Press(dialog, Qt::Key_Escape);
