@@ -18,7 +18,7 @@ int pauses = 0;
 void Update() {
     static std::optional<Qt::CursorShape> shown;
     std::optional<Qt::CursorShape> wanted;
-    if (pauses == 0 && waits > 0)
+    if (waits > 0)
         wanted = Qt::WaitCursor;
     else if (pauses == 0 && backgroundWork > 0)
         wanted = Qt::BusyCursor;
@@ -55,12 +55,13 @@ WaitCursor::~WaitCursor() {
     UpdateOnAnyThread();
 }
 
-WaitCursorPause::WaitCursorPause() {
+WaitCursorPause::WaitCursorPause() : formerWaits(waits.exchange(0)) {
     ++pauses;
     Update();
 }
 
 WaitCursorPause::~WaitCursorPause() {
+    waits += formerWaits;
     --pauses;
     Update();
 }

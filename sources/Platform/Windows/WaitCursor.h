@@ -15,13 +15,17 @@ public:
 // it.
 void CountBackgroundWork(int change);
 
-// Brings the ordinary cursor back while the user has something to answer. On the user-interface thread.
+// Brings the ordinary cursor back while the user has something to answer, until his answer makes him wait anew. On the
+// user-interface thread.
 class WaitCursorPause {
 public:
     WaitCursorPause();
     ~WaitCursorPause();
     WaitCursorPause(const WaitCursorPause&) = delete;
     WaitCursorPause& operator=(const WaitCursorPause&) = delete;
+
+private:
+    const int formerWaits;
 };
 
 } // namespace platform

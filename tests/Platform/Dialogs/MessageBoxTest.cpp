@@ -96,6 +96,11 @@ TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {
         EXPECT_EQ(box.textFormat(), Qt::PlainText);
         EXPECT_TRUE(box.windowFlags().testFlag(Qt::WindowStaysOnTopHint));
         EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
+        {
+            const WaitCursor anotherWait; // that the answer begins
+            EXPECT_NE(QGuiApplication::overrideCursor(), nullptr);
+        }
+        EXPECT_EQ(QGuiApplication::overrideCursor(), nullptr);
         box.accept();
     });
     ShowMessageBox("<b>DOE</b>");
