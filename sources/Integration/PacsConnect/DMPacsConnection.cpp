@@ -46,7 +46,6 @@ void ClearImages() {
         platform::RunApplicationCommand(id);
 }
 
-// All are there, or are being loaded.
 // Whose a study is, and from when
 constexpr std::uint32_t identityTags[] = {tag::PatientID,  tag::PatientName, tag::PatientBirthDate,
                                           tag::PatientSex, tag::StudyDate,   tag::StudyTime};
