@@ -76,10 +76,11 @@ void SelectionCommands::OnAddComment() {
 }
 
 void SelectionCommands::OnMarkDiagnosed() {
-    if (!IsStudyMeant(view, text::MarkPriorDiagnosed))
-        return;
     const bool wasDiagnosed = IsDiagnosed(*view.GetCurrentImage());
-    if (wasDiagnosed ? !WithdrawsDiagnosed(view) : !IsStudyRead(view) || !IsStudyUnchanged(view))
+    const bool isWanted =
+        wasDiagnosed ? WithdrawsDiagnosed(view)
+                     : IsStudyMeant(view, text::MarkPriorDiagnosed) && IsStudyRead(view) && IsStudyUnchanged(view);
+    if (!isWanted)
         return;
     view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study), !wasDiagnosed);
 }

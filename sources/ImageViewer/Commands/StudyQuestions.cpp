@@ -27,11 +27,16 @@ bool Confirms(DMFrameView& view, unsigned question, const std::string& value) {
            asked.IsStillShown();
 }
 
+// Empty when the image is of the newest study
+std::string GetPriorDate(const DMFrameView& view) {
+    const auto& series = *view.GetCurrentImage()->GetAncestor(level::Series);
+    return SeriesStatus(series, view.GetLumedraDocument()).priorDate;
+}
+
 } // namespace
 
 bool IsStudyMeant(DMFrameView& view, unsigned question) {
-    const auto& series = *view.GetCurrentImage()->GetAncestor(level::Series);
-    const std::string priorDate = SeriesStatus(series, view.GetLumedraDocument()).priorDate;
+    const std::string priorDate = GetPriorDate(view);
     return priorDate.empty() || Confirms(view, question, priorDate);
 }
 
@@ -46,7 +51,9 @@ bool IsStudyRead(DMFrameView& view) {
 }
 
 bool WithdrawsDiagnosed(DMFrameView& view) {
-    constexpr unsigned withdrawDiagnosed = 6234;
+    constexpr unsigned withdrawDiagnosed = 6234, withdrawPriorDiagnosed = 6236;
+    if (const std::string priorDate = GetPriorDate(view); !priorDate.empty())
+        return Confirms(view, withdrawPriorDiagnosed, priorDate);
     return Confirms(view, withdrawDiagnosed,
                     DescribeStudy(*view.GetCurrentImage(), view.GetLumedraDocument().GetDisplaySets()));
 }

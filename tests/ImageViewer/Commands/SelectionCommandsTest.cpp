@@ -214,6 +214,10 @@ TEST(SelectionCommands, NoStudyStaysMarkedAsDiagnosedByMistake) {
         EXPECT_TRUE(station.GetView(0).OnCmdMsg(command::MarkDiagnosed, 0, {}));
         EXPECT_TRUE(isMarked(answer == platform::IDYES ? "N" : "Y"));
     }
+    station.GetView(1).GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, "Y");
+    const test::ScriptedMessageBoxes onlyQuestion{platform::IDNO};
+    EXPECT_TRUE(station.GetView(1).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(onlyQuestion.Texts(), testing::ElementsAre(testing::HasSubstr("not the newest one. It is marked")));
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
 
