@@ -266,10 +266,12 @@ std::size_t Dealer::CountPlaces(const ViewPort& viewPort) const {
 void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
     std::ranges::stable_partition(
         choices, [](const Choice& choice) { return !IsAuxiliary(*choice.images.displaySet->GetSeries()); });
+    const bool isNewestOfBreast = CountNewestMammograms() > 0;
     const auto getRank = [&](const Choice& choice, bool isStandard) {
         const DMDisplaySet& displaySet = *choice.images.displaySet;
-        const bool isPreferred = order == MammogramOrder::NewestStudyFirst && IsOfNewestStudy(displaySet) &&
-                                 IsMammogram(*displaySet.GetSeries());
+        const bool isOfBreast = IsMammogram(*displaySet.GetSeries());
+        const bool isPreferred = order == MammogramOrder::NewestStudyFirst &&
+                                 (isNewestOfBreast ? isOfBreast && IsOfNewestStudy(displaySet) : !isOfBreast);
         return (isPreferred ? 0 : 2) + (isStandard ? 0 : 1);
     };
     std::ranges::stable_sort(choices, [&](const Choice& a, const Choice& b) {

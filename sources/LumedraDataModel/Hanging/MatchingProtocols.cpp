@@ -60,10 +60,11 @@ bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
     return std::ranges::any_of(allSeries, [](const auto* series) { return HasModality(*series, {"CR", "DX"}); });
 }
 
-// Radiographs and mammograms are, whatever kind of detector has made them.
+// Radiographs with radiographs and mammograms with mammograms, whatever kind of detector has made them.
 bool AreComparable(const DMDicomTreeElement& series, const DMDicomTreeElement& other) {
+    if (IsMammogram(series) || IsMammogram(other))
+        return IsMammogram(series) && IsMammogram(other);
     return series.GetAttributeValue(tag::Modality) == other.GetAttributeValue(tag::Modality) ||
-           (IsMammogram(series) && IsMammogram(other)) ||
            (HasModality(series, {"CR", "DX"}) && HasModality(other, {"CR", "DX"}));
 }
 

@@ -166,6 +166,7 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
         images.push_back(images.back());
         return images;
     };
+    const Study mammogramsOnPlates{samples::Mammography, 2023, "101500", {{tag::Modality, "CR"}}};
     const std::pair<Studies, Names> cases[] = {
         {{{makeSlices, 2024}}, {"1 X 1", "2024 Thorax venous, soft tissue"}},
         {{{makeFrontal, 2024}}, {"1 X 1", "2024 PA"}},
@@ -175,6 +176,10 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
         {{{makeThree, 2024}, {makeFrontal, 2023}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", "2023 PA"}},
         {{{makeFrontal, 2024}, {samples::CrThorax, 2023}}, {"1 X 2", "2024 PA", "2023 PA"}},
         {{{makeFrontal, 2024}, {samples::CrThorax, 2023}, {samples::CrThorax, 2022}}, {"1 X 2", "2024 PA", "2023 PA"}},
+        {{{makeFrontal, 2024}, {samples::Mammography, 2023}}, {"1 X 1", "2024 PA"}},
+        {{{samples::DxThorax, 2024}, mammogramsOnPlates}, {"AP-LAT 1x2 (DX)(S)", "2024 PA", "2024 LL"}},
+        {{{samples::DxThorax, 2024}, {samples::CrThorax, 2023}, {samples::Mammography, 2022}},
+         {"2 X 2", "2024 PA", "2024 LL", "2023 PA", "2023 LL"}},
     };
     for (const auto& [studies, shown] : cases) {
         OpenedSamples opened(studies);
