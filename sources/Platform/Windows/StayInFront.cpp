@@ -40,6 +40,8 @@ private:
             UpdateLayer();
         else if (isOwn && event->type() == QEvent::Show)
             OnShow();
+        else if (object == window.windowHandle() && event->type() == QEvent::Expose && !isLayerTold)
+            TellLayerAgain();
         else if (event->type() == QEvent::WindowStateChange || (isOwn && event->type() == QEvent::WindowDeactivate))
             QMetaObject::invokeMethod(
                 this, [this] { FollowFullScreen(); }, Qt::QueuedConnection);
@@ -52,7 +54,15 @@ private:
         const bool isBesideDialog = dialog && !fullScreenWindow; // without an owner it would belong to the dialog, too
         BelongTo(isBesideDialog ? dialog->transientParent() : fullScreenWindow.data());
         UpdateLayer();
+        isLayerTold = false;
         QMetaObject::invokeMethod(this, &FrontKeeper::RaiseDialog, Qt::QueuedConnection);
+    }
+
+    // The desktop may forget it when a window is hidden and shown at once. By now it knows the window again.
+    void TellLayerAgain() {
+        isLayerTold = true;
+        window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint, false);
+        UpdateLayer();
     }
 
     // It would wait unseen behind this window.
@@ -100,6 +110,7 @@ private:
     }
 
     QWidget& window;
+    bool isLayerTold = false;           // since it was shown
     QPointer<QWindow> fullScreenWindow; // below this one when it was shown
 };
 
