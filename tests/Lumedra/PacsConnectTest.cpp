@@ -61,6 +61,7 @@ const std::filesystem::path& StudyFolder() {
         SaveStudy("DOE1", 1, "A12", made / "other");
         SaveStudy("DOE5", 1, "M1", made / "ct");
         SaveStudy("DOE5", 2, "M2", made / "radiograph", samples::CrThorax);
+        SaveStudy("DOE5", 3, "M3", made / "digital-radiograph", samples::DxThorax);
         SaveStudy("DOE4", 1, "B7.1", made / "part");
         SaveStudy("DOE2", 1, "S1", made / "shared");
         SaveStudy("DOE3", 1, "S1", made / "shared-too");
@@ -250,19 +251,26 @@ TEST_F(PacsConnectTest, ImagesThatACommandLeavesOutAreNotCalledNewBeforeTheStudy
     });
 }
 
-TEST_F(PacsConnectTest, AStudyOfAnotherKindIsSeenBesideTheOneThatIsOpen) {
-    Run([&](DMLumedraApp& app) {
-        for (const char* const command : {"-aM1", "-m -aM2"}) {
-            EXPECT_EQ(PacsConnectCommand(command, app.GetDocument()), 100);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
-        }
+TEST_F(PacsConnectTest, AStudyOfAnotherKindIsSeenBesideThoseThatAreOpen) {
+    const auto findSeen = [] {
         std::set<std::string> seen;
         for (QWidget* const widget : QApplication::allWidgets())
             if (const auto* const viewport = dynamic_cast<DMFrameView*>(widget);
                 viewport && viewport->GetCurrentImage())
                 seen.insert(
                     viewport->GetCurrentImage()->GetAttributeValue(tag::Modality, Relatives::Ancestors).value());
-        EXPECT_THAT(seen, ElementsAre("CR", "CT"));
+        return seen;
+    };
+    const std::pair<std::vector<const char*>, std::set<std::string>> cases[] = {
+        {{"-aM1", "-m -aM2"}, {"CR", "CT"}}, {{"-aM3", "-m -aM2", "-m -aM1"}, {"CR", "CT", "DX"}}};
+    Run([&](DMLumedraApp& app) {
+        for (const auto& [commands, expected] : cases) {
+            for (const char* const command : commands) {
+                EXPECT_EQ(PacsConnectCommand(command, app.GetDocument()), 100);
+                EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+            }
+            EXPECT_EQ(findSeen(), expected);
+        }
     });
 }
 

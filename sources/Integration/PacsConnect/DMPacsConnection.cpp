@@ -222,7 +222,7 @@ void DMPacsConnection::AddToOpenStudies() {
 
 // Protocols for the newest study have no place for one of another kind.
 void DMPacsConnection::SelectProtocolForAll() {
-    if (HasStudyToCompare(document.GetWorkList()))
+    if (AreStudiesOfOneKind(document.GetWorkList()))
         return;
     if (const auto* const grid = ChooseGridForAll(document.GetHanging().FindMatchingHangingProtocols(true),
                                                   document.GetWorkList(), document.GetMonitorManager()))

@@ -169,6 +169,14 @@ bool HasStudyToCompare(const DMWorkList& workList) {
     });
 }
 
+bool AreStudiesOfOneKind(const DMWorkList& workList) {
+    const auto newest = GetNewestSeries(workList);
+    return !newest.empty() && std::ranges::all_of(workList.GetSelectedStudies(), [&](const auto* study) {
+        return std::ranges::any_of(study->GetChildren(),
+                                   [&](const auto& series) { return AreComparable(*series, *newest.front()); });
+    });
+}
+
 const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
                                                  const DMWorkList& workList, const DMMonitorManager& monitors) {
     const auto* const usual = ChooseProtocol(matching, workList, monitors);

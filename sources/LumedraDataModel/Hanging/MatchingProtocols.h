@@ -20,8 +20,11 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                         const DMMonitorManager& monitors);
 
-// Whether an earlier study of the newest one's modality is selected, too: whoever opens both wants to compare them.
+// Whether an earlier study of the newest one's kind is selected, too: whoever opens both wants to compare them.
 bool HasStudyToCompare(const DMWorkList& workList);
+
+// Whether no study of another kind is selected.
+bool AreStudiesOfOneKind(const DMWorkList& workList);
 
 // The same for whoever wants earlier studies beside the newest one: the first that compares them and has as much room
 // for the newest one as the usual protocol, or a grid with room for both. Without any it is the usual one.
