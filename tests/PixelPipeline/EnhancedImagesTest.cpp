@@ -1,7 +1,9 @@
 #include "PixelPipeline/SmallImage.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMPositionOverlay.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
+#include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
@@ -70,6 +72,28 @@ TEST(EnhancedImages, HavePlaneWindowAndCalibration) {
     DMCalibrationInfo calibration;
     EXPECT_TRUE(image.GetCalibration(calibration));
     EXPECT_EQ(calibration, DMCalibrationInfo(0.5, 0.5));
+}
+
+TEST(EnhancedImages, AreMeasuredWithTheScaleOfEachFrame) {
+    auto dataset = GrayImage(1, 1, {1, 2}, {{tag::NumberOfFrames, "2"}});
+    for (const char* spacing : {"1\\1", "0.5\\0.5"})
+        AddGroups(*dataset, tag::PerFrameFunctionalGroupsSequence,
+                  {{tag::PixelMeasuresSequence, {{tag::PixelSpacing, spacing}}}});
+    LoadedFrame frame(std::move(dataset));
+    DMImage& image = frame.GetImage();
+    std::vector<const DMLengthMeasurementAnnotation*> lengths;
+    for (const int number : {1, 2}) {
+        DMCalibrationInfo calibration;
+        DMFrame(&image, number).GetCalibration(calibration);
+        EXPECT_EQ(calibration.spacingX, number == 1 ? 1 : 0.5);
+        auto length = std::make_unique<DMLengthMeasurementAnnotation>(POINT{0, 0}, POINT{10, 0}, true);
+        length->SetFrameNumber(number);
+        lengths.push_back(length.get());
+        image.GetAnnotationsOverlay()->AddAnnotation(std::move(length));
+    }
+    image.CalibrateMeasurements();
+    EXPECT_EQ(lengths[0]->GetLabel().GetText(), "10.0 mm");
+    EXPECT_EQ(lengths[1]->GetLabel().GetText(), "5.0 mm");
 }
 
 TEST(EnhancedImages, HaveAScoutLineForEachPlace) {

@@ -297,9 +297,7 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
     DMFrame frame = view.GetState().GetFrame();
     const std::string former = frame.GetAttributeValue(tag::PixPm).value_or("");
     frame.SetCalibration(DMCalibrationInfo(size, size));
-    DMCalibrationInfo calibration;
-    frame.GetCalibration(calibration);
-    GetOverlay()->ApplyCalibration(calibration);
+    frame.GetImage()->CalibrateMeasurements();
 
     SaveCalibration(*frame.GetImage(), former, view.GetLumedraDocument());
     OnAnnotationsChanged();

@@ -12,16 +12,13 @@
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
-#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 namespace {
 
 // Another reader may have calibrated the image. The user has read other lengths before.
 bool FollowCalibration(DMImage& image, DMLumedraDoc& document) {
-    DMCalibrationInfo calibration;
-    image.GetCalibration(calibration);
-    if (!image.GetAnnotationsOverlay()->ApplyCalibration(calibration))
+    if (!image.CalibrateMeasurements())
         return false;
     platform::PostToUserInterfaceThread([study = DescribeStudy(image, document.GetDisplaySets())] {
         platform::ShowMessageBox(study + "\nAnother reader has calibrated the image since you opened it. All lengths "

@@ -8,7 +8,6 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
-#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 void SaveCalibration(DMImage& image, const std::string& former, DMLumedraDoc& document) {
@@ -17,9 +16,7 @@ void SaveCalibration(DMImage& image, const std::string& former, DMLumedraDoc& do
         auto* const image = dynamic_cast<DMImage*>(pointer.Get());
         if (!failure || !image)
             return;
-        DMCalibrationInfo calibration;
-        image->GetCalibration(calibration);
-        image->GetAnnotationsOverlay()->ApplyCalibration(calibration);
+        image->CalibrateMeasurements();
         DMOverlayHint hint(*image->GetAnnotationsOverlay());
         document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
     };

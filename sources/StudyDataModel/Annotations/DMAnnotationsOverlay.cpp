@@ -109,10 +109,11 @@ void DMAnnotationsOverlay::KeepFormsOf(std::string_view text) {
     }
 }
 
-bool DMAnnotationsOverlay::ApplyCalibration(const DMCalibrationInfo& calibration) {
+bool DMAnnotationsOverlay::ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration) {
     bool isNew = false;
     for (const auto& annotation : annotations)
         if (auto* measurement = dynamic_cast<DMMeasurementAnnotation*>(annotation.get())) {
+            const DMCalibrationInfo calibration = getCalibration(measurement->GetFrameNumber());
             isNew |= measurement->GetCalibration() != calibration;
             measurement->SetCalibration(calibration);
             measurement->ApplyCalibration();

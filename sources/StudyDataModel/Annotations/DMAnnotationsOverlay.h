@@ -3,6 +3,7 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/RecordCoordinates.h"
 
+#include <functional>
 #include <map>
 #include <set>
 
@@ -28,7 +29,8 @@ public:
     // works with at the moment; the records of those that they have added come back.
     std::string FollowArchive(std::string_view text);
 
-    bool ApplyCalibration(const DMCalibrationInfo& calibration); // to all measurements; true when one had another
+    // Gives each measurement the calibration of its frame; true when one had another.
+    bool ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration);
 
     // The selected one if it is there, else the newest, which lies on top.
     DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,

@@ -59,7 +59,7 @@ public:
     bool IsColor() const { return CheckParentImage().IsColor(); }
     bool IsInverse() const { return CheckParentImage().IsInverse(); }
     double GetPixelAspectRatio() const { return CheckParentImage().GetPixelAspectRatio(); }
-    bool GetCalibration(DMCalibrationInfo& info) const { return CheckParentImage().GetCalibration(info); }
+    bool GetCalibration(DMCalibrationInfo& info) const { return CheckParentImage().GetCalibration(info, mFrameNumber); }
     bool SetCalibration(const DMCalibrationInfo& info) { return CheckParentImage().SetCalibration(info); }
     DMTransformation GetTransformation() const;
 

@@ -283,9 +283,9 @@ bool DMImage::ReadNewAnnotations() {
     if (annotationsOverlay->GetAnnotationCount() == formerCount && added.empty())
         return false;
 
+    CalibrateMeasurements();
     DMCalibrationInfo calibration;
     GetCalibration(calibration);
-    annotationsOverlay->ApplyCalibration(calibration);
 
     messages.insert(messages.end(), parser.GetMessages().begin(), parser.GetMessages().end());
     if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
@@ -450,13 +450,13 @@ bool DMImage::IsCalibrationFromPixelSpacing(const std::string& calibration) cons
            std::abs(value * row / 1000 - 1) <= tolerance;
 }
 
-bool DMImage::GetCalibration(DMCalibrationInfo& calibration) const {
+bool DMImage::GetCalibration(DMCalibrationInfo& calibration, int frame) const {
     calibration = {};
     const std::string stored = GetText(tag::PixPm);
     const bool isStored = !stored.empty() && !IsCalibrationFromPixelSpacing(stored);
     if (isStored)
         calibration = ParseCalibration(stored);
-    const bool isFound = isStored || GetPixelSpacing(calibration.spacingY, calibration.spacingX);
+    const bool isFound = isStored || GetPixelSpacing(calibration.spacingY, calibration.spacingX, frame);
     if (!calibration.IsCalibrated()) {
         calibration.spacingX = calibration.spacingY = 0;
         return isFound;
@@ -472,6 +472,14 @@ bool DMImage::GetCalibration(DMCalibrationInfo& calibration) const {
 bool DMImage::SetCalibration(const DMCalibrationInfo& calibration) {
     const std::string width = FormatNumber(calibration.spacingX / std::min(GetPixelAspectRatio(), 1.0));
     return SetAttributeValue(tag::PixPm, width + "\\" + width);
+}
+
+bool DMImage::CalibrateMeasurements() {
+    return GetAnnotationsOverlay()->ApplyCalibration([this](int frame) {
+        DMCalibrationInfo calibration;
+        GetCalibration(calibration, std::max(frame, 1)); // 0 stands for all frames
+        return calibration;
+    });
 }
 
 DMTransformation DMImage::GetTransformation() const {

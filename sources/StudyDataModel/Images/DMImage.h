@@ -113,8 +113,9 @@ public:
     std::optional<double> GetToldWidth() const; // in millimetres, of the detector or film if there was one
     // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
     // the image tells none.
-    bool GetCalibration(DMCalibrationInfo& calibration) const;
+    bool GetCalibration(DMCalibrationInfo& calibration, int frame = 1) const;
     bool SetCalibration(const DMCalibrationInfo& calibration); // true when it replaced another
+    bool CalibrateMeasurements();                              // true when one had another calibration
     DMTransformation GetTransformation() const;                // stretches the image by its pixel aspect ratio
 
 private:

@@ -64,7 +64,7 @@ public:
     void Calibrate(double size) {
         const std::string former = GetImage().GetAttributeValue(tag::PixPm).value_or("");
         GetImage().SetCalibration({size, size});
-        GetImage().GetAnnotationsOverlay()->ApplyCalibration({size, size});
+        GetImage().GetAnnotationsOverlay()->ApplyCalibration([&](int) { return DMCalibrationInfo(size, size); });
         SaveCalibration(GetImage(), former, workstation.GetDocument());
     }
     void Delete(int x) {

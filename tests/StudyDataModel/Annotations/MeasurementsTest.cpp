@@ -223,7 +223,7 @@ TEST(DMCircleMeasurementAnnotation, TellsTheSameWhenTheStudyIsOpenedAgain) {
         measurement.WriteRecord(text, {});
         DMAnnotationsOverlay overlay;
         DMAnnotationsOverlayParser(overlay).Parse(text);
-        overlay.ApplyCalibration(halfMillimetre);
+        overlay.ApplyCalibration([&](int) { return halfMillimetre; });
         const auto& read = dynamic_cast<const DMCircleMeasurementAnnotation&>(*overlay.GetAnnotationList().front());
         return read.GetLabel().GetText();
     };

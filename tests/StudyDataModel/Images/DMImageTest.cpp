@@ -414,9 +414,7 @@ TEST(DMImage, MeasurementsKeepTheirPlaceOnPixelsOfUnequalSpacing) {
     EXPECT_THAT(getLengths(), ElementsAre("20.0 mm", "10.0 mm"));
 
     image.SetCalibration({0.2, 0.2});
-    DMCalibrationInfo calibration;
-    image.GetCalibration(calibration);
-    image.GetAnnotationsOverlay()->ApplyCalibration(calibration);
+    image.CalibrateMeasurements();
     EXPECT_THAT(getLengths(), ElementsAre("20.0 mm", "10.0 mm"));
 
     std::string written;
