@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Queries/RecentStudies.h"
+#include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
@@ -23,10 +24,15 @@ bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomT
         series, [&](const auto* element) { return element->GetParent() != series.front()->GetParent(); });
 }
 
-std::vector<DMDicomTreeElement*> GetNewestSeries(const DMWorkList& workList) {
+std::vector<DMDicomTreeElement*> GetSeriesWithPictures(const DMWorkList& workList) {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO", "SR"});
     SortNewestFirst(series);
+    return series;
+}
+
+std::vector<DMDicomTreeElement*> GetNewestSeries(const DMWorkList& workList) {
+    auto series = GetSeriesWithPictures(workList);
     std::erase_if(series, [newest = series.empty() ? nullptr : series.front()->GetParent()](const auto* element) {
         return element->GetParent() != newest;
     });
@@ -68,6 +74,26 @@ bool AreComparable(const DMDicomTreeElement& series, const DMDicomTreeElement& o
            (HasModality(series, {"CR", "DX"}) && HasModality(other, {"CR", "DX"}));
 }
 
+bool AreOfOneBodyPart(const DMDicomTreeElement& series, const DMDicomTreeElement& other) {
+    const auto getBodyPart = [](const DMDicomTreeElement& element) {
+        return platform::ToUpper(element.GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or(""));
+    };
+    const auto bodyPart = getBodyPart(series), otherBodyPart = getBodyPart(other);
+    return bodyPart.empty() || otherBodyPart.empty() || bodyPart == otherBodyPart;
+}
+
+// A series of the latest study that the newest one is compared with; null when none is selected.
+DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
+    const auto newest = GetNewestSeries(workList), all = GetSeriesWithPictures(workList);
+    const auto found = std::ranges::find_if(all, [&](const auto* series) {
+        return series->GetParent() != newest.front()->GetParent() &&
+               std::ranges::any_of(newest, [&](const auto* newSeries) {
+                   return AreComparable(*series, *newSeries) && AreOfOneBodyPart(*series, *newSeries);
+               });
+    });
+    return found == all.end() ? nullptr : *found;
+}
+
 // A single radiograph or stack has a whole monitor, and of several radiographs none is left out.
 bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& newest,
           const DMMonitorManager& monitors) {
@@ -78,6 +104,14 @@ bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElemen
 }
 
 using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
+
+// Whether a protocol is meant for the newest study alone, since that is the one to be read. One with a prior study is
+// also meant for the latest to compare: an older one would pass for it.
+IsSuitable GetSuitability(const DMWorkList& workList) {
+    return [newest = GetNewestSeries(workList), prior = FindLatestPrior(workList)](const DMHangingProtocol& protocol) {
+        return IsMeantFor(protocol, newest) && (!protocol.UsesPriorStudy() || !prior || IsMeantFor(protocol, {prior}));
+    };
+}
 
 // Else it is the one that comes first as they are built in.
 bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangingProtocol>& matching,
@@ -157,8 +191,8 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                         const DMMonitorManager& monitors) {
     const auto newest = GetNewestSeries(workList);
-    const auto isSuitable = [&](const DMHangingProtocol& protocol) { return IsMeantFor(protocol, newest); };
-    const auto* const found = FindProtocol(matching, isSuitable, newest, CountNeededPlaces(newest), monitors);
+    const auto* const found =
+        FindProtocol(matching, GetSuitability(workList), newest, CountNeededPlaces(newest), monitors);
     return found || matching.empty() ? found : &matching.front();
 }
 
@@ -185,8 +219,9 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
     const auto newest = GetNewestSeries(workList);
     // Protocols with earlier mammograms have no more than one view, while a grid has all of them side by side.
     const bool isOfBreast = std::ranges::any_of(newest, [](const auto* series) { return IsMammogram(*series); });
-    const auto compares = [&, usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
-        return !isOfBreast && protocol.UsesPriorStudy() && IsMeantFor(protocol, newest) &&
+    const auto compares = [&, isSuitable = GetSuitability(workList),
+                           usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
+        return !isOfBreast && protocol.UsesPriorStudy() && isSuitable(protocol) &&
                CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
     const auto* const found = FindProtocol(matching, compares, newest, CountNeededPlaces(newest) + 1, monitors);
@@ -201,10 +236,8 @@ const DMHangingProtocol* ChooseGrid(const std::vector<DMHangingProtocol>& matchi
 
 const DMHangingProtocol* ChooseGridForAll(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                           const DMMonitorManager& monitors) {
-    auto series = workList.GetSelectedSeries();
-    RemoveModalities(series, {"PR", "KO", "SR"});
     const DMHangingProtocol* grid = nullptr;
-    for (auto places = CountNeededPlaces(series); !grid && places > 0; --places)
+    for (auto places = CountNeededPlaces(GetSeriesWithPictures(workList)); !grid && places > 0; --places)
         grid = FindGrid(matching, places, monitors);
     return grid;
 }

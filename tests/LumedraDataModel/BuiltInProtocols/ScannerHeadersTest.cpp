@@ -69,7 +69,8 @@ std::vector<Images> operator+(std::vector<Images> images, const std::vector<Imag
 
 const char *const now = "20260311", *const before = "20240110";
 const Headers ct{"Modality=CT", axial}, mr{"Modality=MR", axial}, mammography{"Modality=MG", "BodyPartExamined=BREAST"},
-    computedMammography{"Modality=CR", "BodyPartExamined=BREAST"}, dx{"Modality=DX"}, cr{"Modality=CR"};
+    computedMammography{"Modality=CR", "BodyPartExamined=BREAST"}, dx{"Modality=DX"}, cr{"Modality=CR"},
+    chest{"Modality=DX", "BodyPartExamined=CHEST"};
 
 std::unique_ptr<DMDataset> MakeImage(const Study& study, const Images& images, int number) {
     auto dataset = std::make_unique<DcmDataset>();
@@ -325,6 +326,18 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
           {before, cr, {{1, "PA", 1, {"ViewPosition=PA"}}, {1, "LL", 1, {"ViewPosition=LL"}}}}},
          "OLD-NEW PA&LAT 2X2 (CR)(S): old PA | old LL | PA | LL",
          "OLD-NEW-NEW-OLD (CR): old PA | PA || LL | old LL"},
+        {"a chest, the last one by another detector, an older one",
+         {{now, dx, {{1, "PA", 1, {"ViewPosition=PA"}}, {2, "LL", 1, {"ViewPosition=LL"}}}},
+          {before, cr, {{1, "PA", 1, {"ViewPosition=PA"}}, {2, "LL", 1, {"ViewPosition=LL"}}}},
+          {"20230110", dx, {{1, "older PA", 1, {"ViewPosition=PA"}}, {2, "older LL", 1, {"ViewPosition=LL"}}}}},
+         "2 X 2: PA | LL | old PA | old LL",
+         "1 X 2: PA | LL || old PA | old LL"},
+        {"a chest, a knee by another detector, an earlier chest",
+         {{now, chest, {{1, "PA", 1, {"ViewPosition=PA"}}, {2, "LL", 1, {"ViewPosition=LL"}}}},
+          {before, {"Modality=CR", "BodyPartExamined=KNEE"}, {{1, "knee", 1}}},
+          {"20230110", chest, {{1, "PA", 1, {"ViewPosition=PA"}}, {2, "LL", 1, {"ViewPosition=LL"}}}}},
+         "OLD-NEW PA&LAT 2X2 (DX)(S): old PA | old LL | PA | LL",
+         "OLD-NEW-NEW-OLD (DX): old PA | PA || LL | old LL"},
         {"two shoulders",
          {{now, dx, {{1, "right", 1, {"ViewPosition=AP"}}, {2, "left", 1, {"ViewPosition=AP"}}}}},
          "AP-LAT 1x2 (DX)(S): right | left",
