@@ -124,6 +124,11 @@ void DocumentSettings::Load() {
     damage.TellUser();
 }
 
+void DocumentSettings::FollowArchives() {
+    if (dicomNetwork.IsOnAnyPort() && !ShowsOnlyItsDisc(archiveLocations))
+        dicomNetwork.StartDicomNetwork();
+}
+
 void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
     DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
     const auto load = [&] {

@@ -37,6 +37,7 @@ public:
     bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
     void FollowMonitors(); // when they have come or gone
+    void FollowArchives(); // when they were edited: one that is new may send images
     // After the user has mapped virtual monitors to others. What ordinary users change lasts until the program ends.
     void SaveVirtualMonitors();
 

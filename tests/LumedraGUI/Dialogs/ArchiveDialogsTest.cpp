@@ -1,3 +1,4 @@
+#include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
@@ -15,9 +16,11 @@
 #include "Platform/Dialogs/ControlText.h"
 #include "Support/Desktop.h"
 #include "Support/OrdinaryUser.h"
+#include "Support/Sandbox.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/ServerProcess.h"
+#include "Support/StoredForm.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -27,6 +30,8 @@
 #include <QTcpServer>
 #include <QTest>
 
+#include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
 
 using namespace testing;
@@ -298,6 +303,30 @@ TEST_F(ArchiveDialogsTest, TheWorkstationListensWhereItShould) {
     EXPECT_EQ(boxes.Texts().size(), 1u) << "The port is in use.";
     EXPECT_EQ(std::to_string(document->GetDicomNetwork().GetDicomConnectivity().GetPort()), free);
     EXPECT_EQ(document->GetDicomNetwork().GetDicomConnectivity().GetAETitle(), "READING1");
+}
+
+TEST_F(ArchiveDialogsTest, WhoAddsAnArchiveToTheViewerOfADiscGetsItsImages) {
+    const auto disc = test::SandboxFolder() / "viewer-disc";
+    std::filesystem::create_directories(disc);
+    std::ofstream(disc / "DICOMDIR") << "for the name only";
+    const auto folder = std::filesystem::current_path();
+    std::filesystem::current_path(disc);
+    End();
+    test::ClearSettings();
+    Start();
+    const int port = document->GetDicomNetwork().GetDicomConnectivity().GetPort();
+    EXPECT_NE(GetListenPort(), port);
+    const test::ScriptedDialogs user({
+        Press(newButton),
+        [](const Dialog& archive) {
+            Enter(archive, nameEdit, "Hospital");
+            Click(archive, platform::IDOK);
+        },
+        Press(platform::IDOK),
+    });
+    EditArchiveLocations(*document, nullptr);
+    EXPECT_EQ(GetListenPort(), port);
+    std::filesystem::current_path(folder);
 }
 
 TEST_F(ArchiveDialogsTest, VirtualMonitorsAreNamedAndMapped) {

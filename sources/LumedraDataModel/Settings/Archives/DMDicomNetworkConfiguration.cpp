@@ -9,6 +9,7 @@
 #include "Platform/Dialogs/MessageBox.h"
 
 bool DMDicomNetworkConfiguration::StartDicomNetwork() {
+    isOnAnyPort = false;
     DMDicomConnectivitySetting(connectivity).Load();
     try {
         DMDicomConnectionPool::Instance().ReinitNetwork(connectivity.GetPort(), connectivity.GetAETitle());
@@ -20,6 +21,7 @@ bool DMDicomNetworkConfiguration::StartDicomNetwork() {
 }
 
 void DMDicomNetworkConfiguration::StartOnAnyPort() {
+    isOnAnyPort = true;
     DMDicomConnectivitySetting(connectivity).Load();
     DMDicomConnectionPool::Instance().ReinitNetwork(0, connectivity.GetAETitle());
 }

@@ -12,6 +12,7 @@ public:
     bool StartDicomNetwork();
     // When no archive sends images here, the stored port is left to another program that needs it.
     void StartOnAnyPort();
+    bool IsOnAnyPort() const { return isOnAnyPort; }
 
     const DMDicomConnectivityConfiguration& GetDicomConnectivity() const { return connectivity; }
     void SetDicomConnectivity(const DMDicomConnectivityConfiguration& values);
@@ -22,6 +23,7 @@ public:
 
 private:
     DMDicomConnectivityConfiguration connectivity{"XQZAE", 3000};
+    bool isOnAnyPort = false;
     DMArchiveLocation mwlServerLocation{{}, "127.0.0.1", {}, 104, ArchiveLocationType::Archive, "C:\\SPOOL\\", false,
                                         0};
 };

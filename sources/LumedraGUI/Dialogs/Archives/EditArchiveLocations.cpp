@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraGUI/Dialogs/Archives/DMDataBaseLocationEditDialog.h"
 #include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
@@ -20,6 +21,7 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
         if (dialog.DoModal() != platform::IDOK)
             return;
         locations.UpdateArchiveLocation(location, dialog.GetLocation());
+        document.GetSettings().FollowArchives();
         profiles.SavePACSProfiles();
     };
     const auto remove = [&](const std::string& name) {
