@@ -1,6 +1,6 @@
 #pragma once
 
-#include "LumedraInfrastructure/Values/DMVectorManager.h"
+#include "LumedraDataModel/Settings/FindByName.h"
 
 #include <algorithm>
 #include <vector>
@@ -13,6 +13,18 @@ struct ListMemory {
         for (const auto& object : list)
             if (object->IsReadOnly())
                 machine.Add(std::make_unique<Object>(*object));
+    }
+
+    // What another administrator has stored for the machine since
+    void TakeOver(DMVectorManager<Object>& list, const Object& stored) {
+        if (const auto* const own = FindByName(list, stored.GetName()); own && !own->IsReadOnly())
+            hidden.Add(std::make_unique<Object>(*own));
+        for (auto* const objects : {&list, &machine}) {
+            if (auto* const former = FindByName(*objects, stored.GetName()))
+                *former = stored;
+            else
+                objects->Add(std::make_unique<Object>(stored));
+        }
     }
 
     DMVectorManager<Object> hidden;  // the user's whose names the machine's have

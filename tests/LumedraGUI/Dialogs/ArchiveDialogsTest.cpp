@@ -9,9 +9,11 @@
 #include "LumedraDataModel/Settings/Archives/DMSearchFilterList.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/HangingProtocols/DMMonitorManagerSetting.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraGUI/Dialogs/Archives/EditArchiveLocations.h"
 #include "LumedraGUI/Dialogs/Archives/EditDicomNetwork.h"
 #include "LumedraGUI/Dialogs/Archives/EditPacsProfiles.h"
+#include "LumedraGUI/Dialogs/Workstation/EditPrinters.h"
 #include "LumedraGUI/Dialogs/Workstation/EditVirtualMonitors.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Support/Desktop.h"
@@ -133,6 +135,76 @@ TEST_F(ArchiveDialogsTest, AnArchiveIsAddedOnceItsValuesAreRight) {
     EXPECT_EQ(archive.GetConnectionString(), "10.0.0.7:11112");
     EXPECT_EQ(archive.GetAETitle(), "PACS");
     EXPECT_TRUE(archive.IsReadOnly()) << "An administrator makes it for all users.";
+}
+
+TEST_F(ArchiveDialogsTest, WhoChangesWhatAnotherAdministratorHasJustChangedIsTold) {
+    DMPACSProfileManager othersProfiles;
+    DMArchiveLocationList others(othersProfiles);
+    others.LoadArchiveLocations();
+    DMPrinterList& printers = document->GetPrinters();
+    printers.SavePrinters();
+    DMPrinterList othersPrinters;
+    othersPrinters.LoadPrinters();
+    const auto store = [&](const char* name, int port) {
+        const auto* const known = others.FindArchiveLocation(name);
+        const DMArchiveLocation location = known ? *known : *others[0];
+        DMArchiveLocation changed = location;
+        changed.SetName(name);
+        changed.SetPort(port);
+        others.UpdateArchiveLocation(known ? *known : location, changed);
+    };
+    const auto see = [](const char* text) {
+        return [=](const Dialog& list) {
+            EXPECT_THAT(platform::GetControlText(*list.Control(5659)), HasSubstr(text));
+            Click(list, editButton);
+        };
+    };
+    const auto change = [&](const char* name, int othersPort) {
+        return [=](const Dialog& dialog) {
+            store(name, othersPort);
+            Enter(dialog, nameEdit, name);
+            Enter(dialog, portEdit, "105");
+            Click(dialog, platform::IDOK);
+        };
+    };
+    const auto changePrinter = [&](const Dialog& dialog) {
+        DMPrinterConfiguration changed = *othersPrinters.FindPrinter("Jpeg");
+        changed.width = 3000;
+        othersPrinters.UpdatePrinter(*othersPrinters.FindPrinter("Jpeg"), changed);
+        othersPrinters.SavePrinters();
+        Click(dialog, platform::IDOK);
+    };
+    store("Local", 1);
+    const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK};
+    const test::ScriptedDialogs user({
+        see("Port Number: 1\n"),
+        change("Local", 2),
+        see("Port Number: 2\n"),
+        [](const Dialog& dialog) {
+            Enter(dialog, portEdit, "3");
+            Click(dialog, platform::IDOK);
+        },
+        Press(newButton),
+        change("Hospital", 4),
+        [&](const Dialog& list) {
+            EXPECT_EQ(platform::GetControlText(*list.Control(objectList)), "Hospital");
+            Click(list, deleteButton);
+            store("Hospital", 5);
+            Click(list, platform::IDOK);
+        },
+        PressWith("Jpeg", editButton),
+        changePrinter,
+        Press(platform::IDOK),
+    });
+    EditArchiveLocations(*document, nullptr);
+    EditPrinters(printers, nullptr);
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("changed \"Local\""), HasSubstr("changed \"Hospital\""),
+                                           HasSubstr("changed \"Hospital\""), HasSubstr("changed \"Jpeg\"")));
+    EXPECT_EQ(printers.FindPrinter("Jpeg")->width, 3000);
+    Restart();
+    EXPECT_EQ(document->GetArchiveLocations().FindArchiveLocation("Local")->GetPort(), 3);
+    EXPECT_EQ(document->GetArchiveLocations().FindArchiveLocation("Hospital")->GetPort(), 5);
+    EXPECT_EQ(document->GetPrinters().FindPrinter("Jpeg")->width, 3000);
 }
 
 TEST_F(ArchiveDialogsTest, ADiscNeedsItsFolderAlone) {

@@ -127,6 +127,10 @@ void DMArchiveLocationList::ImportOlderArchiveLocations() {
     DMRegistry(olderKey, {}, true).DeleteKey();
 }
 
+bool DMArchiveLocationList::TakeOthersChange(const std::string& name) {
+    return DMArchiveLocationsSetting(*this, memory).TakeOthersChange(name);
+}
+
 void DMArchiveLocationList::SaveArchiveLocations() {
     RequireSaved(DMArchiveLocationsSetting(*this, memory).Save(), "Could not save the archive locations.\n");
 }

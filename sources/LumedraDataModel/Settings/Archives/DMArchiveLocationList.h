@@ -17,6 +17,7 @@ public:
 
     bool LoadArchiveLocations(); // false when there is none then
     void SaveArchiveLocations();
+    bool TakeOthersChange(const std::string& name); // false when no other administrator has added or changed it
     // And saves it. An administrator makes it for all users of the machine, unless it takes the place of settings that
     // were damaged: theirs are in order.
     void CreateDefaultArchiveLocation(bool afterDamage);

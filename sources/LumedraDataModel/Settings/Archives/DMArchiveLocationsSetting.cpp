@@ -72,6 +72,13 @@ std::unique_ptr<DMArchiveLocation> StoredLocation::MakeLocation() const {
     return location;
 }
 
+// Which one is the master is up to each user.
+bool IsSame(const DMArchiveLocation& one, const DMArchiveLocation& other) {
+    StoredLocation stored(one);
+    stored.master = other.IsMaster();
+    return stored == StoredLocation(other);
+}
+
 using StoredLocations = std::vector<StoredLocation>;
 
 // Which location is the master for one user must not become so for all.
@@ -132,6 +139,20 @@ bool DMArchiveLocationsSetting::Save() {
     const int result = SaveForMachine();
     const bool isSaved = result == platform::ERROR_SUCCESS || result == platform::ERROR_ACCESS_DENIED;
     return isSaved && SaveForUser() == platform::ERROR_SUCCESS;
+}
+
+bool DMArchiveLocationsSetting::TakeOthersChange(const std::string& name) {
+    StoredLocations all;
+    Read(GetName(), false, all);
+    const auto stored = std::ranges::find(all, name, &StoredLocation::GetName);
+    const auto location = stored == all.end() ? nullptr : stored->MakeLocation();
+    const auto* const known = FindByName(memory.machine, name);
+    if (!location || !location->IsReadOnly() || (known && IsSame(*known, *location)))
+        return false;
+    const auto* const former = FindByName(locations, name);
+    location->SetMaster(former && former->IsMaster());
+    memory.TakeOver(locations, *location);
+    return true;
 }
 
 int DMArchiveLocationsSetting::SaveForMachine() {

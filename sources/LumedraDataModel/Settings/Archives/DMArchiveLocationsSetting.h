@@ -21,6 +21,8 @@ public:
     // False when the registry failed. Only administrators change the locations of the machine; for others they stay as
     // they were, and that is no failure. What other administrators have changed meanwhile stays, too.
     [[nodiscard]] bool Save() override;
+    // Whether another administrator has added or changed it meanwhile. Then it is taken in as he has stored it.
+    bool TakeOthersChange(const std::string& name);
 
 private:
     bool Load(bool perUser);

@@ -30,6 +30,10 @@ void DMPrinterList::SavePrinters() {
     RequireSaved(DMPrintersSetting(*this, memory, defaultLayout, layouts).Save(), "Could not save the printers.\n");
 }
 
+bool DMPrinterList::TakeOthersChange(const std::string& name) {
+    return DMPrintersSetting(*this, memory, defaultLayout, layouts).TakeOthersChange(name);
+}
+
 void DMPrinterList::CreateDefaultPrinters(bool afterDamage) {
     const bool isReadOnly = !afterDamage && GetPermission().IsAdministrator();
     for (const char* name : {"Windows", "Bitmap", "Gif", "Jpeg", "Png", "Tiff"}) {

@@ -13,6 +13,7 @@ class DMPrinterList : public DMConfigurationList<DMPrinterConfiguration> {
 public:
     bool LoadPrinters(); // false when there are none
     void SavePrinters();
+    bool TakeOthersChange(const std::string& name); // false when no other administrator has added or changed it
     // With the layouts. For whom they are is told at CreateDefaultArchiveLocation.
     void CreateDefaultPrinters(bool afterDamage);
 

@@ -64,6 +64,17 @@ void PreferOwnDefault(const DMPrintersSetting::Printers& printers) {
             printer->isDefault = isOwnDefault(printer);
 }
 
+// In what its type stores. Which printer is the default is another question.
+bool IsSame(const DMPrinterConfiguration& known, const DMPrinterConfiguration& stored) {
+    const std::string type = platform::ToLower(stored.type);
+    PrinterValues values = type == "dicom" ? known : stored;
+    values.isDefault = stored.isDefault;
+    std::tie(values.type, values.colour) = std::tie(known.type, known.colour);
+    if (type != "windows")
+        std::tie(values.width, values.height, values.path) = std::tie(known.width, known.height, known.path);
+    return values == stored;
+}
+
 std::vector<DMPrinterConfiguration> Read(const std::string& key, bool perUser) {
     std::vector<DMPrinterConfiguration> stored;
     const auto read = [&](DMRegistryRecord& element, int) {
@@ -88,16 +99,24 @@ std::string FindDefault(const std::vector<DMPrinterConfiguration>& printers) {
     return found == printers.end() ? "" : found->GetName();
 }
 
-// Of several administrators the last one to choose it has chosen the default.
-std::vector<DMPrinterConfiguration> Merge(const std::vector<DMPrinterConfiguration>& lastSeen,
-                                          const std::vector<DMPrinterConfiguration>& mine,
-                                          const std::vector<DMPrinterConfiguration>& stored) {
-    auto merged = MergeEntries(lastSeen, mine, stored);
+// Of several administrators the last one to choose it has chosen the default. That changes no other value of a printer.
+std::vector<DMPrinterConfiguration> Merge(std::vector<DMPrinterConfiguration> lastSeen,
+                                          std::vector<DMPrinterConfiguration> mine,
+                                          std::vector<DMPrinterConfiguration> stored) {
     const std::string own = FindDefault(mine); // empty when it is one that others do not have
-    const std::string chosen = own.empty() || own == FindDefault(lastSeen) ? FindDefault(stored) : own;
-    if (std::ranges::any_of(merged, [&](const auto& printer) { return printer.HasName(chosen); }))
-        for (auto& printer : merged)
-            printer.isDefault = printer.HasName(chosen);
+    const std::string others = FindDefault(stored);
+    const bool isChosenHere = !own.empty() && own != FindDefault(lastSeen);
+    for (auto* const printers : {&lastSeen, &mine, &stored})
+        for (auto& printer : *printers)
+            printer.isDefault = false;
+    auto merged = MergeEntries(lastSeen, mine, stored);
+    for (const auto& name : {isChosenHere ? own : others, others, own}) {
+        const auto chosen = std::ranges::find(merged, name, &DMPrinterConfiguration::GetName);
+        if (chosen == merged.end())
+            continue;
+        chosen->isDefault = true;
+        break;
+    }
     return merged;
 }
 
@@ -136,6 +155,18 @@ void DMPrintersSetting::Load(bool perUser) {
 // The machine first: a printer that has just become read-only must not get lost between the two.
 bool DMPrintersSetting::Save() {
     return (!GetPermission().IsAdministrator() || SaveForMachine()) && SaveForUser();
+}
+
+bool DMPrintersSetting::TakeOthersChange(const std::string& name) {
+    auto all = Read(GetName(), false);
+    const auto stored = std::ranges::find(all, name, &DMPrinterConfiguration::GetName);
+    const auto* const known = FindByName(memory.machine, name);
+    if (stored == all.end() || (known && IsSame(*known, *stored)))
+        return false;
+    const auto* const former = FindByName(printers, name);
+    stored->isDefault = former && former->isDefault;
+    memory.TakeOver(printers, *stored);
+    return true;
 }
 
 bool DMPrintersSetting::SaveForMachine() {

@@ -18,18 +18,23 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     const auto edit = [&](const DMArchiveLocation& location) {
         DMDataBaseLocationEditDialog dialog(location, GetOtherNames(locations, location),
                                             document.GetDicomNetwork().GetDicomConnectivity(), parent);
-        if (dialog.DoModal() != platform::IDOK)
+        if (dialog.DoModal() != platform::IDOK || HaveOthersChanged(locations, location.GetName()) ||
+            HaveOthersChanged(locations, dialog.GetLocation().GetName()))
             return;
         locations.UpdateArchiveLocation(location, dialog.GetLocation());
         document.GetSettings().FollowArchives();
         profiles.SavePACSProfiles();
     };
     const auto remove = [&](const std::string& name) {
+        if (HaveOthersChanged(locations, name))
+            return;
         locations.DeleteArchiveLocation(name);
         locations.SaveArchiveLocations();
     };
     const DMArchiveLocation newLocation({}, "127.0.0.1", {}, 104, ArchiveLocationType::Archive, "C:\\SPOOL\\", false,
                                         0);
+    for (const auto& name : locations.GetNames())
+        locations.TakeOthersChange(name);
     EditList({.caption = platform::LoadString(text::ArchiveLocations),
               .getNames = [&] { return locations.GetNames(); },
               .getDescriptions = [&] { return locations.DescribeArchiveLocations(); },

@@ -9,17 +9,22 @@
 void EditPrinters(DMPrinterList& printers, QWidget* parent) {
     const auto edit = [&](const DMPrinterConfiguration& printer) {
         DMPrinterConfig dialog(printer, GetOtherNames(printers, printer), parent);
-        if (dialog.DoModal() != platform::IDOK)
+        if (dialog.DoModal() != platform::IDOK || HaveOthersChanged(printers, printer.GetName()) ||
+            HaveOthersChanged(printers, dialog.GetPrinter().GetName()))
             return;
         printers.UpdatePrinter(printer, dialog.GetPrinter());
         printers.SavePrinters();
     };
     const auto remove = [&](const std::string& name) {
+        if (HaveOthersChanged(printers, name))
+            return;
         printers.DeletePrinter(name);
         printers.SavePrinters();
     };
     DMPrinterConfiguration newPrinter(platform::LoadString(text::NewPrinter));
     newPrinter.path = "C:\\spool";
+    for (const auto& name : printers.GetNames())
+        printers.TakeOthersChange(name);
     EditList({.caption = platform::LoadString(text::Printers),
               .getNames = [&] { return printers.GetNames(); },
               .getDescriptions = [&] { return printers.DescribePrinters(); },

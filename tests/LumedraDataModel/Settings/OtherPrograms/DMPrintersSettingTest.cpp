@@ -177,9 +177,12 @@ TEST_F(DMPrintersSettingTest, TheDefaultIsTheOneThatAnAdministratorHasChosenLast
     printers[0]->width = 66;
     Save();
     EXPECT_THAT(getDefaults(), testing::ElementsAre("B"));
+    other.printers[0]->width = 77;
+    EXPECT_TRUE(DMPrintersSetting(other.printers, other.memory, other.defaultLayout, other.layouts).Save());
     choose(printers, 2);
     Save();
     EXPECT_THAT(getDefaults(), testing::ElementsAre("C"));
+    EXPECT_EQ(Loaded().printers[0]->width, 77);
 }
 
 TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
