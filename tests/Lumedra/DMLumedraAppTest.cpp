@@ -18,6 +18,7 @@
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Drawing/Drawing.h"
+#include "Platform/System/Process.h"
 #include "Platform/Windows/Monitors.h"
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
@@ -160,6 +161,15 @@ QRect GetStoredPlace() {
 using DMLumedraAppTest = ProgramTest;
 
 } // namespace
+
+TEST(DMLumedraApp, SaysWithoutADisplayThatItNeedsOne) {
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Lumedra";
+    std::string output;
+    EXPECT_EQ(
+        platform::RunProcess("env", {"-u", "DISPLAY", "-u", "QT_QPA_PLATFORM", program.string()}, {.output = &output}),
+        1);
+    EXPECT_EQ(output, "Lumedra needs a display for its windows, and there is none that it may use.\n");
+}
 
 TEST_F(DMLumedraAppTest, EndsAtOnceWhenTheDisclaimerIsNotAccepted) {
     const test::ScriptedDialogs user({Press(platform::IDCANCEL)});
