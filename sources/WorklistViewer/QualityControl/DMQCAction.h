@@ -86,9 +86,11 @@ protected:
     int failedTransactionCount = 0;
     std::string refusal;
 
+    // All that the archive has of what the first source belongs to at this level.
+    void AddImagesOfArchive(int level);
+
 private:
     bool IsShownAsBefore(const DMDicomAttributesContainer& study) const;
-    void AddImagesOfArchive();
     void WriteAuditRecord();
 
     const DMArchiveLocation location;

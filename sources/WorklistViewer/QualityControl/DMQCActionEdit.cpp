@@ -129,10 +129,14 @@ void DMQCActionEdit::ListImages() {
     }
 }
 
-// Patients are edited as a whole.
+// Patients are edited as a whole. Of several studies without a patient ID nobody knows whether they are of one person.
 DMQCAction::Images DMQCActionEdit::PrepareImageList() {
-    if (GetLevel() == level::Patient)
+    if (GetLevel() == level::Patient) {
+        if (HasNoPatientId())
+            AddImagesOfArchive(level::Study);
+        ListImages();
         return GetSources();
+    }
     auto images = DMQCAction::PrepareImageList();
     ListImages();
     LoadUnknownValues();
@@ -163,7 +167,7 @@ bool DMQCActionEdit::IsValid() const {
 }
 
 bool DMQCActionEdit::ChangesPatient() const {
-    return !MovesImages() && HasPatientData(modified);
+    return !MovesImages() && !HasNoPatientId() && HasPatientData(modified);
 }
 
 void DMQCActionEdit::SetHint(int /*targetLevel*/, bool newPatient) {
@@ -187,8 +191,6 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
     if (values.GetAttributes().empty())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "No attributes to modify.\n");
     ReadSource();
-    if (GetLevel() == level::Patient && GetSourceValue(tag::PatientID).empty()) // they would be all without an ID
-        throw DMException(DMBasicErrorCode::OBJECT_NOT_INITIALISED, "No patient ID in source found.\n");
     logText.clear();
     modified.RemoveAllAttributes();
     newAges.clear();
@@ -239,6 +241,10 @@ void DMQCActionEdit::ReadSource() {
 std::string DMQCActionEdit::GetSourceValue(std::uint32_t tag) const {
     const auto* known = source.FindAttribute(tag);
     return known ? known->GetValue() : GetStoredValue(GetFirstSource(), tag);
+}
+
+bool DMQCActionEdit::HasNoPatientId() const {
+    return GetSourceValue(tag::PatientID).empty();
 }
 
 std::string DMQCActionEdit::GetNewValue(std::uint32_t tag) const {
@@ -361,6 +367,11 @@ std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& acc
     return std::nullopt;
 }
 
+std::vector<Attributes> DMQCActionEdit::FindStudiesOfPatient() const {
+    const auto key = HasNoPatientId() ? tag::StudyInstanceUID : tag::PatientID;
+    return FindStudies(key, GetSourceValue(key));
+}
+
 // The studies of one patient may tell differently who he is. All of them get what the user sees and confirms.
 void DMQCActionEdit::FindDisputedTags() {
     disputedTags.clear();
@@ -371,7 +382,7 @@ void DMQCActionEdit::FindDisputedTags() {
                !(tag == tag::PatientName && IsNameAsFarAsKept(other, known));
     };
     try {
-        for (const auto& study : FindStudies(tag::PatientID, GetSourceValue(tag::PatientID)))
+        for (const auto& study : FindStudiesOfPatient())
             for (const auto tag : identityTags)
                 if (contradict(tag, GetSourceValue(tag), GetValue(study, tag)))
                     disputedTags.insert(tag);
@@ -426,7 +437,7 @@ void DMQCActionEdit::CheckStudiesOfPatient() {
         return;
     const DMDate birthDate(*modified.FindAttribute(tag::PatientBirthDate));
     try {
-        for (const auto& study : FindStudies(tag::PatientID, GetSourceValue(tag::PatientID))) {
+        for (const auto& study : FindStudiesOfPatient()) {
             const DMDate date(DMDicomAttribute(tag::StudyDate, GetValue(study, tag::StudyDate)));
             if (!date.IsValid())
                 continue;
@@ -463,7 +474,7 @@ Attributes DMQCActionEdit::MakeRequest() const {
             complete(tag::PatientID);
         return request;
     }
-    if (!MovesImages())
+    if (!MovesImages() && !HasNoPatientId())
         request.SetAttributeValue(tag::OtherPatientIDs, GetSourceValue(tag::PatientID));
     std::ranges::for_each(identityTags, complete);
     if (newAllergies) // all images get them, also where the first one has the same already
@@ -477,6 +488,8 @@ void DMQCActionEdit::LogPatient() {
 
 void DMQCActionEdit::RunTransaction() {
     if (GetLevel() < level::Study)
+        return ModifyImages();
+    if (!imageLists.empty() && HasNoPatientId() && HasPatientData(modified))
         return ModifyImages();
     if (!imageLists.empty()) {
         ModifyStudy(GetSourceValue(tag::StudyInstanceUID), MakeRequest());
@@ -504,14 +517,22 @@ void DMQCActionEdit::ModifyStudy(const std::string& study, const Attributes& att
     SetResult(status, response);
 }
 
+// Archives keep a patient's data under his ID. Without one, images get them only on their way into a study: their own.
 void DMQCActionEdit::ModifyImages() {
     auto request = MakeRequest();
+    const auto study = GetSourceValue(tag::StudyInstanceUID);
+    const auto& location = GetArchiveLocation();
     request.SetAttributeValue(tag::SOPInstanceUID, imageLists.back());
-    AddToLog(text::ModifyImagesRequest,
-             {imageLists.back(), GetSourceValue(tag::StudyInstanceUID), GetArchiveLocation().GetName()});
+    AddToLog(text::ModifyImagesRequest, {imageLists.back(), study, location.GetName()});
     LogPatient();
-    std::string response;
-    const int status = DMLumedraWorkflow::ModifyImages(request, GetArchiveLocation(), response);
+    std::string response, newStudy;
+    int status = 0;
+    if (HasNoPatientId() && HasPatientData(modified)) {
+        request.SetAttributeValue(tag::StudyInstanceUID, study);
+        status = DMLumedraWorkflow::MoveImages(request, location, response, newStudy);
+    } else {
+        status = DMLumedraWorkflow::ModifyImages(request, location, response);
+    }
     SetResult(status, response);
     imageLists.pop_back();
 }

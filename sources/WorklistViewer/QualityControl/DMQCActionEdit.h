@@ -64,6 +64,7 @@ protected:
     void DropTransactions() override;
 
     std::string GetSourceValue(std::uint32_t tag) const; // of the first source
+    bool HasNoPatientId() const;                         // as emergencies and discs of others
     std::string GetNewValue(std::uint32_t tag) const;    // the modified one, else that of the first source
     void RefuseUnknown(const DMException& searchFailure);
     DMDicomAttribute ComputeAge(const std::string& studyDate) const;
@@ -87,6 +88,7 @@ private:
                             const std::string& chosen) const;
     // The patient ID of somebody else whose study has the accession number.
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber) const;
+    std::vector<Attributes> FindStudiesOfPatient() const;
     void FindDisputedTags();
     void CheckDates();
     void CheckStudiesOfPatient();

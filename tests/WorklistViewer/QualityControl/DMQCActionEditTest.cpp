@@ -144,6 +144,40 @@ TEST_F(DMQCActionEditTest, APatientGetsANewIdWithAllStudies) {
                 ElementsAre("A2 Hansen^Anna", "A2 Hansen^Anna", "B1 Berg^Bo"));
 }
 
+// Two emergencies of one night, whom the work list cannot tell apart
+TEST_F(DMQCActionEditTest, WhoHasNoPatientIdGetsOneAndNobodyElseDoes) {
+    const auto ask = [&] {
+        return AskArchive("STUDY", {tag::PatientID, tag::PatientName, tag::NumberOfStudyRelatedInstances});
+    };
+    const samples::Patient unknown{.id = "NONE", .name = "Unknown", .birthDate = ""};
+    Store(samples::CtThorax({.patient = unknown, .number = 3, .matrix = 16, .images = 3}), {{tag::PatientID, ""}});
+    Store(samples::CrThorax({.patient = unknown, .number = 4, .matrix = 16}), {{tag::PatientID, ""}});
+    const auto before = ask();
+    const auto correct = [&](const Changes& changes) {
+        QueryWorkList();
+        auto action = MakeAction("", level::Patient);
+        action.PrepareImageList();
+        action.SetModifiedAttributes(Edit(action, changes));
+        EXPECT_FALSE(action.ChangesPatient()) << "the archive would take the empty ID for anybody";
+        if (!action.IsValid())
+            return action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        return std::string();
+    };
+    EXPECT_THAT(correct({{tag::PatientID, "B1"}}), HasSubstr("Berg, Bo")) << "it is somebody else's";
+    EXPECT_EQ(ask(), before);
+    const auto studies = AskArchive("STUDY", {tag::StudyInstanceUID});
+    EXPECT_EQ(correct({{tag::PatientID, "C1"}, {tag::PatientName, "Found^Frida"}}), "");
+    EXPECT_THAT(ask(), testing::IsSupersetOf({"C1 Found^Frida 4", "Unknown 2"}));
+    EXPECT_EQ(correct({{tag::PatientID, "B1"},
+                       {tag::PatientName, "Berg^Bo"},
+                       {tag::PatientSex, "M"},
+                       {tag::PatientBirthDate, "19710402"}}),
+              "");
+    EXPECT_THAT(ask(), testing::IsSupersetOf({"C1 Found^Frida 4", "B1 Berg^Bo 2"}));
+    EXPECT_THAT(AskArchive("STUDY", {tag::StudyInstanceUID}), testing::UnorderedElementsAreArray(studies));
+}
+
 TEST_F(DMQCActionEditTest, ACorrectedIdentityLeavesWhatEachStudyTellsBesides) {
     const samples::Patient wilma{.id = "C1", .name = "Weight^Wilma"};
     Store(samples::CrThorax({.patient = wilma, .matrix = 16}), {{tag::PatientWeight, "60"}});
