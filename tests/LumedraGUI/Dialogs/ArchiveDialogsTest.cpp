@@ -225,6 +225,32 @@ TEST_F(ArchiveDialogsTest, ADiscNeedsItsFolderAlone) {
     EXPECT_EQ(disc.GetDicomDirDirectory(), "D:\\");
 }
 
+TEST_F(ArchiveDialogsTest, ADiscIsNotOfferedAsTheMasterArchiveAndDoesNotBecomeIt) {
+    auto& locations = document->GetArchiveLocations();
+    const DMArchiveLocation disc("Disc", "D:\\", false);
+    const DMArchiveLocation hospital("Hospital", "10.0.0.7", "PACS", 104, ArchiveLocationType::Archive, "", false, 0);
+    for (const auto& location : {disc, hospital})
+        locations.UpdateArchiveLocation(location, location);
+    const auto choose = [&](const char* preselected) {
+        const test::ScriptedDialogs user({[=](const Dialog& dialog) {
+            const auto* const list = dialog.findChild<QListWidget*>();
+            EXPECT_EQ(platform::GetControlText(*list), preselected);
+            EXPECT_THAT(list->findItems("", Qt::MatchContains), SizeIs(2));
+            EXPECT_THAT(list->findItems("Disc", Qt::MatchExactly), IsEmpty());
+            Click(dialog, platform::IDOK);
+        }});
+        ChooseMasterArchiveLocation(*document, nullptr);
+        return locations.GetMasterArchiveLocation()->GetName();
+    };
+    EXPECT_EQ(choose("Local"), "Local");
+    locations.SetMasterArchiveLocation(locations.FindArchiveLocation("Disc")); // by an earlier version
+    EXPECT_EQ(choose("Local"), "Local");
+    for (const auto& location : locations)
+        location->SetMaster(false);
+    locations.Sort([](const auto& one, const auto& other) { return one.GetName() < other.GetName(); });
+    EXPECT_EQ(locations.GetMasterArchiveLocation()->GetName(), "Hospital");
+}
+
 TEST_F(ArchiveDialogsTest, OthersSeeWhatOnlyAnAdministratorMayChange) {
     Restart(); // now the administrator's settings are stored
     const test::OrdinaryUser ordinaryUser;

@@ -145,8 +145,11 @@ void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {
 bool DMArchiveLocationList::EnsureSingleMasterArchiveLocation() {
     if (GetCount() == 0)
         return false;
-    const auto marked = std::ranges::find_if(*this, [](const auto& location) { return location->IsMaster(); });
-    MarkMaster(marked == end() ? **begin() : **marked);
+    auto master = std::ranges::find_if(*this, [](const auto& location) { return location->IsMaster(); });
+    if (master == end()) // a disc can store nothing
+        master = std::ranges::find(*this, ArchiveLocationType::Archive,
+                                   [](const auto& location) { return location->GetLocationType(); });
+    MarkMaster(master == end() ? **begin() : **master);
     return true;
 }
 

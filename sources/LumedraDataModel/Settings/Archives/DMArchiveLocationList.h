@@ -24,7 +24,7 @@ public:
 
     DMArchiveLocation* GetMasterArchiveLocation(); // null when there are no locations
     void SetMasterArchiveLocation(DMArchiveLocation* location);
-    bool EnsureSingleMasterArchiveLocation(); // the first master counts, else the first location; false without any
+    bool EnsureSingleMasterArchiveLocation(); // the first master counts, else the first archive; false without any
     // On which the commands that change images act: the one of the selected profile or, when that is a medium, the
     // master. When there is none, Find answers null and Get throws.
     DMArchiveLocation* FindWorkingArchiveLocation();

@@ -50,10 +50,14 @@ void ChooseMasterArchiveLocation(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation* const master = locations.GetMasterArchiveLocation();
     if (!master)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Master Archive Location not found.\n");
-    DMSelectDataBaseLocationDialog dialog("Set Master Archive Location",
-                                          "Set one archive location to &master:", locations.GetNames(),
-                                          master->GetName(), parent);
-    if (!GetPermission().IsAdministrator())
+    std::vector<std::string> names;
+    for (const auto& location : locations)
+        if (location->GetLocationType() == ArchiveLocationType::Archive) // a disc can store nothing
+            names.push_back(location->GetName());
+    const bool isOffered = std::ranges::find(names, master->GetName()) != names.end();
+    DMSelectDataBaseLocationDialog dialog("Set Master Archive Location", "Set one archive location to &master:", names,
+                                          isOffered || names.empty() ? master->GetName() : names.front(), parent);
+    if (!GetPermission().IsAdministrator() || names.empty())
         dialog.MarkReadOnly();
     if (dialog.DoModal() == platform::IDOK)
         locations.SetMasterArchiveLocation(locations.FindArchiveLocation(dialog.GetChosenName()));
