@@ -72,6 +72,15 @@ void DMQCActionMove::SetHint(int targetLevel, bool newPatient) {
     LoadHint(id);
 }
 
+// What leaves its study for a new one was not made for the former order. For which one, only the user can tell.
+void DMQCActionMove::RemoveUnchangedAttributes() {
+    if (GetLevel() < level::Study && !IsModified(tag::StudyInstanceUID))
+        for (const auto tag : {tag::AccessionNumber, tag::ReferringPhysicianName})
+            if (GetNewValue(tag) == GetSourceValue(tag))
+                modified.SetAttributeValue(tag, "");
+    DMQCActionEditExpert::RemoveUnchangedAttributes();
+}
+
 void DMQCActionMove::RunTransaction() {
     if (GetLevel() == level::Patient)
         return DMQCActionEdit::RunTransaction();

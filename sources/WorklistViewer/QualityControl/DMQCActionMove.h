@@ -19,6 +19,7 @@ public:
 protected:
     bool NeedsTargetCheck() const override { return true; }
     bool MovesImages() const override { return GetLevel() != level::Patient; }
+    void RemoveUnchangedAttributes() override;
     void RunTransaction() override;
 
 private:

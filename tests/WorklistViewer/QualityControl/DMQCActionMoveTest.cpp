@@ -59,6 +59,39 @@ TEST_F(DMQCActionMoveTest, ASeriesGoesToAnotherPatientInANewStudy) {
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), SizeIs(4));
 }
 
+// Whoever searches by accession number or dictates would meet the order of another study.
+TEST_F(DMQCActionMoveTest, AMovedSeriesBearsTheAccessionNumberAndReferrerOfTheStudyItIsIn) {
+    const std::string ofBo = GetAccessionNumber("B1");
+    const struct {
+        int level;
+        std::string typedNumber, numberAfter, referrerAfter;
+    } cases[] = {
+        {level::Series, "", "", ""},
+        {level::Series, "NEW-1", "NEW-1", ""},
+        {level::Series, ofBo, ofBo, "Bos^Doctor"},
+        {level::Study, "", "OLD", "Former^Doctor"}, // all of the order has come along
+    };
+    Store(samples::CrThorax(
+              {.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"}, .matrix = 16}),
+          {{tag::ReferringPhysicianName, "Bos^Doctor"}});
+    for (int number = 1; const auto& [level, typedNumber, numberAfter, referrerAfter] : cases) {
+        const std::string id = "C" + std::to_string(number++);
+        Store(samples::CtThorax({.patient = {.id = id, .name = "Wrong^Wilma"}, .matrix = 16}),
+              {{tag::AccessionNumber, "OLD"}, {tag::ReferringPhysicianName, "Former^Doctor"}});
+        QueryWorkList();
+        DMQCActionMove action("", location, *GetImages(id).back(), level, false);
+        Changes changes = toBo;
+        if (!typedNumber.empty())
+            changes.emplace_back(tag::AccessionNumber, typedNumber);
+        action.SetModifiedAttributes(Edit(action, changes));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_THAT(
+            AskArchive("SERIES", {tag::PatientID, tag::Modality, tag::AccessionNumber, tag::ReferringPhysicianName}),
+            testing::Contains("B1 CT " + numberAfter + " " + referrerAfter));
+    }
+}
+
 // Weight and size were taken for the study, but allergies came with the name.
 TEST_F(DMQCActionMoveTest, NobodyGetsTheAllergiesOfAnother) {
     Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"},
