@@ -75,7 +75,7 @@ bool IsLikely(double millimetres, double imageWidth, const DMImage& image) {
 
 AnnotationCommands::AnnotationCommands(DMFrameView& view) : ViewportCommands(view) {
     rest.setSingleShot(true);
-    rest.setInterval(2s);
+    rest.setInterval(100ms);
     QObject::connect(&rest, &QTimer::timeout, &rest, platform::Guarded([this] { OnUserRests(); }));
 }
 

@@ -1,6 +1,7 @@
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/AttributeChange.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
@@ -21,6 +22,7 @@
 
 #include <gmock/gmock.h>
 
+using namespace std::chrono_literals;
 using namespace testing;
 
 namespace {
@@ -350,12 +352,13 @@ TEST_F(AnnotationCommandsTest, AMeasurementOnOneFrameOfAMovieIsNotSeenOnTheOther
 }
 
 // The program may be killed while its image is still looked at.
-TEST_F(AnnotationCommandsTest, AMeasurementGoesToTheArchiveAsSoonAsTheUserRests) {
+TEST_F(AnnotationCommandsTest, AMeasurementIsNotedOnDiskWithinASecond) {
     const AttributeWriter& writer = station.document.GetOperations().GetAttributeWriter();
+    const auto notes = AttributeChange::FindLeftNotes().size();
     Run(command::MeasureLength);
     Click({{10, 20}, {30, 12}});
-    EXPECT_TRUE(writer.IsIdle());
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsIdle(); }));
+    EXPECT_TRUE(writer.IsIdle()) << "the click does not wait for that";
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return AttributeChange::FindLeftNotes().size() > notes; }, 1s));
 }
 
 TEST_F(AnnotationCommandsTest, AKnownLengthGivesAllMeasurementsTheirUnit) {
