@@ -97,16 +97,15 @@ void DMConfirmationDialog::AddConsequences() {
         const DMDicomTag* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(tag);
         const bool isShown = std::ranges::find(items, tag, &Item::tag) != items.end();
         if (definition && !isShown && tag != tag::StudyInstanceUID)
-            items.push_back({.tag = tag,
-                             .name = definition->name,
-                             .newValue = attribute.GetValue().empty() ? "(none)" : attribute.GetValue()});
+            items.push_back({.tag = tag, .name = definition->name, .newValue = attribute.GetValue()});
     }
 }
 
 void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
     const Item& item = items[index];
     const std::string original = DescribeOriginal(item.tag);
-    const std::string texts[] = {item.name, original, action.IsModified(item.tag) ? item.newValue : original};
+    const std::string newValue = item.newValue.empty() ? "(none)" : item.newValue;
+    const std::string texts[] = {item.name, original, action.IsModified(item.tag) ? newValue : original};
     constexpr int ids[] = {nameLabel, originalLabel, newValueLabel};
     for (int column = 0; column < 3; ++column) {
         auto* const label = New<QLabel>(GetControlId(ids[column], index), texts[column]);

@@ -184,10 +184,10 @@ TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChos
     Run(move, {findStudy, Click(nextButton), check});
 }
 
-TEST_F(DMQualityControlWizardTest, TellsWhichAllergiesANewPatientDoesNotTakeOver) {
+TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {
     Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}), {{tag::Allergies, "Latex"}});
     QueryWorkList();
-    DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+    DMQCActionMove move("", location, *GetImages("C1")[0], level::Series, false);
     const auto enter = [](Dialog& dialog) {
         SetControlText(*dialog.Control(newPatientId), "N1");
         Enter(newPatientName, "New^Nora", nextButton)(dialog);
@@ -197,7 +197,8 @@ TEST_F(DMQualityControlWizardTest, TellsWhichAllergiesANewPatientDoesNotTakeOver
         for (const auto* const label : dialog.findChildren<QLabel*>())
             if (label->font().bold())
                 texts.push_back(label->text().toStdString());
-        EXPECT_THAT(texts, testing::IsSupersetOf({"Contrast Allergies", "Latex", "(none)"}));
+        EXPECT_THAT(texts,
+                    testing::IsSupersetOf({"Contrast Allergies", "Latex", "(none)", "Accession Number", "(none)"}));
         Click(platform::IDCANCEL)(dialog);
     };
     Run(move, {Click(platform::IDCANCEL), enter, check});
