@@ -5,7 +5,8 @@
 
 #include <dcmtk/dcmdata/dcuid.h>
 
-DMKODataset::DMKODataset(const DMImage& image) : ImageDocument(image, "KO", UID_KeyObjectSelectionDocumentStorage) {
+DMKODataset::DMKODataset(const DMImage& image, int frame)
+    : ImageDocument(image, "KO", UID_KeyObjectSelectionDocumentStorage) {
     imageReference.SetValue(tag::ReferencedSOPClassUID, GetStoredValue(image, tag::SOPClassUID));
     imageReference.SetValue(tag::ReferencedSOPInstanceUID, GetStoredValue(image, tag::SOPInstanceUID));
     AddSequenceItem(tag::ReferencedPerformedProcedureStepSequence, imageReference);
@@ -17,6 +18,8 @@ DMKODataset::DMKODataset(const DMImage& image) : ImageDocument(image, "KO", UID_
     study.SetValue(tag::StudyInstanceUID, GetStoredValue(image, tag::StudyInstanceUID));
     study.AddSequenceItem(tag::ReferencedSeriesSequence, series);
     AddSequenceItem(tag::CurrentRequestedProcedureEvidenceSequence, study);
+    if (frame > 0)
+        imageReference.SetValue(tag::ReferencedFrameNumber, std::to_string(frame)); // for the content alone
 
     DMDataset contentTemplate;
     contentTemplate.SetValue(tag::MappingResource, "DCMR");

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-// A comment on an image, as archives keep it: a key object selection document.
+// A comment on an image, or on one of its frames, as archives keep it: a key object selection document.
 class DMKODataset : public ImageDocument {
 public:
-    explicit DMKODataset(const DMImage& image);
+    explicit DMKODataset(const DMImage& image, int frame = 0); // 0: on all of the image
 
     // What a comment can be for, in the order in which the user chooses from them
     static const std::vector<ConceptCode>& GetDocumentTitles();

@@ -57,7 +57,7 @@ DMImage* WorkListCommands::GetSelectedImage() const {
 
 void WorkListCommands::OnAddComment() {
     if (const DMImage* const image = GetSelectedImage())
-        DMLumedraAddCommentaryDialog(document, *image, platform::GetWindowInUse()).DoModal();
+        DMLumedraAddCommentaryDialog(document, *image, 0, platform::GetWindowInUse()).DoModal();
 }
 
 void WorkListCommands::OnUpdateAddComment(platform::CommandState& state) {

@@ -9,10 +9,12 @@
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Commands/WorkListCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
+#include "WorklistViewer/Lists/DMCommentsListView.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
@@ -203,6 +205,44 @@ TEST_F(ReadingJourney, AnotherStudyWaitsUntilTheCommentOnTheFormerOneIsWritten) 
         }});
         Execute(command::AddComment);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetValue(0, tag::StudyDate) != shown; }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldTheFrame) {
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({samples::Ultrasound({.patient = anna, .matrix = 64, .images = 5}),
+                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "clip")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        workList.GetActions().Execute(command::ToggleCommentsBar);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto comment = [&](const std::string& text) {
+            constexpr int commentEdit = 6200;
+            const test::ScriptedDialogs reader({quality_control::Enter(commentEdit, text, platform::IDOK)});
+            Execute(command::AddComment);
+        };
+        Execute(command::FirstImage);
+        Execute(command::NextImage);
+        comment("A cyst");
+        Execute(command::StartMovie);
+        comment("The clip");
+
+        auto& comments = workList.findChild<DMCommentsListView*>()->GetReportCtrl();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return comments.GetRowCount() == 2; }));
+        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+        QPoint place(20, 10);
+        QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, place);
+        while (comments.HitTest(place).row != 1)
+            ++place.ry();
+        QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, place);
+        EXPECT_THAT(boxes.Texts(), UnorderedElementsAre("Author    : \nFrame     : 2\nComments: \n\nA cyst",
+                                                        "Author    : \nComments: \n\nThe clip"));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -55,6 +55,16 @@ TEST(ImageDocuments, OtherProgramsReadAComment) {
     EXPECT_THAT(dump, Not(HasSubstr("\nE: ")));
 }
 
+TEST(ImageDocuments, OtherProgramsReadOnWhichFrameACommentIs) {
+    const auto clip =
+        CreateTreeElement(std::make_unique<DMDataset>(samples::Ultrasound({.matrix = 64, .images = 3}).front()()));
+    DMKODataset comment(*clip, 2);
+    comment.SetDocumentContent("Look here", "", 0);
+    comment.Create();
+    EXPECT_THAT(Examine("dciodvfy", comment), Not(HasSubstr("Error")));
+    EXPECT_THAT(Examine("dsrdump", comment), HasSubstr("(USm image,,2)"));
+}
+
 TEST(ImageDocuments, OtherArchivesKeepAComment) {
     const auto image = MakeImage();
     DMKODataset comment(*image);

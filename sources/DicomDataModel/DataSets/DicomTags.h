@@ -58,6 +58,7 @@ inline constexpr std::uint32_t ReferencedSeriesSequence = 0x00081115;
 inline constexpr std::uint32_t ReferencedImageSequence = 0x00081140;
 inline constexpr std::uint32_t ReferencedSOPClassUID = 0x00081150;
 inline constexpr std::uint32_t ReferencedSOPInstanceUID = 0x00081155;
+inline constexpr std::uint32_t ReferencedFrameNumber = 0x00081160;
 inline constexpr std::uint32_t ReferencedSOPSequence = 0x00081199;
 inline constexpr std::uint32_t DerivationDescription = 0x00082111;
 inline constexpr std::uint32_t RecommendedDisplayFrameRate = 0x00082144;

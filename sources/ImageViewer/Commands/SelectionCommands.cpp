@@ -17,6 +17,12 @@ bool IsDiagnosed(const DMImage& image) {
     return image.GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y";
 }
 
+// 0 stands for all of the image, as for a movie that plays.
+int GetFrameInQuestion(DMFrameView& view) {
+    const bool isOneOfSeveral = view.GetCurrentImage()->GetFrameList()->GetFrameCount() > 1;
+    return isOneOfSeveral && !view.GetState().IsAnimated() ? view.GetState().GetFrame().GetFrameNumber() : 0;
+}
+
 } // namespace
 
 const platform::CommandMap& SelectionCommands::GetCommandMap() const {
@@ -72,7 +78,8 @@ void SelectionCommands::OnUpdateClearSelection(platform::CommandState& state) {
 }
 
 void SelectionCommands::OnAddComment() {
-    DMLumedraAddCommentaryDialog(view.GetLumedraDocument(), *view.GetCurrentImage(), &view).DoModal();
+    DMLumedraAddCommentaryDialog(view.GetLumedraDocument(), *view.GetCurrentImage(), GetFrameInQuestion(view), &view)
+        .DoModal();
 }
 
 void SelectionCommands::OnMarkDiagnosed() {

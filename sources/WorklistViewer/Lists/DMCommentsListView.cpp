@@ -95,7 +95,9 @@ std::string DMCommentsListView::Describe(int item, const std::string& heading) c
         const auto found = comments[item].find(tag);
         return found == comments[item].end() ? std::string() : found->second;
     };
-    return "Author    : " + get(tag::PersonName) + "\n" + heading + get(tag::TextValue);
+    const std::string frame = get(tag::ReferencedFrameNumber);
+    return "Author    : " + get(tag::PersonName) + "\n" + (frame.empty() ? "" : "Frame     : " + frame + "\n") +
+           heading + get(tag::TextValue);
 }
 
 // As much of it as is seen without scrolling

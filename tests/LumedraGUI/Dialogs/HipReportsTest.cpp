@@ -90,7 +90,7 @@ TEST_F(HipReportsTest, EscapeDiscardsWhatWasWrittenOnlyWhenTheUserConfirmsIt) {
     DMOrthoReportTemplate report(document, image, hips, nullptr);
     DMDicomTreeElement study(level::Study);
     study.AddChild(std::make_unique<DMImage>());
-    DMLumedraAddCommentaryDialog commentary(document, static_cast<DMImage&>(*study.GetChildren().front()), nullptr);
+    DMLumedraAddCommentaryDialog commentary(document, static_cast<DMImage&>(*study.GetChildren().front()), 0, nullptr);
     for (auto [dialog, edit] : {std::pair<platform::Dialog*, int>(&report, comments), {&commentary, comment}}) {
         SCOPED_TRACE(dialog->windowTitle().toStdString());
         const auto isOpenAfterEscape = [&, dialog = dialog](std::initializer_list<int> answers) {

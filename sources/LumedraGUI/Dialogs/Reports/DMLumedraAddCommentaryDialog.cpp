@@ -20,12 +20,12 @@ enum Controls { textEdit = 6200, authorEdit = 6230, titleCombo };
 
 } // namespace
 
-DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& document, const DMImage& image,
+DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& document, const DMImage& image, int frame,
                                                            QWidget* parent)
     : Dialog("Add Comment", parent),
       document(document),
       study(image.GetAncestor(level::Study)),
-      comment(std::make_unique<DMKODataset>(image)) {
+      comment(std::make_unique<DMKODataset>(image, frame)) {
     auto* const text = New<QPlainTextEdit>(textEdit);
     text->setTabChangesFocus(true);
     auto* const author = New<QLineEdit>(authorEdit);
@@ -33,8 +33,9 @@ DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& documen
     auto* const title = New<QComboBox>(titleCombo);
     for (const ConceptCode& code : DMKODataset::GetDocumentTitles())
         title->addItem(QString::fromStdString(code.meaning));
-    SetContent(Column({Explanation(DescribeStudy(image, document.GetDisplaySets())), "&Comment:", text,
-                       Grid({{"Report &author:", author}, {"Document &title:", title}})}));
+    const std::string commented = DescribeStudy(image, document.GetDisplaySets());
+    SetContent(Column({Explanation(frame > 0 ? commented + ", frame " + std::to_string(frame) : commented),
+                       "&Comment:", text, Grid({{"Report &author:", author}, {"Document &title:", title}})}));
 }
 
 DMLumedraAddCommentaryDialog::~DMLumedraAddCommentaryDialog() = default;

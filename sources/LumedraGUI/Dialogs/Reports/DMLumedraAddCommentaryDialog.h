@@ -12,11 +12,12 @@ class DMImage;
 class DMKODataset;
 class DMLumedraDoc;
 
-// Asks for a comment on an image and stores it in the archive. Ends with OK when the archive has it; then it is in the
-// work list, too, and all views have been told. The image may go while the user writes.
+// Asks for a comment on an image, or on a frame of it that is not 0, and stores it in the archive. Ends with OK when
+// the archive has it; then it is in the work list, too, and all views have been told. The image may go while the user
+// writes.
 class DMLumedraAddCommentaryDialog : public platform::Dialog {
 public:
-    DMLumedraAddCommentaryDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent);
+    DMLumedraAddCommentaryDialog(DMLumedraDoc& document, const DMImage& image, int frame, QWidget* parent);
     ~DMLumedraAddCommentaryDialog() override;
 
 private:
