@@ -16,8 +16,6 @@ public:
 
     int Show(const platform::MessageBoxRequest& request) override;
 
-    static void ShowMissedMessages(); // those of the last session, once
-
 private:
     std::vector<std::string> missed;
     platform::MessageBoxPresenter* const previous;

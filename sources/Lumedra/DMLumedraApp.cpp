@@ -14,9 +14,11 @@
 #include "LumedraGUI/Startup/DMLumedraSplashScreen.h"
 #include "LumedraGUI/Startup/ProgramVersion.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Errors/MissedMessages.h"
 #include "LumedraInfrastructure/Errors/SystemErrors.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Dialogs/Dialog.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -223,7 +225,7 @@ int DMLumedraApp::Run() {
         automationServer->Serve(*document, viewerManager); // somebody may have started the program for this
         platform::PostToUserInterfaceThread([this] {
             document->GetOperations().GetAttributeWriter().GoOnWithLastSession(document->GetArchiveLocations());
-            AbsentUser::ShowMissedMessages();
+            ShowMissedMessages();
             TellUnfinishedChanges();
         });
         exitCode = isEnding ? 0 : application.Run();
@@ -256,6 +258,9 @@ void DMLumedraApp::OnDisplayLost() {
         absentUser = std::make_unique<AbsentUser>();
     platform::WaitWithoutDisplay();
     RunOrReport("DMLumedraApp::OnDisplayLost(..)", [this] {
+        for (QWidget* const window : QApplication::topLevelWidgets())
+            if (auto* const dialog = qobject_cast<platform::Dialog*>(window); dialog && dialog->isVisible())
+                dialog->OnInterrupted();
         document->GetOperations().CancelAllOperations();
         SaveSettings();
         viewerManager.CloseImageViewers();

@@ -9,6 +9,7 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/MissedMessages.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Windows/UserWait.h"
 #include "Reporting/ImageDocument.h"
@@ -129,4 +130,10 @@ bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document) {
         return false;
     document.StoreDatasetToArchive(imageDocument);
     return true;
+}
+
+void KeepUnstoredText(const ImageDocument& imageDocument, const std::string& text) {
+    KeepMissedMessages({"This text about " + DescribePatient(imageDocument) + ", study of " +
+                        FormatDicomDate(imageDocument.FindValue(tag::StudyDate).value_or("")) +
+                        ", was not finished, and is not stored with the images:\n" + text});
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 class DMLumedraDoc;
 class ImageDocument;
 
@@ -8,3 +10,6 @@ class ImageDocument;
 // another reader has calibrated the image, so that its lengths are others. Throws when the image has gone from its
 // study, and whenever the archive has not stored it.
 bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document);
+
+// For what the user is still writing when the program ends: he reads it again when he starts it the next time.
+void KeepUnstoredText(const ImageDocument& imageDocument, const std::string& text);

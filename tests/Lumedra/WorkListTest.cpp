@@ -7,6 +7,7 @@
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
+#include "Platform/Dialogs/ControlText.h"
 #include "Platform/Texts/Resources.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
@@ -23,6 +24,7 @@
 #include <QTest>
 #include <dcmtk/dcmdata/dcdatset.h>
 
+#include <csignal>
 #include <filesystem>
 #include <gmock/gmock.h>
 
@@ -266,6 +268,36 @@ TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
         EXPECT_FALSE(app.GetDocument().AreImagesShown());
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
+}
+
+TEST_F(WorkListTest, ACommentThatIsBeingWrittenWhenTheProgramIsEndedIsReadAtTheNextStart) {
+    constexpr int textEdit = 6200;
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const auto writeUntil = [&](const std::string& text, const std::function<void(DMLumedraApp&)>& end) {
+        DMLumedraApp* program = nullptr;
+        const test::ScriptedDialogs user({Press(platform::IDOK), [&](platform::Dialog& dialog) {
+                                              dialog.setProperty("isProgramEnding", true);
+                                              platform::SetControlText(*dialog.Control(textEdit), text);
+                                              end(*program);
+                                          }});
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+            program = &app;
+            UseArchive(app, archive);
+            ClickProfile(window, 1);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 2; }));
+            ClickRow(GetList(window), "Doe, John");
+            EXPECT_TRUE(
+                test::ProcessEventsUntil([&] { return app.GetDocument().GetCurrentWorkList().HasSelectedImages(); }));
+            window.GetActions().Execute(command::AddComment);
+        });
+    };
+    writeUntil("A nodule", [](DMLumedraApp& app) { app.OnCmdMsg(command::ExitWithoutQuestion); });
+    const test::ScriptedMessageBoxes answers{platform::IDOK, platform::IDOK};
+    writeUntil("A cyst", [](DMLumedraApp&) { std::raise(SIGTERM); });
+    writeUntil("", [](DMLumedraApp& app) { app.OnCmdMsg(command::ExitWithoutQuestion); });
+    writeUntil("", [](DMLumedraApp& app) { app.OnCmdMsg(command::ExitWithoutQuestion); });
+    EXPECT_THAT(answers.Texts(), ElementsAre(AllOf(HasSubstr("Doe, John (DOE)"), HasSubstr("A nodule")),
+                                             AllOf(HasSubstr("A cyst"), Not(HasSubstr("A nodule")))));
 }
 
 TEST_F(WorkListTest, NobodyStaysSelectedWhoseStudyHasNotComeBeforeTheNextChoice) {

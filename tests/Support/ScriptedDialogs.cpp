@@ -70,7 +70,8 @@ void ScriptedDialogs::Answer(platform::Dialog& dialog) {
     else
         ADD_FAILURE() << "Unexpected dialog: " << dialog.windowTitle().toStdString();
     ++next;
-    if (dialog.isVisible()) {
+    const bool isProgramEnding = dialog.property("isProgramEnding").toBool(); // which the step has ordered
+    if (dialog.isVisible() && !isProgramEnding) {
         EXPECT_GT(next, steps.size()) << "The dialog is still open: " << dialog.windowTitle().toStdString();
         dialog.EndDialog(platform::IDCANCEL);
     }

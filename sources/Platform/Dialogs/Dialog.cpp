@@ -110,9 +110,11 @@ Dialog::Dialog(const std::string& caption, QWidget* parent) : QDialog(parent), F
 int Dialog::DoModal() {
     Initialize();
     const WaitCursorPause pause;
-    modalResult = IDCANCEL; // if the program ends meanwhile
+    modalResult.reset();
     exec();
-    return modalResult;
+    if (!modalResult)
+        OnInterrupted();
+    return modalResult.value_or(IDCANCEL);
 }
 
 void Dialog::EndDialog(int result) {

@@ -6,6 +6,8 @@
 
 #include <QDialog>
 
+#include <optional>
+
 namespace platform {
 
 struct DialogButton {
@@ -33,6 +35,8 @@ public:
     bool PreTranslateKey(QKeyEvent&) override { return false; }
     // Called when all events have been handled while the dialog is in front.
     virtual void OnIdle() {}
+    // Called when the program ends and leaves the user no time to end the dialog.
+    virtual void OnInterrupted() {}
 
 protected:
     // Called once, before the dialog is shown. False: the focus has been set; else the first control gets it.
@@ -54,7 +58,7 @@ private:
 
     bool initialized = false;
     bool readOnly = false;
-    int modalResult = IDCANCEL;
+    std::optional<int> modalResult; // none: the dialog has not been ended
 };
 
 } // namespace platform

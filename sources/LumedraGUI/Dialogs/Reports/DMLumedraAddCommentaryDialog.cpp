@@ -43,8 +43,7 @@ DMLumedraAddCommentaryDialog::~DMLumedraAddCommentaryDialog() = default;
 // What goes wrong is told, and the dialog stays open. The archive may have the comment all the same: what is stored
 // once more without a change is the same document.
 void DMLumedraAddCommentaryDialog::OnOK() {
-    const std::tuple entered(Control<QPlainTextEdit>(textEdit)->toPlainText().trimmed().toStdString(),
-                             platform::GetControlText(*Control(authorEdit)),
+    const std::tuple entered(GetText(), platform::GetControlText(*Control(authorEdit)),
                              Control<QComboBox>(titleCombo)->currentIndex());
     if (std::get<0>(entered).empty())
         return (void)Refuse(textEdit, "Please enter a comment.");
@@ -54,12 +53,21 @@ void DMLumedraAddCommentaryDialog::OnOK() {
     }
     if (!StoreDocument(*comment, document))
         return;
+    EndDialog(platform::IDOK);
     if (DMDicomTreeElement* const commented = study.Get())
         AddToStudy(*commented, std::move(comment), document);
-    EndDialog(platform::IDOK);
 }
 
 void DMLumedraAddCommentaryDialog::OnCancel() {
-    if (Control<QPlainTextEdit>(textEdit)->toPlainText().trimmed().isEmpty() || ConfirmsDiscardingText())
+    if (GetText().empty() || ConfirmsDiscardingText())
         Dialog::OnCancel();
+}
+
+void DMLumedraAddCommentaryDialog::OnInterrupted() {
+    if (const std::string text = GetText(); !text.empty())
+        KeepUnstoredText(*comment, text);
+}
+
+std::string DMLumedraAddCommentaryDialog::GetText() const {
+    return Control<QPlainTextEdit>(textEdit)->toPlainText().trimmed().toStdString();
 }

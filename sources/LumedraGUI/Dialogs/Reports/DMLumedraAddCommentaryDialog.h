@@ -23,6 +23,8 @@ public:
 private:
     void OnOK() override;
     void OnCancel() override;
+    void OnInterrupted() override;
+    std::string GetText() const;
 
     DMLumedraDoc& document;
     const platform::WeakPointer<DMDicomTreeElement> study;

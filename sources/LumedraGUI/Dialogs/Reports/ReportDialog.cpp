@@ -115,12 +115,26 @@ bool ReportDialog::IsStudyWhole() const {
                 .defaultIsNo = true}) == platform::IDYES;
 }
 
-void ReportDialog::OnCancel() {
+bool ReportDialog::HasNewContent() {
     const bool canEnter = document && ReadControls();
-    if (canEnter && GetContent() != offered && !ConfirmsDiscardingText())
+    return canEnter && GetContent() != offered;
+}
+
+void ReportDialog::OnCancel() {
+    if (HasNewContent() && !ConfirmsDiscardingText())
         return;
     SavePlace();
     Dialog::OnCancel();
+}
+
+void ReportDialog::OnInterrupted() {
+    if (!HasNewContent())
+        return;
+    std::string texts;
+    for (const std::string& text : GetContent())
+        if (!text.empty())
+            texts += text + "\n";
+    KeepUnstoredText(*report, texts);
 }
 
 bool ConfirmsDiscardingText() {

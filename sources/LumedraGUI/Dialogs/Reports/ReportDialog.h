@@ -41,12 +41,14 @@ protected:
     bool OnInitDialog() override;
     void OnOK() override;
     void OnCancel() override;
+    void OnInterrupted() override;
 
     // Tells the user what is missing. All controls have been read.
     virtual bool IsComplete() { return true; }
     virtual std::vector<std::string> GetContent() const = 0; // the texts of the report
 
 private:
+    bool HasNewContent();
     bool Store(); // false when the user refuses
     // The user is asked when an image that he reports on may have been somebody else's.
     bool IsStudyWhole() const;
