@@ -154,26 +154,26 @@ TEST_F(ReadingJourney, ImagesThatTheScannerSendsLaterAreShownBeforeTheStudyIsDia
         app = &program;
         UseArchive(program, archive);
         ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "ScoutLines (CT)");
+        ClickHangingProtocol(workList, "1 X 1");
         WaitForImages();
-        EXPECT_EQ(GetView(1).GetFrameList().GetFrameCount(), 3);
+        EXPECT_EQ(GetView(0).GetFrameList().GetFrameCount(), 3);
 
         test::ServerProcess scanner({"storescu", "+sd", "+r", "-R", "-aec", archive.AeTitle(), "127.0.0.1",
                                      std::to_string(archive.Port()), lateFolder});
         EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
         {
             const test::ScriptedMessageBoxes reader{platform::IDCANCEL, platform::IDYES};
-            Execute(command::MarkDiagnosed, 1);
-            EXPECT_FALSE(IsDiagnosed(1));
-            Execute(command::MarkDiagnosed, 1);
+            Execute(command::MarkDiagnosed, 0);
+            EXPECT_FALSE(IsDiagnosed(0));
+            Execute(command::MarkDiagnosed, 0);
             EXPECT_THAT(reader.Texts(), Each(HasSubstr("New images: 2\n")));
         }
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(1).GetFrameList().GetFrameCount() == 5; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 5; }));
         WaitForImages();
-        EXPECT_FALSE(IsDiagnosed(1));
-        Execute(command::MarkDiagnosed, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(1); }));
+        EXPECT_FALSE(IsDiagnosed(0));
+        Execute(command::MarkDiagnosed, 0);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(0); }));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -356,8 +356,8 @@ TEST_F(DMLumedraDocTest, OpensStudiesThatAreSentAsText) {
               document.GetArchiveLocations()[0]);
     EXPECT_THAT(application.commands, ElementsAre(command::ViewImages));
     document.GetQueries().OpenStudiesFromXml(text, confirm);
-    EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), "ScoutLines (CT)")
-        << "the first that fits";
+    EXPECT_EQ(document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName(), "1 X 1")
+        << "the one for a single series";
 
     EXPECT_EQ(test::FailureOf([&] {
                   document.GetQueries().OpenStudiesFromXml("<HangingProtocol>None</HangingProtocol>", confirm);

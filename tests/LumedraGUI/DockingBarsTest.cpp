@@ -174,10 +174,12 @@ TEST_F(DockingBarsTest, FolderIsRenamedInItsPlace) {
 }
 
 TEST_F(DockingBarsTest, HangingProtocolsShowTheirKeysAndAreChosenByAClick) {
-    auto series = std::make_unique<DMDicomTreeElement>(level::Series);
-    series->SetAttributeValue(tag::Modality, "CT");
     auto study = std::make_unique<DMDicomTreeElement>(level::Study);
-    study->AddChild(std::move(series));
+    for (int count = 0; count < 2; ++count) {
+        auto series = std::make_unique<DMDicomTreeElement>(level::Series);
+        series->SetAttributeValue(tag::Modality, "CT");
+        study->AddChild(std::move(series));
+    }
     auto patient = std::make_unique<DMDicomTreeElement>(level::Patient);
     patient->AddChild(std::move(study));
     patient->SetSelected(true, false, true);

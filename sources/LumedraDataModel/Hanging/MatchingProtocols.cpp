@@ -94,12 +94,12 @@ DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
     return found == all.end() ? nullptr : *found;
 }
 
-// A single radiograph or stack has a whole monitor, and of several radiographs none is left out.
+// A single radiograph or stack has the first monitor for itself, and of several radiographs none is left out.
 bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& newest,
           const DMMonitorManager& monitors) {
     const auto needed = CountNeededPlaces(newest), places = CountPlacesOfNewestStudy(protocol, monitors);
     if (newest.size() == 1 && needed == 1)
-        return !protocol.UsesPriorStudy() && places <= std::ssize(GetShownMonitors(protocol, monitors));
+        return !protocol.UsesPriorStudy() && places == 1;
     return places >= needed || !HasRadiographs(newest);
 }
 

@@ -342,6 +342,8 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
          {{now, dx, {{1, "right", 1, {"ViewPosition=AP"}}, {2, "left", 1, {"ViewPosition=AP"}}}}},
          "AP-LAT 1x2 (DX)(S): right | left",
          "AP-LAT (DX): right || left"},
+        {"a radiograph that does not tell its view", {{now, dx, {{1, "hand", 1}}}}, "1 X 1: hand", "1 X 1: hand || "},
+        {"CT in one series", {{now, ct, {{1, "thorax", 9}}}}, "1 X 1: thorax", "1 X 1: thorax || "},
         {"seven views of a foot",
          {{now, dx, {{1, "foot", 7, {"ViewPosition=AP"}}}}},
          "AP-LAT 1x2 (DX)(S): foot | foot",
