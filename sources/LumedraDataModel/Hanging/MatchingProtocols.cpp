@@ -82,8 +82,8 @@ bool AreOfOneBodyPart(const DMDicomTreeElement& series, const DMDicomTreeElement
     return bodyPart.empty() || otherBodyPart.empty() || bodyPart == otherBodyPart;
 }
 
-// A series of the latest study that the newest one is compared with; null when none is selected.
-DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
+// The latest study that the newest one is compared with; null when none is selected.
+const DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
     const auto newest = GetNewestSeries(workList), all = GetSeriesWithPictures(workList);
     const auto found = std::ranges::find_if(all, [&](const auto* series) {
         return series->GetParent() != newest.front()->GetParent() &&
@@ -91,7 +91,7 @@ DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
                    return AreComparable(*series, *newSeries) && AreOfOneBodyPart(*series, *newSeries);
                });
     });
-    return found == all.end() ? nullptr : *found;
+    return found == all.end() ? nullptr : (*found)->GetParent();
 }
 
 // A single radiograph or stack has the first monitor for itself, and of several radiographs none is left out.
@@ -105,11 +105,22 @@ bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElemen
 
 using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
 
-// Whether a protocol is meant for the newest study alone, since that is the one to be read. One with a prior study is
-// also meant for the latest to compare: an older one would pass for it.
+// Whether the protocol has this study in the place of the prior one.
+bool ShowsPrior(const DMHangingProtocol& protocol, const DMDicomTreeElement& study,
+                const std::vector<DMDicomTreeElement*>& newestFirst) {
+    const auto shown = FindSeriesFor(protocol, newestFirst);
+    const auto prior = std::ranges::find_if(
+        shown, [&](const auto* series) { return series->GetParent() != newestFirst.front()->GetParent(); });
+    return prior != shown.end() && (*prior)->GetParent() == &study;
+}
+
+// Whether a protocol is meant for the newest study alone, since that is the one to be read. In the place of a prior
+// study it has the latest to compare: another one would pass for it.
 IsSuitable GetSuitability(const DMWorkList& workList) {
-    return [newest = GetNewestSeries(workList), prior = FindLatestPrior(workList)](const DMHangingProtocol& protocol) {
-        return IsMeantFor(protocol, newest) && (!protocol.UsesPriorStudy() || !prior || IsMeantFor(protocol, {prior}));
+    return [all = GetSeriesWithPictures(workList), newest = GetNewestSeries(workList),
+            prior = FindLatestPrior(workList)](const DMHangingProtocol& protocol) {
+        return IsMeantFor(protocol, newest) &&
+               (!protocol.UsesPriorStudy() || !prior || ShowsPrior(protocol, *prior, all));
     };
 }
 
