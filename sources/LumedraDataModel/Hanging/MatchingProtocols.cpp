@@ -47,19 +47,20 @@ std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const
     return count;
 }
 
+constexpr std::ptrdiff_t standardViews = 4;
+
 // Radiographs lie side by side, all others of a series behind each other. Mammograms need room for the standard views,
 // and each has the other breast beside it.
 std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeries) {
-    constexpr std::size_t standardViews = 4;
-    std::size_t count = 0, mammograms = 0;
+    std::ptrdiff_t count = 0, mammograms = 0;
     for (const auto* series : allSeries)
         if (IsMammogram(*series))
-            mammograms += series->GetChildren().size();
+            mammograms += std::ssize(series->GetChildren());
         else if (!IsAuxiliary(*series))
             count += IsStackModality(series->GetAttributeValue(tag::Modality).value_or(""))
                          ? 1
-                         : series->GetChildren().size();
-    return static_cast<std::ptrdiff_t>(count + (mammograms < 3 ? mammograms : standardViews));
+                         : std::ssize(series->GetChildren());
+    return count + (mammograms < 3 ? mammograms : standardViews);
 }
 
 bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
@@ -94,13 +95,15 @@ const DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
     return found == all.end() ? nullptr : (*found)->GetParent();
 }
 
-// A single radiograph or stack has the first monitor for itself, and of several radiographs none is left out.
+// A single radiograph or stack has the first monitor for itself, and of several radiographs none is left out. Two
+// mammograms may be of any of the views that have a place.
 bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& newest,
           const DMMonitorManager& monitors) {
     const auto needed = CountNeededPlaces(newest), places = CountPlacesOfNewestStudy(protocol, monitors);
     if (newest.size() == 1 && needed == 1)
         return !protocol.UsesPriorStudy() && places == 1;
-    return places >= needed || !HasRadiographs(newest);
+    const bool isOfBreast = std::ranges::any_of(newest, [](const auto* series) { return IsMammogram(*series); });
+    return places >= (isOfBreast ? std::max(needed, standardViews) : needed) || !HasRadiographs(newest);
 }
 
 using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
