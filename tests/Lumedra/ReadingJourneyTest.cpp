@@ -21,6 +21,7 @@
 #include "samples/SampleStudies.h"
 
 #include <QTest>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -174,6 +175,41 @@ TEST_F(ReadingJourney, ImagesThatTheScannerSendsLaterAreShownBeforeTheStudyIsDia
         EXPECT_FALSE(IsDiagnosed(0));
         Execute(command::MarkDiagnosed, 0);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(0); }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlowArchive) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64}),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "slow")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        GetWindow(0).activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&GetWindow(0)));
+
+        archive.Order("fault find delay 1500 times 1");
+        QTimer user;
+        QObject::connect(&user, &QTimer::timeout, [&] {
+            if (auto* const wait = QApplication::activeModalWidget()) {
+                user.stop();
+                QTest::keyClick(wait, Qt::Key_Return, Qt::ControlModifier);
+            }
+        });
+        user.start(10);
+        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }));
+        WaitForImages();
+        EXPECT_FALSE(IsDiagnosed());
+        Execute(command::PreviousPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
+        WaitForImages();
+        EXPECT_TRUE(IsDiagnosed());
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -81,10 +81,8 @@ void CommandActions::FillMenu(QWidget& menu, const std::vector<MenuItem>& items)
 void CommandActions::SetAccelerators(const AcceleratorTable& table) {
     std::map<unsigned, QList<QKeySequence>> keys;
     QList<QKeySequence> used;
-    keypadAccelerators.clear();
+    accelerators = table;
     for (const Accelerator& accelerator : table) {
-        if (IsKeypadCode(accelerator.key))
-            keypadAccelerators.push_back(accelerator);
         for (const QKeySequence& sequence : ToKeySequences(accelerator)) {
             if (used.contains(sequence))
                 continue;
@@ -134,17 +132,22 @@ void CommandActions::Update(unsigned id, QAction& action) {
         action.setText(WithoutKey(*state.text));
 }
 
+std::optional<unsigned> CommandActions::FindCommand(const QKeyEvent& event) const {
+    constexpr std::uint8_t modifiers = FSHIFT | FCONTROL | FALT;
+    const std::uint16_t key = ToVirtualKey(event);
+    const auto found = std::ranges::find_if(accelerators, [&](const Accelerator& accelerator) {
+        return accelerator.key == key && (accelerator.flags & modifiers) == GetModifierFlags(event);
+    });
+    return key != 0 && found != accelerators.end() ? std::optional(found->command) : std::nullopt;
+}
+
 bool CommandActions::ExecuteKeypadCommand(const QKeyEvent& event) {
     if (!std::exchange(keypadKeyIsFree, false))
         return false;
-    constexpr std::uint8_t modifiers = FSHIFT | FCONTROL | FALT;
-    const auto found = std::ranges::find_if(keypadAccelerators, [&](const Accelerator& accelerator) {
-        return accelerator.key == ToVirtualKey(event) && (accelerator.flags & modifiers) == GetModifierFlags(event);
-    });
-    if (found == keypadAccelerators.end())
-        return false;
-    Execute(found->command);
-    return true;
+    const auto command = FindCommand(event);
+    if (command)
+        Execute(*command);
+    return command.has_value();
 }
 
 bool CommandActions::eventFilter(QObject* object, QEvent* event) {

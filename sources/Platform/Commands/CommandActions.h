@@ -6,6 +6,7 @@
 #include <QObject>
 
 #include <map>
+#include <optional>
 #include <set>
 
 class QAction;
@@ -37,6 +38,8 @@ public:
 
     void Execute(unsigned id); // unless it is disabled
 
+    std::optional<unsigned> FindCommand(const QKeyEvent& event) const; // that has the key
+
     // Starts the command of a key of the keypad, which Qt takes for the key of the same name elsewhere.
     bool ExecuteKeypadCommand(const QKeyEvent& event);
 
@@ -47,7 +50,7 @@ private:
     QWidget& window;
     CommandTarget& target;
     std::map<unsigned, QAction*> actions;
-    AcceleratorTable keypadAccelerators;
+    AcceleratorTable accelerators;
     bool keypadKeyIsFree = false; // no control wants the key that is being pressed
     std::set<unsigned> failing;   // commands whose update handler has thrown, and has been reported for it
 };

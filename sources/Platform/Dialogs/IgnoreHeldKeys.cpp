@@ -19,18 +19,29 @@ public:
 
 private:
     bool eventFilter(QObject* receiver, QEvent* event) override {
+        const int interval = QApplication::keyboardInputInterval();
+        const int moment = interval * 3 / 4; // in which nobody reads a question
         if (event->type() == QEvent::Show && receiver == &dialog)
-            heldUntil.setRemainingTime(2 * QApplication::keyboardInputInterval());
-        if (event->type() != QEvent::KeyPress || !IsIgnored(static_cast<const QKeyEvent&>(*event).key()))
-            return false;
+            heldUntil.setRemainingTime(keys == HeldKeys::AllShortly ? moment : 2 * interval);
         const auto* const widget = qobject_cast<const QWidget*>(receiver);
-        if (!widget || widget->window() != &dialog || heldUntil.hasExpired())
+        if (event->type() != QEvent::KeyPress || !widget || widget->window() != &dialog)
             return false;
-        heldUntil.setRemainingTime(QApplication::keyboardInputInterval());
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        if (IsCommand(key))
+            return true;
+        if (heldUntil.hasExpired() || !IsIgnored(key))
+            return false;
+        heldUntil.setRemainingTime(keys == HeldKeys::AllShortly ? moment : interval);
         return true;
     }
 
-    bool IsIgnored(int key) const { return keys == HeldKeys::All || key == Qt::Key_Return || key == Qt::Key_Enter; }
+    static bool IsEnter(const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+    bool IsIgnored(const QKeyEvent& key) const { return keys != HeldKeys::Enter || IsEnter(key); }
+
+    // Buttons take Ctrl+Enter for Enter.
+    bool IsCommand(const QKeyEvent& key) const {
+        return keys != HeldKeys::Enter && IsEnter(key) && key.modifiers() & ~Qt::KeypadModifier;
+    }
 
     const QDialog& dialog;
     const HeldKeys keys;

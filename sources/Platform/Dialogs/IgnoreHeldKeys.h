@@ -6,7 +6,8 @@ namespace platform {
 
 enum class HeldKeys {
     Enter,
-    All // for dialogs in which nothing is typed
+    All,        // for dialogs in which nothing is typed
+    AllShortly, // for questions that are answered all day, by people who know them
 };
 
 // Who still holds down the key with which he has ordered something, or types on, has not read the dialog that comes up

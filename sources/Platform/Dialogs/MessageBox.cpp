@@ -98,8 +98,8 @@ void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<
         box.addButton(button.button);
     box.setDefaultButton(request.defaultIsNo ? buttons.back().button : buttons.front().button);
     box.setWindowFlag(Qt::WindowStaysOnTopHint);
-    if (request.buttons == MessageBoxButtons::Ok) // some things are told only once; questions are answered all day
-        IgnoreHeldKeys(box, HeldKeys::All);
+    const bool isTold = request.buttons == MessageBoxButtons::Ok; // perhaps only once
+    IgnoreHeldKeys(box, isTold ? HeldKeys::All : HeldKeys::AllShortly);
 }
 
 int ShowToUser(const MessageBoxRequest& request) {

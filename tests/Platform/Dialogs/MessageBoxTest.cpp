@@ -85,7 +85,14 @@ TEST_F(MessageBoxTest, KeysThatAreStillHeldOrTypedAnswerNothing) {
     });
     EXPECT_EQ(ShowMessageBox("Text"), IDOK);
 
-    WhenShown<QMessageBox>([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Return); });
+    WhenShown<QMessageBox>([&](QMessageBox& box) {
+        QTest::keyClick(box.defaultButton(), Qt::Key_Return);
+        EXPECT_TRUE(box.isVisible()) << "typed before the question could be read";
+        QTest::qWait(interval);
+        QTest::keyClick(box.defaultButton(), Qt::Key_Return, Qt::ControlModifier);
+        EXPECT_TRUE(box.isVisible()) << "the key of a command";
+        QTest::keyClick(box.defaultButton(), Qt::Key_Return);
+    });
     EXPECT_EQ(ShowMessageBox({.text = "Text", .buttons = MessageBoxButtons::YesNo}), IDYES) << "asked all day";
 }
 

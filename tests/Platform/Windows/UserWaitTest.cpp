@@ -1,5 +1,7 @@
 #include "Platform/Windows/UserWait.h"
 
+#include "Platform/Commands/CommandActions.h"
+#include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Support/Desktop.h"
 #include "Support/Waiting.h"
@@ -7,6 +9,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -74,6 +77,49 @@ TEST(UserWait, TheUserSeesWhatForAndMayGiveItUp) {
     EXPECT_EQ(text, "Storing the report...");
 }
 
+TEST(UserWait, ACommandWhoseKeyIsPressedMeanwhileFollowsOnceUnlessTheUserIsAskedOrGivesUp) {
+    struct Commands : CommandTarget {
+        bool OnCmdMsg(unsigned id, int code, const std::any& extra) override {
+            if (code == UpdateCommandState)
+                std::any_cast<CommandState*>(extra)->enabled = true;
+            else
+                given.push_back(id);
+            return true;
+        }
+        std::vector<unsigned> given;
+    } commands;
+    SetApplicationTarget(&commands);
+    FrameWindow frame;
+    frame.GetActions().SetAccelerators({{FVIRTKEY | FCONTROL, 13, 1}, {FVIRTKEY, 9, 2}});
+    frame.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+
+    enum class Then { Nothing, Question, GivingUp };
+    for (const auto& [then, expected] :
+         {std::pair(Then::Nothing, std::vector{1U}), {Then::Question, {}}, {Then::GivingUp, {}}}) {
+        commands.given.clear();
+        bool isOver = false;
+        const AtDialog user([&, then = then](QDialog& dialog) {
+            if (!dialog.findChild<QProgressBar*>())
+                return dialog.accept(); // the question
+            if (std::exchange(isOver, true))
+                return;
+            QTest::keyClick(&dialog, Qt::Key_Return, Qt::ControlModifier);
+            QTest::keyClick(&dialog, Qt::Key_Return, Qt::ControlModifier);
+            QTest::keyClick(&dialog, Qt::Key_Tab);
+            if (then == Then::GivingUp)
+                dialog.reject();
+        });
+        LetUserWait({.isOver = [&] { return isOver && then != Then::GivingUp; }, .getText = [] { return ""; }});
+        EXPECT_EQ(commands.given, std::vector<unsigned>()) << "the caller has not finished";
+        if (then == Then::Question)
+            QDialog(&frame).exec();
+        test::ProcessEventsUntil([&] { return !commands.given.empty(); }, std::chrono::milliseconds(50));
+        EXPECT_EQ(commands.given, expected);
+    }
+    SetApplicationTarget(nullptr);
+}
+
 TEST(UserWait, ADialogThatShowsTheWaitItselfIsNotCovered) {
     bool isGivenUp = false;
     const WaitInDialog wait([&] { return isGivenUp; });
@@ -81,7 +127,7 @@ TEST(UserWait, ADialogThatShowsTheWaitItselfIsNotCovered) {
     QTimer user;
     QObject::connect(&user, &QTimer::timeout, [&] {
         EXPECT_FALSE(QApplication::activeModalWidget());
-        isGivenUp = std::chrono::steady_clock::now() > start + std::chrono::milliseconds(600);
+        isGivenUp = std::chrono::steady_clock::now() > start + std::chrono::milliseconds(1100);
     });
     user.start(10);
     EXPECT_THROW(RunInBackground("Storing the report...", WaitForStop), std::runtime_error);
