@@ -566,6 +566,10 @@ TEST_F(DMLumedraAppTest, TheNextPatientIsStillTheNextWhenTheArchiveHasFailed) {
         window.GetActions().Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Roe, Jane"); }));
         EXPECT_FALSE(GetCommandState(window, command::NextPatient).enabled) << "she is the last one";
+        EXPECT_TRUE(GetCommandState(window, command::PreviousPatient).enabled);
+        ClickRow(list, 0);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().GetQueries().IsIdle(); }));
+        EXPECT_FALSE(GetCommandState(window, command::PreviousPatient).enabled) << "she is the first one";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

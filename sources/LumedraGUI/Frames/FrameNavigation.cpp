@@ -18,16 +18,18 @@ const DMDicomTreeElement* FindCurrentPatient(const DMWorkList& workList) {
     return workList.HasSelectedPatient() ? workList.GetSelectedPatient() : workList.FindSelectedPatient();
 }
 
-// Where nobody is selected, the way begins at an end of the list. None when it leads nowhere: whoever reads one patient
-// after the other sees that he has come to the end.
+// Where nobody is selected, the way begins at an end of the list. None when it leads nowhere: whoever goes from one
+// patient to the other sees that he has come to the end.
 std::optional<PatientDirection> FindDirection(const DMWorkList& workList, unsigned command) {
     const bool isNext = command == command::NextPatient;
     const auto* const current = FindCurrentPatient(workList);
     const auto direction = current ? (isNext ? PatientDirection::Next : PatientDirection::Previous)
                                    : (isNext ? PatientDirection::First : PatientDirection::Last);
-    const bool isPossible = workList.CanNavigatePatients(direction) &&
-                            (direction != PatientDirection::Next || workList.GetSortedPatients().back() != current);
-    return isPossible ? std::optional(direction) : std::nullopt;
+    if (!workList.CanNavigatePatients(direction))
+        return std::nullopt;
+    const auto& patients = workList.GetSortedPatients();
+    const bool isAtEnd = current == (isNext ? patients.back() : patients.front());
+    return isAtEnd ? std::nullopt : std::optional(direction);
 }
 
 } // namespace
