@@ -122,6 +122,7 @@ protected:
     void NotifySelectionDone() { Notify(ReportNotifySelectionDone, &ReportListener::OnSelectionDone); }
 
     bool event(QEvent* event) override;
+    bool focusNextPrevChild(bool next) override;
     bool viewportEvent(QEvent* event) override;
     void OnMouseLeft();
     void paintEvent(QPaintEvent* event) override;

@@ -197,6 +197,21 @@ bool CReportCtrl::event(QEvent* event) {
     return true;
 }
 
+// Also asked for what is inside. Tab leads from list to list, Shift+Tab over the headings as well.
+bool CReportCtrl::focusNextPrevChild(bool next) {
+    QWidget* const focused = QApplication::focusWidget();
+    if (focused == this && !next && header->isVisible()) {
+        header->setFocus(Qt::BacktabFocusReason);
+        return true;
+    }
+    if (focused == header) {
+        setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        if (next)
+            return true;
+    }
+    return QAbstractScrollArea::focusNextPrevChild(next);
+}
+
 bool CReportCtrl::viewportEvent(QEvent* event) {
     if (event->type() == QEvent::Leave)
         OnMouseLeft();

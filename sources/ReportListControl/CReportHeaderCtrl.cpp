@@ -26,7 +26,6 @@ constexpr int keyStep = 8; // by which the keyboard sizes a column
 
 CReportHeaderCtrl::CReportHeaderCtrl(CReportCtrl& list) : QWidget(&list), list(list) {
     setMouseTracking(true);
-    setFocusPolicy(Qt::TabFocus);
 }
 
 QSize CReportHeaderCtrl::sizeHint() const {

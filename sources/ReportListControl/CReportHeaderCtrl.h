@@ -9,8 +9,9 @@ class CReportCtrl;
 class QHelpEvent;
 
 // The headings of a report list. A click sorts; dragging a heading moves the column, or removes it when it is dropped
-// elsewhere; dragging a divider sizes the column on its left. The keyboard does the same: the arrows choose a heading,
-// Enter sorts, Ctrl with an arrow moves the column, Shift with an arrow sizes it, Delete removes it.
+// elsewhere; dragging a divider sizes the column on its left. The keyboard does the same: Shift+Tab leads here from the
+// list, the arrows choose a heading, Enter sorts, Ctrl with an arrow moves the column, Shift with an arrow sizes it,
+// Delete removes it.
 class CReportHeaderCtrl : public QWidget {
     Q_OBJECT
 

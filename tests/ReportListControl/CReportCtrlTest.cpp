@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QDialog>
+#include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
@@ -406,6 +407,26 @@ TEST_F(CReportCtrlTest, DividersSizeTheirColumn) {
     for (const auto& [asked, given] : {std::pair(10, 50), {60, 60}, {500, 80}}) {
         list.SetColumnWidth(3, asked);
         EXPECT_EQ(list.GetColumns()[3].width, given);
+    }
+}
+
+TEST_F(CReportCtrlTest, TabLeadsFromListToListAndBackOverTheHeadings) {
+    QWidget window;
+    QHBoxLayout row(&window);
+    CReportCtrl *const first = new CReportCtrl(nullptr, 0), *const second = new CReportCtrl(nullptr, 0);
+    for (CReportCtrl* each : {first, second})
+        row.addWidget(each);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    first->setFocus();
+    const std::pair<Qt::Key, const QWidget*> steps[] = {{Qt::Key_Tab, second},
+                                                        {Qt::Key_Backtab, &second->GetHeaderCtrl()},
+                                                        {Qt::Key_Tab, second},
+                                                        {Qt::Key_Backtab, &second->GetHeaderCtrl()},
+                                                        {Qt::Key_Backtab, first}};
+    for (const auto& [key, expected] : steps) {
+        QTest::keyClick(QApplication::focusWidget(), key);
+        EXPECT_EQ(QApplication::focusWidget(), expected);
     }
 }
 
