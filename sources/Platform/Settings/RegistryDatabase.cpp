@@ -4,6 +4,8 @@
 
 #include <sqlite3.h>
 
+#include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -143,6 +145,21 @@ bool MayWrite(const std::filesystem::path& path) {
     return stat(path.c_str(), &status) == 0 && (status.st_mode & 0222) != 0 && euidaccess(path.c_str(), W_OK) == 0;
 }
 
+// Some file servers know no locks. That looks like a file which is always in use; only the system's error tells it.
+bool CanBeLocked(sqlite3* connection) {
+    errno = 0;
+    const int result = sqlite3_exec(connection, "SELECT 1 FROM sqlite_master", nullptr, nullptr, nullptr);
+    return result != SQLITE_BUSY || errno != ENOLCK;
+}
+
+// By a process that was killed: no other has it for more than a moment.
+void RemoveAbandonedLock(const std::filesystem::path& lock) {
+    std::error_code failure;
+    const auto time = std::filesystem::last_write_time(lock, failure);
+    if (!failure && time < std::filesystem::file_time_type::clock::now() - std::chrono::minutes(1))
+        std::filesystem::remove(lock, failure);
+}
+
 std::string JournalOf(const std::string& file) {
     return file + "-journal";
 }
@@ -230,16 +247,25 @@ int RegistryDatabase::CheckWritable() const {
     return MayWrite(folder) ? ERROR_SUCCESS : ERROR_ACCESS_DENIED;
 }
 
-RegistryDatabase::Connection RegistryDatabase::Connect(const std::filesystem::path& path) {
+RegistryDatabase::Connection RegistryDatabase::Open(const std::filesystem::path& path, const char* system) {
     sqlite3* opened = nullptr;
-    const int result = sqlite3_open_v2(path.c_str(), &opened, SQLITE_OPEN_READWRITE, nullptr);
+    const int result = sqlite3_open_v2(path.c_str(), &opened, SQLITE_OPEN_READWRITE, system);
     Connection connection(opened);
     if (result != SQLITE_OK)
         throw SqliteError(opened);
-    sqlite3_extended_result_codes(opened, 1);
-    sqlite3_busy_timeout(opened, patience);
+    return connection;
+}
+
+RegistryDatabase::Connection RegistryDatabase::Connect(const std::filesystem::path& path) {
+    Connection connection = Open(path, nullptr);
+    if (!CanBeLocked(connection.get())) {
+        RemoveAbandonedLock(path.string() + ".lock");
+        connection = Open(path, "unix-dotfile"); // where such a folder stands for the lock
+    }
+    sqlite3_extended_result_codes(connection.get(), 1);
+    sqlite3_busy_timeout(connection.get(), patience);
     // With this journal a write is on the disk, and not only complete, when it returns.
-    ExecuteSql(opened, "PRAGMA journal_mode = TRUNCATE");
+    ExecuteSql(connection.get(), "PRAGMA journal_mode = TRUNCATE");
     return connection;
 }
 

@@ -41,6 +41,7 @@ private:
     };
     using Connection = std::unique_ptr<sqlite3, Close>;
 
+    static Connection Open(const std::filesystem::path& path, const char* system);
     static Connection Connect(const std::filesystem::path& path);
     void Create() const;
     void Read(RegistryTree& tree);

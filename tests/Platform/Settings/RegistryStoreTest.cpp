@@ -3,6 +3,8 @@
 #include "Platform/Settings/FileRegistryStore.h"
 #include "Support/Sandbox.h"
 
+#include <sqlite3.h>
+
 #include <chrono>
 #include <csignal>
 #include <fstream>
@@ -132,6 +134,27 @@ TEST_F(RegistryStore, KeepsTypesAndSpellingAndFindsNamesInAnyCase) {
         EXPECT_EQ(store.Read(path, name, read), ERROR_SUCCESS) << name;
         EXPECT_EQ(read, value) << name;
     }
+}
+
+int RefuseLock(int /*file*/, int /*command*/, ...) {
+    errno = ENOLCK;
+    return -1;
+}
+
+TEST_F(RegistryStore, WorksWhereTheFileServerHasNoLocks) {
+    sqlite3_vfs* const system = sqlite3_vfs_find(nullptr);
+    system->xSetSystemCall(system, "fcntl", reinterpret_cast<sqlite3_syscall_ptr>(RefuseLock));
+    const auto abandoned = file.string() + ".lock"; // by a process that was killed
+    std::filesystem::create_directories(abandoned);
+    std::filesystem::last_write_time(abandoned, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    auto store = Open();
+    EXPECT_EQ(store.CreateKey("Key"), ERROR_SUCCESS);
+    EXPECT_EQ(store.Write("Key", "Name", Text("here")), ERROR_SUCCESS);
+    const auto other = Open();
+    EXPECT_EQ(ReadText(other, "Key", "Name"), "here");
+    EXPECT_EQ(store.Write("Key", "Name", Text("again")), ERROR_SUCCESS);
+    EXPECT_EQ(ReadText(other, "Key", "Name"), "again");
+    system->xSetSystemCall(system, "fcntl", nullptr);
 }
 
 TEST_F(RegistryStore, TellsWhyNothingWasDone) {
