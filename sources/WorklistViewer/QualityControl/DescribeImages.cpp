@@ -1,8 +1,11 @@
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCAction.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -19,10 +22,21 @@ std::size_t CountAncestors(const std::vector<DMDicomTreeElement*>& images, int l
     return ancestors.size();
 }
 
+// Viewports count them as images, and the user may have marked only one of them.
+std::size_t CountFrames(const std::vector<DMDicomTreeElement*>& images) {
+    std::size_t frames = 0;
+    for (const auto* const image : images)
+        frames += static_cast<std::size_t>(
+            std::max(ParseNumber(image->GetAttributeValue(tag::NumberOfFrames).value_or("")).value_or(1), 1.0));
+    return frames;
+}
+
 } // namespace
 
 std::string DescribeImages(const std::vector<DMDicomTreeElement*>& images) {
-    return Count(images.size(), "image", "images") + " in " +
+    const std::size_t frames = CountFrames(images);
+    return Count(images.size(), "image", "images") +
+           (frames > images.size() ? " with " + std::to_string(frames) + " frames" : "") + " in " +
            Count(CountAncestors(images, level::Series), "series", "series") + " of " +
            Count(CountAncestors(images, level::Study), "study", "studies");
 }

@@ -1,9 +1,15 @@
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "Platform/Dialogs/ControlText.h"
 #include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "Support/Failures.h"
+#include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
+#include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
+
+#include <dcmtk/dcmdata/dctk.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -34,6 +40,15 @@ TEST_F(DMQCActionDeleteTest, SelectedImagesGoAndAllOthersStay) {
     EXPECT_THAT(left, SizeIs(before.size() - 2));
     for (const auto* image : {images[0], images[2]})
         EXPECT_THAT(left, testing::Not(testing::Contains(HasSubstr(GetStoredValue(*image, tag::SOPInstanceUID)))));
+}
+
+TEST_F(DMQCActionDeleteTest, WhoHasMarkedAFrameOfAClipReadsThatAllItsFramesGo) {
+    const auto clip =
+        CreateTreeElement(std::make_unique<DMDataset>(samples::Ultrasound({.matrix = 64, .images = 5}).front()()));
+    DMQCActionDelete action("", location, {clip.get()});
+    const DMConfirmDeleteDialog dialog(action, nullptr);
+    EXPECT_THAT(platform::GetControlText(*dialog.Control(quality_control::commandText)),
+                HasSubstr("1 image with 5 frames in 1 series of 1 study will be deleted"));
 }
 
 TEST_F(DMQCActionDeleteTest, APatientGoesWithAllStudies) {
