@@ -447,12 +447,14 @@ void DMFrameViewBase::TakeFrame(const DMFrame& frame) {
 void DMFrameViewBase::NoteSeen() {
     DMImage* const image = state.GetFrame().GetImage();
     const bool areAllThere = GetLumedraDocument().AreImagesShown();
-    if (!image || !((hasNavigated && !isAtBeginning) || areAllThere) ||
-        !DMDisplaySetManager::IsUnseenRadiograph(*image))
+    if (!image || image->IsSeen() || !((hasNavigated && !isAtBeginning) || areAllThere))
         return;
+    const auto unseenStudies = GetLumedraDocument().GetDisplaySets().GetUnseenStudies();
+    const bool isAnnounced = DMDisplaySetManager::IsUnseenRadiograph(*image) ||
+                             std::ranges::find(unseenStudies, image->GetAncestor(level::Study)) != unseenStudies.end();
     image->SetSeen();
-    if (areAllThere)
-        GetLumedraDocument().UpdateAllViews(nullptr, hint::PresentationOutdated); // they tell how many are left
+    if (areAllThere && isAnnounced)
+        GetLumedraDocument().UpdateAllViews(nullptr, hint::PresentationOutdated); // they tell what is left
 }
 
 void DMFrameViewBase::ReapplyState() {

@@ -52,6 +52,11 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         patientInImages = FindOtherPatient(*loaded);
     if (!isLoading)
         unloadedSeries = displaySets.GetUnloadedDisplaySets().size();
-    if (document.AreImagesShown())
-        unseenImages = displaySets.CountUnseenRadiographs();
+    if (!document.AreImagesShown())
+        return;
+    unseenImages = displaySets.CountUnseenRadiographs();
+    for (const auto* study : displaySets.GetUnseenStudies())
+        unseenStudies += (unseenStudies.empty() ? "" : ", ") +
+                         study->GetAttributeValue(tag::Modality, Relatives::All).value_or("") + " " +
+                         DescribeStudyDate(*study, displaySets);
 }

@@ -29,6 +29,10 @@ std::vector<DMCriterium> GetSeriesCriteria(const DMCriteriumCollection& criteria
     return known;
 }
 
+bool IsRadiograph(const DMDicomTreeElement& element) {
+    return HasModality(element, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
+}
+
 // Null when the viewport shows nothing of the series.
 DMDisplaySet* ProvideDisplaySet(DMSeriesDisplaySetContainer& container, const DMCriteriumCollection& displayCriteria,
                                 const DMCriteriumCollection& resolvedCriteria) {
@@ -216,7 +220,7 @@ RecentStudies DMDisplaySetManager::GetRecentStudies() const {
 }
 
 bool DMDisplaySetManager::IsUnseenRadiograph(const DMImage& image) {
-    return !image.IsSeen() && HasModality(image, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
+    return !image.IsSeen() && IsRadiograph(image);
 }
 
 std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement* study) const {
@@ -228,6 +232,22 @@ std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement
                 if (IsUnseenRadiograph(*frame->GetImage()))
                     unseen.insert(frame->GetImage());
     return unseen.size();
+}
+
+std::vector<const DMDicomTreeElement*> DMDisplaySetManager::GetUnseenStudies() const {
+    const auto wasSeen = [](const auto& frame) { return frame->GetImage()->IsSeen(); };
+    std::vector<const DMDicomTreeElement*> unseen;
+    std::set<const DMDicomTreeElement*> seen;
+    for (const auto* const displaySet : GetDisplaySets(Reports::Excluded)) {
+        const auto* const study = displaySet->GetSeries()->GetParent();
+        if (std::ranges::find(unseen, study) == unseen.end())
+            unseen.push_back(study);
+        if (!seen.contains(study) &&
+            (IsRadiograph(*displaySet->GetSeries()) || std::ranges::any_of(displaySet->GetFrameList(), wasSeen)))
+            seen.insert(study);
+    }
+    std::erase_if(unseen, [&](const auto* study) { return seen.contains(study); });
+    return unseen;
 }
 
 bool DMDisplaySetManager::AreSelectedImagesLoaded() const {

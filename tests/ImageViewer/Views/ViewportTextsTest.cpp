@@ -111,6 +111,18 @@ TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Images not shown"))));
 }
 
+TEST(ViewportTexts, TellWhichStudyOfAnotherKindNobodyHasSeen) {
+    ViewingStation station;
+    station.Show(Join(samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64}), CtSlices(3, 2, "20241224")));
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Studies not shown: CT 24-12-2024"));
+    station.GetView().StepBySeries(1);
+    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Studies not shown"))));
+    station.GetView().StepBySeries(-1);
+    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Studies not shown"))));
+}
+
 TEST(ViewportTexts, TellWhenADiscListsImagesOfSomebodyElse) {
     ViewingStation station;
     DMArchiveLocation disc("CD", "/cd", false);
