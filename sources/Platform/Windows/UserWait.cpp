@@ -88,7 +88,8 @@ private:
         if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
             OnKey(static_cast<const QKeyEvent&>(*event));
         const bool isByUser = event->spontaneous() && (event->isInputEvent() || event->type() == QEvent::Close);
-        if (dialog.isVisible() || !isByUser)
+        const bool isForQuestion = QApplication::activeModalWidget(); // which the work has asked meanwhile
+        if (dialog.isVisible() || isForQuestion || !isByUser)
             return false;
         event->setAccepted(event->type() != QEvent::Close);
         return true; // nobody else gets it

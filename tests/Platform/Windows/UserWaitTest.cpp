@@ -120,6 +120,33 @@ TEST(UserWait, ACommandWhoseKeyIsPressedMeanwhileFollowsOnceUnlessTheUserIsAsked
     SetApplicationTarget(nullptr);
 }
 
+TEST(UserWait, QuestionsOfTheWorkCanBeAnsweredOneAfterTheOther) {
+    FrameWindow frame;
+    frame.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
+    SetMainFrame(&frame);
+    std::vector<std::string> answered;
+    int asked = 0;
+    const auto ask = [&](const std::string& question, std::chrono::milliseconds thinking) {
+        QDialog dialog(&frame);
+        auto* const yes = new QPushButton("Yes", &dialog);
+        QObject::connect(yes, &QPushButton::clicked, &dialog, &QDialog::accept);
+        QTimer::singleShot(thinking, yes, [=] { QTest::mouseClick(yes, Qt::LeftButton); });
+        QTimer::singleShot(5000, &dialog, &QDialog::reject);
+        if (dialog.exec() == QDialog::Accepted)
+            answered.push_back(question);
+        ++asked;
+    };
+    QTimer::singleShot(0, [&] {
+        ask("folder", std::chrono::milliseconds(1200));
+        QMetaObject::invokeMethod(
+            qApp, [&] { ask("another one", std::chrono::milliseconds(50)); }, Qt::QueuedConnection);
+    });
+    LetUserWait({.isOver = [&] { return asked == 2; }, .getText = [] { return ""; }});
+    SetMainFrame(nullptr);
+    EXPECT_THAT(answered, ElementsAre("folder", "another one"));
+}
+
 TEST(UserWait, ADialogThatShowsTheWaitItselfIsNotCovered) {
     bool isGivenUp = false;
     const WaitInDialog wait([&] { return isGivenUp; });
