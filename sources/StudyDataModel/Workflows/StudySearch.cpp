@@ -72,11 +72,16 @@ void KeepNewest(StudySearch::Datasets& studies, std::size_t count) {
 } // namespace
 
 DMDicomCommand::Datasets StudySearch::Find(QueryCriteria question) {
+    bool isUnreadWanted = false;
     for (auto& key : question) // studies have the modalities of all their series, which are written in capitals
         if (key.HasTag(tag::Modality) || key.HasTag(tag::ModalitiesInStudy))
             key = DMDicomAttribute(tag::ModalitiesInStudy, platform::ToUpper(key.GetValue()));
         else if (key.HasTag(tag::StudyDate) && key.GetValue() == anyDate)
             key.SetValue("");
+        else if (key.HasTag(tag::Diagnosed) && platform::ToUpper(key.GetValue()) == "N") {
+            isUnreadWanted = true;
+            key.SetValue(""); // most of them were never marked at all
+        }
     auto studies = AskForStudies(question);
     gaps.isCutOff = studies.size() == SearchGaps::mostStudies; // an archive that knows no such limit sends more
     if (studies.empty())
@@ -84,6 +89,8 @@ DMDicomCommand::Datasets StudySearch::Find(QueryCriteria question) {
     for (const auto& key : question)
         if (IsCondition(key))
             Apply(key, studies);
+    if (isUnreadWanted)
+        RemoveDiagnosed(studies);
     return studies;
 }
 
@@ -150,6 +157,13 @@ void StudySearch::Apply(const DMDicomAttribute& condition, Datasets& studies) {
         gaps.ignoredKeys.push_back(condition.GetTag());
     if (condition.HasTag(tag::StudyDate))
         RemoveOlder(studies, condition);
+}
+
+void StudySearch::RemoveDiagnosed(Datasets& studies) {
+    const auto tellsMark = [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed).has_value(); };
+    if (!studies.empty() && std::ranges::none_of(studies, tellsMark))
+        gaps.ignoredKeys.push_back(tag::Diagnosed);
+    std::erase_if(studies, [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed) == "Y"; });
 }
 
 void StudySearch::ApplyToSeries(const DMDicomAttribute& condition, Datasets& studies) {

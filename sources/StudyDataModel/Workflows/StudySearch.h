@@ -26,6 +26,7 @@ private:
     Datasets FindInOtherWays(const QueryCriteria& question);
     Datasets AskForNewest(QueryCriteria question);
     void Apply(const DMDicomAttribute& condition, Datasets& studies);
+    void RemoveDiagnosed(Datasets& studies);
     void ApplyToSeries(const DMDicomAttribute& condition, Datasets& studies);
     const Datasets& GetSeries(const DMDataset& study);
 
