@@ -75,6 +75,10 @@ bool AreComparable(const DMDicomTreeElement& series, const DMDicomTreeElement& o
            (HasModality(series, {"CR", "DX"}) && HasModality(other, {"CR", "DX"}));
 }
 
+bool IsComparable(const DMDicomTreeElement& series, const std::vector<DMDicomTreeElement*>& others) {
+    return std::ranges::any_of(others, [&](const auto* other) { return AreComparable(series, *other); });
+}
+
 bool AreOfOneBodyPart(const DMDicomTreeElement& series, const DMDicomTreeElement& other) {
     const auto getBodyPart = [](const DMDicomTreeElement& element) {
         return platform::ToUpper(element.GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or(""));
@@ -212,8 +216,8 @@ const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& ma
 
 bool HasStudyToCompare(const DMWorkList& workList) {
     const auto newest = GetNewestSeries(workList);
-    return !newest.empty() && std::ranges::any_of(workList.GetSelectedSeries(), [&](const auto* series) {
-        return series->GetParent() != newest.front()->GetParent() && AreComparable(*series, *newest.front());
+    return std::ranges::any_of(workList.GetSelectedSeries(), [&](const auto* series) {
+        return !newest.empty() && series->GetParent() != newest.front()->GetParent() && IsComparable(*series, newest);
     });
 }
 
@@ -221,7 +225,7 @@ bool AreStudiesOfOneKind(const DMWorkList& workList) {
     const auto newest = GetNewestSeries(workList);
     return !newest.empty() && std::ranges::all_of(workList.GetSelectedStudies(), [&](const auto* study) {
         return std::ranges::any_of(study->GetChildren(),
-                                   [&](const auto& series) { return AreComparable(*series, *newest.front()); });
+                                   [&](const auto& series) { return IsComparable(*series, newest); });
     });
 }
 

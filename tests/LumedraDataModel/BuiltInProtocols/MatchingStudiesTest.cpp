@@ -166,6 +166,17 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
         images.push_back(images.back());
         return images;
     };
+    const auto makeRequestAndLateral = [](const samples::Examination& examination) {
+        auto images = samples::DxThorax(examination);
+        images.front() = [makeFrontal = images.front()] {
+            auto request = makeFrontal();
+            request->putAndInsertString(DCM_Modality, "OT");
+            request->putAndInsertString(DCM_SeriesInstanceUID, "1.2.3");
+            request->putAndInsertString(DCM_SeriesNumber, "0");
+            return request;
+        };
+        return images;
+    };
     const Study mammogramsOnPlates{samples::Mammography, 2023, "101500", {{tag::Modality, "CR"}}};
     const std::pair<Studies, Names> cases[] = {
         {{{makeSlices, 2024}}, {"1 X 1", "2024 Thorax venous, soft tissue"}},
@@ -175,6 +186,8 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
         {{{makeFrontal, 2024}, {samples::DxThorax, 2023}}, {"1 X 2", "2024 PA", "2023 PA"}},
         {{{makeThree, 2024}, {makeFrontal, 2023}}, {"2 X 2", "2024 PA", "2024 LL", "2024 LL", "2023 PA"}},
         {{{makeFrontal, 2024}, {samples::CrThorax, 2023}}, {"1 X 2", "2024 PA", "2023 PA"}},
+        {{{makeRequestAndLateral, 2024}, {makeFrontal, 2023}},
+         {"OLD-NEW PA&LAT 2X2 (DX)(S)", "2023 PA", "", "2024 PA", "2024 LL"}},
         {{{makeFrontal, 2024}, {samples::CrThorax, 2023}, {samples::CrThorax, 2022}}, {"1 X 2", "2024 PA", "2023 PA"}},
         {{{makeFrontal, 2024}, {samples::Mammography, 2023}}, {"1 X 1", "2024 PA"}},
         {{{samples::DxThorax, 2024}, mammogramsOnPlates}, {"AP-LAT 1x2 (DX)(S)", "2024 PA", "2024 LL"}},
