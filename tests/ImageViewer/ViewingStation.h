@@ -55,6 +55,16 @@ private:
     std::map<DMImage*, std::unique_ptr<DMDataset>> expected;
 };
 
+inline samples::Images InOneStudy(samples::Images images) {
+    for (auto& makeImage : images)
+        makeImage = [makeOriginal = makeImage] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_StudyInstanceUID, "1.2.3");
+            return image;
+        };
+    return images;
+}
+
 // One series of small slices, without the localizer
 inline samples::Images CtSlices(int count, int examination = 1, const std::string& date = "20240311") {
     auto images = samples::CtThorax({.number = examination, .date = date, .matrix = 64, .images = count});

@@ -45,8 +45,13 @@ bool IsStudyRead(DMFrameView& view) {
     DMLumedraDoc& document = view.GetLumedraDocument();
     const auto& displaySets = document.GetDisplaySets();
     const auto* const study = view.GetCurrentImage()->GetAncestor(level::Study);
-    const std::size_t unseen = displaySets.CountMissingImages(*study) +
-                               (document.AreImagesShown() ? displaySets.CountUnseenRadiographs(study) : 0);
+    std::size_t unseen = displaySets.CountMissingImages(*study);
+    if (document.AreImagesShown()) {
+        unseen += displaySets.CountUnseenRadiographs(study);
+        for (const auto* const displaySet : displaySets.GetDisplaySetsOfUnseenKinds())
+            if (displaySet->GetSeries()->GetParent() == study)
+                unseen += displaySet->GetFrameCount();
+    }
     return unseen == 0 || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));
 }
 

@@ -449,11 +449,11 @@ void DMFrameViewBase::NoteSeen() {
     const bool areAllThere = GetLumedraDocument().AreImagesShown();
     if (!image || image->IsSeen() || !((hasNavigated && !isAtBeginning) || areAllThere))
         return;
-    const auto unseenStudies = GetLumedraDocument().GetDisplaySets().GetUnseenStudies();
-    const bool isAnnounced = DMDisplaySetManager::IsUnseenRadiograph(*image) ||
-                             std::ranges::find(unseenStudies, image->GetAncestor(level::Study)) != unseenStudies.end();
+    const auto& displaySets = GetLumedraDocument().GetDisplaySets();
+    const bool isRadiograph = DMDisplaySetManager::IsUnseenRadiograph(*image);
+    const auto unseen = displaySets.GetDisplaySetsOfUnseenKinds();
     image->SetSeen();
-    if (areAllThere && isAnnounced)
+    if (areAllThere && (isRadiograph || unseen != displaySets.GetDisplaySetsOfUnseenKinds()))
         GetLumedraDocument().UpdateAllViews(nullptr, hint::PresentationOutdated); // they tell what is left
 }
 

@@ -55,8 +55,11 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     if (!document.AreImagesShown())
         return;
     unseenImages = displaySets.CountUnseenRadiographs();
-    for (const auto* study : displaySets.GetUnseenStudies())
-        unseenStudies += (unseenStudies.empty() ? "" : ", ") +
-                         study->GetAttributeValue(tag::Modality, Relatives::All).value_or("") + " " +
-                         DescribeStudyDate(*study, displaySets);
+    for (const auto* displaySet : displaySets.GetDisplaySetsOfUnseenKinds()) {
+        const DMDicomTreeElement& unseen = *displaySet->GetSeries();
+        const std::string kind =
+            unseen.GetAttributeValue(tag::Modality).value_or("") + " " + DescribeStudyDate(unseen, displaySets);
+        if (unseenKinds.find(kind) == std::string::npos)
+            unseenKinds += (unseenKinds.empty() ? "" : ", ") + kind;
+    }
 }

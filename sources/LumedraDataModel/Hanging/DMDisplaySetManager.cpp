@@ -234,19 +234,20 @@ std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement
     return unseen.size();
 }
 
-std::vector<const DMDicomTreeElement*> DMDisplaySetManager::GetUnseenStudies() const {
-    const auto wasSeen = [](const auto& frame) { return frame->GetImage()->IsSeen(); };
-    std::vector<const DMDicomTreeElement*> unseen;
-    std::set<const DMDicomTreeElement*> seen;
-    for (const auto* const displaySet : GetDisplaySets(Reports::Excluded)) {
-        const auto* const study = displaySet->GetSeries()->GetParent();
-        if (std::ranges::find(unseen, study) == unseen.end())
-            unseen.push_back(study);
-        if (!seen.contains(study) &&
-            (IsRadiograph(*displaySet->GetSeries()) || std::ranges::any_of(displaySet->GetFrameList(), wasSeen)))
-            seen.insert(study);
-    }
-    std::erase_if(unseen, [&](const auto* study) { return seen.contains(study); });
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySetsOfUnseenKinds() const {
+    const auto getKind = [](const DMDisplaySet* displaySet) {
+        const DMDicomTreeElement& series = *displaySet->GetSeries();
+        return std::pair(series.GetParent(), series.GetAttributeValue(tag::Modality));
+    };
+    std::set<decltype(getKind(nullptr))> seen;
+    auto unseen = GetDisplaySets(Reports::Excluded);
+    std::erase_if(unseen, [](const auto* displaySet) { return IsRadiograph(*displaySet->GetSeries()); });
+    for (const auto* const displaySet : unseen)
+        if (!seen.contains(getKind(displaySet)) &&
+            std::ranges::any_of(displaySet->GetFrameList(),
+                                [](const auto& frame) { return frame->GetImage()->IsSeen(); }))
+            seen.insert(getKind(displaySet));
+    std::erase_if(unseen, [&](const auto* displaySet) { return seen.contains(getKind(displaySet)); });
     return unseen;
 }
 

@@ -236,6 +236,17 @@ TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistak
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 1\n")));
 }
 
+TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistake) {
+    ViewingStation station;
+    station.Show(InOneStudy(
+        Join(samples::DxPelvis({.matrix = 64}), samples::Ultrasound({.number = 2, .matrix = 64, .images = 2}))));
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    const test::ScriptedMessageBoxes questions{platform::IDNO};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
+}
+
 TEST(SelectionCommands, AStudyOfWhichImagesAreStillToComeIsNotMarkedAsDiagnosedByMistake) {
     ViewingStation station;
     const auto images = station.AddImages(samples::Mammography({.matrix = 64}));

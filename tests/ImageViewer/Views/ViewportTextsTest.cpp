@@ -111,16 +111,20 @@ TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Images not shown"))));
 }
 
-TEST(ViewportTexts, TellWhichStudyOfAnotherKindNobodyHasSeen) {
-    ViewingStation station;
-    station.Show(Join(samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64}), CtSlices(3, 2, "20241224")));
-    station.document.SetImagesShown(true);
-    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_THAT(GetTexts(station.GetView()), Contains("Studies not shown: CT 24-12-2024"));
-    station.GetView().StepBySeries(1);
-    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Studies not shown"))));
-    station.GetView().StepBySeries(-1);
-    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Studies not shown"))));
+TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
+    const auto pelvis = samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64});
+    const auto ultrasound = samples::Ultrasound({.number = 2, .date = "20241225", .matrix = 64, .images = 2});
+    for (const auto& [images, kind] : {std::pair(Join(pelvis, CtSlices(3, 2, "20241224")), "CT 24-12-2024"),
+                                       {InOneStudy(Join(pelvis, ultrasound)), "US 25-12-2024"}}) {
+        ViewingStation station;
+        station.Show(images);
+        station.document.SetImagesShown(true);
+        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+        EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: " + std::string(kind)));
+        station.GetView().StepBySeries(1);
+        station.GetView().StepBySeries(-1);
+        EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Not shown"))));
+    }
 }
 
 TEST(ViewportTexts, TellWhenADiscListsImagesOfSomebodyElse) {
