@@ -19,11 +19,19 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextCase.h"
 #include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/UserWait.h"
 #include "Platform/Windows/WaitCursor.h"
 #include "Platform/Windows/WindowPlacement.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
+
+ImageCommands::ImageCommands(DMLumedraDoc& document, DMViewerManager& viewerManager)
+    : document(document), viewerManager(viewerManager) {
+    userIsBusy.setSingleShot(true);
+    userIsBusy.setInterval(100);
+    userIsBusy.callOnTimeout([this] { OnImagesShown(); });
+}
 
 const platform::CommandMap& ImageCommands::GetCommandMap() const {
     using Commands = ImageCommands;
@@ -61,6 +69,7 @@ void ImageCommands::ViewSelectedImages() {
     // They come when it is known what there is. The archive's answer may be on its way from another thread.
     if (!document.GetQueries().IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
         return document.GetQueries().SetShowsImagesAfterQuery(true);
+    userIsBusy.stop();
     document.SetImagesShown(false);
     document.GetOperations().CancelAllOperations();
     viewerManager.CloseWindowsBesideImages();
@@ -201,27 +210,28 @@ void ImageCommands::LoadImages(const std::vector<DMDicomTreeElement*>& images) {
 
 // The user may have chosen a protocol that wants other images. He may also have gone on to other studies meanwhile, and
 // what could not be loaded is not to be asked for again.
-bool ImageCommands::SelectGridForImagesWithoutPlace() {
+const DMHangingProtocol* ImageCommands::FindGridForImagesWithoutPlace() {
     const DMDisplaySetManager& displaySets = document.GetDisplaySets();
     if (displaySets.GetHangingProtocol().IsGrid() || !displaySets.AreSelectedImagesLoaded())
-        return false;
+        return nullptr;
     const Deal deal = DealDisplaySets(displaySets, ImagesToCome::None);
     const bool isAnyShown = std::ranges::any_of(
         deal, [](const auto& monitor) { return std::ranges::any_of(monitor, &DealtImages::displaySet); });
     const auto opened = displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
     const auto isSelected = [](const DMDisplaySet* set) { return set->GetSeries()->IsSelected(); };
     if (isAnyShown || opened.empty() || !std::ranges::all_of(opened, isSelected))
-        return false;
-    const auto* const grid = ChooseGrid(document.GetHanging().FindMatchingHangingProtocols(false),
-                                        document.GetWorkList(), document.GetMonitorManager());
-    if (grid)
-        document.GetHangingProtocolManager().SelectHangingProtocol(grid->GetName());
-    return grid != nullptr;
+        return nullptr;
+    return ChooseGrid(document.GetHanging().FindMatchingHangingProtocols(false), document.GetWorkList(),
+                      document.GetMonitorManager());
 }
 
 void ImageCommands::OnImagesShown() {
-    if (SelectGridForImagesWithoutPlace())
+    if (const auto* const grid = FindGridForImagesWithoutPlace()) {
+        if (platform::IsAnyHandlerWaiting()) // with a dialog about what is shown now
+            return userIsBusy.start();
+        document.GetHangingProtocolManager().SelectHangingProtocol(grid->GetName());
         return ViewSelectedImages();
+    }
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
     document.SetImagesShown(true);
     document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
@@ -234,6 +244,7 @@ void ImageCommands::OnClearImageDisplay() {
         if (operation->GetOperationType() == OperationType::LoadImages)
             operation->Cancel();
     viewerManager.UpdateProgress();
+    userIsBusy.stop();
     document.SetImagesShown(false); // or they would be taken for shown the next time
     viewerManager.ResetViewers();
 }
@@ -244,6 +255,7 @@ void ImageCommands::OnCloseImageViewers() {
 
 void ImageCommands::OnCloseImages() {
     platform::RunApplicationCommand(command::CancelAllOperations); // and nothing seems to be searched for any more
+    userIsBusy.stop();
     document.SetImagesShown(false);
     viewerManager.ResetAndHideImageViewers();
 }

@@ -2,11 +2,14 @@
 
 #include "Platform/Commands/CommandTarget.h"
 
+#include <QTimer>
+
 #include <cstddef>
 #include <set>
 #include <vector>
 
 class DMDicomTreeElement;
+class DMHangingProtocol;
 class DMImage;
 class DMImageViewerFrameWnd;
 class DMHangingProtocolMonitor;
@@ -17,8 +20,7 @@ class DMViewerManager;
 // that take them away again.
 class ImageCommands : public platform::CommandTarget {
 public:
-    ImageCommands(DMLumedraDoc& document, DMViewerManager& viewerManager)
-        : document(document), viewerManager(viewerManager) {}
+    ImageCommands(DMLumedraDoc& document, DMViewerManager& viewerManager);
 
 private:
     const platform::CommandMap& GetCommandMap() const override;
@@ -35,7 +37,7 @@ private:
     void LoadImages(const std::vector<DMDicomTreeElement*>& images);
 
     void OnImagesShown();
-    bool SelectGridForImagesWithoutPlace();
+    const DMHangingProtocol* FindGridForImagesWithoutPlace(); // null when there are none
     void OnClearImageDisplay();
     void OnCloseImageViewers();
     void OnCloseImages();
@@ -55,4 +57,5 @@ private:
 
     DMLumedraDoc& document;
     DMViewerManager& viewerManager;
+    QTimer userIsBusy; // with a dialog, while images wait for a place
 };

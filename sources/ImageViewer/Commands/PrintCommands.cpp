@@ -93,7 +93,7 @@ void PrintCommands::OnPrint(unsigned id) {
     std::optional<QPrinter> paper;
     if (!exporter.UsesFolder()) {
         paper.emplace(QPrinter::HighResolution);
-        if (QPrintDialog(&*paper, &view).exec() != QDialog::Accepted)
+        if (QPrintDialog(&*paper, view.window()).exec() != QDialog::Accepted)
             return;
     } else if (!IsFolder(exporter.GetFolder()) && !AskForDestination(exporter)) {
         return;

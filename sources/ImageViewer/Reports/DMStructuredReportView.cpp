@@ -127,7 +127,7 @@ void DMStructuredReportView::OnUpdateForwards(platform::CommandState& state) {
 
 void DMStructuredReportView::OnPrint() {
     QPrinter printer;
-    if (QPrintDialog(&printer, this).exec() == QDialog::Accepted)
+    if (QPrintDialog(&printer, window()).exec() == QDialog::Accepted)
         Print(printer);
 }
 

@@ -108,6 +108,8 @@ Dialog::Dialog(const std::string& caption, QWidget* parent) : QDialog(parent), F
 }
 
 int Dialog::DoModal() {
+    if (QWidget* const parent = parentWidget(); parent && !parent->isWindow())
+        setParent(parent->window(), windowFlags()); // a viewport may go meanwhile, and what belongs to it
     Initialize();
     const WaitCursorPause pause;
     modalResult.reset();

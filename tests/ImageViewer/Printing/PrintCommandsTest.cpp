@@ -14,7 +14,9 @@
 
 #include <QAbstractButton>
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QDir>
+#include <QEvent>
 #include <QPrinter>
 #include <QTemporaryDir>
 
@@ -203,6 +205,17 @@ TEST_F(PrintTest, ExportAsksWhereToAndNeverReplaces) {
         EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
     EXPECT_EQ(GetFiles(), (QStringList{"Scan-0002.bmp", "Scan.bmp"}));
     EXPECT_THAT(files.Requests().back().start, StartsWith(platform::DrivePath(folder.path().toStdString())));
+}
+
+TEST_F(PrintTest, NothingIsPrintedWhenTheViewportIsGoneMeanwhile) {
+    station.Show(CtSlices(2));
+    const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
+        station.Hang(1, 2);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        dialog.EndDialog(platform::IDOK);
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
+    EXPECT_THAT(GetFiles(), IsEmpty());
 }
 
 TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {
