@@ -98,6 +98,22 @@ protected:
         return boxes.Texts();
     }
 
+    void AddArchive(const test::PracticeArchive& other) {
+        archive.Order("peer ARCHIVE " + other.Address());
+        const DMArchiveLocation location("Other", "127.0.0.1", "ARCHIVE", other.Port(), ArchiveLocationType::Archive,
+                                         "", false, 0);
+        document->GetArchiveLocations().UpdateArchiveLocation(location, location);
+    }
+
+    // Answers what the user is asked or told.
+    std::string CopyToArchive(int answer) {
+        const ScriptedDialogs user({Click(IDOK)});
+        const ScriptedMessageBoxes boxes{answer};
+        Execute(command::CopyToArchive);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+        return boxes.Texts().at(0);
+    }
+
     // Nobody has corrected anything for a while.
     void LetLoginExpire() {
         const ScriptedMessageBoxes notice{IDOK};
@@ -350,38 +366,47 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
     test::PracticeArchive other(
         {.objects = {samples::Save({samples::CrThorax({.patient = olga, .number = 2, .matrix = 16})},
                                    test::SandboxFolder() / "olga")}});
-    archive.Order("peer ARCHIVE " + other.Address());
-    const auto copy = [&](int answer) {
-        const ScriptedDialogs user({Click(IDOK)});
-        const ScriptedMessageBoxes boxes{answer};
-        Execute(command::CopyToArchive);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
-        return boxes.Texts().at(0);
-    };
     const auto list = [&](std::uint32_t tag, const std::string& value) {
         document->GetWorkList().GetSelectedStudies().at(0)->SetAttributeValue(tag, value);
     };
     Work([&] {
-        const DMArchiveLocation location("Other", "127.0.0.1", "ARCHIVE", other.Port(), ArchiveLocationType::Archive,
-                                         "", false, 0);
-        document->GetArchiveLocations().UpdateArchiveLocation(location, location);
+        AddArchive(other);
         Choose("Berg, Bo");
         for (int time = 0; time < 2; ++time)
-            EXPECT_THAT(copy(IDOK), HasSubstr("Completed (2/2)"));
+            EXPECT_THAT(CopyToArchive(IDOK), HasSubstr("Completed (2/2)"));
         list(tag::PatientBirthDate, "20010203");
-        EXPECT_THAT(copy(platform::IDNO), AllOf(HasSubstr("1971"), HasSubstr("2001")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("1971"), HasSubstr("2001")));
         Choose("Hansen, Anna");
-        EXPECT_THAT(copy(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
         list(tag::PatientName, "^"); // as archives do that cannot write her letters
-        EXPECT_THAT(copy(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("(name unknown)")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("(name unknown)")));
         other.Order("fault find status 0xC000");
-        EXPECT_THAT(copy(platform::IDNO), HasSubstr("does not tell"));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("does not tell"));
         other.Stop();
-        EXPECT_THAT(copy(platform::IDNO), HasSubstr("does not tell"));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("does not tell"));
         other.Restart();
     });
     EXPECT_THAT(AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}),
                 UnorderedElementsAre("A1 Olsen^Olga", "B1 Berg^Bo"));
+}
+
+TEST_F(QualityControlJourneys, ACopyTakesBackWhatWasCorrectedInTheOtherArchiveOnlyOnRequest) {
+    const auto corrected =
+        samples::Save({samples::CrThorax({.patient = bo, .matrix = 16})}, test::SandboxFolder() / "corrected");
+    for (const auto& file : std::filesystem::directory_iterator(corrected))
+        ASSERT_EQ(
+            test::ServerProcess(
+                {"dcmodify", "-nb", "-m", "PatientName=Vik^Per", "-m", "PatientID=P1", file.path().string()}, corrected)
+                .WaitForEnd(),
+            0);
+    const test::PracticeArchive other({.objects = {corrected}});
+    const auto owners = [&] { return AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}); };
+    Work([&] {
+        AddArchive(other);
+        Choose("Berg, Bo");
+        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Vik, Per"), HasSubstr("P1"), HasSubstr("B1")));
+        EXPECT_THAT(owners(), ElementsAre("P1 Vik^Per"));
+    });
 }
 
 TEST_F(QualityControlJourneys, WhoImportsHearsThatANewPatientHasGotAnotherNumberMeanwhile) {

@@ -20,6 +20,10 @@
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <functional>
+#include <ranges>
+#include <set>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -45,43 +49,62 @@ struct Patient { // as stored
 
     std::string Describe() const {
         return (IsNameKnown() ? FormatPersonName(name) : "(name unknown)") +
-               (birthDate.empty() ? "" : ", born " + FormatDicomDate(birthDate));
+               (birthDate.empty() ? "" : ", born " + FormatDicomDate(birthDate)) +
+               (id.empty() ? ", without ID" : ", ID " + id);
     }
 };
 
-std::vector<Patient> GetSelectedPatients(const DMWorkList& workList) {
-    std::vector<Patient> patients;
-    for (const auto* const study : workList.GetSelectedStudies()) {
-        const auto find = [&](std::uint32_t tag) {
+struct Study {
+    explicit Study(const std::function<std::string(std::uint32_t)>& find)
+        : uid(find(tag::StudyInstanceUID)),
+          patient{find(tag::PatientID), find(tag::PatientName), find(tag::PatientBirthDate)} {}
+
+    std::string uid;
+    Patient patient;
+};
+
+std::vector<Study> GetSelectedStudies(const DMWorkList& workList) {
+    std::vector<Study> studies;
+    for (const auto* const study : workList.GetSelectedStudies())
+        studies.emplace_back([&](std::uint32_t tag) {
             return study->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
-        };
-        const Patient patient{find(tag::PatientID), find(tag::PatientName), find(tag::PatientBirthDate)};
-        if (!patient.id.empty() && std::ranges::find(patients, patient) == patients.end())
-            patients.push_back(patient);
-    }
-    return patients;
+        });
+    return studies;
 }
 
-std::vector<Patient> AskForPatients(const std::string& id, const DMArchiveLocation& archive) {
+std::vector<Study> FindStudies(DMDicomCommandFacade& archive, std::uint32_t key, const std::string& value) {
     DMDataset question;
     question.SetValue(tag::QueryRetrieveLevel, "STUDY");
-    question.SetValue(tag::PatientID, id);
-    for (const auto tag : {tag::PatientName, tag::PatientBirthDate, tag::StudyInstanceUID})
-        question.SetValue(tag, "");
-    std::vector<Patient> patients;
+    for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::StudyInstanceUID})
+        question.SetValue(tag, tag == key ? value : "");
+    std::vector<Study> studies;
+    for (const auto& study : archive.Query(question)) {
+        const auto find = [&](std::uint32_t tag) { return study->FindValue(tag).value_or(""); };
+        if (find(key) == value) // an ID may have a "*" in it
+            studies.emplace_back(find);
+    }
+    return studies;
+}
+
+// What the archive has of these patients, and these studies themselves, whosever they are there.
+std::vector<Study> AskFor(const std::vector<Study>& studies, const DMArchiveLocation& archive) {
+    std::set<std::pair<std::uint32_t, std::string>> keys;
+    for (const Study& study : studies) {
+        keys.emplace(tag::StudyInstanceUID, study.uid);
+        keys.emplace(tag::PatientID, study.patient.id);
+    }
+    std::vector<Study> found;
     platform::RunInBackground("Asking " + archive.GetName() + "...", [&](const std::stop_token& stop) {
         DMDicomCommandFacade facade;
         facade.SetStopToken(stop);
         facade.Connect(archive.GetConnectionString(), DicomConnectionType::Archive, DicomCommandKind::Query,
                        archive.GetAETitle(), 0);
         facade.LimitSilence(20s);
-        for (const auto& study : facade.Query(question)) {
-            const auto find = [&](std::uint32_t tag) { return study->FindValue(tag).value_or(""); };
-            if (find(tag::PatientID) == id) // an ID may have a "*" in it
-                patients.push_back({id, find(tag::PatientName), find(tag::PatientBirthDate)});
-        }
+        for (const auto& [key, value] : keys)
+            if (!value.empty()) // which to the archive means any
+                std::ranges::move(FindStudies(facade, key, value), std::back_inserter(found));
     });
-    return patients;
+    return found;
 }
 
 bool WantsCopy(const std::string& doubt) {
@@ -92,18 +115,41 @@ bool WantsCopy(const std::string& doubt) {
 }
 
 // Each hospital numbers its patients itself. Where the same ID is somebody else's, both would be one patient to many.
-bool IsForSamePatient(const Patient& patient, const DMArchiveLocation& destination) {
-    const auto owners = AskForPatients(patient.id, destination);
-    const auto other = std::ranges::find_if(owners, [&](const auto& owner) { return !patient.IsSameAs(owner); });
-    return other == owners.end() ||
-           WantsCopy("In " + destination.GetName() + " the patient ID " + patient.id +
-                     " belongs to somebody else.\n\nThere: " + other->Describe() + "\nHere: " + patient.Describe());
+// Where the study is somebody else's, one of the archives has been corrected: the copy would take that back, or leave
+// the study with both patients.
+std::string FindDoubt(const Study& here, const Study& there) {
+    const bool haveSameId = here.patient.id == there.patient.id;
+    if (haveSameId && here.patient.IsSameAs(there.patient))
+        return "";
+    if (haveSameId && !here.patient.id.empty())
+        return "the patient ID " + here.patient.id + " belongs to somebody else.";
+    return here.uid == there.uid ? "a selected study belongs to another patient." : "";
 }
 
-bool IsForSamePatients(const std::vector<Patient>& patients, const DMArchiveLocation& destination) {
+// One question for all of them.
+bool AreForSamePatients(const std::vector<Study>& studies, const DMArchiveLocation& destination) {
+    constexpr std::size_t mostDoubts = 5;
+    std::vector<std::string> doubts;
+    const auto present = AskFor(studies, destination);
+    for (const Study& here : studies)
+        for (const Study& there : present)
+            if (const std::string doubt = FindDoubt(here, there); !doubt.empty()) {
+                const std::string text = "In " + destination.GetName() + " " + doubt +
+                                         "\nThere: " + there.patient.Describe() + "\nHere: " + here.patient.Describe();
+                if (std::ranges::find(doubts, text) == doubts.end())
+                    doubts.push_back(text);
+            }
+    std::string text;
+    for (const auto& doubt : doubts | std::views::take(mostDoubts))
+        text += (text.empty() ? "" : "\n\n") + doubt;
+    if (doubts.size() > mostDoubts)
+        text += "\n\nThe same holds for " + std::to_string(doubts.size() - mostDoubts) + " others.";
+    return doubts.empty() || WantsCopy(text);
+}
+
+bool WantsCopyFor(const std::vector<Study>& studies, const DMArchiveLocation& destination) {
     try {
-        return std::ranges::all_of(patients,
-                                   [&](const auto& patient) { return IsForSamePatient(patient, destination); });
+        return AreForSamePatients(studies, destination);
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
         const DMErrorCode code = exception.GetErrorCode();
@@ -111,7 +157,7 @@ bool IsForSamePatients(const std::vector<Patient>& patients, const DMArchiveLoca
             return false;
         const bool canBeSearched = // not all that take images can
             code != DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && code != DMDicomErrorCode::ASSOCIATION_REJECTED;
-        return !canBeSearched || WantsCopy(destination.GetName() + " does not tell whose the patient's ID is there.");
+        return !canBeSearched || WantsCopy(destination.GetName() + " does not tell whose the studies are there.");
     }
 }
 
@@ -149,7 +195,7 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation& destination = *locations.FindArchiveLocation(dialog.GetChosenName());
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
-    if (!IsForSamePatients(GetSelectedPatients(document.GetCurrentWorkList()), destination))
+    if (!WantsCopyFor(GetSelectedStudies(document.GetCurrentWorkList()), destination))
         return;
     // The list of images may have changed meanwhile.
     DMLumedraWorkflow(document.GetOperations().CreateObserver())
