@@ -64,8 +64,12 @@ Person::Person(std::string patientId, const std::string& storedName, std::string
     }
 }
 
+bool Person::IsKnown() const {
+    return !patientId.empty() || !(name.empty() || birthDate.empty());
+}
+
 bool Person::IsSameAs(const Person& other) const {
-    if (patientId != other.patientId)
+    if (patientId != other.patientId || !IsKnown())
         return false;
     const bool isSameBirthDate = birthDate == other.birthDate;
     if (name == other.name)

@@ -12,8 +12,10 @@ public:
     // in two places than two in one. With the same ID it is the same person when the names agree, since wrong dates of
     // birth get corrected. People marry, and middle names and titles come and go: then the given names and dates of
     // birth have to agree, which tells twins apart, or the family names where a date is missing. Without an ID or a
-    // name all has to be the same.
+    // name all has to be the same. Who is not known is the same as nobody.
     bool IsSameAs(const Person& other) const;
+    // Several people without an ID may be called "Unknown": then only the study tells whose the images are.
+    bool IsKnown() const;
 
 private:
     std::string patientId;

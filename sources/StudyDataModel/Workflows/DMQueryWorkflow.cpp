@@ -94,16 +94,20 @@ std::unique_ptr<DMDicomTreeElement> CreateElement(int level, const DMDataset& an
     return element;
 }
 
-// What tells a patient from others: the ID, name and date of birth.
+Person ToPerson(const QueryCriteria& identity) {
+    return {identity[0].GetValue(), identity[1].GetValue(), identity[2].GetValue()};
+}
+
+// What tells a patient from others: the ID, name and date of birth, or else his only study.
 QueryCriteria GetIdentity(const DMDicomTreeElement& patient) {
     QueryCriteria identity;
     for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientBirthDate})
         identity.emplace_back(tag, GetKey(patient, tag));
+    if (!ToPerson(identity).IsKnown())
+        identity.emplace_back(tag::StudyInstanceUID, patient.GetChildren().empty()
+                                                         ? ""
+                                                         : GetKey(*patient.GetChildren()[0], tag::StudyInstanceUID));
     return identity;
-}
-
-Person ToPerson(const QueryCriteria& identity) {
-    return {identity[0].GetValue(), identity[1].GetValue(), identity[2].GetValue()};
 }
 
 // To an archive an empty key, or one with a "*" in it, means any value.
@@ -115,7 +119,9 @@ bool HasIdentity(const DMDataset& answer, const QueryCriteria& identity) {
         const auto tag = key.GetTag();
         found.emplace_back(tag, ReadAnswer(answer, tag).value_or(key.GetValue()));
     }
-    return ToPerson(identity).IsSameAs(ToPerson(found));
+    const Person wanted = ToPerson(identity), person = ToPerson(found);
+    const bool isSameStudy = found.back().GetValue() == identity.back().GetValue();
+    return wanted.IsKnown() ? wanted.IsSameAs(person) : isSameStudy && !person.IsKnown();
 }
 
 DMWorkList& ToWorkList(DMDicomTreeElement& element) {

@@ -34,6 +34,8 @@ TEST(Person, IsTakenForNobodyElse) {
         {{"", "Doe^John", "19610417"}, {"", "Doe^John", ""}, false},
         {{"", "Doe^John", "19610417"}, {"", "Doe^John^Albert", "19610417"}, false},
         {{"", "Doe^John", "19610417"}, {"1", "Doe^John", "19610417"}, false},
+        {{"", "Unknown", ""}, {"", "Unknown", ""}, false}, // two emergencies
+        {{"", "", "19000101"}, {"", "", "19000101"}, false},
     };
     for (const auto& [one, other, isSame] : cases) {
         const auto toPerson = [](const Identity& identity) {

@@ -97,6 +97,37 @@ TEST_F(DMQueryWorkflowTest, PatientsWithoutAnIdKeepTheirOwnStudies) {
     }
 }
 
+TEST_F(DMQueryWorkflowTest, NobodyTakesTwoUnknownPatientsForOne) {
+    const auto folder = test::SandboxFolder() / "unknown";
+    std::filesystem::create_directory(folder);
+    for (const int number : {7, 8}) {
+        const auto image = samples::CrThorax({.number = number, .matrix = 16}).front()();
+        image->putAndInsertString(DCM_PatientName, "Unknown");
+        for (const auto& tag : {DCM_PatientID, DCM_PatientBirthDate})
+            image->putAndInsertString(tag, "");
+        samples::Save(*image, folder / std::to_string(number));
+    }
+    test::PracticeArchive ward({.objects = {folder}});
+    const auto location = LocationAt(ward.Port(), ward.AeTitle());
+    Query(workList, Profile(location));
+    const auto patients = workList.GetPatients();
+    ASSERT_THAT(patients, SizeIs(2));
+    for (auto* const patient : patients) {
+        const auto getStudies = [&] {
+            std::vector<std::string> uids;
+            for (const auto& study : patient->GetChildren())
+                uids.push_back(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+            return uids;
+        };
+        const auto own = getStudies();
+        EXPECT_THAT(own, SizeIs(1));
+        Query(*patient, Profile(location));
+        EXPECT_EQ(getStudies(), own);
+        workList.SetSelectedPatientId(*patient); // to be found again in a new list
+        EXPECT_EQ(workList.FindSelectedPatient(), patient);
+    }
+}
+
 TEST_F(DMQueryWorkflowTest, WhoSharesAPatientIDKeepsHisOwnStudies) {
     const auto folder = samples::Save(
         {
