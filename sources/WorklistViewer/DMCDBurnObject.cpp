@@ -128,31 +128,42 @@ bool IsQualitySufficient(const DMLumedraWorkflow::Elements& images, const DMPACS
                true);
 }
 
-using Patients = std::set<std::pair<std::string, std::string>>; // their names as people read them, and their IDs
+struct Patient {
+    std::string name; // as people read it
+    std::string id;
+    std::string study; // if nothing else tells who it is
+
+    auto operator<=>(const Patient&) const = default;
+};
+using Patients = std::set<Patient>;
+
+Patient ReadPatient(const std::function<std::string(std::uint32_t tag)>& find) {
+    const std::string name = find(tag::PatientName), id = find(tag::PatientID);
+    const bool isKnown = Person(id, name, find(tag::PatientBirthDate)).IsKnown();
+    return {FormatPersonName(name), id, isKnown ? "" : find(tag::StudyInstanceUID)};
+}
 
 Patients FindPatients(const std::vector<DMDicomTreeElement*>& images) {
-    const auto find = [](const DMDicomTreeElement& image, std::uint32_t tag) {
-        return image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
-    };
     Patients patients;
     for (const DMDicomTreeElement* const image : images)
-        patients.emplace(FormatPersonName(find(*image, tag::PatientName)), find(*image, tag::PatientID));
+        patients.insert(ReadPatient([&](std::uint32_t tag) {
+            return image->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+        }));
     return patients;
 }
 
 std::string GetNames(const Patients& patients) {
     std::string names;
-    for (const auto& [name, id] : patients)
+    for (const auto& [name, id, study] : patients)
         names += (names.empty() ? "" : "; ") + (name.empty() ? "ID " + id : name);
     return names;
 }
 
 // Archives write a name in different ways, or without the letters that they lack. Two hospitals may have given one ID.
-bool IsSame(const Patients::value_type& patient, const Patients::value_type& archived) {
-    const auto& [name, id] = patient;
-    const auto& [archivedName, archivedId] = archived;
-    const bool agree = archivedName.empty() || DoNamesAgree(name, archivedName);
-    return id == archivedId && (id.empty() ? name == archivedName : agree);
+bool IsSame(const Patient& patient, const Patient& archived) {
+    if (patient.id.empty())
+        return patient == archived;
+    return patient.id == archived.id && (archived.name.empty() || DoNamesAgree(patient.name, archived.name));
 }
 
 struct DiscContent {
@@ -160,17 +171,17 @@ struct DiscContent {
     Patients patients;
 
     void Add(const fs::path& file) {
-        std::string uid = file.string(), patient, id;
+        std::string uid = file.string();
+        Patient patient;
         try {
             const DMDataset image(file);
             image.GetValueString(tag::SOPInstanceUID, uid);
-            image.GetValueString(tag::PatientName, patient);
-            image.GetValueString(tag::PatientID, id);
+            patient = ReadPatient([&](std::uint32_t tag) { return image.FindValue(tag).value_or(""); });
         } catch (const DMException& exception) {
             LogException(LogLevel::Error, exception);
         }
         uids.insert(uid);
-        patients.emplace(FormatPersonName(patient), id);
+        patients.insert(patient);
     }
 
     bool HasAll(const Patients& others) const {

@@ -97,6 +97,17 @@ TEST_F(DMCDBurnObjectTest, PatientsWithoutAnIdAreToldApartByTheirNames) {
     EXPECT_THAT(Copy("", {IDYES, IDYES}, 1), ElementsAre(HasSubstr("go on the same CD?"), more));
 }
 
+TEST_F(DMCDBurnObjectTest, TwoUnknownPatientsGoOnOneDiscOnlyOnRequest) {
+    for (const int number : {1, 2})
+        Store(samples::CrThorax(
+                  {.patient = {.id = "C1", .name = "Unknown", .birthDate = ""}, .number = number, .matrix = 16}),
+              {{tag::PatientID, ""}});
+    QueryWorkList();
+    EXPECT_THAT(Copy("", {IDNO, IDYES}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy("", {IDYES}), ElementsAre(more)) << "the same study";
+    EXPECT_THAT(Copy("", {IDYES, IDYES}, 1), ElementsAre(HasSubstr("go on the same CD?"), more));
+}
+
 TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {
     Store(samples::CrThorax({.patient = {.id = "A1", .name = "Olsen^Olga"}, .number = 3, .matrix = 16}));
     QueryWorkList();
