@@ -51,6 +51,8 @@ void DMQCActionImport::CheckTarget(Attributes& values) {
             CompareDates(study->GetValue());
         else
             CheckStudies(values.FindAttribute(tag::PatientID)->GetValue());
+        if (valid && GetSourceSpreadLevel() > level::Study)
+            CheckAccessionNumbers(values.FindAttribute(tag::PatientID)->GetValue());
     } catch (const DMException& exception) {
         RefuseUnknown(exception);
     }
@@ -65,6 +67,19 @@ void DMQCActionImport::CheckStudies(const std::string& patientId) {
         for (const auto& study : FindStudies(tag::StudyInstanceUID, uid))
             if (const auto* owner = study.FindAttribute(tag::PatientID); owner && owner->GetValue() != patientId)
                 return Refuse(platform::FormatString(text::StudyPartlyStored, {owner->GetValue()}));
+}
+
+// Several studies keep the numbers of where they were made. Here they may open somebody else's.
+void DMQCActionImport::CheckAccessionNumbers(const std::string& patientId) {
+    std::set<std::string> numbers;
+    for (const auto* const image : GetSources())
+        numbers.insert(image->GetDataset()->FindValue(tag::AccessionNumber).value_or(""));
+    numbers.erase("");
+    for (const auto& number : numbers)
+        for (const auto& study : FindStudies(tag::AccessionNumber, number))
+            if (const auto* const owner = study.FindAttribute(tag::PatientID); owner && owner->GetValue() != patientId)
+                return Refuse(platform::FormatString(text::StudyOfKnownPatient, {number, owner->GetValue()}) +
+                              "\nImport this study alone: then you can give it another accession number.");
 }
 
 // Old images in a new study would be read as new ones.

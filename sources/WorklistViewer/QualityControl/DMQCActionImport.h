@@ -27,6 +27,7 @@ protected:
 
 private:
     void CheckStudies(const std::string& patientId); // that no other patient has a part of them
+    void CheckAccessionNumbers(const std::string& patientId);
     void CompareDates(const std::string& study);
     Attributes GetNewValues(const DMImage& image) const;
     Owners FindTarget() const; // of all studies of the patient

@@ -97,6 +97,25 @@ TEST_F(DMQCActionImportTest, NoticesThatAnotherWorkstationChangesThePatientMeanw
     EXPECT_FALSE(import(1, {{tag::PatientName, "Hansen^Anne"}}));
 }
 
+TEST_F(DMQCActionImportTest, NoneOfSeveralStudiesBringsTheAccessionNumberOfSomebodyElse) {
+    auto images = GetImages("A1");
+    const auto others = GetImages("A1", 1);
+    const std::string number = GetStoredValue(*others.front(), tag::AccessionNumber);
+    images.insert(images.end(), others.begin(), others.end());
+    const auto import = [&](const Images& selected, const Changes& changes) {
+        DMQCActionImport action("", master, selected);
+        action.SetModifiedAttributes(Edit(action, changes));
+        if (!action.IsValid())
+            return action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        return std::string();
+    };
+    EXPECT_EQ(import(GetImages("B1"), {{tag::AccessionNumber, number}}), "");
+    EXPECT_THAT(import(images, {}), testing::AllOf(HasSubstr(number), HasSubstr("B1"), HasSubstr("alone")));
+    EXPECT_EQ(import(others, {{tag::AccessionNumber, "NEW"}}), "");
+    EXPECT_EQ(import(GetImages("A1"), {}), "");
+}
+
 TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
     const std::map<std::string, int> failedTransactions{
         {"find status 0xA700 after 6", 3}, // an answer without images is asked for twice
