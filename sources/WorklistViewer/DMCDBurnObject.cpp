@@ -11,6 +11,7 @@
 #include "Disctor/DiscWriter.h"
 #include "Disctor/Disctor.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
@@ -44,7 +45,6 @@ constexpr unsigned wantsViewer = 4066;
 constexpr unsigned wantsNoViewer = 4071;
 constexpr unsigned findViewerFile = 4074;
 constexpr unsigned wantsMoreImages = 4082;
-constexpr unsigned noDataset = 4090;
 
 constexpr int diagnosticQuality = 0; // of an archive location's images
 constexpr int reviewQuality = 2;
@@ -102,17 +102,19 @@ std::string GetUid(const DMDicomTreeElement& image) {
     return image.GetAttributeValue(tag::SOPInstanceUID).value_or("");
 }
 
-// One box for all of them.
-void ReportMissing(const std::vector<std::string>& uids) {
-    constexpr std::size_t mostNames = 5;
-    if (uids.empty())
-        return;
-    std::string text = platform::LoadString(noDataset);
-    for (std::size_t index = 0; index < std::min(mostNames, uids.size()); ++index)
-        text += (index > 0 ? "\n" : "") + uids[index];
-    if (uids.size() > mostNames)
-        text += "\nand " + std::to_string(uids.size() - mostNames) + " others";
-    platform::ShowMessageBox(text, platform::MessageBoxIcon::Error);
+// "111 of 151 images of Doe, John (4711), study of 24-12-2026", a line for each study
+std::string CountMissing(const std::set<std::string>& missing, const std::map<std::string, std::string>& studies) {
+    std::map<std::string, std::pair<int, int>> counts;
+    for (const auto& [uid, study] : studies) {
+        auto& [lost, all] = counts[study];
+        lost += missing.contains(uid) ? 1 : 0;
+        ++all;
+    }
+    std::string text;
+    for (const auto& [study, count] : counts)
+        if (count.first > 0)
+            text += std::to_string(count.first) + " of " + std::to_string(count.second) + " images of " + study + "\n";
+    return text;
 }
 
 // Others will diagnose from the disc. What is not loaded yet comes in full quality; the rest is as the user has it.
@@ -231,54 +233,45 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     // They may go while the user answers questions.
     const std::vector<platform::WeakPointer<DMDicomTreeElement>> references(elements.begin(), elements.end());
     const Patients patients = FindPatients(elements);
+    Studies studies;
+    for (const DMDicomTreeElement* const image : elements)
+        studies[GetUid(*image)] = DescribeStudy(*image, document.GetDisplaySets());
     if (!IsQualitySufficient(elements, profile))
         return;
-    const auto getMissing = [&] {
-        DMLumedraWorkflow::Elements missing;
+    const auto getOthers = [&] {
+        DMLumedraWorkflow::Elements others;
         for (const auto& reference : references)
             if (DMDicomTreeElement* const image = reference.Get(); image && !copied.contains(GetUid(*image)))
-                missing.push_back(image);
-        return missing;
+                others.push_back(image);
+        return others;
     };
     if (session) {
         const auto content = ReadContent(DiscSession(*session));
         if (!content)
             return;
-        if (!content->HasAll(patients) && !WantsSameDisc(content->Describe(false), patients))
+        if (!content->HasAll(patients) && !WantsSameDisc(content->Describe(!missing.empty()), patients))
             session.reset();
     }
     if (!session) {
         copied.clear();
-        if (!OfferEarlierDiscs() || getMissing().empty() || !BeginDisc())
+        missing.clear();
+        if (!OfferEarlierDiscs() || getOthers().empty() || !BeginDisc())
             return;
     }
     if (batches == 0 && !AddViewer())
         return LeaveDisc();
     ++batches;
 
-    const auto observer = document.GetOperations().CreateObserver();
-    observer->EnablePosting(false);
-    DMArchiveLocation location = *profile.GetArchiveLocation();
-    location.SetImageQuality(diagnosticQuality);
-    DMPACSProfile fullQuality = profile;
-    fullQuality.SetArchiveLocation(&location);
-    const DiscSession disc(*session);
-    disc.BeginFilling();
-    const Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(getMissing(), fullQuality);
-    if (observer->IsCancelled() && !disc.GetDicomFiles().empty())
-        return disc.EndFilling(); // it is as it was, and waits for other images
-    if (observer->IsCancelled() || !AddImages(images) || disc.GetDicomFiles().empty())
-        return LeaveDisc();
-    disc.EndFilling();
-
+    if (!Fill(getOthers(), studies, profile))
+        return;
     const int answer = platform::ShowMessageBox({.text = platform::LoadString(wantsMoreImages),
                                                  .buttons = platform::MessageBoxButtons::YesNoCancel,
                                                  .icon = platform::MessageBoxIcon::Information});
     if (answer == platform::IDYES)
         return;
     if (answer == platform::IDNO)
-        if (const auto content = ReadContent(disc))
-            BurnDisc(*session, content->Describe(false));
+        if (const auto content = ReadContent(DiscSession(*session)))
+            BurnDisc(*session, content->Describe(!missing.empty()));
     session.reset();
 }
 
@@ -348,19 +341,71 @@ bool DMCDBurnObject::AddViewerFile(const std::string& folder, const std::string&
     return chosen && AddFileToCD(*session, chosen->c_str(), 1) != 0;
 }
 
+// False when nothing more is to happen to the disc now. The next hospital would take a part of a study for all of it,
+// so the user decides whether a disc without the rest is any good.
+bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, const Studies& studies,
+                          const DMPACSProfile& profile) {
+    const auto observer = document.GetOperations().CreateObserver();
+    observer->EnablePosting(false);
+    DMArchiveLocation location = *profile.GetArchiveLocation();
+    location.SetImageQuality(diagnosticQuality);
+    DMPACSProfile fullQuality = profile;
+    fullQuality.SetArchiveLocation(&location);
+    const DiscSession disc(*session);
+    disc.BeginFilling();
+    Images images; // which a query that is still under way may replace
+    Uids unavailable;
+    for (DMImage* const image : DMLumedraWorkflow(observer).LoadImagesAndWait(elements, fullQuality)) {
+        images.emplace_back(GetUid(*image), image);
+        if (!image->GetDataset())
+            unavailable.insert(GetUid(*image));
+    }
+    const auto goesOnWithout = [&](const Uids& lost) {
+        const auto failures = observer->GetFailures();
+        const std::string text = "Not all images can be copied to the CD. Missing:\n" + CountMissing(lost, studies) +
+                                 (failures.empty() ? "" : "\n" + failures.front().reason + "\n");
+        if (lost.size() < images.size() || !disc.GetDicomFiles().empty())
+            return Ask(text + "\nGo on without them?", true);
+        platform::ShowMessageBox(text, platform::MessageBoxIcon::Error);
+        return false;
+    };
+    const bool isGivenUp = observer->IsCancelled() || (!unavailable.empty() && !goesOnWithout(unavailable));
+    if (isGivenUp && !disc.GetDicomFiles().empty()) {
+        EndFilling(); // it is as it was, and waits for other images
+        return false;
+    }
+    if (isGivenUp || !AddImages(images)) {
+        LeaveDisc();
+        return false;
+    }
+    Uids lost; // of which some have come, and did not get on the disc
+    for (const auto& [uid, study] : studies)
+        if (!copied.contains(uid))
+            lost.insert(uid);
+    if (lost.size() > unavailable.size() && !goesOnWithout(lost)) {
+        LeaveDisc();
+        return false;
+    }
+    missing.merge(lost);
+    std::erase_if(missing, [&](const auto& uid) { return copied.contains(uid); });
+    EndFilling();
+    return true;
+}
+
+// What has been looked for in vain leaves the disc incomplete, whatever else comes.
+void DMCDBurnObject::EndFilling() const {
+    if (missing.empty())
+        DiscSession(*session).EndFilling();
+}
+
 // False when it has to stop, so that the disc is not whole. What is too large for any disc is told and left out.
 bool DMCDBurnObject::AddImages(const Images& images) {
-    // A query that is still under way may replace them meanwhile.
-    std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>> sources;
-    for (DMImage* const image : images)
-        sources.emplace_back(GetUid(*image), image);
-    std::vector<std::string> missing;
     std::atomic<std::size_t> count = 0;
     const auto getText = [&] {
         return "Copying image " + std::to_string(count) + " of " + std::to_string(images.size()) + " to the CD...";
     };
-    const bool areAdded = LetUserWaitFor(getText, [&](const std::stop_token& stop) {
-        for (const auto& [uid, source] : sources) {
+    return LetUserWaitFor(getText, [&](const std::stop_token& stop) {
+        for (const auto& [uid, source] : images) {
             ++count;
             std::string name;
             std::unique_ptr<DMDataset> copy; // windows may read the image while it is written
@@ -377,20 +422,14 @@ bool DMCDBurnObject::AddImages(const Images& images) {
             };
             if (stop.stop_requested() || !platform::RunOnUserInterfaceThread(makeCopy, stop))
                 return false;
-            if (!copy)
-                missing.push_back(uid);
-            else if (AddImage(*copy, name))
-                copied.insert(uid);
-            else
+            if (copy && !AddImage(*copy, uid, name))
                 return false;
         }
         return true;
     });
-    ReportMissing(missing);
-    return areAdded;
 }
 
-bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) const {
+bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& uid, const std::string& name) {
     // Not beside the folders of the discs, which have names of digits, as images may have.
     const fs::path folder = platform::NativePath("C:\\temp\\LumedraCD");
     const fs::path path = folder / name;
@@ -404,7 +443,9 @@ bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& name) c
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
     }
-    if (!isAdded)
+    if (isAdded)
+        copied.insert(uid);
+    else
         Show(platform::FormatString(addingFailed, {path.string()}) +
              (isTooLarge ? ".\nIt is too large for a CD."
                          : ".\nNo CD is written. The disk of this computer may be full."));

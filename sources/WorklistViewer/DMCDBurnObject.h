@@ -1,8 +1,10 @@
 #pragma once
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "Platform/Windows/WeakPointer.h"
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -25,19 +27,24 @@ public:
     void CopyToCD(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
 
 private:
-    using Images = std::vector<DMImage*>;
+    using Uids = std::set<std::string>;
+    using Images = std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>>; // with their UIDs
+    using Studies = std::map<std::string, std::string>; // that of each image, by its UID, in words
 
     bool OfferEarlierDiscs();
     bool BeginDisc();
     bool AddViewer() const;
     bool AddViewerFiles(const std::string& folder) const;
     bool AddViewerFile(const std::string& folder, const std::string& name) const;
+    bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const DMPACSProfile& profile);
     bool AddImages(const Images& images);
-    bool AddImage(const DMDataset& image, const std::string& name) const;
+    bool AddImage(const DMDataset& image, const std::string& uid, const std::string& name);
+    void EndFilling() const;
     void LeaveDisc(); // for the next command
 
     DMLumedraDoc& document;
     std::optional<std::int32_t> session; // the disc that waits for more images
     int batches = 0;                     // commands whose images are on it
-    std::set<std::string> copied;        // UIDs of what is on it, and on discs that were written before it
+    Uids copied;                         // what is on it, and on discs that were written before it
+    Uids missing;                        // what should be on it, too, but could not be had
 };

@@ -173,9 +173,29 @@ TEST_F(DMCDBurnObjectTest, ImagesOfLessQualityGoOnItOnlyIfTheUserWantsThat) {
     EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(HasSubstr("review quality")));
 }
 
-TEST_F(DMCDBurnObjectTest, TellsWhichImagesTheArchiveDoesNotGive) {
+TEST_F(DMCDBurnObjectTest, ADiscWithoutWhatTheArchiveDoesNotGiveIsWrittenOnlyOnRequest) {
+    const auto question = AllOf(HasSubstr("3 of 4 images of Hansen, Anna (A1), study of"), HasSubstr("without them?"));
+    archive.Order("fault image status 0xC000 after 1");
+    archive.Order("fault move status 0xC000");
+    EXPECT_THAT(Copy("A1", {IDNO, IDNO}), ElementsAre(viewer, question));
+    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+
+    archive.Order("fault image status 0xC000");
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES, IDYES}), ElementsAre(viewer, question, more));
+    EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDOK}),
+                ElementsAre(question, more, "An incomplete CD with only 1 image of Hansen, Anna has been written."));
+
+    fs::remove(disc);
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES, IDYES}), ElementsAre(viewer, question, more));
+    archive.Order("clear");
+    EXPECT_THAT(Copy("A1", {IDNO, IDOK}), ElementsAre(more, "A CD with 4 images of Hansen, Anna has been written."))
+        << "the rest has come";
+    EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
+}
+
+TEST_F(DMCDBurnObjectTest, TellsThatTheArchiveGivesNothing) {
     archive.Stop();
-    EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(viewer, HasSubstr(platform::LoadString(4090))));
+    EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(viewer, HasSubstr("2 of 2 images of Berg, Bo")));
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
 }
 
