@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Integration/Dictation/Speech.h"
+#include "Integration/PacsConnect/DMPCASpeechStarter.h"
 #include "Integration/PacsConnect/PacsConnectOrder.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -188,6 +189,6 @@ void BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientI
             "The study cannot be opened now. Finish what is under way first, then scan again.");
     order.startsDictation = dictates && !isPatientId; // which names no study: the one that is opened is dictated then
     const bool isOpened = order.Execute() == DMErrorCodePacsConnect::OK;
-    if (isOpened && dictates && isPatientId)
+    if (isOpened && dictates && isPatientId && IsDictationSystemChosen())
         SpeechStartDictation(document, {});
 }

@@ -499,6 +499,20 @@ TEST_F(PacsConnectTest, AScannedPatientIdStartsTheDictationOfTheStudyThatItOpens
     });
 }
 
+TEST_F(PacsConnectTest, AScannedPatientIdShowsTheImagesAlsoWithoutADictationSystem) {
+    DMBarcodeReaderConfiguration reader{.showWorkListViewer = false, .startupSpeech = true};
+    reader.queryTag = tag::PatientID;
+    Configure(reader);
+    Run([&](DMLumedraApp& app) {
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        Scan(*app.GetViewerManager().GetMainWorklistViewer(), "DOE1");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1; }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(StartsWith("The dictation was not started")));
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return QApplication::activeWindow() == app.GetViewerManager().GetFirstVisibleImageViewer(); }));
+    });
+}
+
 TEST_F(PacsConnectTest, ACodeThatIsCutIsTheBeginningOfANumberUnlessThereIsOneLikeIt) {
     struct Case {
         const char* code;

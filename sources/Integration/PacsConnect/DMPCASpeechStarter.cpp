@@ -5,15 +5,20 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 
+bool IsDictationSystemChosen() {
+    if (ReadSpeechSettings())
+        return true;
+    platform::ShowMessageBox("The dictation was not started, because the dictation system has not been chosen yet. "
+                             "That is done in the menu \"Configuration\".");
+    return false;
+}
+
 DMErrorCode DMPCASpeechStarter::Start(const std::vector<std::string>& accessionNumbers) const {
     constexpr unsigned accessionNumberOption = 4016;
     if (accessionNumbers.size() != 1)
         return DMErrorCodePacsConnect::MultipleAccNumbersWithSpeech;
-    if (!ReadSpeechSettings()) { // for which the user would be asked, while the information system waits
-        platform::ShowMessageBox("The dictation was not started, because the dictation system has not been chosen yet. "
-                                 "That is done in the menu \"Configuration\".");
+    if (!IsDictationSystemChosen())
         return DMErrorCodePacsConnect::LumedraUnknown;
-    }
     std::string text = platform::LoadString(accessionNumberOption) + accessionNumbers.front();
     for (const auto& addition : {firstText, secondText})
         text += addition.empty() ? "" : " " + addition;
