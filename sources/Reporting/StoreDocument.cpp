@@ -7,6 +7,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/MissedMessages.h"
@@ -62,8 +63,8 @@ bool IsCalibratedAnew(const DMDataset& image, const ImageDocument& imageDocument
 }
 
 std::string DescribePatient(const DMDataset& dataset) {
-    return FormatPersonName(dataset.FindValue(tag::PatientName).value_or("")) + " (" +
-           dataset.FindValue(tag::PatientID).value_or("") + ")";
+    return FormatPatient(dataset.FindValue(tag::PatientName).value_or(""),
+                         dataset.FindValue(tag::PatientID).value_or(""));
 }
 
 bool IsLeftOf(const std::string& name, std::string_view letters) {
@@ -87,15 +88,6 @@ bool IsSamePatient(const DMDataset& study, const ImageDocument& imageDocument) {
             !IsNameKnownTo(study, imageDocument.FindValue(tag::PatientName).value_or("")));
 }
 
-bool AskWhetherToStoreFor(const std::string& present, const std::string& known) {
-    return platform::ShowMessageBox({.text = "In the archive this study belongs to another patient than when you "
-                                             "opened it.\n\nThen: " +
-                                             known + "\nNow: " + present + "\n\nStore this for " + present + "?",
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question,
-                                     .defaultIsNo = true}) == platform::IDYES;
-}
-
 // False when the user does not want that, or has to measure again.
 bool FollowOthers(ImageDocument& imageDocument, const DMArchiveLocation& location, DMLumedraDoc& document) {
     const auto [images, studies] = AskForImageAndStudy(imageDocument, location);
@@ -113,7 +105,8 @@ bool FollowOthers(ImageDocument& imageDocument, const DMArchiveLocation& locatio
         return true;
     DMDataset& study = *studies.front();
     study.DeclareCharacterSet(imageDocument.FindValue(tag::SpecificCharacterSet).value_or(""));
-    if (!AskWhetherToStoreFor(DescribePatient(study), DescribePatient(imageDocument)))
+    const PatientChange change{DescribePatient(imageDocument), DescribePatient(study)};
+    if (!ConfirmsNewPatient(change, "Store this for " + change.present + "?"))
         return false;
     for (const auto tag : patientTags)
         if (const auto value = study.FindValue(tag))

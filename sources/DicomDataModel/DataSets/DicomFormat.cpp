@@ -99,6 +99,10 @@ std::string FormatPersonName(std::string_view value) {
     return CapitaliseWords(name);
 }
 
+std::string FormatPatient(std::string_view name, std::string_view id) {
+    return FormatPersonName(name) + " (" + std::string(id) + ")";
+}
+
 std::string PadInstanceNumber(std::string_view value) {
     std::string number(value);
     for (std::size_t i = 0; i + 1 < number.size() && number[i] == ' '; ++i)

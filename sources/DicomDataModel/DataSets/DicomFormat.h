@@ -10,7 +10,8 @@ std::string FormatDateWithSeparator(std::string_view value); // 20040115 -> 2004
 std::string FormatDicomDate(std::string_view value);         // in the user's order too; also takes 2004-01-15
 std::string FormatTime(std::string_view value);              // 143015.123 -> 14:30:15
 std::string FormatPersonName(std::string_view value);        // DOE^JOHN -> Doe, John; other writings follow
-std::string PadInstanceNumber(std::string_view value);       // 7 -> 00007
+std::string FormatPatient(std::string_view name, std::string_view id); // Doe, John (4711)
+std::string PadInstanceNumber(std::string_view value);                 // 7 -> 00007
 
 // A date of the form CCYY?MM?DD with twice the same separator.
 bool IsSeparatedDate(std::string_view value);

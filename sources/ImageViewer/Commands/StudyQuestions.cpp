@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -77,12 +78,15 @@ bool IsStudyUnchanged(DMFrameView& view) {
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             return false;
     }
+    if (changes.patient &&
+        !ConfirmsNewPatient(*changes.patient, "Mark the study of " + changes.patient->present + " as diagnosed?"))
+        return false;
     const bool isListFromOrder = document.GetWorkList().GetQueriedStudies().empty(); // which may leave out images
-    if (changes.removed == 0 && (changes.added == 0 || isListFromOrder))
+    if (changes.removed.empty() && (changes.added == 0 || isListFromOrder))
         return asked.IsStillShown();
     const int answer = platform::ShowMessageBox(
-        {.text =
-             platform::FormatString(showChangedStudy, {std::to_string(changes.added), std::to_string(changes.removed)}),
+        {.text = platform::FormatString(showChangedStudy,
+                                        {std::to_string(changes.added), std::to_string(changes.removed.size())}),
          .buttons = platform::MessageBoxButtons::YesNoCancel,
          .icon = platform::MessageBoxIcon::Question});
     if (!asked.IsStillShown())

@@ -10,6 +10,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -93,14 +94,21 @@ bool AreImagesStillThere(const DMDicomTreeElement& patient, DMLumedraDoc& docume
         if (std::ranges::find(displayed, study.get()) != displayed.end())
             studies.emplace_back(study.get());
     std::size_t gone = 0;
+    std::optional<PatientChange> newPatient;
     try {
         for (const auto& study : studies)
-            if (study.Get())
-                gone += DMLumedraWorkflow::FindImageChanges(*study.Get(), profile, 5s).removed;
+            if (study.Get()) {
+                const auto changes = DMLumedraWorkflow::FindImageChanges(*study.Get(), profile, 5s);
+                gone += changes.removed.size();
+                if (changes.patient)
+                    newPatient = changes.patient;
+            }
     } catch (const DMException& exception) { // he can dictate also while the archive is away
         LogException(LogLevel::Warn, exception);
         return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED;
     }
+    if (newPatient && !ConfirmsNewPatient(*newPatient, "Dictate for " + newPatient->former + " all the same?"))
+        return false;
     return gone == 0 || DMSpeechMessage::AskImagesGone(gone);
 }
 

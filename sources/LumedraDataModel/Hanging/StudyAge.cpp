@@ -58,6 +58,6 @@ std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetM
     const auto getValue = [&](std::uint32_t tag) {
         return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
     };
-    return FormatPersonName(getValue(tag::PatientName)) + " (" + getValue(tag::PatientID) + "), study of " +
+    return FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID)) + ", study of " +
            DescribeStudyDate(element, opened);
 }

@@ -4,14 +4,25 @@
 
 #include <chrono>
 #include <cstddef>
+#include <optional>
+#include <set>
+#include <string>
 
 class DMDicomTreeElement;
 
-// What has become of the images of a study in the archive since the tree learnt of them: a scanner may still be
-// sending, quality control may have moved some to another patient. Reports and the like don't count.
+// As people read them: "Doe, John (4711)"
+struct PatientChange {
+    std::string former;
+    std::string present;
+};
+
+// What has become of a study and its images in the archive since the tree learnt of them: a scanner may still be
+// sending, quality control may have moved some to another patient, or given him all of the study. Reports and the like
+// don't count.
 struct ImageChanges {
     std::size_t added = 0;
-    std::size_t removed = 0;
+    std::set<std::string> removed; // their UIDs
+    std::optional<PatientChange> patient;
 };
 
 // Asks the archive while the user waits. Throws when it does not tell, or is silent for so long.

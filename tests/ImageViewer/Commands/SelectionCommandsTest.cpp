@@ -221,6 +221,27 @@ TEST(SelectionCommands, NoStudyStaysMarkedAsDiagnosedByMistake) {
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
 
+TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMistake) {
+    test::PracticeArchive archive({.objects = {samples::Save({CtSlices(1)}, test::SandboxFolder() / "corrected")}});
+    ViewingStation station;
+    const DMImage& image = *station.Show(CtSlices(1)).front();
+    image.GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
+    DMArchiveLocation location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
+                               "", true, 0);
+    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
+    const auto countMarks = [&] {
+        return std::ranges::count_if(archive.Seen("request"), [](auto request) { return request["service"] == "set"; });
+    };
+    const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDYES};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_EQ(countMarks(), 0);
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return countMarks() == 1; }));
+    EXPECT_THAT(questions.Texts(), testing::Each(testing::HasSubstr("Then: Sample, Sophie (FORMER)\n"
+                                                                    "Now: Sample, Sophie (SAMPLE-00)\n")));
+    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
+}
+
 TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistake) {
     ViewingStation station;
     const auto take = [](int count, int examination, const char* date) {

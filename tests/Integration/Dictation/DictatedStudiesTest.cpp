@@ -139,3 +139,12 @@ TEST_F(DictatedStudiesTest, WhoDictatesImagesThatHaveGoneToAnotherPatientIsAsked
     EXPECT_TRUE(selection.Prepare("")) << "an archive that is away keeps nobody from dictating";
     selection.Reset();
 }
+
+TEST_F(DictatedStudiesTest, WhoDictatesForAPatientWhoseStudyHasGoneToAnotherIsAsked) {
+    ASSERT_TRUE(workstation.ViewImages("1 X 1"));
+    document.SetImagesShown(true);
+    GetStudy("002403111").SetAttributeValue(tag::PatientName, "Doe^Jane");
+    const test::ScriptedMessageBoxes question{platform::IDNO};
+    EXPECT_FALSE(selection.Prepare(""));
+    EXPECT_THAT(question.Texts(), ElementsAre(HasSubstr("Now: Sample, Sophie (SAMPLE-00)\n\nDictate for Doe, Jane")));
+}

@@ -1,5 +1,6 @@
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 
 using namespace std::chrono_literals;
@@ -16,8 +17,8 @@ protected:
     DMDicomTreeElement& GetSeries() const { return *study->GetChildren().back(); } // the first one has a single image
 
     std::string Find() const {
-        const auto [added, removed] = FindImageChanges(*study, Profile(Location()), 5s);
-        return std::to_string(added) + " new, " + std::to_string(removed) + " gone";
+        const auto changes = FindImageChanges(*study, Profile(Location()), 5s);
+        return std::to_string(changes.added) + " new, " + std::to_string(changes.removed.size()) + " gone";
     }
 
     void AddSeriesThatTheArchiveLacks(const std::string& modality) const {
@@ -45,6 +46,25 @@ TEST_F(ImageChangesTest, AreThoseOfTheSeriesThatWereOpened) {
     EXPECT_EQ(Find(), "0 new, 0 gone") << "nobody wanted to see it";
     study->RemoveChildren([&](const auto& series) { return &series == &GetSeries(); });
     EXPECT_EQ(Find(), count + " new, 0 gone");
+}
+
+TEST_F(ImageChangesTest, IncludeANewPatient) {
+    const auto find = [this] {
+        const auto patient = FindImageChanges(*study, Profile(Location()), 5s).patient;
+        return patient ? patient->former + " is " + patient->present : "the same";
+    };
+    const std::string present = FormatPatient(study->GetAttributeValue(tag::PatientName).value_or(""),
+                                              study->GetParent()->GetAttributeValue(tag::PatientID).value_or(""));
+    archive.Order("fault find status 0xA900 times 1");
+    EXPECT_EQ(find(), "the same") << "not every archive tells it of series";
+    study->SetAttributeValue(tag::PatientName, "");
+    EXPECT_EQ(find(), "the same") << "which nobody has told before";
+    study->SetAttributeValue(tag::PatientName, "Doe^John");
+    EXPECT_EQ(find(),
+              "Doe, John (" + study->GetParent()->GetAttributeValue(tag::PatientID).value_or("") + ") is " + present);
+    study->GetParent()->SetAttributeValue(tag::PatientID, "4711");
+    archive.Order("fault find status 0xA900 times 1");
+    EXPECT_EQ(find(), "Doe, John (4711) is " + present);
 }
 
 TEST_F(ImageChangesTest, AreNoReports) {

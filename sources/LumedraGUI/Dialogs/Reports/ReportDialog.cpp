@@ -104,7 +104,7 @@ bool ReportDialog::IsStudyWhole() const {
     if (!reported)
         return true;
     const auto& profile = *document->GetPACSProfileManager().GetSelectedProfile();
-    const auto gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed;
+    const auto gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed.size();
     return gone == 0 ||
            platform::ShowMessageBox(
                {.text = "Images that have gone from this study since you opened it: " + std::to_string(gone) +
