@@ -39,6 +39,19 @@ std::vector<DMDicomTreeElement*> GetNewestSeries(const DMWorkList& workList) {
     return series;
 }
 
+// All studies of that day, such as mammograms and the ultrasound that followed them, are there to be read.
+std::vector<DMDicomTreeElement*> GetSeriesOfNewestDay(const DMWorkList& workList) {
+    auto series = GetSeriesWithPictures(workList);
+    const auto getDate = [](const DMDicomTreeElement& element) {
+        return element.GetParent()->GetAttributeValue(tag::StudyDate, Relatives::All).value_or("");
+    };
+    std::erase_if(series, [&, date = series.empty() ? "" : getDate(*series.front()),
+                           newest = series.empty() ? nullptr : series.front()->GetParent()](const auto* element) {
+        return element->GetParent() != newest && (date.empty() || getDate(*element) != date);
+    });
+    return series;
+}
+
 std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const DMMonitorManager& monitors) {
     std::ptrdiff_t count = 0;
     for (const std::size_t monitor : GetShownMonitors(protocol, monitors))
@@ -154,20 +167,42 @@ const DMHangingProtocol* FindGrid(const std::vector<DMHangingProtocol>& matching
     return smallest;
 }
 
+// The smallest one with so many places, or else the largest; null without any.
+const DMHangingProtocol* FindRoomyGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t wantedPlaces,
+                                       const DMMonitorManager& monitors) {
+    const DMHangingProtocol* grid = nullptr;
+    for (auto places = wantedPlaces; !grid && places > 0; --places)
+        grid = FindGrid(matching, places, monitors);
+    return grid;
+}
+
+// Whether a grid for the newest study has no place for radiographs of another one of its day.
+bool HidesRadiographsOfDay(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& seriesOfDay,
+                           const DMMonitorManager& monitors) {
+    const bool hasRadiographs = HasRadiographs(seriesOfDay) || std::ranges::any_of(seriesOfDay, [](const auto* series) {
+                                    return IsMammogram(*series);
+                                });
+    return protocol.IsGrid() && hasRadiographs &&
+           CountPlacesOfNewestStudy(protocol, monitors) < CountNeededPlaces(seriesOfDay);
+}
+
 // The first suitable protocol, if the newest study fits into it or the user has put it first. Radiographs may fit into
 // a later one. Else it is the smallest grid with so many places.
 const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matching, const IsSuitable& isSuitable,
-                                      const std::vector<DMDicomTreeElement*>& newest, std::ptrdiff_t placesInGrid,
+                                      const DMWorkList& workList, std::ptrdiff_t placesInGrid,
                                       const DMMonitorManager& monitors) {
+    const auto newest = GetNewestSeries(workList);
     const auto found = std::ranges::find_if(matching, isSuitable);
     const auto* const first = found == matching.end() ? nullptr : &*found;
-    if (first && (Fits(*first, newest, monitors) || IsPutFirstByUser(*first, matching, isSuitable)))
+    if (first && !HidesRadiographsOfDay(*first, GetSeriesOfNewestDay(workList), monitors) &&
+        (Fits(*first, newest, monitors) || IsPutFirstByUser(*first, matching, isSuitable)))
         return first;
     if (HasRadiographs(newest))
         for (const auto& protocol : matching)
             if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, newest, monitors))
                 return &protocol;
-    const auto* const grid = FindGrid(matching, placesInGrid, monitors);
+    const auto* const grid = first && first->IsGrid() ? FindRoomyGrid(matching, placesInGrid, monitors)
+                                                      : FindGrid(matching, placesInGrid, monitors);
     return grid ? grid : first;
 }
 
@@ -208,9 +243,8 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
 
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                         const DMMonitorManager& monitors) {
-    const auto newest = GetNewestSeries(workList);
-    const auto* const found =
-        FindProtocol(matching, GetSuitability(workList), newest, CountNeededPlaces(newest), monitors);
+    const auto* const found = FindProtocol(matching, GetSuitability(workList), workList,
+                                           CountNeededPlaces(GetSeriesOfNewestDay(workList)), monitors);
     return found || matching.empty() ? found : &matching.front();
 }
 
@@ -242,7 +276,7 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
         return !isOfBreast && protocol.UsesPriorStudy() && isSuitable(protocol) &&
                CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
-    const auto* const found = FindProtocol(matching, compares, newest, CountNeededPlaces(newest) + 1, monitors);
+    const auto* const found = FindProtocol(matching, compares, workList, CountNeededPlaces(newest) + 1, monitors);
     return found ? found : usual;
 }
 
@@ -254,8 +288,5 @@ const DMHangingProtocol* ChooseGrid(const std::vector<DMHangingProtocol>& matchi
 
 const DMHangingProtocol* ChooseGridForAll(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                           const DMMonitorManager& monitors) {
-    const DMHangingProtocol* grid = nullptr;
-    for (auto places = CountNeededPlaces(GetSeriesWithPictures(workList)); !grid && places > 0; --places)
-        grid = FindGrid(matching, places, monitors);
-    return grid;
+    return FindRoomyGrid(matching, CountNeededPlaces(GetSeriesWithPictures(workList)), monitors);
 }

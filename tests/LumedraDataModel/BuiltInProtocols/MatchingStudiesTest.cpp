@@ -144,6 +144,8 @@ TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
         {{{samples::CrThorax, 2024, "080000"}, {samples::CtThorax, 2024, "093000"}}, "ScoutLines (CT)"},
         {{{samples::CtThorax, 2023}, {samples::CrThorax, 2024}}, "AP-LAT (CR)"},
         {{{samples::Ultrasound, 2024}, {samples::MrBrain, 2023}}, "1 X 1"},
+        {{{samples::Mammography, 2024, "080000"}, {samples::Ultrasound, 2024, "093000"}}, "2 X 2"},
+        {{{samples::Mammography, 2023}, {samples::Ultrasound, 2024}}, "1 X 1"},
         {{{samples::Ultrasound, 2024}, {samples::Ultrasound, 2023}}, "1 X 2"},
     };
     for (const auto& [studies, protocol] : cases)
