@@ -1,6 +1,8 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -72,6 +74,17 @@ bool IsTorn(const DMQCActionImport& import) {
     }
 }
 
+// What has gone from the work list since the copy began may be anybody's.
+bool IsBeingCopied(const std::string& patientId, const ArchiveOperations& operations) {
+    const auto isHis = [&](const platform::WeakPointer<DMDicomTreeElement>& image) {
+        return !image.Get() || GetStoredValue(*image.Get(), tag::PatientID) == patientId;
+    };
+    return std::ranges::any_of(operations.GetRunning(), [&](const auto& operation) {
+        return operation->GetOperationType() == OperationType::CopyTo &&
+               std::ranges::any_of(operation->GetElements(), isHis);
+    });
+}
+
 bool IsWanted(const std::string& doubt) {
     return doubt.empty() || platform::ShowMessageBox({.text = doubt + "\n\nIs that what you want?",
                                                       .buttons = platform::MessageBoxButtons::YesNo,
@@ -88,6 +101,13 @@ void DMQualityControlWizard::Execute() {
           "User is not logged in.\n");
     Check(action.IsAllowed(session.IsExpert()), "QC action is not allowed.\n");
     const WizardRun run(document);
+    const bool isBeingCopied =
+        action.AreSourcesArchived() &&
+        IsBeingCopied(GetStoredValue(action.GetFirstSource(), tag::PatientID), document.GetOperations());
+    if (!IsWanted(isBeingCopied ? "Images of this patient are being copied to another archive. A change before the end "
+                                  "leaves the copy incomplete, or with old and new data."
+                                : ""))
+        return;
     const DMQCAction::Owners owners = action.FindOwners();
     const bool areThere = !owners.empty() || !action.AreSourcesArchived();
     if (areThere && !(IsPatientClear(owners) && Prepare()))

@@ -3,6 +3,8 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
@@ -258,6 +260,23 @@ TEST_F(DMQualityControlWizardTest, AnOldWorkListDoesNotBringBackWhatAnotherWorks
     Run(again, {Enter(newPatientId, "A2", nextButton), Click(writeButton), WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName}),
                 ElementsAre("A2 Hansen^Anne", "A2 Hansen^Anne", "B1 Berg^Bo"));
+}
+
+TEST_F(DMQualityControlWizardTest, WhoIsBeingCopiedToAnotherArchiveIsChangedOnlyOnRequest) {
+    archive.Order("fault move delay 1000");
+    const auto copying = document.GetOperations().CreateObserver();
+    copying->EnablePosting(false);
+    const auto images = GetImages("A1");
+    DMLumedraWorkflow(copying).CopyTo({images.begin(), images.end()},
+                                      *document.GetPACSProfileManager().GetSelectedProfile(), location);
+    const ScriptedMessageBoxes question{platform::IDNO};
+    DMQCActionDelete deletion("", location, *images[0], level::Study);
+    Run(deletion, {});
+    EXPECT_THAT(question.Texts(), ElementsAre(HasSubstr("being copied")));
+    DMQCActionDelete other("", location, *GetImages("B1")[0], level::Study);
+    Run(other, {Click(platform::IDCANCEL)});
+    copying->Cancel();
+    Run(deletion, {Click(platform::IDCANCEL)});
 }
 
 TEST_F(DMQualityControlWizardTest, AnEnterKeyThatIsStillHeldDownDoesNotConfirmAnything) {
