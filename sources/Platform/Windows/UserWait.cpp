@@ -85,11 +85,13 @@ public:
 
 private:
     bool eventFilter(QObject*, QEvent* event) override {
+        const QWidget* const inFront = QApplication::activeModalWidget();
+        if (inFront && inFront != &dialog) // a question that the work has asked meanwhile
+            return false;
         if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
             OnKey(static_cast<const QKeyEvent&>(*event));
         const bool isByUser = event->spontaneous() && (event->isInputEvent() || event->type() == QEvent::Close);
-        const bool isForQuestion = QApplication::activeModalWidget(); // which the work has asked meanwhile
-        if (dialog.isVisible() || isForQuestion || !isByUser)
+        if (dialog.isVisible() || !isByUser)
             return false;
         event->setAccepted(event->type() != QEvent::Close);
         return true; // nobody else gets it

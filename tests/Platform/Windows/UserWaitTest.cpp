@@ -43,6 +43,17 @@ void WaitForStop(const std::stop_token& stop) {
     throw std::runtime_error("cancelled");
 }
 
+struct Commands : CommandTarget {
+    bool OnCmdMsg(unsigned id, int code, const std::any& extra) override {
+        if (code == UpdateCommandState)
+            std::any_cast<CommandState*>(extra)->enabled = true;
+        else
+            given.push_back(id);
+        return true;
+    }
+    std::vector<unsigned> given;
+};
+
 } // namespace
 
 TEST(UserWait, TheWindowsGoOnButAnswersToOthersWait) {
@@ -78,16 +89,7 @@ TEST(UserWait, TheUserSeesWhatForAndMayGiveItUp) {
 }
 
 TEST(UserWait, ACommandWhoseKeyIsPressedMeanwhileFollowsOnceUnlessTheUserIsAskedOrGivesUp) {
-    struct Commands : CommandTarget {
-        bool OnCmdMsg(unsigned id, int code, const std::any& extra) override {
-            if (code == UpdateCommandState)
-                std::any_cast<CommandState*>(extra)->enabled = true;
-            else
-                given.push_back(id);
-            return true;
-        }
-        std::vector<unsigned> given;
-    } commands;
+    Commands commands;
     SetApplicationTarget(&commands);
     FrameWindow frame;
     frame.GetActions().SetAccelerators({{FVIRTKEY | FCONTROL, 13, 1}, {FVIRTKEY, 9, 2}});
@@ -121,7 +123,10 @@ TEST(UserWait, ACommandWhoseKeyIsPressedMeanwhileFollowsOnceUnlessTheUserIsAsked
 }
 
 TEST(UserWait, QuestionsOfTheWorkCanBeAnsweredOneAfterTheOther) {
+    Commands commands;
+    SetApplicationTarget(&commands);
     FrameWindow frame;
+    frame.GetActions().SetAccelerators({{FVIRTKEY, 46, 1}});
     frame.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
     SetMainFrame(&frame);
@@ -131,7 +136,10 @@ TEST(UserWait, QuestionsOfTheWorkCanBeAnsweredOneAfterTheOther) {
         QDialog dialog(&frame);
         auto* const yes = new QPushButton("Yes", &dialog);
         QObject::connect(yes, &QPushButton::clicked, &dialog, &QDialog::accept);
-        QTimer::singleShot(thinking, yes, [=] { QTest::mouseClick(yes, Qt::LeftButton); });
+        QTimer::singleShot(thinking, yes, [=] {
+            QTest::keyClick(yes, Qt::Key_Delete);
+            QTest::mouseClick(yes, Qt::LeftButton);
+        });
         QTimer::singleShot(5000, &dialog, &QDialog::reject);
         if (dialog.exec() == QDialog::Accepted)
             answered.push_back(question);
@@ -145,6 +153,9 @@ TEST(UserWait, QuestionsOfTheWorkCanBeAnsweredOneAfterTheOther) {
     LetUserWait({.isOver = [&] { return asked == 2; }, .getText = [] { return ""; }});
     SetMainFrame(nullptr);
     EXPECT_THAT(answered, ElementsAre("folder", "another one"));
+    test::ProcessEventsUntil([&] { return !commands.given.empty(); }, std::chrono::milliseconds(50));
+    EXPECT_EQ(commands.given, std::vector<unsigned>()) << "the key was meant for the question";
+    SetApplicationTarget(nullptr);
 }
 
 TEST(UserWait, ADialogThatShowsTheWaitItselfIsNotCovered) {
