@@ -1,6 +1,7 @@
 #include "Disctor/DiscSession.h"
 
 #include "Platform/System/NativePath.h"
+#include "Platform/System/SystemNames.h"
 
 #include <charconv>
 #include <cstdio>
@@ -16,6 +17,17 @@ std::string ToDigits(std::int32_t number) {
     char digits[16];
     std::snprintf(digits, sizeof digits, "%08d", number);
     return digits;
+}
+
+// Homes may be shared by several machines, and the user may fill discs at two of them.
+fs::path GetMachineFolder() {
+    return platform::NativePath("C:\\temp") / platform::GetComputerName();
+}
+
+// Earlier versions kept discs beside the machines' folders.
+fs::path FindParent(std::int32_t number) {
+    const fs::path former = platform::NativePath("C:\\temp");
+    return fs::exists(former / (ToDigits(number) + sessionExtension)) ? former : GetMachineFolder();
 }
 
 fs::path GetFreePath(const fs::path& wanted) {
@@ -36,20 +48,19 @@ void MakeFolders(const fs::path& folder) {
 } // namespace
 
 DiscSession::DiscSession(std::int32_t number)
-    : number(number),
-      folder(platform::NativePath("C:\\temp") / ToDigits(number)),
-      file(folder.string() + sessionExtension) {}
+    : number(number), folder(FindParent(number) / ToDigits(number)), file(folder.string() + sessionExtension) {}
 
 std::vector<std::int32_t> DiscSession::FindAll() {
     std::vector<std::int32_t> numbers;
     std::error_code error;
-    for (const auto& entry : fs::directory_iterator(platform::NativePath("C:\\temp"), error)) {
-        const std::string name = entry.path().stem().string();
-        std::int32_t number = 0;
-        const auto end = std::from_chars(name.data(), name.data() + name.size(), number).ptr;
-        if (entry.path().extension() == sessionExtension && end == name.data() + name.size())
-            numbers.push_back(number);
-    }
+    for (const fs::path& parent : {GetMachineFolder(), platform::NativePath("C:\\temp")})
+        for (const auto& entry : fs::directory_iterator(parent, error)) {
+            const std::string name = entry.path().stem().string();
+            std::int32_t number = 0;
+            const auto end = std::from_chars(name.data(), name.data() + name.size(), number).ptr;
+            if (entry.path().extension() == sessionExtension && end == name.data() + name.size())
+                numbers.push_back(number);
+        }
     std::ranges::sort(numbers);
     return numbers;
 }

@@ -12,7 +12,7 @@ public:
 
     explicit DiscSession(std::int32_t number);
 
-    // Those that wait for being written, from earlier runs of the program, too.
+    // Those of this machine that wait for being written, from earlier runs of the program, too.
     static std::vector<std::int32_t> FindAll();
 
     std::int32_t GetNumber() const { return number; }

@@ -430,8 +430,8 @@ bool DMCDBurnObject::AddImages(const Images& images) {
 }
 
 bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& uid, const std::string& name) {
-    // Not beside the folders of the discs, which have names of digits, as images may have.
-    const fs::path folder = platform::NativePath("C:\\temp\\LumedraCD");
+    // Not among the folders of the discs, which have names of digits, as images may have.
+    const fs::path folder = DiscSession(*session).GetFolder().parent_path() / "LumedraCD";
     const fs::path path = folder / name;
     std::error_code error;
     fs::create_directories(folder, error);

@@ -2,6 +2,7 @@
 
 #include "Disctor/DiscSession.h"
 #include "Disctor/WrittenDisc.h"
+#include "Platform/System/NativePath.h"
 #include "Support/FullDisk.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedFileDialogs.h"
@@ -100,6 +101,24 @@ TEST_F(DisctorTest, KeepsWhatCouldNotBeWritten) {
     test::ScriptedFileDialogs dialogs({folder.string()});
     EXPECT_EQ(BurnCDNow(session, 1), 1);
     EXPECT_THAT(ReadDisc(folder / "LUMEDRA.iso", folder / "read"), ElementsAre(Pair("P1", 1)));
+}
+
+TEST_F(DisctorTest, FindsDiscsOfEarlierVersionsAndNoneOfOtherWorkstations) {
+    UseRecorder("stdio:" + image.string());
+    const fs::path shared = platform::NativePath("C:\\temp");
+    const std::int32_t earlier = Begin();
+    AddFileToCD(earlier, MakeImage("IM000001").c_str(), 0);
+    const DiscSession disc(earlier);
+    for (const fs::path& path : {disc.GetFolder(), disc.GetFile()})
+        fs::rename(path, shared / path.filename());
+    Begin();
+    fs::rename(disc.GetFolder().parent_path(), shared / "another workstation");
+
+    EXPECT_THAT(DiscSession::FindAll(), ElementsAre(earlier));
+    EXPECT_EQ(BurnCDNow(earlier, 1), 1);
+    EXPECT_THAT(ReadDisc(image, folder / "read"), ElementsAre(Pair("P1", 1)));
+    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+    fs::remove_all(shared / "another workstation");
 }
 
 TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
