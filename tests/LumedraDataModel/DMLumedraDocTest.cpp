@@ -223,6 +223,70 @@ TEST_F(DMLumedraDocTest, WhatTheUserHasChangedOnAnotherWorkstationStays) {
     });
 }
 
+TEST_F(DMLumedraDocTest, WhatHeChangesAtTwoWorkstationsIsThereAtTheNextStart) {
+    std::set<std::string> uses, removed;
+    const auto usePreset = [&](DMLumedraDoc& document, const std::string& protocol, const std::string& preset) {
+        uses.insert(preset + " in " + protocol);
+        auto& viewPort =
+            document.GetHangingProtocolManager().GetHangingProtocolByName(protocol)->GetMonitor(0).GetViewPortAt(0);
+        viewPort.mViewPortPresentationState.SetWindowLevelPreset(
+            dynamic_cast<DMWindowLevel*>(document.GetWindowLevelManager().FindByName(preset)));
+    };
+    // Sets up one of each, which refer to each other; changes one protocol and removes the next.
+    const auto setUp = [&](DMLumedraDoc& document, const std::string& name, std::size_t changed) {
+        DMSearchFilter filter(name, {});
+        document.GetSearchFilters().UpdateSearchFilter(filter, filter);
+        DMPACSProfileFolder folder(name);
+        document.GetPACSProfileFolders().UpdatePACSProfileFolder(folder, folder);
+        DMPACSProfile profile(name, document.GetArchiveLocations()[0],
+                              document.GetSearchFilters().FindSearchFilter(name),
+                              document.GetPACSProfileFolders().FindPACSProfileFolder(name),
+                              DMSelectionFilter(SelectionType::MostRecentStudy), false, true, false);
+        document.GetPACSProfileFolders().UpdatePACSProfile(profile, profile);
+        document.GetPACSProfileFolders().SavePACSProfileFolders();
+        document.GetPACSProfileFolders().SavePACSProfiles();
+
+        auto preset = std::make_unique<DMWindowLevel>(40, 400);
+        preset->SetName(name);
+        document.GetWindowLevelManager().AddManagedObject(std::move(preset));
+        DMHangingProtocolManager& protocols = document.GetHangingProtocolManager();
+        DMHangingProtocol protocol = *protocols.GetHangingProtocol(0);
+        protocol.SetName(name);
+        protocols.AddHangingProtocol(protocol);
+        usePreset(document, name, name);
+        usePreset(document, protocols.GetHangingProtocol(changed)->GetName(), name);
+        removed.insert(protocols.GetHangingProtocol(changed + 1)->GetName());
+        protocols.RemoveHangingProtocol(changed + 1);
+        document.GetSettings().SaveHangingProtocols();
+    };
+    Run();
+    Run([&](DMLumedraDoc& here) {
+        Run([&](DMLumedraDoc& there) { setUp(there, "There", 10); });
+        setUp(here, "Here", 20);
+        setUp(here, "Here again", 30);
+    });
+    Run([&](DMLumedraDoc& document) {
+        EXPECT_THAT(document.GetSearchFilters().GetNames(),
+                    ElementsAre("All Archive", "Here", "Here again", "There", "Today"));
+        EXPECT_THAT(NamesOf(document.GetPACSProfileManager()),
+                    ElementsAre("Local Today", "Local All Archive", "Query Criteria", "There", "Here", "Here again"));
+        for (const char* const name : {"There", "Here", "Here again"}) {
+            const DMPACSProfile& profile = *document.GetPACSProfileManager().GetProfileByName(name);
+            EXPECT_EQ(profile.GetSearchFilter()->GetName(), name);
+            EXPECT_EQ(profile.GetParentFolder()->GetName(), name);
+        }
+        const DMHangingProtocolManager& protocols = document.GetHangingProtocolManager();
+        EXPECT_EQ(protocols.GetCount(), 66u);
+        for (const std::string& name : removed)
+            EXPECT_TRUE(protocols.IsNameAvailable(name)) << name;
+        std::set<std::string> found;
+        for (const char* const name : {"There", "Here", "Here again"})
+            for (const auto* const protocol : protocols.FindUsers(*document.GetWindowLevelManager().FindByName(name)))
+                found.insert(name + (" in " + protocol->GetName()));
+        EXPECT_EQ(found, uses);
+    });
+}
+
 TEST_F(DMLumedraDocTest, DamagedArchivesOfTheMachineAreKeptAndToldToo) {
     Run();
     DMRegistry("ArchiveLocations\\0", "Archive Type", false).DeleteValue();

@@ -79,10 +79,7 @@ void ViewerConfiguration::OnWindowLevelPresets() {
         return true;
     };
     // Viewports refer to presets by their place in the list, so both are saved together.
-    const auto save = [&] {
-        document.GetSettings().SaveWindowLevels();
-        document.GetSettings().SaveHangingProtocols();
-    };
+    const auto save = [&] { document.GetSettings().SaveHangingProtocols(); };
     EditList({
                  .caption = "Window Level Presets",
                  .getNames = [&] { return GetNames(presets); },
@@ -132,7 +129,7 @@ void ViewerConfiguration::OnDicomOverlays() {
                  .remove =
                      [&](const std::string& name) {
                          configurations.DeleteDicomOverlayConfiguration(name);
-                         configurations.SaveDicomOverlayConfigurations();
+                         document.GetSettings().SaveHangingProtocols();
                          document.UpdateAllViews(nullptr, hint::PresentationOutdated);
                      },
                  .create = [&] { EditDicomOverlayConfiguration(DMDicomOverlayConfiguration({})); },
@@ -154,6 +151,7 @@ void ViewerConfiguration::EditDicomOverlayConfiguration(const DMDicomOverlayConf
     if (dialog.DoModal() != platform::IDOK)
         return;
     configurations.UpdateDicomOverlayConfiguration(edited, dialog.GetConfiguration());
+    frame.GetLumedraDocument().GetSettings().SaveHangingProtocols();
     TellDicomOverlay(*configurations.FindDicomOverlayConfiguration(dialog.GetConfiguration().GetName()));
 }
 

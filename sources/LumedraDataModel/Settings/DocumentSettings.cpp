@@ -130,6 +130,7 @@ void DocumentSettings::FollowArchives() {
 }
 
 void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
+    storedHanging.Remember();
     DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
     const auto load = [&] {
         if (!DMRegistry(setting.registryKey, {}, true).KeyExists())
@@ -151,9 +152,8 @@ void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
 }
 
 void DocumentSettings::SaveHangingProtocols() {
-    RequireSaved(
-        DMHangingProtocolManagerSetting(hangingProtocolManager, overlayConfigurations, windowLevelManager).Save(),
-        "Could not save the hanging protocols.\n");
+    DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
+    RequireSaved(storedHanging.Save([&] { return setting.Save(); }), "Could not save the hanging protocols.\n");
 }
 
 void DocumentSettings::SaveWindowLevels() {

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/Archives/DMSearchFilterList.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
+#include "LumedraDataModel/Settings/SharedLists.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Looks/DMNavigationConfiguration.h"
@@ -25,9 +26,9 @@ class DamagedSettings;
 class DocumentSettings {
 public:
     void Load();
-    void Save();                 // as much as possible, and then throws the first failure
-    void SaveHangingProtocols(); // to be called whenever they were edited
-    void SaveWindowLevels();
+    void Save(); // as much as possible, and then throws the first failure
+    // With the window levels and overlay configurations, to which they refer. To be called whenever one was edited.
+    void SaveHangingProtocols();
     void SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration); // and saves it
     void SetNavigationConfiguration(const DMNavigationConfiguration& configuration);         // and saves it
 
@@ -56,12 +57,19 @@ public:
     DMNavigationConfiguration navigation;
 
 private:
+    void SaveWindowLevels();
     void SavePictorialIndexConfiguration();
     void SaveNavigationConfiguration();
     void LoadHangingProtocols(DamagedSettings& damage);
     void FitMonitors();
     void SaveUnlessStored(const std::string& list, const std::function<void()>& save);
 
+    SharedLists storedHanging{{
+        {"WindowLevelManager", "NumberOf_m_vManagedObjects", "m_vManagedObjects", "Name", "mWindowLevelPreset"},
+        {"DicomOverlayConfigurations", "numberOfDicomOverlayConfigurations", "", "configurationName",
+         "mpDicomOverlayConfiguration"},
+        {"HangingProtocolManager", "NumberOf_mHangingProtocolVector", "mHangingProtocolVector", "Name", ""},
+    }};
     using StoredValues = std::map<std::string, platform::RegistryValue>;
     std::map<std::string, StoredValues> storedAtStart; // by the keys of lists
     bool hasDefaultVirtualMonitors = false;            // which nobody has changed, and which are not saved

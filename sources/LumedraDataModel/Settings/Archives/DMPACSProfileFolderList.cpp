@@ -37,11 +37,13 @@ std::string Describe(const DMPACSProfileFolder& folder) {
 } // namespace
 
 bool DMPACSProfileFolderList::LoadPACSProfileFolders() {
+    storedFolders.Remember();
     return DMPACSProfileFoldersSetting(*this).Load();
 }
 
 void DMPACSProfileFolderList::SavePACSProfileFolders() {
-    RequireSaved(DMPACSProfileFoldersSetting(*this).Save(), "Could not save the folders of the PACS-Profiles.\n");
+    RequireSaved(storedFolders.Save([this] { return DMPACSProfileFoldersSetting(*this).Save(); }),
+                 "Could not save the folders of the PACS-Profiles.\n");
 }
 
 DMPACSProfilesSetting DMPACSProfileFolderList::GetProfilesSetting() {
@@ -49,11 +51,13 @@ DMPACSProfilesSetting DMPACSProfileFolderList::GetProfilesSetting() {
 }
 
 bool DMPACSProfileFolderList::LoadPACSProfiles() {
+    storedProfiles.Remember();
     return GetProfilesSetting().Load();
 }
 
 void DMPACSProfileFolderList::SavePACSProfiles() {
-    RequireSaved(GetProfilesSetting().Save(), "Could not write the sub-key while saving the PACS-Profiles.\n");
+    RequireSaved(storedProfiles.Save([this] { return GetProfilesSetting().Save(); }),
+                 "Could not write the sub-key while saving the PACS-Profiles.\n");
 }
 
 void DMPACSProfileFolderList::LoadSelectedPACSProfile() {

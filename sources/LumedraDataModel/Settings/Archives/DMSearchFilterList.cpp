@@ -65,19 +65,21 @@ std::string Describe(const DMSearchFilter& filter) {
 } // namespace
 
 bool DMSearchFilterList::LoadSearchFilters() {
+    stored.Remember();
     DMRegistryRecord::Load(registryKey, true, [this](DMRegistryRecord& record) {
         record.LoadNamedKeys([this](DMRegistryRecord& element, const std::string& name) { Add(Load(element, name)); });
     });
     return GetCount() > 0;
 }
 
-void DMSearchFilterList::SaveSearchFilters() const {
+void DMSearchFilterList::SaveSearchFilters() {
     const auto save = [this](DMRegistryRecord& record) {
         for (const auto& filter : *this)
             record.SaveNamedKey(filter->GetName(), [&](DMRegistryRecord& element) { Save(element, *filter); });
     };
-    RequireSaved(DMRegistryRecord::Save(registryKey, true, save) == platform::ERROR_SUCCESS,
-                 "Could not save the search filters.\n");
+    RequireSaved(
+        stored.Save([&] { return DMRegistryRecord::Save(registryKey, true, save) == platform::ERROR_SUCCESS; }),
+        "Could not save the search filters.\n");
 }
 
 void DMSearchFilterList::CreateDefaultSearchFilters() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/DMConfigurationList.h"
+#include "LumedraDataModel/Settings/SharedLists.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 
 #include <string>
@@ -14,7 +15,7 @@ public:
     explicit DMSearchFilterList(DMPACSProfileManager& profiles) : profiles(profiles) {}
 
     bool LoadSearchFilters(); // false when there is none then
-    void SaveSearchFilters() const;
+    void SaveSearchFilters();
     void CreateDefaultSearchFilters();
 
     DMSearchFilter* FindSearchFilter(std::string_view name) const { return FindByName(*this, name); }
@@ -27,4 +28,5 @@ public:
 
 private:
     DMPACSProfileManager& profiles;
+    SharedLists stored{{{.list = "SearchFilters"}}};
 };

@@ -43,7 +43,6 @@ void DMDicomOverlayConfigurationList::CreateDefaultDicomOverlayConfigurations() 
 void DMDicomOverlayConfigurationList::UpdateDicomOverlayConfiguration(const DMDicomOverlayConfiguration& configuration,
                                                                       const DMDicomOverlayConfiguration& values) {
     Update(configuration, values);
-    SaveDicomOverlayConfigurations();
 }
 
 bool DMDicomOverlayConfigurationList::MayRemoveDicomOverlayConfiguration(

@@ -26,7 +26,7 @@ public:
     }
 
     void UpdateDicomOverlayConfiguration(const DMDicomOverlayConfiguration& configuration,
-                                         const DMDicomOverlayConfiguration& values); // or adds it; saves the list
+                                         const DMDicomOverlayConfiguration& values); // or adds it
     // Tells the user why it has to stay: it is read-only or in use. Null throws.
     bool MayRemoveDicomOverlayConfiguration(const DMDicomOverlayConfiguration* configuration) const;
     void RemoveDicomOverlayConfiguration(const DMDicomOverlayConfiguration* configuration); // if it may be

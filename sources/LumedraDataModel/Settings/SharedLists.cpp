@@ -1,0 +1,133 @@
+#include "LumedraDataModel/Settings/SharedLists.h"
+
+#include "LumedraDataModel/Settings/ListMemory.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "LumedraInfrastructure/Settings/DMRegistry.h"
+
+namespace {
+
+platform::RegistryStore& GetStore() {
+    return GetRegistryStore(platform::RegistryRoot::CurrentUser);
+}
+
+std::string GetPath(const StoredListPlace& place) {
+    return DMRegistry::defaultBasePath + place.list;
+}
+
+std::string GetNumberedKey(const StoredListPlace& place, std::size_t index) {
+    return place.keyPrefix + std::to_string(index);
+}
+
+} // namespace
+
+bool SharedLists::Save(const std::function<bool()>& store) {
+    platform::RegistryTransaction transaction(GetStore());
+    const auto stored = Read();
+    if (!store())
+        return false;
+    auto own = Read();
+    if (stored != lastSeen) {
+        std::vector<Entries> merged;
+        for (std::size_t index = 0; index < places.size(); ++index)
+            merged.push_back(Merge(places[index], lastSeen[index], own[index], stored[index]));
+        Write(std::move(merged));
+    }
+    if (transaction.Commit() != platform::ERROR_SUCCESS)
+        return false;
+    lastSeen = std::move(own);
+    return true;
+}
+
+// Those that others refer to keep their places, by which they are known here.
+SharedLists::Entries SharedLists::Merge(const StoredListPlace& place, const Entries& lastSeen, const Entries& own,
+                                        const Entries& stored) {
+    if (stored.empty()) // settings that were lost, not a list that somebody has emptied
+        return own;
+    Entries merged = MergeEntries(lastSeen, own, stored);
+    if (place.nameOfReference.empty())
+        return merged;
+    Entries placed = own;
+    for (Entry& entry : merged)
+        if (const auto known = std::ranges::find(placed, entry.name, &Entry::name); known != placed.end())
+            *known = std::move(entry);
+        else
+            placed.push_back(std::move(entry));
+    return placed;
+}
+
+std::vector<SharedLists::Entries> SharedLists::Read() const {
+    const platform::RegistryReading reading(GetStore());
+    std::vector<Entries> lists;
+    for (const auto& place : places)
+        lists.push_back(ReadList(place));
+    ExchangeReferences(lists, true);
+    return lists;
+}
+
+void SharedLists::Write(std::vector<Entries> lists) const {
+    ExchangeReferences(lists, false);
+    for (std::size_t index = 0; index < places.size(); ++index)
+        WriteList(places[index], lists[index]);
+}
+
+// Keys become names, or names keys. What refers to nothing becomes empty.
+void SharedLists::ExchangeReferences(std::vector<Entries>& lists, bool toNames) const {
+    for (std::size_t target = 0; target < places.size(); ++target) {
+        const StoredListPlace& place = places[target];
+        if (place.nameOfReference.empty())
+            continue;
+        std::map<std::string, std::string> replacements;
+        for (std::size_t index = 0; index < lists[target].size(); ++index) {
+            const std::string key = place.list + '\\' + GetNumberedKey(place, index);
+            const std::string& name = lists[target][index].name;
+            replacements.emplace(toNames ? key : name, toNames ? name : key);
+        }
+        for (std::size_t user = target + 1; user < places.size(); ++user)
+            for (Entry& entry : lists[user])
+                for (auto& [where, value] : entry.values)
+                    if (where.second == place.nameOfReference)
+                        value.data = replacements[value.data];
+    }
+}
+
+SharedLists::Entries SharedLists::ReadList(const StoredListPlace& place) {
+    std::vector<std::string> keys;
+    DWORD count = 0;
+    if (place.countName.empty())
+        keys = GetStore().SubKeys(GetPath(place));
+    else if (DMEasyPersist::ReadDWORD(place.list, place.countName, count, true))
+        for (std::size_t index = 0;
+             index < count && GetStore().KeyExists(GetPath(place) + '\\' + GetNumberedKey(place, index)); ++index)
+            keys.push_back(GetNumberedKey(place, index));
+    Entries entries;
+    for (const std::string& key : keys) {
+        Entry& entry = entries.emplace_back();
+        ReadValues(GetPath(place) + '\\' + key, {}, entry);
+        entry.name = place.countName.empty() ? key : entry.values[{"", place.nameOfName}].data;
+    }
+    return entries;
+}
+
+void SharedLists::ReadValues(const std::string& path, const std::string& below, Entry& entry) {
+    const std::string key = path + below;
+    for (const std::string& name : GetStore().ValueNames(key))
+        GetStore().Read(key, name, entry.values[{below, name}]);
+    for (const std::string& name : GetStore().SubKeys(key))
+        ReadValues(path, below + '\\' + name, entry);
+}
+
+void SharedLists::WriteList(const StoredListPlace& place, const Entries& entries) {
+    for (const std::string& key : GetStore().SubKeys(GetPath(place)))
+        GetStore().DeleteTree(GetPath(place) + '\\' + key);
+    if (!place.countName.empty())
+        DMEasyPersist::WriteDWORD(place.list, place.countName, static_cast<DWORD>(entries.size()), true);
+    for (std::size_t index = 0; index < entries.size(); ++index) {
+        const std::string key = place.countName.empty() ? entries[index].name : GetNumberedKey(place, index);
+        GetStore().CreateKey(GetPath(place) + '\\' + key);
+        for (const auto& [where, value] : entries[index].values) {
+            const std::string path = GetPath(place) + '\\' + key + where.first;
+            GetStore().CreateKey(path);
+            GetStore().Write(path, where.second, value);
+        }
+    }
+}
