@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -20,6 +21,7 @@
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "samples/SampleStudies.h"
 
+#include <QLineEdit>
 #include <QTest>
 #include <QTimer>
 
@@ -66,6 +68,15 @@ protected:
             return app->GetDocument().GetQueries().IsIdle() &&
                    workList.windowTitle().contains(QString::fromStdString(name));
         }));
+    }
+
+    void TypePatientId(const std::string& id) {
+        Execute(command::TypePatientId);
+        const auto fields = GetWindow(0).findChildren<QLineEdit*>();
+        auto* const field = *std::ranges::find_if(
+            fields, [this](const auto* edit) { return edit->isVisible() && edit->window() != &GetWindow(0); });
+        QTest::keyClicks(field, QString::fromStdString(id));
+        QTest::keyClick(field, Qt::Key_Return);
     }
 
     DMLumedraApp* app = nullptr;
@@ -210,6 +221,48 @@ TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlow
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
         WaitForImages();
         EXPECT_TRUE(IsDiagnosed());
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
+    std::vector<samples::Images> images;
+    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}, {.id = "D1", .name = "Olsen^Dea"}})
+        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
+    const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "unread")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        auto& unread = *program.GetDocument().GetPACSProfileManager().GetProfileByName("Local All Archive");
+        unread.SetSearchFilter(nullptr);
+        unread.GetAdHocSearchFilter() = DMSearchFilter("", {DMDicomAttribute(tag::Diagnosed, "N")});
+        const auto showUnread = [&](int count) {
+            ClickProfile(workList, 1);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] {
+                return program.GetDocument().GetQueries().IsIdle() && GetList(workList).GetRowCount() == count;
+            })) << count;
+        };
+        const auto waitFor = [&](const char* patientId) {
+            WaitForImages();
+            EXPECT_EQ(GetValue(0, tag::PatientID), patientId);
+        };
+        showUnread(4);
+        ClickRow(GetList(workList), "Jensen, Bo");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Jensen, Bo"); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        waitFor("B1");
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        TypePatientId("D1");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Olsen, Dea"); }));
+        waitFor("D1");
+
+        showUnread(3);
+        EXPECT_FALSE(program.GetDocument().GetWorkList().HasSelectedPatient()) << "in the place of who has gone";
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Madsen, Cid"); }));
+        waitFor("C1");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

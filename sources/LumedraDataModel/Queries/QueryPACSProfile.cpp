@@ -29,9 +29,9 @@ private:
 };
 
 // What a list selects when it is asked for once more: nobody in the place of a patient who has gone.
-DMSelectionFilter GetSelection(const DMPACSProfile& profile, const DMPACSProfile* shown) {
+DMSelectionFilter GetSelection(const DMPACSProfile& profile, const WorkListQueries& queries) {
     DMSelectionFilter selection = profile.GetSelectionFilter();
-    if (&profile == shown && !profile.IsAdHocQuery())
+    if (queries.IsListInUse(profile) && !profile.IsAdHocQuery())
         selection.ReplaceNoPatient();
     return selection;
 }
@@ -62,8 +62,7 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     if (profile.ShowsWorkListViewer())
         platform::RunApplicationCommand(command::RaiseWorkList);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
-    const OtherSelection forThisQuery(profile,
-                                      GetSelection(profile, document.GetPACSProfileManager().GetSelectedProfile()));
+    const OtherSelection forThisQuery(profile, GetSelection(profile, document.GetQueries()));
     document.GetQueries().ActivatePACSProfile(&profile);
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
 }

@@ -85,6 +85,12 @@ bool WorkListQueries::IsIdle() const {
     return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
 
+bool WorkListQueries::IsListInUse(const DMPACSProfile& profile) const {
+    return &profile == settings.profileManager.GetSelectedProfile() ||
+           std::ranges::any_of(places,
+                               [&](const auto& place) { return place.second.profileId == profile.GetUniqueId(); });
+}
+
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!profile)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed PACS Profile is 0.\n");
@@ -105,14 +111,15 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
 // Whoever has looked somebody up goes on in his list where he was.
 void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
     const LookUp former = GetLookUp();
+    const auto* const formerProfile = settings.profileManager.GetSelectedProfile();
     settings.profileManager.SelectProfile(&profile);
     const LookUp current = GetLookUp();
     if (current > former)
-        places[former] = workList.RememberPatient();
+        places[former] = {formerProfile ? formerProfile->GetUniqueId() : 0, workList.RememberPatient()};
     if (current >= former)
         return;
     if (const auto place = places.find(current); place != places.end())
-        workList.ReturnToPatient(place->second);
+        workList.ReturnToPatient(place->second.patient);
     places.erase(places.lower_bound(current), places.end());
 }
 

@@ -32,6 +32,12 @@ std::optional<PatientDirection> FindDirection(const DMWorkList& workList, unsign
     return isAtEnd ? std::nullopt : std::optional(direction);
 }
 
+// The list may have been filled anew, without the patient who was read.
+DMDicomTreeElement* FindPatient(const DMWorkList& workList, PatientDirection direction) {
+    DMDicomTreeElement* const follower = direction == PatientDirection::First ? workList.FindFollower() : nullptr;
+    return follower ? follower : workList.GetPatientInDirection(direction);
+}
+
 } // namespace
 
 const platform::CommandMap& FrameNavigation::GetCommandMap() const {
@@ -61,7 +67,7 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
     const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
-    DMDicomTreeElement* const next = workList.GetPatientInDirection(*direction);
+    DMDicomTreeElement* const next = FindPatient(workList, *direction);
     if (!next)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
     DMDicomHint emptied(level::Study);

@@ -199,9 +199,28 @@ void DMWorkList::SetSelectedPatientId(const DMDicomTreeElement& patient) {
 }
 
 DMWorkList::RememberedPatient DMWorkList::RememberPatient() {
-    if (HasSelectedPatient())
-        SetSelectedPatientId(*GetSelectedPatient());
+    if (!HasSelectedPatient())
+        return remembered;
+    const auto* const selected = GetSelectedPatient();
+    SetSelectedPatientId(*selected);
+    for (const auto* const patient : GetSortedPatients()) {
+        if (patient == selected)
+            break;
+        for (const auto& study : patient->GetChildren())
+            remembered.studiesBefore.insert(StoredValueOf(*study, tag::StudyInstanceUID));
+    }
     return remembered;
+}
+
+DMDicomTreeElement* DMWorkList::FindFollower() const {
+    const auto stoodBefore = [this](const auto* patient) {
+        return std::ranges::any_of(patient->GetChildren(), [this](const auto& study) {
+            return remembered.studiesBefore.contains(StoredValueOf(*study, tag::StudyInstanceUID));
+        });
+    };
+    const auto& patients = GetSortedPatients();
+    const auto follower = std::find_if(patients.rbegin(), patients.rend(), stoodBefore).base();
+    return follower == patients.end() ? nullptr : *follower;
 }
 
 void DMWorkList::ReturnToPatient(RememberedPatient patient) {

@@ -59,9 +59,12 @@ public:
     void SetSelectedPatientId(const DMDicomTreeElement& patient);
     DMDicomTreeElement* FindSelectedPatient() const;                        // null when there is none
     bool HadSelectedPatient() const { return !remembered.studies.empty(); } // since the program began
+    // Who came after him, when he is no longer in the list himself; null for nobody.
+    DMDicomTreeElement* FindFollower() const;
     struct RememberedPatient {
         std::string patientId, name, birthDate; // as stored
         std::set<std::string> studies;
+        std::set<std::string> studiesBefore; // of those who stood before him in the list
     };
     RememberedPatient RememberPatient();
     void ReturnToPatient(RememberedPatient patient); // nobody is selected until the next query

@@ -92,6 +92,28 @@ TEST_F(WorkListTest, PatientsAreWalkedInTheOrderShown) {
     EXPECT_EQ(workList.GetSortedPatients(), (Elements{&bob, &ann, &dan})) << "as many as before";
 }
 
+TEST(DMWorkList, TheWayGoesOnInThePlaceOfAPatientWhoHasGone) {
+    DMWorkList workList;
+    const auto fill = [&](const std::vector<const char*>& names) {
+        workList.RemoveAllChildren();
+        for (const auto* const name : names)
+            Add(Add(workList, {{tag::PatientName, name}, {tag::PatientID, name}}), {{tag::StudyInstanceUID, name}});
+    };
+    const auto getFollower = [&] {
+        const auto* const follower = workList.FindFollower();
+        return follower ? follower->GetAttributeValue(tag::PatientName).value_or("") : "nobody";
+    };
+    fill({"Dan", "Ann", "Cid", "Bob"});
+    EXPECT_EQ(getFollower(), "Ann") << "nobody was read yet";
+    workList.GetSortedPatients().at(2)->SetSelected(true, true, true);
+    fill({"Dan", "Ann", "Bob"});
+    EXPECT_EQ(getFollower(), "Dan");
+    fill({"Dan", "Ann", "Coe"});
+    EXPECT_EQ(getFollower(), "Coe") << "who is new";
+    fill({"Ann", "Bob"});
+    EXPECT_EQ(getFollower(), "nobody");
+}
+
 TEST(DMWorkList, FewPatientsLimitTheDirections) {
     using enum PatientDirection;
     DMWorkList workList;
