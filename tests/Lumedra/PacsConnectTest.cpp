@@ -167,9 +167,9 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
         {"-aA3 -v", 100, {"A2", "A3"}},
         {"-aA1 -pDOE", 100, first},
         {"-aX -aA2 -s", 6, {"A2"}},
-        {"-aA", 6, nothing, true},
-        {"-pDO", 6, nothing, true},
-        {"-pDO -s", 6, nothing},
+        {"-aA", 6, {"A2"}, true}, // who is read stays
+        {"-pDO", 6, {"A2"}, true},
+        {"-pDO -s", 6, nothing},  // and nobody is told
         {"-m -aA2", 100, {"A2"}}, // as nothing is open
         // Somebody else's, or of two people.
         {"-aA12 -pDOE", 8, nothing, true},
@@ -521,7 +521,7 @@ TEST_F(PacsConnectTest, ACodeThatIsCutIsTheBeginningOfANumberUnlessThereIsOneLik
         bool warns = false;
     };
     const std::vector<Case> cases{
-        {"B7002", 2, {"B7.1"}}, {"A1999", 2, {"A1"}}, {"B7", 2, {}, true}, {"A12", 1, {}, true}};
+        {"B7002", 2, {"B7.1"}}, {"A1999", 2, {"A1"}}, {"B7", 2, {"A1"}, true}, {"A12", 1, {}, true}};
     Run([&](DMLumedraApp& app) {
         DMLumedraDoc& document = app.GetDocument();
         for (const Case& current : cases) {
@@ -537,7 +537,7 @@ TEST_F(PacsConnectTest, ACodeThatIsCutIsTheBeginningOfANumberUnlessThereIsOneLik
                 return current.warns ? !boxes.Texts().empty()
                                      : document.AreImagesShown() && GetSelectedNumbers(app) == current.opened;
             }));
-            EXPECT_EQ(document.AreImagesShown(), !current.warns);
+            EXPECT_EQ(document.AreImagesShown(), !current.opened.empty());
         }
     });
 }

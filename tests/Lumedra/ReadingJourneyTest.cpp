@@ -267,6 +267,44 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
     });
 }
 
+TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "mistyped")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        DMFrameView& view = GetView(0);
+        Execute(command::MeasureLength);
+        QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() - QPoint(60, 40));
+        QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() + QPoint(60, 40));
+
+        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+        TypePatientId("A7");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return boxes.Texts().size() == 1 && program.GetDocument().GetOperations().GetAttributeWriter().IsIdle();
+        }));
+        archive.Order("fault find status 0xA700 times 1");
+        TypePatientId("B1");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        EXPECT_EQ(boxes.Texts().front(), "No data matched your query.");
+        EXPECT_TRUE(program.GetDocument().AreImagesShown());
+        EXPECT_EQ(GetValue(0, tag::PatientID), "A1");
+        EXPECT_EQ(GetView(0).GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
+        EXPECT_THAT(GetFirstColumn(GetList(workList)), ElementsAre("Hansen, Anna", "Jensen, Bo"));
+
+        TypePatientId("B1");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }));
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AnotherStudyWaitsUntilTheCommentOnTheFormerOneIsWritten) {
     test::PracticeArchive archive(
         {.objects = {samples::Save(

@@ -97,9 +97,33 @@ void DMPacsConnection::OpenByAccessionNumbers() {
         OpenStudies();
 }
 
+// Numbers are mistyped: the patient who is being read stays until another one is found. Not so without warnings, where
+// nothing but black viewports tells that his images are not those that were wanted.
+bool DMPacsConnection::MayReplaceImages(std::uint32_t tag, const std::vector<std::string>& numbers) {
+    return silent || !document.AreImagesShownOrComing() ||
+           std::ranges::any_of(numbers, [&](const auto& number) { return IsInArchive(tag, number); });
+}
+
+bool DMPacsConnection::IsInArchive(std::uint32_t tag, const std::string& number) {
+    const DMDicomAttribute key(tag, number);
+    bool isFound = false;
+    AwaitAnswer([&] {
+        const auto found = document.GetQueries().LookFor(DMSearchFilter("", {key}, false));
+        isFound = std::ranges::any_of(
+            found->GetStudies(), [&](const auto* study) { return tag == tag::PatientID || HasNumber(*study, key); });
+    });
+    return isFound;
+}
+
 // The studies of one patient: the archive is asked for the first number that it knows, and tells his other studies,
 // too.
 void DMPacsConnection::OpenStudies() {
+    auto wanted = accessionNumbers;
+    if (takesBeginnings)
+        std::ranges::transform(accessionNumbers, std::back_inserter(wanted),
+                               [](const auto& number) { return number + '*'; });
+    if (!MayReplaceImages(tag::AccessionNumber, wanted))
+        return TellMissing(text::AccessionNumber, accessionNumbers, text::NotFound);
     ClearImages();
     if (showWorkList)
         platform::RunApplicationCommand(command::RaiseWorkList);
@@ -126,6 +150,8 @@ bool DMPacsConnection::QueryByAccessionNumber(const std::string& number) {
 }
 
 void DMPacsConnection::OpenByPatientId() {
+    if (!MayReplaceImages(tag::PatientID, {patientId}))
+        return TellMissing(text::PatientId, {patientId}, text::NotFound);
     ClearImages();
     if (showWorkList)
         platform::RunApplicationCommand(command::RaiseWorkList);
@@ -134,12 +160,10 @@ void DMPacsConnection::OpenByPatientId() {
                                             : SelectionType::MostRecentStudy;
     RunQuery(DMSearchFilter(LoadString(text::PatientFilter), {DMDicomAttribute(tag::PatientID, patientId)}, false),
              DMSelectionFilter(selection));
-    if (document.GetCurrentWorkList().GetStudies().empty()) {
-        result = DMErrorCodePacsConnect::NoStudiesFound;
-        Warn(LoadString(text::PatientId) + patientId + LoadString(text::NotFound));
-    } else {
+    if (document.GetCurrentWorkList().GetStudies().empty())
+        TellMissing(text::PatientId, {patientId}, text::NotFound);
+    else
         ShowResult();
-    }
 }
 
 void DMPacsConnection::RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter) {
@@ -325,17 +349,23 @@ std::set<std::string> DMPacsConnection::FindImages(const DMDicomTreeElement& ser
 // What the work list says about the wanted studies
 
 void DMPacsConnection::RemoveMissingAccessionNumbers(unsigned reason) {
-    std::string missing;
+    std::vector<std::string> missing;
     std::erase_if(accessionNumbers, [&](const auto& number) {
         if (!FindStudies(number).empty())
             return false;
-        missing += (missing.empty() ? "" : ", ") + number;
+        missing.push_back(number);
         return true;
     });
-    if (missing.empty())
-        return;
+    if (!missing.empty())
+        TellMissing(text::AccessionNumber, missing, reason);
+}
+
+void DMPacsConnection::TellMissing(unsigned kind, const std::vector<std::string>& numbers, unsigned reason) {
     result = DMErrorCodePacsConnect::NoStudiesFound;
-    Warn(LoadString(text::AccessionNumber) + missing + LoadString(reason));
+    std::string all;
+    for (const auto& number : numbers)
+        all += (all.empty() ? "" : ", ") + number;
+    Warn(LoadString(kind) + all + LoadString(reason));
 }
 
 bool DMPacsConnection::CheckPatientId() {

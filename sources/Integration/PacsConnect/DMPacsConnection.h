@@ -41,6 +41,8 @@ private:
     bool Validate();
     void OpenByAccessionNumbers();
     void OpenStudies();
+    bool MayReplaceImages(std::uint32_t tag, const std::vector<std::string>& numbers);
+    bool IsInArchive(std::uint32_t tag, const std::string& number);
     bool QueryByAccessionNumber(const std::string& number);
     void OpenByPatientId();
     void RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter);
@@ -55,6 +57,7 @@ private:
     void ShowImages();
 
     void RemoveMissingAccessionNumbers(unsigned reason); // and warns, with the text of this number
+    void TellMissing(unsigned kind, const std::vector<std::string>& numbers, unsigned reason);
     bool CheckPatientId();
     bool PatientIdMatchesWorkList() const;
     std::optional<std::string> GetWorkListPatientId() const; // of the selected patient, or the only one

@@ -165,6 +165,18 @@ void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
         ShowLoadedElements(level::WorkList);
 }
 
+std::unique_ptr<DMWorkList> WorkListQueries::LookFor(const DMSearchFilter& searchFilter) {
+    auto filter = searchFilter;
+    const DMSelectionFilter nothing(SelectionType::MatchingStudies); // so that no series are asked for
+    const DMPACSProfile profile("", settings.archiveLocations.GetMasterArchiveLocation(), &filter, nullptr, nothing,
+                                false, false, false);
+    auto found = std::make_unique<DMWorkList>();
+    const auto search = operations.CreateObserver();
+    DMLumedraWorkflow(search).QueryElement(*found, profile);
+    search->WaitWhileRunning();
+    return found;
+}
+
 bool WorkListQueries::ExpandTreeElement(DMDicomTreeElement* element, bool expand) {
     if (!element)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Pointer to tree element is invalid.\n");

@@ -8,6 +8,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -43,6 +44,8 @@ public:
     // cancel it.
     void QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
                                bool showWorkListViewer);
+    // What the master archive finds, for whoever wants to know it before the present patient goes. Waits likewise.
+    std::unique_ptr<DMWorkList> LookFor(const DMSearchFilter& searchFilter);
     void SetShowsImagesAfterQuery(bool show) { showsImagesAfterQuery = show; }
     // Asks the archive for what is below the element, if that is not known yet (true); else selects or deselects. What
     // is asked for later takes the place of what is still under way.

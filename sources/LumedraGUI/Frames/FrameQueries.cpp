@@ -1,6 +1,8 @@
 #include "LumedraGUI/Frames/FrameQueries.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -9,6 +11,9 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/Searches/DMSelectionFilter.h"
 
@@ -20,6 +25,16 @@ bool IsAboutPatientId(unsigned id) {
                                      command::WorkListTogglePatientQueryBar, command::ViewerQueryPatientId,
                                      command::WorkListQueryPatientId};
     return std::ranges::find(commands, id) != std::end(commands);
+}
+
+// Whoever has mistyped a number goes on with the patient whom he is reading.
+bool FindsAnybody(DMLumedraDoc& document, const DMSearchFilter& searchFilter) {
+    if (!document.GetQueries().LookFor(searchFilter)->GetChildren().empty())
+        return true;
+    const auto search = document.GetOperations().GetLastObserver();
+    if (!search->IsCancelled() && search->GetErrorCount() == 0) // errors are told anyway
+        platform::ShowMessageBox(platform::LoadString(text::NothingFound));
+    return false;
 }
 
 } // namespace
@@ -77,11 +92,14 @@ void FrameQueries::OnQuery(unsigned id) {
     const std::string text = bar.GetQueryText();
     if (text.empty())
         return;
-    platform::RunApplicationCommand(command::ClearImageDisplay);
     const bool isPatientId = IsAboutPatientId(id);
     const DMDicomAttribute key(isPatientId ? tag::PatientID : tag::AccessionNumber, text);
     const DMSelectionFilter selection = isPatientId ? DMSelectionFilter(SelectionType::MostRecentStudy)
                                                     : DMSelectionFilter(SelectionType::MatchingStudies, {key});
-    frame.GetLumedraDocument().GetQueries().QueryWithAdHocProfile(DMSearchFilter("", {key}, isPatientId), selection,
-                                                                  false);
+    const DMSearchFilter search("", {key}, isPatientId);
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    if (document.AreImagesShownOrComing() && !FindsAnybody(document, search))
+        return;
+    platform::RunApplicationCommand(command::ClearImageDisplay);
+    document.GetQueries().QueryWithAdHocProfile(search, selection, false);
 }
