@@ -287,6 +287,33 @@ TEST_F(DMLumedraDocTest, WhatHeChangesAtTwoWorkstationsIsThereAtTheNextStart) {
     });
 }
 
+TEST_F(DMLumedraDocTest, HangingProtocolsKeepTheOrderOfBothWorkstations) {
+    const auto moveUp = [](DMLumedraDoc& document, std::size_t index) {
+        document.GetHangingProtocolManager().SwapHangingProtocols(index, index - 1);
+        document.GetSettings().SaveHangingProtocols();
+    };
+    const auto getNames = [](DMLumedraDoc& document) {
+        std::vector<std::string> names;
+        for (const auto& protocol : document.GetHangingProtocolManager().GetHangingProtocols())
+            names.push_back(protocol->GetName());
+        return names;
+    };
+    std::vector<std::string> expected;
+    Run([&](DMLumedraDoc& document) { expected = getNames(document); });
+    Run([&](DMLumedraDoc& here) {
+        Run([&](DMLumedraDoc& there) {
+            DMHangingProtocol protocol = *there.GetHangingProtocolManager().GetHangingProtocol(0);
+            protocol.SetName("There");
+            there.GetHangingProtocolManager().AddHangingProtocol(protocol);
+            moveUp(there, 66);
+        });
+        moveUp(here, 10);
+    });
+    std::swap(expected[9], expected[10]);
+    expected.insert(expected.end() - 1, "There");
+    Run([&](DMLumedraDoc& document) { EXPECT_EQ(getNames(document), expected); });
+}
+
 TEST_F(DMLumedraDocTest, DamagedArchivesOfTheMachineAreKeptAndToldToo) {
     Run();
     DMRegistry("ArchiveLocations\\0", "Archive Type", false).DeleteValue();

@@ -38,21 +38,33 @@ bool SharedLists::Save(const std::function<bool()>& store) {
     return true;
 }
 
-// Those that others refer to keep their places, by which they are known here.
 SharedLists::Entries SharedLists::Merge(const StoredListPlace& place, const Entries& lastSeen, const Entries& own,
                                         const Entries& stored) {
     if (stored.empty()) // settings that were lost, not a list that somebody has emptied
         return own;
     Entries merged = MergeEntries(lastSeen, own, stored);
-    if (place.nameOfReference.empty())
+    Entries ordered;
+    if (!place.nameOfReference.empty())
+        ordered = own; // others refer to places, as they are known here
+    else if (GetCommonNames(lastSeen, own) != GetCommonNames(own, lastSeen))
+        ordered = MergeEntries(lastSeen, stored, own); // the user has just moved one
+    else
         return merged;
-    Entries placed = own;
     for (Entry& entry : merged)
-        if (const auto known = std::ranges::find(placed, entry.name, &Entry::name); known != placed.end())
+        if (const auto known = std::ranges::find(ordered, entry.name, &Entry::name); known != ordered.end())
             *known = std::move(entry);
         else
-            placed.push_back(std::move(entry));
-    return placed;
+            ordered.push_back(std::move(entry));
+    return ordered;
+}
+
+// Of those that the other list has, too; in their order.
+std::vector<std::string> SharedLists::GetCommonNames(const Entries& entries, const Entries& others) {
+    std::vector<std::string> names;
+    for (const Entry& entry : entries)
+        if (std::ranges::find(others, entry.name, &Entry::name) != others.end())
+            names.push_back(entry.name);
+    return names;
 }
 
 std::vector<SharedLists::Entries> SharedLists::Read() const {

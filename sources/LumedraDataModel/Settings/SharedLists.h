@@ -43,6 +43,7 @@ private:
     static Entries ReadList(const StoredListPlace& place);
     static void WriteList(const StoredListPlace& place, const Entries& entries);
     static void ReadValues(const std::string& path, const std::string& below, Entry& entry);
+    static std::vector<std::string> GetCommonNames(const Entries& entries, const Entries& others);
     static Entries Merge(const StoredListPlace& place, const Entries& lastSeen, const Entries& own,
                          const Entries& stored);
 
