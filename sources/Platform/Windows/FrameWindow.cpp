@@ -141,7 +141,8 @@ QWidget* GetWindowInUse() {
     const auto& [next, time] = broughtToFront;
     if (next && next->isVisible() && !time.hasExpired(longestActivation))
         return next;
-    if (QWidget* const active = QApplication::activeWindow())
+    QWidget* const active = QApplication::activeWindow();
+    if (active && !active->testAttribute(Qt::WA_DeleteOnClose)) // or it would take what belongs to it along
         return active;
     return mainFrame && mainFrame->isVisible() ? mainFrame : nullptr;
 }

@@ -153,6 +153,20 @@ TEST_F(MessageBoxTest, ThoseThatNobodyWaitsForStayInFrontUntilTheyAreOutdated) {
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !box; }));
 }
 
+TEST_F(MessageBoxTest, AQuestionOutlivesTheMessageInFrontOfWhichItCame) {
+    {
+        const UnawaitedMessageBoxes unawaited;
+        ShowMessageBox("Text");
+    }
+    ASSERT_TRUE(test::ProcessEventsUntil([] { return QApplication::activeWindow() != nullptr; }));
+    WhenShown<QMessageBox>([](QMessageBox& question) {
+        UnawaitedMessageBoxes::CloseAll();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        question.button(QMessageBox::Yes)->click();
+    });
+    EXPECT_EQ(ShowMessageBox({.text = "Text", .buttons = MessageBoxButtons::YesNo}), IDYES);
+}
+
 TEST_F(MessageBoxTest, ChosenFoldersComeBackInTheFormOfSettings) {
     const auto folder = test::SandboxFolder() / "home";
     WhenShown<QFileDialog>([&](QFileDialog& dialog) {
