@@ -15,6 +15,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -236,7 +237,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     Studies studies;
     for (const DMDicomTreeElement* const image : elements)
         studies[GetUid(*image)] = DescribeStudy(*image, document.GetDisplaySets());
-    if (!IsQualitySufficient(elements, profile))
+    if (!BelongToTheirPatients(elements, profile) || !IsQualitySufficient(elements, profile))
         return;
     const auto getOthers = [&] {
         DMLumedraWorkflow::Elements others;

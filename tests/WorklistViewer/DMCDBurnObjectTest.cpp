@@ -8,6 +8,8 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "Platform/Texts/StringTable.h"
 #include "Support/Sandbox.h"
+#include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
 #include <QTimer>
@@ -106,6 +108,24 @@ TEST_F(DMCDBurnObjectTest, TwoUnknownPatientsGoOnOneDiscOnlyOnRequest) {
     EXPECT_THAT(Copy("", {IDNO, IDYES}), ElementsAre(viewer, more));
     EXPECT_THAT(Copy("", {IDYES}), ElementsAre(more)) << "the same study";
     EXPECT_THAT(Copy("", {IDYES, IDYES}, 1), ElementsAre(HasSubstr("go on the same CD?"), more));
+}
+
+TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
+    EXPECT_THAT(Copy("B1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    DiscSession(DiscSession::FindAll().at(0)).Remove();
+    ASSERT_TRUE(GetImages("B1").front()->IsLoaded());
+    DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
+    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
+    ASSERT_EQ(CarryOut(correction), 0);
+    EXPECT_THAT(Copy("B1", {IDOK}), ElementsAre(HasSubstr("Berg, Bo (B1): now Kim, Minji (C1)")));
+
+    EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    DiscSession(DiscSession::FindAll().at(0)).Remove();
+    DMQCActionMove move("Move", location, *GetImages("A1").back(), level::Series, false);
+    move.SetModifiedAttributes(Edit(move, {{tag::PatientID, "D1"}, {tag::PatientName, "Kim^Minji"}}));
+    ASSERT_EQ(CarryOut(move), 0);
+    EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(HasSubstr("Hansen, Anna (A1): images that are gone: 3")));
+    EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more)) << "the localizer";
 }
 
 TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {

@@ -5,6 +5,8 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -107,6 +109,8 @@ void PrintCommands::OnPrint(unsigned id) {
         controller.AddMonitorFrames();
     else
         controller.AddCurrentFrame();
+    if (!BelongToTheirPatients(controller.GetImages(), *document.GetPACSProfileManager().GetSelectedProfile()))
+        return;
     if (paper)
         controller.PrintPages(*paper);
     else

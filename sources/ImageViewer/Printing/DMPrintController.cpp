@@ -94,6 +94,14 @@ void DMPrintController::AddMonitorFrames() {
     showsMonitor = true;
 }
 
+std::vector<DMDicomTreeElement*> DMPrintController::GetImages() const {
+    std::vector<DMDicomTreeElement*> images;
+    for (const auto& frame : frames)
+        if (DMImage* const image = frame->GetImage())
+            images.push_back(image);
+    return images;
+}
+
 // Pages
 
 std::size_t DMPrintController::CountFramesPerPage() const {

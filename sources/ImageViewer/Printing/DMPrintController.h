@@ -8,6 +8,7 @@
 #include <atomic>
 #include <stop_token>
 
+class DMDicomTreeElement;
 class DMFrameViewBase;
 class QPainter;
 class QPrinter;
@@ -26,6 +27,7 @@ public:
     void AddSelectedFrames(); // that the user has marked, in his order
     void AddMonitorFrames();  // all that the window shows, in the places where it does
 
+    std::vector<DMDicomTreeElement*> GetImages() const; // that are still there
     int GetPageCount() const;
     DMExporter& GetExporter() { return *exporter; }
     void ExportPages();

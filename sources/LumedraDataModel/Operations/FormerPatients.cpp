@@ -1,6 +1,37 @@
 #include "LumedraDataModel/Operations/FormerPatients.h"
 
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
+
+#include <map>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Uids = std::set<std::string>;
+
+std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag) {
+    return element.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+}
+
+// Empty when all is as it was.
+std::string Describe(const ImageChanges& changes, const DMDicomTreeElement& study, const Uids& images) {
+    if (changes.patient)
+        return "\n" + changes.patient->former + ": now " + changes.patient->present;
+    const auto gone = std::ranges::count_if(images, [&](const auto& uid) { return changes.removed.contains(uid); });
+    return gone == 0 ? ""
+                     : "\n" + FormatPatient(GetValue(study, tag::PatientName), GetValue(study, tag::PatientID)) +
+                           ": images that are gone: " + std::to_string(gone);
+}
+
+} // namespace
 
 bool ConfirmsNewPatient(const PatientChange& change, const std::string& question) {
     return platform::ShowMessageBox({.text = "In the archive this study belongs to another patient than when you "
@@ -9,4 +40,24 @@ bool ConfirmsNewPatient(const PatientChange& change, const std::string& question
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES;
+}
+
+bool BelongToTheirPatients(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
+    std::map<const DMDicomTreeElement*, Uids> studies;
+    for (const DMDicomTreeElement* const image : images)
+        studies[image->GetAncestor(level::Study)].insert(GetValue(*image, tag::SOPInstanceUID));
+    std::string changes;
+    try {
+        for (const auto& [study, uids] : studies)
+            changes += Describe(DMLumedraWorkflow::FindImageChanges(*study, profile, 5s), *study, uids);
+    } catch (const DMException& exception) { // images that are open can be used without their archive
+        LogException(LogLevel::Warn, exception);
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            return false;
+    }
+    if (!changes.empty())
+        platform::ShowMessageBox("These images belong to another patient by now, or are gone from their study. Refresh "
+                                 "the work list, and open them again.\n" +
+                                 changes);
+    return changes.empty();
 }

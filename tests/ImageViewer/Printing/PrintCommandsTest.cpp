@@ -1,6 +1,7 @@
 #include "ImageViewer/Dialogs/DMPrintDlg.h"
 #include "ImageViewer/Printing/DMPrintController.h"
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -8,9 +9,12 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/FullDisk.h"
+#include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedFileDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -216,6 +220,37 @@ TEST_F(PrintTest, NothingIsPrintedWhenTheViewportIsGoneMeanwhile) {
     }});
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
     EXPECT_THAT(GetFiles(), IsEmpty());
+}
+
+TEST_F(PrintTest, NoPictureLeavesUnderTheNameOfAFormerPatient) {
+    test::PracticeArchive archive({.objects = {samples::Save({CtSlices(1)}, test::SandboxFolder() / "corrected")}});
+    const DMImage& image = *station.Show(CtSlices(1)).front();
+    DMArchiveLocation location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
+                               "", true, 0);
+    DMPACSProfile& profile = *station.document.GetPACSProfileManager().GetSelectedProfile();
+    profile.SetArchiveLocation(&location);
+    const auto accept = [](platform::Dialog& dialog) { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
+    const std::string chosen = folder.filePath("Scan.bmp").toStdString();
+    const auto exportPicture = [&](std::initializer_list<int> answers) {
+        const test::ScriptedDialogs dialogs({accept});
+        const test::ScriptedFileDialogs files({chosen});
+        const test::ScriptedMessageBoxes boxes(answers);
+        EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
+        return boxes.Texts();
+    };
+    auto& patient = *image.GetAncestor(level::Patient);
+    patient.SetAttributeValue(tag::PatientID, "FORMER");
+    EXPECT_THAT(exportPicture({platform::IDOK}),
+                ElementsAre(HasSubstr("Sample, Sophie (FORMER): now Sample, Sophie (SAMPLE-00)")));
+    EXPECT_THAT(GetFiles(), IsEmpty());
+    patient.SetAttributeValue(tag::PatientID, "SAMPLE-00");
+    EXPECT_THAT(exportPicture({}), IsEmpty());
+    EXPECT_EQ(GetFiles(), QStringList("Scan.bmp"));
+    QFile::remove(folder.filePath("Scan.bmp"));
+    archive.Stop();
+    EXPECT_THAT(exportPicture({}), IsEmpty());
+    EXPECT_EQ(GetFiles(), QStringList("Scan.bmp")) << "what is open needs no archive";
+    profile.SetArchiveLocation(nullptr);
 }
 
 TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {
