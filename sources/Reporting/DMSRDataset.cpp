@@ -18,6 +18,13 @@ void DMSRDataset::Create(const std::string& seriesDescription) {
     AddContent();
 }
 
+std::string DMSRDataset::DescribeContent() const {
+    std::string all;
+    for (const std::string& text : texts)
+        all += text + "\n";
+    return all;
+}
+
 void DMSRDataset::AddContent() {
     ContentItem container("CONTAINS", "CONTAINER");
     for (const std::string& text : texts) {

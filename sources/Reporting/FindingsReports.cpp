@@ -33,6 +33,14 @@ FindingsReport::FindingsReport(const DMImage& image, unsigned title, const std::
         this->headings.push_back(platform::LoadString(heading));
 }
 
+std::string FindingsReport::DescribeContent() const {
+    std::string all;
+    for (std::size_t i = 0; i < headings.size(); ++i)
+        if (const std::string& text = GetTexts().at(i); !text.empty())
+            all += headings[i] + ":\n" + text + "\n";
+    return all;
+}
+
 void FindingsReport::AddContent() {
     ContentItem findings("CONTAINS", "CONTAINER", {{"DCM", "121070", title}});
     for (std::size_t i = 0; i < headings.size(); ++i)

@@ -4,6 +4,9 @@
 
 // A report whose texts stand under headings of their own, all under one title.
 class FindingsReport : public DMSRDataset {
+public:
+    std::string DescribeContent() const override;
+
 protected:
     FindingsReport(const DMImage& image, unsigned title, const std::vector<unsigned>& headings);
 

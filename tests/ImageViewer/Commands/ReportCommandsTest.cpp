@@ -1,6 +1,7 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraInfrastructure/Errors/MissedMessages.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Reporting/DMDicomStructuredReport.h"
@@ -20,6 +21,7 @@
 
 using platform::Dialog;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -76,6 +78,22 @@ TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
     for (const char* part : {"MAMMOGRAPHY REPORT", "Highly suggestive of malignancy", "Probably benign",
                              "Suspicions, forward to biopsis", "&lt;b&gt;Both&lt;/b&gt;"})
         EXPECT_THAT(page, HasSubstr(part));
+}
+
+TEST_F(ReportCommandsTest, AReportThatTheEndOfTheProgramInterruptsTellsWhichBreastItIsAbout) {
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        Click(dialog, 5594); // of the left breast
+        QTest::keyClicks(dialog.Control(5623), "Spiculated");
+        dialog.OnInterrupted();
+        const test::ScriptedMessageBoxes discards{platform::IDYES};
+        Click(dialog, platform::IDCANCEL);
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+    const test::ScriptedMessageBoxes nextStart{platform::IDOK};
+    ShowMissedMessages();
+    EXPECT_THAT(nextStart.Texts(), testing::ElementsAre(testing::AllOf(
+                                       HasSubstr("CLASSIFICATION LEFT BREAST:\nSuspicious abnormality\n"),
+                                       HasSubstr("COMMENTS:\nSpiculated\n"), Not(HasSubstr("RIGHT BREAST")))));
 }
 
 TEST_F(ReportCommandsTest, WhoReportsOnAnImageThatHasGoneToAnotherPatientIsAsked) {

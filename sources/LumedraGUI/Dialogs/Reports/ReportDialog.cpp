@@ -130,11 +130,8 @@ void ReportDialog::OnCancel() {
 void ReportDialog::OnInterrupted() {
     if (!HasNewContent())
         return;
-    std::string texts;
-    for (const std::string& text : GetContent())
-        if (!text.empty())
-            texts += text + "\n";
-    KeepUnstoredText(*report, texts);
+    report->SetDocumentContent(GetContent());
+    KeepUnstoredText(*report, report->DescribeContent());
 }
 
 bool ConfirmsDiscardingText() {
