@@ -4,6 +4,7 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
@@ -34,6 +35,11 @@ std::string GetPriorDate(const DMFrameView& view) {
     return SeriesStatus(series, view.GetLumedraDocument()).priorDate;
 }
 
+// Such as scanned requests and the dose reports of scanners, which come with every study
+bool IsPaper(const DMDicomTreeElement& series) {
+    return HasModality(series, {"OT", "DOC"});
+}
+
 } // namespace
 
 bool IsStudyMeant(DMFrameView& view, unsigned question) {
@@ -50,7 +56,7 @@ bool IsStudyRead(DMFrameView& view) {
     if (document.AreImagesShown()) {
         unseen += displaySets.CountUnseenRadiographs(study);
         for (const auto* const displaySet : displaySets.GetDisplaySetsOfUnseenKinds())
-            if (displaySet->GetSeries()->GetParent() == study)
+            if (displaySet->GetSeries()->GetParent() == study && !IsPaper(*displaySet->GetSeries()))
                 unseen += displaySet->GetFrameCount();
     }
     return unseen == 0 || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));

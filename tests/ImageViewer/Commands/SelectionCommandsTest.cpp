@@ -1,3 +1,4 @@
+#include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -266,6 +267,23 @@ TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistak
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
+}
+
+TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
+    samples::Images request = samples::Ultrasound({.number = 2, .matrix = 64, .images = 1});
+    request.front() = [makeOriginal = request.front()] {
+        auto image = makeOriginal();
+        image->putAndInsertString(DCM_Modality, "OT");
+        return image;
+    };
+    ViewingStation station;
+    station.Show(InOneStudy(Join(samples::DxPelvis({.matrix = 64}), request)));
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    ASSERT_THAT(station.document.GetDisplaySets().GetDisplaySetsOfUnseenKinds(), testing::SizeIs(1));
+    const test::ScriptedMessageBoxes questions{};
+    EXPECT_TRUE(IsStudyRead(station.GetView()));
+    EXPECT_THAT(questions.Texts(), testing::IsEmpty());
 }
 
 TEST(SelectionCommands, AStudyOfWhichImagesAreStillToComeIsNotMarkedAsDiagnosedByMistake) {
