@@ -277,6 +277,9 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
                CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
     const auto* const found = FindProtocol(matching, compares, workList, CountNeededPlaces(newest) + 1, monitors);
+    const auto seriesOfDay = GetSeriesOfNewestDay(workList);
+    if (found && HidesRadiographsOfDay(*found, seriesOfDay, monitors))
+        return FindRoomyGrid(matching, CountNeededPlaces(seriesOfDay) + 1, monitors);
     return found ? found : usual;
 }
 

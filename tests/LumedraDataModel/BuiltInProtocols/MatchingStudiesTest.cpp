@@ -139,6 +139,12 @@ TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideTheNewestWhereItIsWante
     }
 }
 
+TEST(BuiltInProtocolsForStudies, LeaveRoomForMammogramsOfTodayBesideAnEarlierUltrasound) {
+    OpenedSamples opened(
+        {{samples::Mammography, 2024, "080000"}, {samples::Ultrasound, 2024, "093000"}, {samples::Ultrasound, 2023}});
+    EXPECT_EQ(opened.ChooseProtocolWithPrior(), "2 X 2");
+}
+
 TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
     const std::pair<Studies, const char*> cases[] = {
         {{{samples::CrThorax, 2024, "080000"}, {samples::CtThorax, 2024, "093000"}}, "ScoutLines (CT)"},
