@@ -1,9 +1,23 @@
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/WaitCursor.h"
+
+namespace {
+
+// Several people may be without an ID.
+std::string IdentifyPatient(const DMDicomTreeElement& image) {
+    const auto find = [&](std::uint32_t tag) {
+        return image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+    };
+    const std::string id = find(tag::PatientID);
+    return id.empty() ? find(tag::StudyInstanceUID) : id;
+}
+
+} // namespace
 
 DMLumedraDocObserver::~DMLumedraDocObserver() {
     ShowBusyCursor(false);
@@ -17,8 +31,12 @@ void DMLumedraDocObserver::StartOperation(OperationType type, const Elements& ne
         appendedText.clear();
     }
     elements.clear();
-    for (auto* element : newElements)
+    patients.clear();
+    for (auto* element : newElements) {
         elements.emplace_back(element);
+        if (type == OperationType::CopyTo)
+            patients.insert(IdentifyPatient(*element));
+    }
     operationType = type;
     stepCount = 0;
     ShowBusyCursor(type == OperationType::Query);
@@ -27,6 +45,10 @@ void DMLumedraDocObserver::StartOperation(OperationType type, const Elements& ne
 
 bool DMLumedraDocObserver::IsAbout(const DMDicomTreeElement& element) const {
     return std::ranges::any_of(elements, [&](const auto& reference) { return reference.Get() == &element; });
+}
+
+bool DMLumedraDocObserver::IsAboutPatientOf(const DMDicomTreeElement& image) const {
+    return patients.contains(IdentifyPatient(image));
 }
 
 int DMLumedraDocObserver::GetErrorCount() const {

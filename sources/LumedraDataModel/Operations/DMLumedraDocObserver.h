@@ -4,6 +4,7 @@
 #include "DicomDataModel/Tasks/DMDicomObserver.h"
 #include "Platform/Windows/WeakPointer.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -74,6 +75,8 @@ public:
     // Those that it is about; some may be deleted by now. For the user-interface thread.
     const std::vector<platform::WeakPointer<DMDicomTreeElement>>& GetElements() const { return elements; }
     bool IsAbout(const DMDicomTreeElement& element) const;
+    // Also when the work list has been queried anew since.
+    bool IsAboutPatientOf(const DMDicomTreeElement& image) const;
     bool HasUntoldResult() const { return untoldResults > 0 && !GetStopToken().stop_requested(); }
 
     // How far it has come, in steps of the progress range, as long as that is to be shown.
@@ -101,7 +104,8 @@ private:
     const platform::WeakPointer<OperationListener> listener;
     const bool hasListener; // or has had one
     std::vector<platform::WeakPointer<DMDicomTreeElement>> elements;
-    std::vector<Failure> failures; // guarded by textLock, as the texts
+    std::set<std::string> patients; // of the elements: their IDs, or else studies
+    std::vector<Failure> failures;  // guarded by textLock, as the texts
     std::atomic<bool> postingEnabled = true;
     std::atomic<OperationType> operationType = OperationType::Query;
     std::atomic<int> stepCount = 0;

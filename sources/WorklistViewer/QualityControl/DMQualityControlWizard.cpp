@@ -1,6 +1,5 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
-#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
@@ -74,14 +73,9 @@ bool IsTorn(const DMQCActionImport& import) {
     }
 }
 
-// What has gone from the work list since the copy began may be anybody's.
-bool IsBeingCopied(const std::string& patientId, const ArchiveOperations& operations) {
-    const auto isHis = [&](const platform::WeakPointer<DMDicomTreeElement>& image) {
-        return !image.Get() || GetStoredValue(*image.Get(), tag::PatientID) == patientId;
-    };
+bool IsBeingCopied(const DMDicomTreeElement& image, const ArchiveOperations& operations) {
     return std::ranges::any_of(operations.GetRunning(), [&](const auto& operation) {
-        return operation->GetOperationType() == OperationType::CopyTo &&
-               std::ranges::any_of(operation->GetElements(), isHis);
+        return operation->GetOperationType() == OperationType::CopyTo && operation->IsAboutPatientOf(image);
     });
 }
 
@@ -102,8 +96,7 @@ void DMQualityControlWizard::Execute() {
     Check(action.IsAllowed(session.IsExpert()), "QC action is not allowed.\n");
     const WizardRun run(document);
     const bool isBeingCopied =
-        action.AreSourcesArchived() &&
-        IsBeingCopied(GetStoredValue(action.GetFirstSource(), tag::PatientID), document.GetOperations());
+        action.AreSourcesArchived() && IsBeingCopied(action.GetFirstSource(), document.GetOperations());
     if (!IsWanted(isBeingCopied ? "Images of this patient are being copied to another archive. A change before the end "
                                   "leaves the copy incomplete, or with old and new data."
                                 : ""))

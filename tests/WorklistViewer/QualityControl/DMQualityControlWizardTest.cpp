@@ -263,20 +263,25 @@ TEST_F(DMQualityControlWizardTest, AnOldWorkListDoesNotBringBackWhatAnotherWorks
 }
 
 TEST_F(DMQualityControlWizardTest, WhoIsBeingCopiedToAnotherArchiveIsChangedOnlyOnRequest) {
-    archive.Order("fault move delay 1000");
+    archive.Order("fault move delay 3000");
     const auto copying = document.GetOperations().CreateObserver();
     copying->EnablePosting(false);
     const auto images = GetImages("A1");
     DMLumedraWorkflow(copying).CopyTo({images.begin(), images.end()},
                                       *document.GetPACSProfileManager().GetSelectedProfile(), location);
-    const ScriptedMessageBoxes question{platform::IDNO};
-    DMQCActionDelete deletion("", location, *images[0], level::Study);
-    Run(deletion, {});
-    EXPECT_THAT(question.Texts(), ElementsAre(HasSubstr("being copied")));
-    DMQCActionDelete other("", location, *GetImages("B1")[0], level::Study);
-    Run(other, {Click(platform::IDCANCEL)});
+    const auto begin = [&](const std::string& patient, const std::vector<Step>& steps) {
+        DMQCActionDelete deletion("", location, *GetImages(patient)[0], level::Study);
+        Run(deletion, steps);
+    };
+    for (int time = 0; time < 2; ++time) {
+        const ScriptedMessageBoxes question{platform::IDNO};
+        begin("A1", {});
+        EXPECT_THAT(question.Texts(), ElementsAre(HasSubstr("being copied")));
+        begin("B1", {Click(platform::IDCANCEL)});
+        QueryWorkList(); // which forgets the images
+    }
     copying->Cancel();
-    Run(deletion, {Click(platform::IDCANCEL)});
+    begin("A1", {Click(platform::IDCANCEL)});
 }
 
 TEST_F(DMQualityControlWizardTest, AnEnterKeyThatIsStillHeldDownDoesNotConfirmAnything) {
