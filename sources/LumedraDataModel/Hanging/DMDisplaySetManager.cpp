@@ -47,12 +47,15 @@ DMDisplaySet* ProvideDisplaySet(DMSeriesDisplaySetContainer& container, const DM
 } // namespace
 
 bool DMDisplaySetManager::BuildDisplaySets(const std::vector<std::size_t>& shownMonitors) {
-    containers.clear(); // and with them what the viewports point to
-    protocol = *hangingProtocols.GetSelectedHangingProtocol();
-    for (auto* series : GetSeriesToShow())
-        containers.emplace_back(series);
-    if (containers.empty())
+    auto former = std::exchange(protocol, *hangingProtocols.GetSelectedHangingProtocol());
+    const auto wanted = GetSeriesToShow();
+    if (wanted.empty()) { // viewports go on with what they show
+        protocol = std::move(former);
         return false;
+    }
+    containers.clear(); // and with them what the viewports point to
+    for (auto* series : wanted)
+        containers.emplace_back(series);
 
     auto recentStudies = GetRecentStudies();
     for (std::size_t index = 0; index < protocol.GetNumberOfMonitors(); ++index) {

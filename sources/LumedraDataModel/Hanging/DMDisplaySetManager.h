@@ -28,7 +28,7 @@ public:
 
     // Makes new display sets for the selected series, as the viewports on these monitors of the selected protocol ask
     // for, and gives each viewport the first one that fits. They get their images later. False when there is no series
-    // to show.
+    // to show; then all stays as it was.
     bool BuildDisplaySets(const std::vector<std::size_t>& shownMonitors);
     // The one for which they were made; monitors that were not shown are disabled. The user may have selected another
     // since, for what he will open next.

@@ -248,6 +248,16 @@ TEST_F(LookCommandsTest, ImagesWithoutAStoredWindowHaveADefaultOneEverywhere) {
 }
 
 // Raw mammograms of one maker have a display curve, which the user changes while looking at them.
+TEST(LookCommands, AreForWhatIsShownAlsoWhenNothingIsSelectedAnyMore) {
+    ViewingStation station;
+    station.Show(CtSlices(3));
+    station.document.GetWorkList().SetSelected(false, true, true);
+    EXPECT_FALSE(station.document.GetHanging().BuildDisplaySets());
+    DMFrameView& view = station.GetView();
+    EXPECT_NE(view.GetDisplaySet(), nullptr);
+    EXPECT_TRUE(view.OnCmdMsg(command::ResetView, 0, {}));
+}
+
 TEST(WindowCommands, DisplayCurveOfRawMammogramsChangesAtOnce) {
     ViewingStation station;
     const auto makeRaw = [] {

@@ -85,7 +85,7 @@ TEST_F(DMDisplaySetManagerTest, ViewPortsGetTheFirstSeriesThatMayHaveTheirImages
     EXPECT_EQ(GetDisplaySet(1, 0), nullptr);
     workList.SetSelected(false, false, true);
     EXPECT_FALSE(manager.BuildDisplaySets({0, 1}));
-    EXPECT_EQ(GetDisplaySet(0, 0), nullptr);
+    EXPECT_EQ(GetDisplaySet(0, 0)->GetSeries(), &axial) << "viewports still show it";
 }
 
 TEST_F(DMDisplaySetManagerTest, ImagesFindTheirDisplaySets) {
