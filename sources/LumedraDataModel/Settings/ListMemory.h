@@ -1,8 +1,10 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/FindByName.h"
+#include "Platform/Dialogs/MessageBox.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 // What a list that the machine and the user fill together remembers from its loading to its saving.
@@ -25,6 +27,31 @@ struct ListMemory {
             else
                 objects->Add(std::make_unique<Object>(stored));
         }
+    }
+
+    // The name of a hidden one stands for the machine's. So that the user knows, and still has his own, his gets
+    // another name. Answers those that have got one.
+    template <class MayStayHidden>
+    std::vector<Object*> RenameHidden(DMVectorManager<Object>& list, MayStayHidden mayStayHidden) {
+        std::vector<Object*> renamed;
+        const auto former = std::exchange(hidden, {});
+        for (const auto& own : former) {
+            const std::string name = own->GetName();
+            const auto* const others = FindByName(list, name);
+            if (!others || mayStayHidden(*own, *others)) {
+                hidden.Add(std::make_unique<Object>(*own));
+                continue;
+            }
+            while (FindByName(list, own->GetName()))
+                own->SetName(own->GetName() + " (own)");
+            renamed.push_back(list[list.Add(std::make_unique<Object>(*own))]);
+            platform::ShowMessageBox(
+                "An administrator has set up another \"" + name +
+                "\" for all users. This name now stands for that one, wherever it is used. Your own "
+                "is still there, and is now called \"" +
+                own->GetName() + "\".");
+        }
+        return renamed;
     }
 
     DMVectorManager<Object> hidden;  // the user's whose names the machine's have

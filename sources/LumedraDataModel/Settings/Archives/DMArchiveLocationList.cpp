@@ -85,6 +85,7 @@ bool MayRemove(const DMArchiveLocation& location) {
 bool DMArchiveLocationList::LoadArchiveLocations() {
     if (!DMArchiveLocationsSetting(*this, memory).Load())
         ImportOlderArchiveLocations();
+    RenameHidden();
     LoadMaster();
     return GetCount() > 0;
 }
@@ -128,7 +129,17 @@ void DMArchiveLocationList::ImportOlderArchiveLocations() {
 }
 
 bool DMArchiveLocationList::TakeOthersChange(const std::string& name) {
-    return DMArchiveLocationsSetting(*this, memory).TakeOthersChange(name);
+    const bool isChanged = DMArchiveLocationsSetting(*this, memory).TakeOthersChange(name);
+    RenameHidden();
+    return isChanged;
+}
+
+// The built-in one was there before anybody had set up an archive.
+void DMArchiveLocationList::RenameHidden() {
+    memory.RenameHidden(*this, [](const DMArchiveLocation& own, const DMArchiveLocation& others) {
+        return DMArchiveLocationsSetting::IsSame(own, others) ||
+               DMArchiveLocationsSetting::IsSame(own, *MakeDefaultLocation());
+    });
 }
 
 void DMArchiveLocationList::SaveArchiveLocations() {

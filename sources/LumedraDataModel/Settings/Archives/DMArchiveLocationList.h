@@ -40,6 +40,7 @@ public:
 
 private:
     void ImportOlderArchiveLocations();
+    void RenameHidden();
     void LoadMaster();
     void MarkMaster(const DMArchiveLocation& master);
 

@@ -72,13 +72,6 @@ std::unique_ptr<DMArchiveLocation> StoredLocation::MakeLocation() const {
     return location;
 }
 
-// Which one is the master is up to each user.
-bool IsSame(const DMArchiveLocation& one, const DMArchiveLocation& other) {
-    StoredLocation stored(one);
-    stored.master = other.IsMaster();
-    return stored == StoredLocation(other);
-}
-
 using StoredLocations = std::vector<StoredLocation>;
 
 // Which location is the master for one user must not become so for all.
@@ -110,6 +103,13 @@ int Write(const std::string& key, bool perUser, StoredLocations stored) {
 }
 
 } // namespace
+
+bool DMArchiveLocationsSetting::IsSame(const DMArchiveLocation& one, const DMArchiveLocation& other) {
+    StoredLocation stored(one);
+    stored.master = other.IsMaster();
+    stored.readOnly = other.IsReadOnly();
+    return stored == StoredLocation(other);
+}
 
 bool DMArchiveLocationsSetting::Load() {
     const bool hasMachineLocations = Load(false);

@@ -15,6 +15,9 @@ public:
     DMArchiveLocationsSetting(Locations& locations, ListMemory<DMArchiveLocation>& memory)
         : DMSetting("ArchiveLocations"), locations(locations), memory(memory) {}
 
+    // But for whom they are: which one is the master is up to each user.
+    static bool IsSame(const DMArchiveLocation& one, const DMArchiveLocation& other);
+
     // Adds what is stored, first the locations of the machine, which hide the user's of the same name. False when
     // nothing has ever been stored.
     bool Load() override;

@@ -20,10 +20,22 @@ std::string Describe(const DMPrinterConfiguration& printer) {
     return text;
 }
 
+DMPrinterConfiguration MakeDefaultPrinter(const std::string& type) {
+    DMPrinterConfiguration printer(type);
+    printer.type = type;
+    printer.isDefault = printer.IsType("Windows");
+    printer.colour = !printer.isDefault;
+    printer.width = printer.height = printer.isDefault ? 2048 : 1024;
+    printer.path = printer.isDefault ? "C:\\spool" : "";
+    return printer;
+}
+
 } // namespace
 
 bool DMPrinterList::LoadPrinters() {
-    return DMPrintersSetting(*this, memory, defaultLayout, layouts).Load();
+    std::ignore = DMPrintersSetting(*this, memory, defaultLayout, layouts).Load();
+    RenameHidden();
+    return GetCount() > 0;
 }
 
 void DMPrinterList::SavePrinters() {
@@ -31,19 +43,28 @@ void DMPrinterList::SavePrinters() {
 }
 
 bool DMPrinterList::TakeOthersChange(const std::string& name) {
-    return DMPrintersSetting(*this, memory, defaultLayout, layouts).TakeOthersChange(name);
+    const bool isChanged = DMPrintersSetting(*this, memory, defaultLayout, layouts).TakeOthersChange(name);
+    RenameHidden();
+    return isChanged;
+}
+
+// The built-in ones were there before anybody had set up a printer.
+void DMPrinterList::RenameHidden() {
+    const auto mayStayHidden = [](const DMPrinterConfiguration& own, const DMPrinterConfiguration& others) {
+        return DMPrintersSetting::IsSame(own, others) ||
+               DMPrintersSetting::IsSame(own, MakeDefaultPrinter(own.GetName()));
+    };
+    for (DMPrinterConfiguration* const own : memory.RenameHidden(*this, mayStayHidden)) {
+        own->isDefault &= !GetPermission().IsAdministrator(); // who keeps the default for all others
+        UpdatePrinter(*own, *own);
+    }
 }
 
 void DMPrinterList::CreateDefaultPrinters(bool afterDamage) {
     const bool isReadOnly = !afterDamage && GetPermission().IsAdministrator();
     for (const char* name : {"Windows", "Bitmap", "Gif", "Jpeg", "Png", "Tiff"}) {
-        auto& printer = *(*this)[Add(std::make_unique<DMPrinterConfiguration>(name))];
+        auto& printer = *(*this)[Add(std::make_unique<DMPrinterConfiguration>(MakeDefaultPrinter(name)))];
         printer.SetReadOnly(isReadOnly);
-        printer.type = name;
-        printer.isDefault = printer.IsType("Windows");
-        printer.colour = !printer.isDefault;
-        printer.width = printer.height = printer.isDefault ? 2048 : 1024;
-        printer.path = printer.isDefault ? "C:\\spool" : "";
     }
     defaultLayout = "1X1";
     layouts = "1X1\\1X2\\2X1\\2X2\\2X3\\3X2\\3X4\\4X5";

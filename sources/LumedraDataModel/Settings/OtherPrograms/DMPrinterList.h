@@ -29,6 +29,8 @@ public:
     const std::string& GetLayouts() const { return layouts; }             // parted by backslashes
 
 private:
+    void RenameHidden();
+
     ListMemory<DMPrinterConfiguration> memory;
     std::string defaultLayout;
     std::string layouts;

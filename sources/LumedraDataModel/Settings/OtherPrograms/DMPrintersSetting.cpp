@@ -64,17 +64,6 @@ void PreferOwnDefault(const DMPrintersSetting::Printers& printers) {
             printer->isDefault = isOwnDefault(printer);
 }
 
-// In what its type stores. Which printer is the default is another question.
-bool IsSame(const DMPrinterConfiguration& known, const DMPrinterConfiguration& stored) {
-    const std::string type = platform::ToLower(stored.type);
-    PrinterValues values = type == "dicom" ? known : stored;
-    values.isDefault = stored.isDefault;
-    std::tie(values.type, values.colour) = std::tie(known.type, known.colour);
-    if (type != "windows")
-        std::tie(values.width, values.height, values.path) = std::tie(known.width, known.height, known.path);
-    return values == stored;
-}
-
 std::vector<DMPrinterConfiguration> Read(const std::string& key, bool perUser) {
     std::vector<DMPrinterConfiguration> stored;
     const auto read = [&](DMRegistryRecord& element, int) {
@@ -127,6 +116,16 @@ void LoadLayout(const char* name, std::string& layout) {
 }
 
 } // namespace
+
+bool DMPrintersSetting::IsSame(const DMPrinterConfiguration& known, const DMPrinterConfiguration& stored) {
+    const std::string type = platform::ToLower(stored.type);
+    PrinterValues values = type == "dicom" ? known : stored;
+    values.isDefault = stored.isDefault;
+    std::tie(values.type, values.colour) = std::tie(known.type, known.colour);
+    if (type != "windows")
+        std::tie(values.width, values.height, values.path) = std::tie(known.width, known.height, known.path);
+    return values == stored;
+}
 
 bool DMPrintersSetting::Load() {
     LoadLayouts();

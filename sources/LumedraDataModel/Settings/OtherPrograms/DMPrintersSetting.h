@@ -21,6 +21,9 @@ public:
           defaultLayout(defaultLayout),
           layouts(layouts) {}
 
+    // In what the type of the second one stores. Which printer is the default is another question.
+    static bool IsSame(const DMPrinterConfiguration& known, const DMPrinterConfiguration& stored);
+
     // Adds what is stored, first the printers of the machine, which hide the user's of the same name. False when there
     // is no printer then.
     bool Load() override;

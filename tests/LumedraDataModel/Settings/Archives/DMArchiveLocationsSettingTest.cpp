@@ -1,9 +1,11 @@
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationsSetting.h"
 
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfilesSetting.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/System/Process.h"
 #include "Support/OrdinaryUser.h"
+#include "Support/ScriptedMessageBoxes.h"
 #include "Support/StoredForm.h"
 
 #include <filesystem>
@@ -13,6 +15,7 @@ namespace {
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::IsSupersetOf;
 using testing::Pair;
@@ -104,6 +107,28 @@ TEST_F(DMArchiveLocationsSettingTest, MachineHidesTheUsersOfTheSameName) {
     locations.Remove(locations[0]);
     EXPECT_TRUE(Save());
     EXPECT_THAT(LoadNames(), UnorderedElementsAre("PACS", "Mine", "Mine"));
+}
+
+TEST_F(DMArchiveLocationsSettingTest, AnotherArchiveThatTakesTheNameOfTheUsersOwnIsTold) {
+    for (const char* const name : {"Local", "PACS", "Same"})
+        Add(name, true);
+    locations.Add(std::make_unique<DMArchiveLocation>("Local", "127.0.0.1", "Archive", 104,
+                                                      ArchiveLocationType::Archive, "C:\\SPOOL\\", true, 0));
+    Add("PACS", false).SetPort(105);
+    Add("PACS (own)", false).SetPort(106);
+    Add("Same", false).SetMaster(false);
+    Save();
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    for (int start = 0; start < 2; ++start) {
+        DMPACSProfileManager profiles;
+        DMArchiveLocationList list(profiles);
+        list.LoadArchiveLocations();
+        EXPECT_THAT(list.GetNames(), UnorderedElementsAre("Local", "PACS", "Same", "PACS (own)", "PACS (own) (own)"));
+        EXPECT_EQ(list.FindArchiveLocation("PACS")->GetPort(), 11112);
+        EXPECT_EQ(list.FindArchiveLocation("PACS (own) (own)")->GetPort(), 105);
+        list.SaveArchiveLocations();
+    }
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("now called \"PACS (own) (own)\"")));
 }
 
 TEST_F(DMArchiveLocationsSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {

@@ -1,8 +1,10 @@
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrintersSetting.h"
 
 #include "LumedraDataModel/Settings/DMPermission.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraInfrastructure/Settings/DMRegistry.h"
 #include "Support/OrdinaryUser.h"
+#include "Support/ScriptedMessageBoxes.h"
 #include "Support/StoredForm.h"
 
 #include <gmock/gmock.h>
@@ -204,6 +206,27 @@ TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
 
     EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.memory, loaded.defaultLayout, loaded.layouts).Save());
     EXPECT_THAT(test::StoredForm("Printing"), Contains(Pair("|Number of printers", "dword:2"))) << "one is hidden";
+}
+
+TEST_F(DMPrintersSettingTest, AnotherPrinterThatTakesTheNameOfTheUsersOwnIsTold) {
+    DMPrinterList builtIn;
+    builtIn.CreateDefaultPrinters(true);
+    printers.Add(std::make_unique<DMPrinterConfiguration>(*builtIn.FindPrinter("Jpeg")));
+    Add("Jpeg", "Jpeg", true);
+    Add("Film", "DICOM", true).ipAddress = "10.0.0.1";
+    auto& own = Add("Film", "DICOM", false);
+    own.ipAddress = "10.0.0.2";
+    own.isDefault = printers[1]->isDefault = true;
+    Save();
+    const test::OrdinaryUser user;
+    DestroyPermission();
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    DMPrinterList list;
+    EXPECT_TRUE(list.LoadPrinters());
+    EXPECT_THAT(list.GetNames(), ElementsAre("Jpeg", "Film", "Film (own)"));
+    EXPECT_EQ(list.FindPrinter("Film (own)")->ipAddress, "10.0.0.2");
+    EXPECT_TRUE(list.FindPrinter("Film (own)")->isDefault && !list.FindPrinter("Jpeg")->isDefault);
+    EXPECT_EQ(boxes.Texts().size(), 1u);
 }
 
 TEST_F(DMPrintersSettingTest, TheUsersOwnDefaultOutlivesTheProgram) {
