@@ -45,6 +45,7 @@ using testing::IsEmpty;
 using testing::Key;
 using testing::Not;
 using testing::SizeIs;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -284,6 +285,60 @@ TEST_F(DMLumedraDocTest, WhatHeChangesAtTwoWorkstationsIsThereAtTheNextStart) {
             for (const auto* const protocol : protocols.FindUsers(*document.GetWindowLevelManager().FindByName(name)))
                 found.insert(name + (" in " + protocol->GetName()));
         EXPECT_EQ(found, uses);
+    });
+}
+
+TEST_F(DMLumedraDocTest, HisOwnArchivesAndPrintersOfTwoWorkstationsAreThereAtTheNextStart) {
+    const test::OrdinaryUser user;
+    const auto setUp = [](DMLumedraDoc& document, const char* name, const char* removed) {
+        const DMArchiveLocation archive(name, "10.0.0.7", "PACS", 104, ArchiveLocationType::Archive, "", false, 0);
+        document.GetArchiveLocations().UpdateArchiveLocation(archive, archive);
+        DMPrinterConfiguration printer(name);
+        printer.type = "Jpeg";
+        printer.isDefault = true;
+        DMPrinterList& printers = document.GetPrinters();
+        printers.UpdatePrinter(printer, printer);
+        printers.DeletePrinter(removed);
+        printers.SavePrinters();
+    };
+    Run();
+    Run([&](DMLumedraDoc& here) {
+        Run([&](DMLumedraDoc& there) { setUp(there, "There", "Gif"); });
+        setUp(here, "Here", "Png");
+        setUp(here, "Here again", "Tiff");
+    });
+    Run([&](DMLumedraDoc& document) {
+        EXPECT_THAT(document.GetArchiveLocations().GetNames(),
+                    UnorderedElementsAre("Local", "There", "Here", "Here again"));
+        const DMPrinterList& printers = document.GetPrinters();
+        EXPECT_THAT(printers.GetNames(),
+                    UnorderedElementsAre("Windows", "Bitmap", "Jpeg", "There", "Here", "Here again"));
+        EXPECT_EQ(std::ranges::count_if(printers, [](const auto& printer) { return printer->isDefault; }), 1);
+    });
+}
+
+TEST_F(DMLumedraDocTest, APresetThatWasRemovedAtOneWorkstationIsGoneUnlessAnotherUsesIt) {
+    const auto remove = [](DMLumedraDoc& document, const char* name) {
+        document.GetWindowLevelManager().RemoveManagedObject(document.GetWindowLevelManager().FindByName(name));
+    };
+    Run();
+    Run([&](DMLumedraDoc& here) {
+        Run([&](DMLumedraDoc& there) {
+            remove(there, "CT-Liver");
+            remove(there, "CT-Neck");
+            there.GetSettings().SaveHangingProtocols();
+        });
+        auto& viewPort = here.GetHangingProtocolManager().GetHangingProtocol(0)->GetMonitor(0).GetViewPortAt(0);
+        viewPort.mViewPortPresentationState.SetWindowLevelPreset(
+            dynamic_cast<DMWindowLevel*>(here.GetWindowLevelManager().FindByName("CT-Neck")));
+        here.GetSettings().SaveHangingProtocols();
+        here.GetSettings().SaveHangingProtocols();
+    });
+    Run([&](DMLumedraDoc& document) {
+        EXPECT_EQ(document.GetWindowLevelManager().FindByName("CT-Liver"), nullptr);
+        const auto* const used = document.GetWindowLevelManager().FindByName("CT-Neck");
+        ASSERT_NE(used, nullptr);
+        EXPECT_THAT(document.GetHangingProtocolManager().FindUsers(*used), SizeIs(1));
     });
 }
 

@@ -4,6 +4,8 @@
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "LumedraInfrastructure/Settings/DMRegistry.h"
 
+#include <set>
+
 namespace {
 
 platform::RegistryStore& GetStore() {
@@ -15,7 +17,8 @@ std::string GetPath(const StoredListPlace& place) {
 }
 
 std::string GetNumberedKey(const StoredListPlace& place, std::size_t index) {
-    return place.keyPrefix + std::to_string(index);
+    const std::string number = std::to_string(index);
+    return place.keyPrefix + std::string(place.digits - std::min(place.digits, number.size()), '0') + number;
 }
 
 } // namespace
@@ -27,9 +30,12 @@ bool SharedLists::Save(const std::function<bool()>& store) {
         return false;
     auto own = Read();
     if (stored != lastSeen) {
-        std::vector<Entries> merged;
-        for (std::size_t index = 0; index < places.size(); ++index)
-            merged.push_back(Merge(places[index], lastSeen[index], own[index], stored[index]));
+        std::vector<Entries> merged(places.size());
+        for (std::size_t index = places.size(); index-- > 0;) {
+            merged[index] = Merge(lastSeen[index], own[index], stored[index]);
+            KeepUsed(places[index], own[index], merged, merged[index]);
+            KeepUsed(places[index], stored[index], merged, merged[index]);
+        }
         Write(std::move(merged));
     }
     if (transaction.Commit() != platform::ERROR_SUCCESS)
@@ -38,24 +44,35 @@ bool SharedLists::Save(const std::function<bool()>& store) {
     return true;
 }
 
-SharedLists::Entries SharedLists::Merge(const StoredListPlace& place, const Entries& lastSeen, const Entries& own,
-                                        const Entries& stored) {
+SharedLists::Entries SharedLists::Merge(const Entries& lastSeen, const Entries& own, const Entries& stored) {
     if (stored.empty()) // settings that were lost, not a list that somebody has emptied
         return own;
     Entries merged = MergeEntries(lastSeen, own, stored);
-    Entries ordered;
-    if (!place.nameOfReference.empty())
-        ordered = own; // others refer to places, as they are known here
-    else if (GetCommonNames(lastSeen, own) != GetCommonNames(own, lastSeen))
-        ordered = MergeEntries(lastSeen, stored, own); // the user has just moved one
-    else
+    if (GetCommonNames(lastSeen, own) == GetCommonNames(own, lastSeen))
         return merged;
+    Entries ordered = MergeEntries(lastSeen, stored, own); // the user has just moved one
     for (Entry& entry : merged)
         if (const auto known = std::ranges::find(ordered, entry.name, &Entry::name); known != ordered.end())
             *known = std::move(entry);
         else
             ordered.push_back(std::move(entry));
     return ordered;
+}
+
+// What was removed at one workstation may have got a user at the other.
+void SharedLists::KeepUsed(const StoredListPlace& place, const Entries& known, const std::vector<Entries>& users,
+                           Entries& merged) {
+    if (place.nameOfReference.empty())
+        return;
+    std::set<std::string> used;
+    for (const Entries& entries : users)
+        for (const Entry& user : entries)
+            for (const auto& [where, value] : user.values)
+                if (where.second == place.nameOfReference)
+                    used.insert(value.data);
+    for (const Entry& entry : known)
+        if (used.contains(entry.name) && std::ranges::find(merged, entry.name, &Entry::name) == merged.end())
+            merged.push_back(entry);
 }
 
 // Of those that the other list has, too; in their order.

@@ -15,6 +15,7 @@ struct StoredListPlace {
     std::string keyPrefix; // before the number
     std::string nameOfName;
     std::string nameOfReference; // by which entries of the later lists name the key of one of these
+    std::size_t digits = 1;      // that the number in a key has at least
 };
 
 // Lists that are stored together. The user may have them open at several workstations that share his home: what he has
@@ -44,8 +45,9 @@ private:
     static void WriteList(const StoredListPlace& place, const Entries& entries);
     static void ReadValues(const std::string& path, const std::string& below, Entry& entry);
     static std::vector<std::string> GetCommonNames(const Entries& entries, const Entries& others);
-    static Entries Merge(const StoredListPlace& place, const Entries& lastSeen, const Entries& own,
-                         const Entries& stored);
+    static Entries Merge(const Entries& lastSeen, const Entries& own, const Entries& stored);
+    static void KeepUsed(const StoredListPlace& place, const Entries& known, const std::vector<Entries>& users,
+                         Entries& merged);
 
     const std::vector<StoredListPlace> places;
     std::vector<Entries> lastSeen = std::vector<Entries>(places.size());

@@ -83,6 +83,7 @@ bool MayRemove(const DMArchiveLocation& location) {
 } // namespace
 
 bool DMArchiveLocationList::LoadArchiveLocations() {
+    stored.Remember();
     if (!DMArchiveLocationsSetting(*this, memory).Load())
         ImportOlderArchiveLocations();
     RenameHidden();
@@ -142,15 +143,19 @@ void DMArchiveLocationList::RenameHidden() {
     });
 }
 
+bool DMArchiveLocationList::Save() {
+    return stored.Save([this] { return DMArchiveLocationsSetting(*this, memory).Save(); });
+}
+
 void DMArchiveLocationList::SaveArchiveLocations() {
-    RequireSaved(DMArchiveLocationsSetting(*this, memory).Save(), "Could not save the archive locations.\n");
+    RequireSaved(Save(), "Could not save the archive locations.\n");
 }
 
 void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {
     auto location = MakeDefaultLocation();
     location->SetReadOnly(!afterDamage && GetPermission().IsAdministrator());
     Add(std::move(location));
-    std::ignore = DMArchiveLocationsSetting(*this, memory).Save(); // else it is saved in the end
+    std::ignore = Save(); // else it is saved in the end
 }
 
 bool DMArchiveLocationList::EnsureSingleMasterArchiveLocation() {

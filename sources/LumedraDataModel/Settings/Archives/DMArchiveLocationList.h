@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/Settings/DMConfigurationList.h"
 #include "LumedraDataModel/Settings/ListMemory.h"
+#include "LumedraDataModel/Settings/SharedLists.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <string>
@@ -39,6 +40,7 @@ public:
     std::vector<std::string> DescribeArchiveLocations() const;
 
 private:
+    [[nodiscard]] bool Save();
     void ImportOlderArchiveLocations();
     void RenameHidden();
     void LoadMaster();
@@ -46,4 +48,6 @@ private:
 
     DMPACSProfileManager& profiles;
     ListMemory<DMArchiveLocation> memory;
+    SharedLists stored{
+        {{.list = "ArchiveLocations", .countName = "Number of Archive Locations", .nameOfName = "Location Name"}}};
 };

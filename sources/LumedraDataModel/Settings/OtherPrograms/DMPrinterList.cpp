@@ -33,13 +33,15 @@ DMPrinterConfiguration MakeDefaultPrinter(const std::string& type) {
 } // namespace
 
 bool DMPrinterList::LoadPrinters() {
+    stored.Remember();
     std::ignore = DMPrintersSetting(*this, memory, defaultLayout, layouts).Load();
     RenameHidden();
     return GetCount() > 0;
 }
 
 void DMPrinterList::SavePrinters() {
-    RequireSaved(DMPrintersSetting(*this, memory, defaultLayout, layouts).Save(), "Could not save the printers.\n");
+    const auto save = [this] { return DMPrintersSetting(*this, memory, defaultLayout, layouts).Save(); };
+    RequireSaved(stored.Save(save), "Could not save the printers.\n");
 }
 
 bool DMPrinterList::TakeOthersChange(const std::string& name) {

@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Settings/DMConfigurationList.h"
 #include "LumedraDataModel/Settings/ListMemory.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterConfiguration.h"
+#include "LumedraDataModel/Settings/SharedLists.h"
 
 #include <string>
 #include <vector>
@@ -32,6 +33,11 @@ private:
     void RenameHidden();
 
     ListMemory<DMPrinterConfiguration> memory;
+    SharedLists stored{{{.list = DMPrinterConfiguration::GetRegistryKey(),
+                         .countName = "Number of printers",
+                         .keyPrefix = "device",
+                         .nameOfName = "Name",
+                         .digits = 2}}};
     std::string defaultLayout;
     std::string layouts;
 };

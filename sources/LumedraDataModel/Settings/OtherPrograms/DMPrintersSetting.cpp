@@ -56,12 +56,13 @@ void Exchange(DMRegistryRecord& record, DMPrinterConfiguration& printer) {
         ExchangeDicom(record, printer);
 }
 
-// It counts before the one that the machine has for everybody.
+// It counts before the one that the machine has for everybody. The user may have chosen one at each of two
+// workstations.
 void PreferOwnDefault(const DMPrintersSetting::Printers& printers) {
     const auto isOwnDefault = [](const auto& printer) { return printer->isDefault && !printer->IsReadOnly(); };
-    if (std::ranges::any_of(printers, isOwnDefault))
+    if (const auto own = std::ranges::find_if(printers, isOwnDefault); own != printers.end())
         for (const auto& printer : printers)
-            printer->isDefault = isOwnDefault(printer);
+            printer->isDefault = printer == *own;
 }
 
 std::vector<DMPrinterConfiguration> Read(const std::string& key, bool perUser) {
