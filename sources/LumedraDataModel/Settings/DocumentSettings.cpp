@@ -55,16 +55,12 @@ bool IsStored(const DMSetting& userSetting) {
 }
 
 // What the user has stored of all elements of a list.
-void ReadElements(const std::string& list, std::map<std::string, platform::RegistryValue>& values) {
-    auto& store = GetRegistryStore(platform::RegistryRoot::CurrentUser);
-    const platform::RegistryReading reading(store);
-    for (const auto& name : store.SubKeys(DMRegistry::defaultBasePath + list)) {
-        const std::string element = list + '\\' + name;
-        const std::string path = DMRegistry::defaultBasePath + element;
-        for (const auto& value : store.ValueNames(path))
-            store.Read(path, value, values[element + '\\' + value]);
-        ReadElements(element, values);
-    }
+StoredValues ReadElements(const std::string& list) {
+    constexpr auto root = platform::RegistryRoot::CurrentUser;
+    StoredValues values;
+    for (const auto& name : GetRegistryStore(root).SubKeys(DMRegistry::defaultBasePath + list))
+        values.merge(ReadStoredValues(root, list + '\\' + name));
+    return values;
 }
 
 // As the viewer that a disc brings along, which may be open beside the workstation.
@@ -114,13 +110,14 @@ void DocumentSettings::Load() {
     dicomNetwork.LoadMwlServerLocation();
     archiveLocations.EnsureSingleMasterArchiveLocation();
     profileFolders.LoadSelectedPACSProfile();
+    seenVirtualMonitors.Remember();
     hasDefaultVirtualMonitors = !DMMonitorManagerSetting(monitorManager).Load();
     LoadHangingProtocols(damage);
     DMQualityControlSetting(GetQualityControlConfiguration()).Load();
     LoadOrthoTemplateList();
     for (const char* const list :
          {windowLevelsKey, overlaysKey, profilesKey, foldersKey, locationsKey, filtersKey, printersKey})
-        ReadElements(list, storedAtStart[list]);
+        storedAtStart[list] = ReadElements(list);
     damage.TellUser();
 }
 
@@ -183,9 +180,7 @@ void DocumentSettings::SaveNavigationConfiguration() {
 // Whoever changes a list stores it at once. That may also have been the same user on another workstation, who would
 // lose it by what is known here.
 void DocumentSettings::SaveUnlessStored(const std::string& list, const std::function<void()>& save) {
-    StoredValues stored;
-    ReadElements(list, stored);
-    if (stored == storedAtStart[list])
+    if (ReadElements(list) == storedAtStart[list])
         save();
 }
 

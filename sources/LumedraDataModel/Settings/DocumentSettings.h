@@ -6,8 +6,10 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/Archives/DMSearchFilterList.h"
+#include "LumedraDataModel/Settings/HangingProtocols/DMMonitorManagerSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraDataModel/Settings/SharedLists.h"
+#include "LumedraDataModel/Settings/StoredValues.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Looks/DMNavigationConfiguration.h"
@@ -37,6 +39,8 @@ public:
     void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
     bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
+    // Whether another administrator has changed them meanwhile. Then they are taken in as he has stored them.
+    bool TakeOthersVirtualMonitors();
     void FollowMonitors(); // when they have come or gone
     void FollowArchives(); // when they were edited: one that is new may send images
     // After the user has mapped virtual monitors to others. What ordinary users change lasts until the program ends.
@@ -70,7 +74,7 @@ private:
          "mpDicomOverlayConfiguration"},
         {"HangingProtocolManager", "NumberOf_mHangingProtocolVector", "mHangingProtocolVector", "Name", ""},
     }};
-    using StoredValues = std::map<std::string, platform::RegistryValue>;
+    SeenMachineSettings seenVirtualMonitors{DMMonitorManagerSetting(monitorManager).GetName()};
     std::map<std::string, StoredValues> storedAtStart; // by the keys of lists
     bool hasDefaultVirtualMonitors = false;            // which nobody has changed, and which are not saved
     bool hasBuiltInProtocols = false;                  // which are saved at the end

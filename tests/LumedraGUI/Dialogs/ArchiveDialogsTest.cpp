@@ -9,10 +9,12 @@
 #include "LumedraDataModel/Settings/Archives/DMSearchFilterList.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/HangingProtocols/DMMonitorManagerSetting.h"
+#include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraGUI/Dialogs/Archives/EditArchiveLocations.h"
 #include "LumedraGUI/Dialogs/Archives/EditDicomNetwork.h"
 #include "LumedraGUI/Dialogs/Archives/EditPacsProfiles.h"
+#include "LumedraGUI/Dialogs/OtherPrograms/EditIntegration.h"
 #include "LumedraGUI/Dialogs/Workstation/EditPrinters.h"
 #include "LumedraGUI/Dialogs/Workstation/EditVirtualMonitors.h"
 #include "Platform/Dialogs/ControlText.h"
@@ -205,6 +207,68 @@ TEST_F(ArchiveDialogsTest, WhoChangesWhatAnotherAdministratorHasJustChangedIsTol
     EXPECT_EQ(document->GetArchiveLocations().FindArchiveLocation("Local")->GetPort(), 3);
     EXPECT_EQ(document->GetArchiveLocations().FindArchiveLocation("Hospital")->GetPort(), 5);
     EXPECT_EQ(document->GetPrinters().FindPrinter("Jpeg")->width, 3000);
+}
+
+TEST_F(ArchiveDialogsTest, WhatBelongsToTheWholeMachineIsNotChangedOverTheHeadOfAnotherAdministrator) {
+    DMMonitorManager others;
+    DMDicomNetworkConfiguration othersNetwork;
+    DMBarcodeReaderConfiguration othersReader;
+    const auto storeMonitor = [&](const char* name) {
+        others.AddVirtualMonitor({name, 0});
+        EXPECT_TRUE(DMMonitorManagerSetting(others).Save());
+    };
+    const auto storeServer = [&](int port) {
+        DMArchiveLocation server = othersNetwork.GetMwlServerLocation();
+        server.SetPort(port);
+        othersNetwork.SetMwlServerLocation(server);
+    };
+    const auto typePort = [](int edit, const char* seen) {
+        return [=](const Dialog& dialog) {
+            EXPECT_EQ(platform::GetControlText(*dialog.Control(edit)), seen);
+            Enter(dialog, edit, "7");
+        };
+    };
+    const auto confirmAfter = [](auto type, auto othersChange) {
+        return [=](const Dialog& dialog) {
+            type(dialog);
+            othersChange();
+            Click(dialog, platform::IDOK);
+        };
+    };
+    storeMonitor("Seen");
+    storeServer(1);
+    othersNetwork.SetDicomConnectivity({"OTHER", 1});
+    const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK,
+                                           platform::IDOK};
+    const test::ScriptedDialogs user({
+        PressWith("Seen", editButton),
+        confirmAfter([](const Dialog& monitor) { Enter(monitor, nameEdit, "Mine"); }, [&] { storeMonitor("New"); }),
+        PressWith("New", platform::IDOK),
+        confirmAfter(
+            [](const Dialog& map) {
+                Enter(map, 5722, "New");
+                Enter(map, 5721, "DISPLAY2");
+            },
+            [&] { storeMonitor("Newer"); }),
+        confirmAfter(typePort(5692, "1"),
+                     [&] {
+                         othersNetwork.SetDicomConnectivity({"OTHER", 2});
+                     }),
+        confirmAfter(typePort(portEdit, "1"), [&] { storeServer(2); }),
+        confirmAfter([](const Dialog&) {}, [&] { EXPECT_TRUE(DMBarcodeReaderSetting(othersReader).Save()); }),
+    });
+    EditVirtualMonitors(*document, nullptr);
+    MapVirtualMonitors(*document, nullptr);
+    EditDicomConnectivity(*document, nullptr);
+    EditWorkListServer(*document, nullptr);
+    ConfigureBarcodeReader(nullptr);
+    EXPECT_THAT(boxes.Texts(), Each(HasSubstr("Somebody else has changed")));
+    EXPECT_EQ(boxes.Texts().size(), 5u);
+    EXPECT_EQ(document->GetMonitorManager().GetVirtualMonitors(), others.GetVirtualMonitors());
+    Restart();
+    EXPECT_EQ(document->GetMonitorManager().GetVirtualMonitors(), others.GetVirtualMonitors());
+    EXPECT_EQ(document->GetDicomNetwork().GetDicomConnectivity().GetPort(), 2);
+    EXPECT_EQ(document->GetDicomNetwork().GetMwlServerLocation().GetPort(), 2);
 }
 
 TEST_F(ArchiveDialogsTest, ADiscNeedsItsFolderAlone) {

@@ -9,6 +9,7 @@
 #include "LumedraGUI/Dialogs/Archives/DMDataBaseLocationEditDialog.h"
 #include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
+#include "LumedraGUI/Dialogs/Common/OthersChange.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 

@@ -1,31 +1,43 @@
 #include "LumedraGUI/Dialogs/Archives/EditDicomNetwork.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Settings/Archives/DMDicomConnectivitySetting.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
+#include "LumedraDataModel/Settings/Archives/DMMwlServerLocationSetting.h"
 #include "LumedraGUI/Dialogs/Archives/DMConfigureDicomConnectivityDialog.h"
 #include "LumedraGUI/Dialogs/Archives/DMMwlServerLocationEditDialog.h"
+#include "LumedraGUI/Dialogs/Common/OthersChange.h"
 
 // When the workstation cannot listen on the port, the user is told, and may choose another one or go back.
 void EditDicomConnectivity(DMLumedraDoc& document, QWidget* parent) {
     DMDicomNetworkConfiguration& network = document.GetDicomNetwork();
-    const DMDicomConnectivityConfiguration former = network.GetDicomConnectivity();
+    DMDicomConnectivityConfiguration former = network.GetDicomConnectivity();
+    DMDicomConnectivitySetting stored(former);
+    SeenMachineSettings seen(stored.GetName());
+    stored.Load();
     DMConfigureDicomConnectivityDialog dialog(former, parent);
     bool isListening = true;
-    while (dialog.DoModal() == platform::IDOK) {
+    while (dialog.DoModal() == platform::IDOK && !HaveOthersStored(seen, dialog.windowTitle().toStdString())) {
         network.SetDicomConnectivity(dialog.GetConfiguration());
+        seen.Remember();
         isListening = network.StartDicomNetwork();
         if (isListening)
             return;
     }
     if (isListening)
         return;
-    network.SetDicomConnectivity(former);
+    if (!seen.HaveChanged())
+        network.SetDicomConnectivity(former);
     network.StartDicomNetwork();
 }
 
 void EditWorkListServer(DMLumedraDoc& document, QWidget* parent) {
     DMDicomNetworkConfiguration& network = document.GetDicomNetwork();
-    DMMwlServerLocationEditDialog dialog(network.GetMwlServerLocation(), parent);
-    if (dialog.DoModal() == platform::IDOK)
+    DMArchiveLocation server = network.GetMwlServerLocation();
+    DMMwlServerLocationSetting stored(server);
+    const SeenMachineSettings seen(stored.GetName());
+    stored.Load();
+    DMMwlServerLocationEditDialog dialog(server, parent);
+    if (dialog.DoModal() == platform::IDOK && !HaveOthersStored(seen, dialog.windowTitle().toStdString()))
         network.SetMwlServerLocation(dialog.GetLocation());
 }

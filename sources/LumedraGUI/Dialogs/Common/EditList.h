@@ -1,7 +1,5 @@
 #pragma once
 
-#include "Platform/Dialogs/MessageBox.h"
-
 #include <functional>
 #include <string>
 #include <vector>
@@ -20,17 +18,6 @@ struct EditableList {
     std::function<void()> onClose = {}; // not after Escape
     bool isReadOnly = false;            // the user may only look at it
 };
-
-// Another administrator may have changed the object while the user was doing so. Then he is told, and the list has the
-// present values.
-template <class List>
-bool HaveOthersChanged(List& list, const std::string& name) {
-    const bool isChanged = list.TakeOthersChange(name);
-    if (isChanged)
-        platform::ShowMessageBox("Somebody else has changed \"" + name +
-                                 "\" meanwhile. Nothing was changed here. Look at it again first.");
-    return isChanged;
-}
 
 // Shows the list, and again after each object that the user has made or edited, until the user closes it. What the user
 // deletes there is removed when the list is left, unless by Escape.

@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
+#include "LumedraGUI/Dialogs/Common/OthersChange.h"
 #include "LumedraGUI/Dialogs/Workstation/DMPrinterConfig.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
