@@ -81,7 +81,7 @@ std::string GetName(const NamedSetting& setting) {
     return ToName(setting.key, setting.name).toStdString();
 }
 
-NamedSetting FindSetting(const std::string& wanted) {
+std::optional<NamedSetting> FindKnownSetting(const std::string& wanted) {
     const QString name = QString::fromStdString(wanted).replace('\\', '/');
     for (const std::span<const SettingDefinition> definitions :
          {GetSettingDefinitions(), std::span<const SettingDefinition>(lists)})
@@ -91,7 +91,19 @@ NamedSetting FindSetting(const std::string& wanted) {
                            ? NamedSetting{&definition, name.section('/', 0, -2).replace('/', '\\').toStdString(),
                                           name.section('/', -1).toStdString()}
                            : NamedSetting{&definition, definition.key, definition.name};
+    return std::nullopt;
+}
+
+NamedSetting FindSetting(const std::string& wanted) {
+    if (auto setting = FindKnownSetting(wanted))
+        return *setting;
     throw std::runtime_error("There is no setting \"" + wanted + "\". \"lumedra-settings list\" names them all.");
+}
+
+void RequireAllowed(const NamedSetting& setting, const SettingValue& value) {
+    const auto allowed = QRegularExpression::anchoredPattern(setting.definition->allowed);
+    if (!QRegularExpression(allowed).match(QString::fromStdString(Format(value))).hasMatch())
+        throw std::runtime_error(GetName(setting) + " cannot have this value. " + setting.definition->purpose);
 }
 
 std::vector<NamedSetting> GetNamedSettings() {
@@ -117,7 +129,9 @@ std::string ReadSetting(const NamedSetting& setting) {
 }
 
 void ChangeSetting(const NamedSetting& setting, const std::string& value) {
-    Store(GetRootToChange(setting), setting.key, setting.name, Parse(value, setting.definition->type));
+    const SettingValue parsed = Parse(value, setting.definition->type);
+    RequireAllowed(setting, parsed);
+    Store(GetRootToChange(setting), setting.key, setting.name, parsed);
 }
 
 void ResetSetting(const NamedSetting& setting) {

@@ -3,6 +3,7 @@
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "LumedraSettings/StoredSettings.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,7 +18,9 @@ struct NamedSetting {
 std::string GetName(const NamedSetting& setting);
 
 NamedSetting FindSetting(const std::string& name); // in any case; throws when there is none
-std::vector<NamedSetting> GetNamedSettings();      // lists with their stars, and then what they hold
+std::optional<NamedSetting> FindKnownSetting(const std::string& name);
+void RequireAllowed(const NamedSetting& setting, const SettingValue& value); // else throws what it may have
+std::vector<NamedSetting> GetNamedSettings(); // lists with their stars, and then what they hold
 
 std::string ReadSetting(const NamedSetting& setting); // or its default
 // What a user may have besides the machine is changed by administrators for all, by others for themselves.

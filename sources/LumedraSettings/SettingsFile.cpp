@@ -1,6 +1,7 @@
 #include "LumedraSettings/SettingsFile.h"
 
 #include "LumedraInfrastructure/Settings/DMRegistry.h"
+#include "LumedraSettings/NamedSettings.h"
 #include "LumedraSettings/StoredSettings.h"
 
 #include <QJsonArray>
@@ -65,6 +66,37 @@ SettingValue FromJson(const QJsonValue& value) {
     return std::vector<BYTE>(data.begin(), data.end());
 }
 
+bool IsPort(const SettingValue& value) {
+    constexpr DWORD highest = 65535;
+    const auto* const port = std::get_if<DWORD>(&value);
+    return port && *port <= highest;
+}
+
+bool IsTitle(const SettingValue& value) {
+    constexpr std::size_t longest = 16;
+    const auto isAllowed = [](char letter) { return letter >= ' ' && letter <= '~' && letter != '\\'; };
+    const auto* const title = std::get_if<std::string>(&value);
+    return title && title->size() <= longest && std::ranges::all_of(*title, isAllowed);
+}
+
+// Those by which archives and printers are reached. In place of a wrong one the workstation would take its own default.
+constexpr struct {
+    const char* name;
+    bool (*isAllowed)(const SettingValue& value);
+    const char* explanation;
+} addresses[] = {{"Port Number", IsPort, "A port is a number up to 65535."},
+                 {"Port", IsPort, "A port is a number up to 65535."},
+                 {"Application Entity Title", IsTitle, "A title has up to 16 letters, digits and signs."},
+                 {"AE", IsTitle, "A title has up to 16 letters, digits and signs."}};
+
+void RequireUsable(const std::string& key, const std::string& name, const SettingValue& value) {
+    if (const auto setting = FindKnownSetting(key + '/' + name))
+        RequireAllowed(*setting, value);
+    for (const auto& address : addresses)
+        if (name == address.name && !address.isAllowed(value))
+            throw std::runtime_error(key + '/' + name + " cannot have the value in the file. " + address.explanation);
+}
+
 } // namespace
 
 std::string ExportSettings(RegistryRoot root) {
@@ -84,10 +116,11 @@ std::string ExportSettings(RegistryRoot root) {
 
 void ImportSettings(RegistryRoot root, const std::string& text) {
     const QJsonDocument file = QJsonDocument::fromJson(QByteArray::fromStdString(text));
-    if (!file.isObject())
-        throw std::runtime_error("This is no file with settings.");
     QJsonObject keys = file.object();
-    if (const QString theirs = keys.take(owner).toString(); !theirs.isEmpty() && theirs != GetOwner(root))
+    const QString theirs = keys.take(owner).toString();
+    if (theirs.isEmpty())
+        throw std::runtime_error("This is no file that \"lumedra-settings export\" has written.");
+    if (theirs != GetOwner(root))
         throw std::runtime_error("This file has the settings of a " + theirs.toStdString() + ".");
     platform::RegistryTransaction transaction(root);
     RequireDone(transaction.GetRefusal());
@@ -98,9 +131,14 @@ void ImportSettings(RegistryRoot root, const std::string& text) {
             GetRegistryStore(root).DeleteTree(DMRegistry::defaultBasePath + GetTopKey(key).toStdString());
     for (auto key = keys.begin(); key != keys.end(); ++key) {
         RequireDone(GetRegistryStore(root).CreateKey(DMRegistry::defaultBasePath + key.key().toStdString()));
+        if (!key.value().isObject())
+            throw std::runtime_error("The file has a value that no setting can have.");
         const QJsonObject values = key.value().toObject();
-        for (auto value = values.begin(); value != values.end(); ++value)
-            Store(root, key.key().toStdString(), value.key().toStdString(), FromJson(value.value()));
+        for (auto value = values.begin(); value != values.end(); ++value) {
+            const SettingValue setting = FromJson(value.value());
+            RequireUsable(key.key().toStdString(), value.key().toStdString(), setting);
+            Store(root, key.key().toStdString(), value.key().toStdString(), setting);
+        }
     }
     RequireDone(transaction.Commit());
 }

@@ -59,8 +59,9 @@ TEST(LumedraSettings, ListsThemWithTheirValuesButNoPasswords) {
 
 TEST(LumedraSettings, RefusesWhatIsWrong) {
     const std::vector<std::string> cases[] = {
-        {"set", "Ortho/Colour", "red"},  {"set", "LogLevel/LogLevel", "much"}, {"get"},
-        {"export", "everybody", "file"}, {"import", "machine", "/gone"},       {"change", "LogLevel/LogLevel"}};
+        {"set", "Ortho/Colour", "red"},    {"set", "LogLevel/LogLevel", "much"}, {"get"},
+        {"set", "LogLevel/LogLevel", "7"}, {"set", "Review/ShowReview", "yes"},  {"set", "Ortho/Template Key", "short"},
+        {"export", "everybody", "file"},   {"import", "machine", "/gone"},       {"change", "LogLevel/LogLevel"}};
     for (const auto& arguments : cases)
         EXPECT_THAT(Call(arguments), Not(StartsWith("0: "))) << arguments.front();
     const test::OrdinaryUser user;
@@ -81,8 +82,22 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
     DMEasyPersist::WriteString("Review", "ShowReview", "Y", false);
 
     const std::string damaged = (test::SandboxFolder() / "damaged.json").string();
-    std::ofstream(damaged) << R"({"ArchiveLocations": {}, "Printing": {"Name": null}})";
-    EXPECT_THAT(Call({"import", "machine", damaged}), HasSubstr("1: The file has a value"));
+    const std::pair<const char*, const char*> faults[] = {
+        {"{}", "no file that"},
+        {R"({"name": "of something else", "ArchiveLocations": {}})", "no file that"},
+        {R"({"settings of": "machine", "ArchiveLocations": 5})", "a value that no setting"},
+        {R"({"settings of": "machine", "ArchiveLocations": {}, "Printing": {"Name": null}})",
+         "a value that no setting"},
+        {R"({"settings of": "machine", "ArchiveLocations\\0": {"Port Number": 70000}})", "up to 65535"},
+        {R"({"settings of": "machine", "ArchiveLocations\\0": {"Port Number": "104"}})", "up to 65535"},
+        {R"({"settings of": "machine", "ArchiveLocations\\0": {"Application Entity Title": "LONGER THAN SIXTEEN"}})",
+         "up to 16"},
+        {R"({"settings of": "machine", "Review": {"ShowReview": "yes"}})", "Review/ShowReview cannot"},
+    };
+    for (const auto& [text, fault] : faults) {
+        std::ofstream(damaged) << text;
+        EXPECT_THAT(Call({"import", "machine", damaged}), AllOf(StartsWith("1: "), HasSubstr(fault))) << text;
+    }
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Local") << "Nothing has changed.";
 
     EXPECT_THAT(Call({"import", "user", file}), HasSubstr("1: This file has the settings of a machine."));

@@ -39,6 +39,7 @@ struct SettingDefinition {
     platform::RegistryType type; // String or Dword
     const char* initial;         // its value while none is stored
     const char* purpose;
+    const char* allowed = ".*"; // values, as a regular expression
     bool isSecret = false;
 };
 
