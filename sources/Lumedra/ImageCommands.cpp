@@ -69,12 +69,13 @@ void ImageCommands::ViewSelectedImages() {
     // They come when it is known what there is. The archive's answer may be on its way from another thread.
     if (!document.GetQueries().IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
         return document.GetQueries().SetShowsImagesAfterQuery(true);
+    if (!document.GetHanging().BuildDisplaySets()) // for a comment, say
+        return;
     userIsBusy.stop();
     document.SetImagesShown(false);
     document.GetOperations().CancelAllOperations();
     viewerManager.CloseWindowsBesideImages();
-    if (!ShowImagesOnMonitors())
-        return;
+    ShowImagesOnMonitors();
 
     const auto images = document.GetHanging().GetImageLoadOrder();
     if (images.empty())
@@ -106,9 +107,7 @@ void ImageCommands::WarnOfOtherDictation() {
                                                     ", Id: " + dictated->id);
 }
 
-bool ImageCommands::ShowImagesOnMonitors() {
-    if (!document.GetHanging().BuildDisplaySets())
-        return false;
+void ImageCommands::ShowImagesOnMonitors() {
     const std::set<std::size_t> used = ArrangeImageViewers();
     for (std::size_t monitor = 0; monitor < document.GetMonitorManager().GetMonitorCount(); ++monitor)
         if (!used.contains(monitor))
@@ -118,7 +117,6 @@ bool ImageCommands::ShowImagesOnMonitors() {
         platform::BringToFront(*first);
     ReleaseFormerImages();
     document.UpdateAllViews(nullptr, hint::ViewersShown);
-    return true;
 }
 
 // Each monitor of the protocol is shown where its virtual monitor says, if it has one for itself. Answers the monitors

@@ -28,7 +28,7 @@ private:
     void OnViewImages();
     void ViewSelectedImages();
     void WarnOfOtherDictation();
-    bool ShowImagesOnMonitors(); // false when nothing is selected
+    void ShowImagesOnMonitors(); // false when nothing is selected
     std::set<std::size_t> ArrangeImageViewers();
     DMImageViewerFrameWnd* FindFirstViewerToRead() const; // null when none is shown
     void ArrangeToolBars(std::size_t monitor, const DMHangingProtocolMonitor& protocolMonitor);

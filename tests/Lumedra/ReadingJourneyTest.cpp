@@ -370,6 +370,11 @@ TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldTheFrame) {
         QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, place);
         EXPECT_THAT(boxes.Texts(), UnorderedElementsAre("Author    : \nFrame     : 2\nComments: \n\nA cyst",
                                                         "Author    : \nComments: \n\nThe clip"));
+
+        ClickRow(GetList(workList, level::Series), "KO");
+        workList.GetActions().Execute(command::ViewImages);
+        EXPECT_EQ(GetValue(0, tag::PatientID), "A1");
+        EXPECT_TRUE(program.GetDocument().AreImagesShown()) << "so that \"Diagnosed\" asks about those nobody has seen";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
