@@ -451,9 +451,9 @@ void DMFrameViewBase::NoteSeen() {
         return;
     const auto& displaySets = GetLumedraDocument().GetDisplaySets();
     const bool isRadiograph = DMDisplaySetManager::IsUnseenRadiograph(*image);
-    const auto unseen = displaySets.GetDisplaySetsOfUnseenKinds();
+    const auto unseen = displaySets.GetUnseenStacks();
     image->SetSeen();
-    if (areAllThere && (isRadiograph || unseen != displaySets.GetDisplaySetsOfUnseenKinds()))
+    if (areAllThere && (isRadiograph || unseen != displaySets.GetUnseenStacks()))
         GetLumedraDocument().UpdateAllViews(nullptr, hint::PresentationOutdated); // they tell what is left
 }
 

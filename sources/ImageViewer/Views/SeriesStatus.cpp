@@ -5,6 +5,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -24,6 +25,37 @@ std::string FindOtherPatient(const DMImage& image) {
     const std::string listed =
         image.GetAttributeValue(tag::PatientName, Relatives::Ancestors, ValueForm::Stored).value_or("");
     return own.empty() || listed.empty() || DoNamesAgree(listed, own) ? "" : FormatPersonName(own);
+}
+
+// Nobody misses localizers, nor the rest of an earlier study.
+bool IsMissed(const DMDicomTreeElement& series, const DMDisplaySetManager& opened) {
+    return !IsAuxiliary(series) && !IsOfPriorStudy(series, opened);
+}
+
+std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
+    struct Kind {
+        std::string name;
+        int furtherStacks; // beside those that were seen
+    };
+    std::vector<Kind> kinds;
+    const auto ofUnseenKinds = opened.GetDisplaySetsOfUnseenKinds();
+    for (const auto* const displaySet : opened.GetUnseenStacks()) {
+        const DMDicomTreeElement& series = *displaySet->GetSeries();
+        const bool isFurther = std::ranges::find(ofUnseenKinds, displaySet) == ofUnseenKinds.end();
+        if (isFurther && !IsMissed(series, opened))
+            continue;
+        const std::string name =
+            series.GetAttributeValue(tag::Modality).value_or("") + " " + DescribeStudyDate(series, opened);
+        auto kind = std::ranges::find(kinds, name, &Kind::name);
+        if (kind == kinds.end())
+            kind = kinds.insert(kind, {name, 0});
+        kind->furtherStacks += isFurther ? 1 : 0;
+    }
+    std::string text;
+    for (const Kind& kind : kinds)
+        text += (text.empty() ? "" : ", ") + kind.name +
+                (kind.furtherStacks > 0 ? " (" + std::to_string(kind.furtherStacks) + " series)" : "");
+    return text;
 }
 
 } // namespace
@@ -55,11 +87,5 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     if (!document.AreImagesShown())
         return;
     unseenImages = displaySets.CountUnseenRadiographs();
-    for (const auto* displaySet : displaySets.GetDisplaySetsOfUnseenKinds()) {
-        const DMDicomTreeElement& unseen = *displaySet->GetSeries();
-        const std::string kind =
-            unseen.GetAttributeValue(tag::Modality).value_or("") + " " + DescribeStudyDate(unseen, displaySets);
-        if (unseenKinds.find(kind) == std::string::npos)
-            unseenKinds += (unseenKinds.empty() ? "" : ", ") + kind;
-    }
+    unseenStacks = DescribeUnseenStacks(displaySets);
 }

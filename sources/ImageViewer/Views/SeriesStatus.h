@@ -18,5 +18,5 @@ struct SeriesStatus {
     std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture
     std::size_t unloadedSeries = 0; // of all that were chosen: those that could not be had at all
     std::size_t unseenImages = 0;   // radiographs that no viewport has shown yet, when all have come
-    std::string unseenKinds;        // of other images, when all have come: "CT 24-12-2026, MR 02-03-2025"
+    std::string unseenStacks; // when all have come: "CT 24-12-2026 (2 series), MR 02-03-2025", where none was seen
 };

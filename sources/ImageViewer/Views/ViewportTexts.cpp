@@ -18,7 +18,7 @@
 namespace {
 
 constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232,
-                   otherPatientText = 6235, kindsNotShownText = 6237;
+                   otherPatientText = 6235, stacksNotShownText = 6237;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -126,8 +126,8 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
         addWarning(platform::FormatString(seriesNotLoadedText, {std::to_string(status.unloadedSeries)}));
     if (status.unseenImages > 0)
         addWarning(platform::FormatString(imagesNotShownText, {std::to_string(status.unseenImages)}));
-    if (!status.unseenKinds.empty())
-        addWrapped(platform::FormatString(kindsNotShownText, {status.unseenKinds}));
+    if (!status.unseenStacks.empty())
+        addWrapped(platform::FormatString(stacksNotShownText, {status.unseenStacks}));
     if (!status.patientInImages.empty())
         addWarning(platform::FormatString(otherPatientText, {status.patientInImages}));
     if (!status.priorDate.empty())

@@ -33,6 +33,11 @@ bool IsRadiograph(const DMDicomTreeElement& element) {
     return HasModality(element, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
 }
 
+bool IsAnySeen(const DMDisplaySet& displaySet) {
+    return std::ranges::any_of(displaySet.GetFrameList(),
+                               [](const auto& frame) { return frame->GetImage()->IsSeen(); });
+}
+
 // Null when the viewport shows nothing of the series.
 DMDisplaySet* ProvideDisplaySet(DMSeriesDisplaySetContainer& container, const DMCriteriumCollection& displayCriteria,
                                 const DMCriteriumCollection& resolvedCriteria) {
@@ -237,19 +242,24 @@ std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement
     return unseen.size();
 }
 
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetUnseenStacks() const {
+    auto unseen = GetDisplaySets(Reports::Excluded);
+    std::erase_if(unseen, [](const auto* displaySet) {
+        return IsRadiograph(*displaySet->GetSeries()) || IsAnySeen(*displaySet);
+    });
+    return unseen;
+}
+
 DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySetsOfUnseenKinds() const {
     const auto getKind = [](const DMDisplaySet* displaySet) {
         const DMDicomTreeElement& series = *displaySet->GetSeries();
         return std::pair(series.GetParent(), series.GetAttributeValue(tag::Modality));
     };
     std::set<decltype(getKind(nullptr))> seen;
-    auto unseen = GetDisplaySets(Reports::Excluded);
-    std::erase_if(unseen, [](const auto* displaySet) { return IsRadiograph(*displaySet->GetSeries()); });
-    for (const auto* const displaySet : unseen)
-        if (!seen.contains(getKind(displaySet)) &&
-            std::ranges::any_of(displaySet->GetFrameList(),
-                                [](const auto& frame) { return frame->GetImage()->IsSeen(); }))
+    for (const auto* const displaySet : GetDisplaySets(Reports::Excluded))
+        if (!seen.contains(getKind(displaySet)) && IsAnySeen(*displaySet))
             seen.insert(getKind(displaySet));
+    auto unseen = GetUnseenStacks();
     std::erase_if(unseen, [&](const auto* displaySet) { return seen.contains(getKind(displaySet)); });
     return unseen;
 }

@@ -63,8 +63,9 @@ public:
 
     static bool IsUnseenRadiograph(const DMImage& image);
     std::size_t CountUnseenRadiographs(const DMDicomTreeElement* study = nullptr) const; // null: of all opened ones
-    // Those with a kind of images, such as the ultrasound beside mammograms, of which no viewport has shown any of
-    // their study yet. Radiographs are counted one by one instead.
+    // Those of which no viewport has shown any image yet. Radiographs are counted one by one instead.
+    DisplaySets GetUnseenStacks() const;
+    // Those among them of whose kind, such as the ultrasound beside mammograms, nothing of their study was shown.
     DisplaySets GetDisplaySetsOfUnseenKinds() const;
     std::size_t CountMissingImages(const DMDicomTreeElement& study) const; // still to come, or not to be had
     bool AreSelectedImagesLoaded() const; // all but presentation states and key objects; false when there are none

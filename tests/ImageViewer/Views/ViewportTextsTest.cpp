@@ -29,6 +29,19 @@ int CountWarningPixels(DMFrameView& view) {
     return count;
 }
 
+samples::Images InSeries(const std::string& uid, samples::Images images) {
+    for (auto& makeImage : images)
+        makeImage = [uid, makeOriginal = makeImage] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_SeriesInstanceUID, uid.c_str());
+            OFString instance;
+            image->findAndGetOFString(DCM_SOPInstanceUID, instance);
+            image->putAndInsertString(DCM_SOPInstanceUID, (instance + uid.substr(1)).c_str());
+            return image;
+        };
+    return images;
+}
+
 } // namespace
 
 TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
@@ -125,6 +138,26 @@ TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
         station.GetView().StepBySeries(-1);
         EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Not shown"))));
     }
+}
+
+TEST(ViewportTexts, CountTheSlicesOfTodayThatNobodyHasSeen) {
+    const auto thorax = [](const std::string& date) { return CtSlices(5, date == "20241225" ? 2 : 1, date); };
+    samples::Images images =
+        samples::CtThorax({.number = 2, .date = "20241225", .matrix = 64, .images = 5}); // localizer
+    for (const char* const series : {"1.1", "1.2"})
+        images = Join(images, InSeries(series, thorax("20241225")));
+    for (const char* const series : {"1.3", "1.4"})
+        images = Join(images, InSeries(series, thorax("20240618")));
+    ViewingStation station;
+    station.Show(images, 1, 2);
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    DMFrameView& view = station.GetView();
+    for (const char* const left : {"2", "1"}) {
+        EXPECT_THAT(GetTexts(view), Contains("Not shown: CT 25-12-2024 (" + std::string(left) + " series)"));
+        view.StepBySeries(1);
+    }
+    EXPECT_THAT(GetTexts(view), Not(Contains(StartsWith("Not shown"))));
 }
 
 TEST(ViewportTexts, TellWhenADiscListsImagesOfSomebodyElse) {
