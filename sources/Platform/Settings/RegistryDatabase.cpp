@@ -6,17 +6,23 @@
 
 #include <cerrno>
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <fcntl.h>
+#include <fstream>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace platform {
 
 namespace {
 
-constexpr int applicationId = 0x4c756d65; // "Lume": tells our files from those of other programs
-constexpr int patience = 5000;            // milliseconds to wait while another process writes
+constexpr int applicationId = 0x4c756d65;           // "Lume": tells our files from those of other programs
+constexpr int patience = 5000;                      // milliseconds to wait while another process writes
+constexpr const char* lockFolders = "unix-dotfile"; // SQLite's name for locks that every file server has
+
+constexpr std::chrono::minutes longestLock(1); // who has had such a one for longer has died
 
 // A path ends at its last name; the keys below it are those that go on with a backslash, whose next letter is ']'.
 constexpr const char* schema = "PRAGMA application_id = 0x4c756d65;"
@@ -152,12 +158,53 @@ bool CanBeLocked(sqlite3* connection) {
     return result != SQLITE_BUSY || errno != ENOLCK;
 }
 
-// By a process that was killed: no other has it for more than a moment.
-void RemoveAbandonedLock(const std::filesystem::path& lock) {
+// Then a folder stands for the lock. It outlives a process that was killed, so a note beside it tells who has it.
+bool HasLockFolder(sqlite3* connection) {
+    sqlite3_vfs* system = nullptr;
+    sqlite3_file_control(connection, "main", SQLITE_FCNTL_VFS_POINTER, &system);
+    return system && std::string_view(system->zName) == lockFolders;
+}
+
+std::string LockOf(const std::filesystem::path& file) {
+    return file.string() + ".lock";
+}
+
+std::string NoteOf(const std::filesystem::path& file) {
+    return file.string() + ".lock-owner";
+}
+
+// Of this computer, since it was started. Names of computers may be the same.
+std::string GetSystemId() {
+    std::string id;
+    std::ifstream("/proc/sys/kernel/random/boot_id") >> id;
+    return id;
+}
+
+bool HasOwnerDied(const std::filesystem::path& file) {
+    std::string system;
+    pid_t process = 0;
+    std::ifstream(NoteOf(file)) >> system >> process;
+    return process > 0 && system == GetSystemId() && kill(process, 0) != 0 && errno == ESRCH;
+}
+
+// False when another process still may have it.
+bool RemoveAbandonedLock(const std::filesystem::path& file) {
     std::error_code failure;
-    const auto time = std::filesystem::last_write_time(lock, failure);
-    if (!failure && time < std::filesystem::file_time_type::clock::now() - std::chrono::minutes(1))
-        std::filesystem::remove(lock, failure);
+    const auto time = std::filesystem::last_write_time(LockOf(file), failure);
+    if (failure)
+        return true;
+    if (time > std::filesystem::file_time_type::clock::now() - longestLock && !HasOwnerDied(file))
+        return false;
+    std::filesystem::remove(NoteOf(file), failure); // first, or it would count for whoever has the lock next
+    std::filesystem::remove(LockOf(file), failure);
+    return true;
+}
+
+// Without its settings the program would begin with the built-in ones.
+void AwaitLock(const std::filesystem::path& file) {
+    const auto end = std::chrono::steady_clock::now() + longestLock;
+    while (!RemoveAbandonedLock(file) && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
 }
 
 std::string JournalOf(const std::string& file) {
@@ -207,8 +254,13 @@ int RegistryDatabase::Lock(RegistryTree& tree) {
             Create();
             connection = Connect(file);
         }
+        const bool hasLockFolder = HasLockFolder(connection.get());
+        if (hasLockFolder)
+            RemoveAbandonedLock(file);
         sqlite3_busy_timeout(connection.get(), patience);
         ExecuteSql(connection.get(), "BEGIN IMMEDIATE");
+        if (hasLockFolder)
+            std::ofstream(NoteOf(file)) << GetSystemId() << ' ' << getpid();
         Read(tree);
         return ERROR_SUCCESS;
     } catch (const SqliteError& error) {
@@ -225,6 +277,7 @@ int RegistryDatabase::Save(const RegistryTree& before, const RegistryTree& after
             DifferenceWriter(connection.get()).Write(before.Root(), after.Root(), "");
         }
         ExecuteSql(connection.get(), "COMMIT");
+        RemoveNote();
         return ERROR_SUCCESS;
     } catch (const SqliteError& error) {
         Unlock();
@@ -233,8 +286,16 @@ int RegistryDatabase::Save(const RegistryTree& before, const RegistryTree& after
 }
 
 void RegistryDatabase::Unlock() {
-    if (connection && !sqlite3_get_autocommit(connection.get()))
-        sqlite3_exec(connection.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+    if (!connection || sqlite3_get_autocommit(connection.get()))
+        return;
+    sqlite3_exec(connection.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+    RemoveNote();
+}
+
+void RegistryDatabase::RemoveNote() const {
+    std::error_code ignored;
+    if (HasLockFolder(connection.get()))
+        std::filesystem::remove(NoteOf(file), ignored);
 }
 
 int RegistryDatabase::CheckWritable() const {
@@ -259,8 +320,8 @@ RegistryDatabase::Connection RegistryDatabase::Open(const std::filesystem::path&
 RegistryDatabase::Connection RegistryDatabase::Connect(const std::filesystem::path& path) {
     Connection connection = Open(path, nullptr);
     if (!CanBeLocked(connection.get())) {
-        RemoveAbandonedLock(path.string() + ".lock");
-        connection = Open(path, "unix-dotfile"); // where such a folder stands for the lock
+        AwaitLock(path);
+        connection = Open(path, lockFolders);
     }
     sqlite3_extended_result_codes(connection.get(), 1);
     sqlite3_busy_timeout(connection.get(), patience);

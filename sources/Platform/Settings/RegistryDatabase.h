@@ -44,6 +44,7 @@ private:
     static Connection Open(const std::filesystem::path& path, const char* system);
     static Connection Connect(const std::filesystem::path& path);
     void Create() const;
+    void RemoveNote() const;
     void Read(RegistryTree& tree);
     void ReadRepairedCopy(RegistryTree& tree);
     void HandleUnreadable(const SqliteError& error, RegistryTree& tree);

@@ -154,6 +154,20 @@ TEST_F(RegistryStore, WorksWhereTheFileServerHasNoLocks) {
     EXPECT_EQ(ReadText(other, "Key", "Name"), "here");
     EXPECT_EQ(store.Write("Key", "Name", Text("again")), ERROR_SUCCESS);
     EXPECT_EQ(ReadText(other, "Key", "Name"), "again");
+
+    const pid_t writer = Start([&] {
+        auto itsStore = Open();
+        const RegistryTransaction transaction(itsStore);
+        pause();
+    });
+    while (!std::filesystem::exists(file.string() + ".lock-owner"))
+        std::this_thread::yield();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // until the note is written
+    ::kill(writer, SIGKILL);
+    WaitFor(writer);
+    EXPECT_TRUE(std::filesystem::exists(abandoned));
+    EXPECT_EQ(ReadText(Open(), "Key", "Name"), "again");
+    EXPECT_EQ(store.Write("Key", "Name", Text("after")), ERROR_SUCCESS);
     system->xSetSystemCall(system, "fcntl", nullptr);
 }
 
