@@ -80,6 +80,8 @@ bool Person::IsSameAs(const Person& other) const {
 }
 
 bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name) {
+    if (HasLostItsLetters(archivedName))
+        return !HasLatinLetters(name);
     return std::ranges::equal(
         SplitString(archivedName, '='), SplitString(name, '='), [](const auto& archived, const auto& writing) {
             return HasLostItsLetters(archived) ? !HasLatinLetters(writing) : IsLeftOf(writing, archived);
@@ -91,6 +93,10 @@ bool DoNamesAgree(const std::string& one, const std::string& other) {
            Person("same", one, "").IsSameAs({"same", other, ""});
 }
 
+// Of "ﾔﾏﾀﾞ^ﾀﾛｳ=山田^太郎" some archives leave "^=;3ED^B@O:", with the codes of the letters.
 bool HasLostItsLetters(const std::string& storedName) {
-    return !storedName.empty() && storedName.find_first_not_of("^=? ") == std::string::npos;
+    const bool isAscii = std::ranges::none_of(storedName, [](char letter) { return letter & 0x80; });
+    const std::string latin = storedName.substr(0, storedName.find('='));
+    const std::string& readable = isAscii && !latin.empty() ? latin : storedName;
+    return !readable.empty() && readable.find_first_not_of("^=? ") == std::string::npos;
 }

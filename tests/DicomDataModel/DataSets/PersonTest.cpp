@@ -62,6 +62,8 @@ TEST(Person, ANameIsKnownByWhatAnArchiveCouldWriteOfIt) {
         {"Dvoák^Jan", "Dvořák^Jiří", false},
         {"Dvorák^Jirí", "Dvořák^Jiří", false},
         {"Schmid^Ana", "Schmidt^Anna", false},
+        {"^=;3ED^B@O:", "ﾔﾏﾀﾞ^ﾀﾛｳ=山田^太郎", true},
+        {"^=;3ED^B@O:", "Yamada^Taro=山田^太郎", false},
         {"", "Иванова^Анна", false},
         {"Kim^Minji", "Kim^Minji=金^敏智", false},
     };
