@@ -7,6 +7,7 @@
 #include "Integration/Volumes/LentFolder.h"
 #include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -227,6 +228,7 @@ int DMLumedraApp::Run() {
             document->GetOperations().GetAttributeWriter().GoOnWithLastSession(document->GetArchiveLocations());
             ShowMissedMessages();
             TellUnfinishedChanges();
+            TellUnfinishedCopies();
         });
         exitCode = isEnding ? 0 : application.Run();
     });

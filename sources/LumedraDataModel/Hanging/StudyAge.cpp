@@ -32,6 +32,19 @@ bool IsNewer(const DMDicomTreeElement& study, const DMDicomTreeElement& other) {
     return GetDigits(study, tag::StudyTime, otherTime.size()) > otherTime;
 }
 
+std::string DescribeDateAndTime(const DMDicomTreeElement& study) {
+    const auto date = FormatDicomDate(GetDate(study));
+    const auto time = FormatTime(GetDigits(study, tag::StudyTime, 4));
+    return time.empty() ? date : date + " " + time;
+}
+
+std::string DescribeStudy(const DMDicomTreeElement& element, const std::string& date) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    return FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID)) + ", study of " + date;
+}
+
 } // namespace
 
 bool IsOfPriorStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
@@ -49,15 +62,13 @@ bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySet
 
 std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
     const auto& study = GetStudy(element);
-    const auto date = FormatDicomDate(GetDate(study));
-    const auto time = FormatTime(GetDigits(study, tag::StudyTime, 4));
-    return time.empty() || !IsOtherStudyOfSameDay(study, opened) ? date : date + " " + time;
+    return IsOtherStudyOfSameDay(study, opened) ? DescribeDateAndTime(study) : FormatDicomDate(GetDate(study));
 }
 
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
-    const auto getValue = [&](std::uint32_t tag) {
-        return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
-    };
-    return FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID)) + ", study of " +
-           DescribeStudyDate(element, opened);
+    return DescribeStudy(element, DescribeStudyDate(element, opened));
+}
+
+std::string DescribeStudy(const DMDicomTreeElement& element) {
+    return DescribeStudy(element, DescribeDateAndTime(GetStudy(element)));
 }

@@ -14,3 +14,4 @@ bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySet
 std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 // "Doe, John (4711), study of 24-12-2026"
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
+std::string DescribeStudy(const DMDicomTreeElement& element); // always with its time, if that is known

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Requests/DMDicomCommandFacade.h"
+#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -187,6 +188,8 @@ bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& prof
                                const DMArchiveLocation& destination) {
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
+    observer->SetCopiedStudies(
+        std::make_shared<CopiedStudies>(images, *profile.GetArchiveLocation(), destination.GetName()));
     StartForEach(OperationType::CopyTo, platform::FormatString(text::CopyTo, {destination.GetName()}), images,
                  [&](DMImage& image) {
                      DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile), destination.GetAETitle(), observer);

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -59,6 +60,20 @@ std::string DescribeStudiesWithFailures(const DMLumedraDocObserver& operation, c
     return DescribeStudies(images, opened);
 }
 
+void ReportCopy(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened, int done) {
+    const CopiedStudies* const copied = operation.GetCopiedStudies();
+    const int total = operation.GetProgressRange();
+    std::string text = DescribeStudiesWithFailures(operation, opened);
+    if (text.empty() && copied)
+        text = copied->Describe() + "\n";
+    text += done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
+                      : platform::FormatString(text::CopyDone, {FormatCount(done, total)});
+    text += DescribeFailures(operation);
+    Tell(text);
+    if (copied)
+        copied->OnEndTold();
+}
+
 // How an operation went that has a report.
 void Report(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
     const int errors = operation.GetErrorCount();
@@ -76,11 +91,7 @@ void Report(const DMLumedraDocObserver& operation, const DMDisplaySetManager& op
         }
         break;
     case OperationType::CopyTo:
-        Tell((errors > 0 ? DescribeStudiesWithFailures(operation, opened)
-                         : DescribeStudies(operation.GetElements(), opened)) +
-             (done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
-                        : platform::FormatString(text::CopyDone, {FormatCount(done, total)})) +
-             DescribeFailures(operation));
+        ReportCopy(operation, opened, done);
         break;
     case OperationType::StoreToReceiver: // half a volume looks like a whole one
         if (errors > 0 || (done < total && !operation.IsCancelled()))
