@@ -1,6 +1,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -106,12 +107,26 @@ protected:
     }
 
     // Answers what the user is asked or told.
-    std::string CopyToArchive(int answer) {
+    std::string CopyToArchive(
+        int answer, const std::function<void()>& doMeanwhile = [] {}) {
         const ScriptedDialogs user({Click(IDOK)});
         const ScriptedMessageBoxes boxes{answer};
         Execute(command::CopyToArchive);
+        doMeanwhile();
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         return boxes.Texts().at(0);
+    }
+
+    // The patient who is selected here.
+    void CorrectElsewhere(const std::string& id, const std::string& name) {
+        const auto& master = *document->GetArchiveLocations().GetMasterArchiveLocation();
+        auto& image = dynamic_cast<DMImage&>(*document->GetCurrentWorkList().GetSelectedImageElements().front());
+        DMQCActionEditExpert other("", master, image, level::Patient);
+        DMDicomAttributesContainer changes;
+        changes.SetAttributeValue(tag::PatientID, id);
+        changes.SetAttributeValue(tag::PatientName, name);
+        other.SetModifiedAttributes(changes);
+        other.Execute();
     }
 
     // Nobody has corrected anything for a while.
@@ -409,6 +424,27 @@ TEST_F(QualityControlJourneys, ACopyTakesBackWhatWasCorrectedInTheOtherArchiveOn
     });
 }
 
+TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreAndThatSomebodyHasCorrectedThemMeanwhile) {
+    test::PracticeArchive other;
+    Work([&] {
+        AddArchive(other);
+        Choose("Hansen, Anna");
+        const auto correctAndRefresh = [&] {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !other.Seen("request").empty(); }));
+            CorrectElsewhere("A1", "Hansen^Anne");
+            Execute(command::Refresh);
+        };
+        archive.Order("fault move delay 200");
+        EXPECT_THAT(CopyToArchive(IDOK, correctAndRefresh),
+                    AllOf(StartsWith("Hansen, Anna (A1)"), HasSubstr("Completed (4/4)"),
+                          HasSubstr("Then: Hansen, Anna"), HasSubstr("Now: Hansen, Anne")));
+        archive.Order("clear");
+        Choose("Berg, Bo");
+        EXPECT_THAT(CopyToArchive(IDOK), AllOf(StartsWith("Berg, Bo (B1)"), Not(HasSubstr("Then:"))));
+        TellUnfinishedCopies(); // there are none
+    });
+}
+
 TEST_F(QualityControlJourneys, WhoImportsHearsThatANewPatientHasGotAnotherNumberMeanwhile) {
     DMArchiveLocation disc("Disc", MakeDisc(), false);
     Work([&] {
@@ -420,13 +456,7 @@ TEST_F(QualityControlJourneys, WhoImportsHearsThatANewPatientHasGotAnotherNumber
         archive.Order("fault store delay 200");
         const auto changeElsewhere = [&](platform::Dialog& progress) {
             EXPECT_TRUE(test::ProcessEventsUntil([&] { return Ask("IMAGE", {tag::PatientID}).size() > 6; }));
-            const auto& master = *document->GetArchiveLocations().GetMasterArchiveLocation();
-            auto& image = dynamic_cast<DMImage&>(*document->GetWorkList().GetImages().front());
-            DMQCActionEditExpert other("", master, image, level::Patient);
-            DMDicomAttributesContainer changes;
-            changes.SetAttributeValue(tag::PatientID, "A2");
-            other.SetModifiedAttributes(changes);
-            other.Execute();
+            CorrectElsewhere("A2", "Hansen^A.");
             WaitForEnd(progress);
         };
         EXPECT_THAT(

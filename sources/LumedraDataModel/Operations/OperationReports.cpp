@@ -69,6 +69,8 @@ void ReportCopy(const DMLumedraDocObserver& operation, const DMDisplaySetManager
     text += done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
                       : platform::FormatString(text::CopyDone, {FormatCount(done, total)});
     text += DescribeFailures(operation);
+    if (copied && done > 0)
+        text += copied->DescribeCorrections();
     Tell(text);
     if (copied)
         copied->OnEndTold();

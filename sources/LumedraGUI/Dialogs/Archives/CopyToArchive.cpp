@@ -1,14 +1,11 @@
 #include "LumedraGUI/Dialogs/Archives/CopyToArchive.h"
 
-#include "DicomDataModel/DataSets/DMDataset.h"
-#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
-#include "DicomDataModel/Requests/DMDicomCommandFacade.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
@@ -17,10 +14,8 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
-#include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
-#include <functional>
 #include <ranges>
 #include <set>
 
@@ -28,43 +23,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-struct Patient { // as stored
-    std::string id;
-    std::string name;
-    std::string birthDate;
-
-    bool operator==(const Patient&) const = default;
-
-    bool IsNameKnown() const { return !name.empty() && !HasLostItsLetters(name); }
-
-    bool IsSameAs(const Patient& other) const {
-        const bool areBirthDatesKnown = !birthDate.empty() && !other.birthDate.empty();
-        if (areBirthDatesKnown && birthDate != other.birthDate)
-            return false;
-        if (!IsNameKnown() || !other.IsNameKnown())
-            return areBirthDatesKnown || *this == other;
-        return DoNamesAgree(name, other.name) ||
-               Person(id, name, birthDate).IsSameAs({other.id, other.name, other.birthDate});
-    }
-
-    std::string Describe() const {
-        return (IsNameKnown() ? FormatPersonName(name) : "(name unknown)") +
-               (birthDate.empty() ? "" : ", born " + FormatDicomDate(birthDate)) +
-               (id.empty() ? ", without ID" : ", ID " + id);
-    }
-};
-
-struct Study {
-    explicit Study(const std::function<std::string(std::uint32_t)>& find)
-        : uid(find(tag::StudyInstanceUID)),
-          patient{find(tag::PatientID), find(tag::PatientName), find(tag::PatientBirthDate)} {}
-
-    std::string uid;
-    Patient patient;
-};
-
-std::vector<Study> GetSelectedStudies(const DMWorkList& workList) {
-    std::vector<Study> studies;
+std::vector<OwnedStudy> GetSelectedStudies(const DMWorkList& workList) {
+    std::vector<OwnedStudy> studies;
     for (const auto* const study : workList.GetSelectedStudies())
         studies.emplace_back([&](std::uint32_t tag) {
             return study->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
@@ -72,39 +32,14 @@ std::vector<Study> GetSelectedStudies(const DMWorkList& workList) {
     return studies;
 }
 
-std::vector<Study> FindStudies(DMDicomCommandFacade& archive, std::uint32_t key, const std::string& value) {
-    DMDataset question;
-    question.SetValue(tag::QueryRetrieveLevel, "STUDY");
-    for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::StudyInstanceUID})
-        question.SetValue(tag, tag == key ? value : "");
-    std::vector<Study> studies;
-    for (const auto& study : archive.Query(question)) {
-        const auto find = [&](std::uint32_t tag) { return study->FindValue(tag).value_or(""); };
-        if (find(key) == value) // an ID may have a "*" in it
-            studies.emplace_back(find);
-    }
-    return studies;
-}
-
 // What the archive has of these patients, and these studies themselves, whosever they are there.
-std::vector<Study> AskFor(const std::vector<Study>& studies, const DMArchiveLocation& archive) {
-    std::set<std::pair<std::uint32_t, std::string>> keys;
-    for (const Study& study : studies) {
+std::vector<OwnedStudy> AskFor(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& archive) {
+    std::set<StudyKey> keys;
+    for (const OwnedStudy& study : studies) {
         keys.emplace(tag::StudyInstanceUID, study.uid);
         keys.emplace(tag::PatientID, study.patient.id);
     }
-    std::vector<Study> found;
-    platform::RunInBackground("Asking " + archive.GetName() + "...", [&](const std::stop_token& stop) {
-        DMDicomCommandFacade facade;
-        facade.SetStopToken(stop);
-        facade.Connect(archive.GetConnectionString(), DicomConnectionType::Archive, DicomCommandKind::Query,
-                       archive.GetAETitle(), 0);
-        facade.LimitSilence(20s);
-        for (const auto& [key, value] : keys)
-            if (!value.empty()) // which to the archive means any
-                std::ranges::move(FindStudies(facade, key, value), std::back_inserter(found));
-    });
-    return found;
+    return FindOwnedStudies(keys, archive, 20s);
 }
 
 bool WantsCopy(const std::string& doubt) {
@@ -117,7 +52,7 @@ bool WantsCopy(const std::string& doubt) {
 // Each hospital numbers its patients itself. Where the same ID is somebody else's, both would be one patient to many.
 // Where the study is somebody else's, one of the archives has been corrected: the copy would take that back, or leave
 // the study with both patients.
-std::string FindDoubt(const Study& here, const Study& there) {
+std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there) {
     const bool haveSameId = here.patient.id == there.patient.id;
     if (haveSameId && here.patient.IsSameAs(there.patient))
         return "";
@@ -127,12 +62,12 @@ std::string FindDoubt(const Study& here, const Study& there) {
 }
 
 // One question for all of them.
-bool AreForSamePatients(const std::vector<Study>& studies, const DMArchiveLocation& destination) {
+bool AreForSamePatients(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& destination) {
     constexpr std::size_t mostDoubts = 5;
     std::vector<std::string> doubts;
     const auto present = AskFor(studies, destination);
-    for (const Study& here : studies)
-        for (const Study& there : present)
+    for (const OwnedStudy& here : studies)
+        for (const OwnedStudy& there : present)
             if (const std::string doubt = FindDoubt(here, there); !doubt.empty()) {
                 const std::string text = "In " + destination.GetName() + " " + doubt +
                                          "\nThere: " + there.patient.Describe() + "\nHere: " + here.patient.Describe();
@@ -147,7 +82,7 @@ bool AreForSamePatients(const std::vector<Study>& studies, const DMArchiveLocati
     return doubts.empty() || WantsCopy(text);
 }
 
-bool WantsCopyFor(const std::vector<Study>& studies, const DMArchiveLocation& destination) {
+bool WantsCopyFor(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& destination) {
     try {
         return AreForSamePatients(studies, destination);
     } catch (const DMException& exception) {

@@ -1,0 +1,70 @@
+#include "LumedraDataModel/Operations/OwnedStudy.h"
+
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
+#include "DicomDataModel/Requests/DMDicomCommandFacade.h"
+#include "Platform/Windows/UserWait.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+bool IsNameKnown(const std::string& name) {
+    return !name.empty() && !HasLostItsLetters(name);
+}
+
+std::vector<OwnedStudy> FindStudies(DMDicomCommandFacade& archive, const StudyKey& key) {
+    DMDataset question;
+    question.SetValue(tag::QueryRetrieveLevel, "STUDY");
+    for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::StudyInstanceUID})
+        question.SetValue(tag, tag == key.first ? key.second : "");
+    std::vector<OwnedStudy> studies;
+    for (const auto& study : archive.Query(question)) {
+        const auto find = [&](std::uint32_t tag) { return study->FindValue(tag).value_or(""); };
+        if (find(key.first) == key.second) // an ID may have a "*" in it
+            studies.emplace_back(find);
+    }
+    return studies;
+}
+
+} // namespace
+
+OwnedStudy::OwnedStudy(const std::function<std::string(std::uint32_t)>& find)
+    : uid(find(tag::StudyInstanceUID)),
+      patient{find(tag::PatientID), find(tag::PatientName), find(tag::PatientBirthDate)} {}
+
+bool OwnedStudy::Patient::IsSameAs(const Patient& other) const {
+    const bool areBirthDatesKnown = !birthDate.empty() && !other.birthDate.empty();
+    if (areBirthDatesKnown && birthDate != other.birthDate)
+        return false;
+    if (!IsNameKnown(name) || !IsNameKnown(other.name))
+        return areBirthDatesKnown || *this == other;
+    return DoNamesAgree(name, other.name) ||
+           Person(id, name, birthDate).IsSameAs({other.id, other.name, other.birthDate});
+}
+
+std::string OwnedStudy::Patient::Describe() const {
+    return (IsNameKnown(name) ? FormatPersonName(name) : "(name unknown)") +
+           (birthDate.empty() ? "" : ", born " + FormatDicomDate(birthDate)) +
+           (id.empty() ? ", without ID" : ", ID " + id);
+}
+
+std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const DMArchiveLocation& archive,
+                                         std::chrono::seconds longestSilence) {
+    std::vector<OwnedStudy> found;
+    platform::RunInBackground("Asking " + archive.GetName() + "...", [&](const std::stop_token& stop) {
+        DMDicomCommandFacade facade;
+        facade.SetStopToken(stop);
+        facade.Connect(archive.GetConnectionString(), DicomConnectionType::Archive, DicomCommandKind::Query,
+                       archive.GetAETitle(), 0);
+        facade.LimitSilence(longestSilence);
+        for (const auto& key : keys)
+            if (!key.second.empty()) // which to the archive means any
+                std::ranges::move(FindStudies(facade, key), std::back_inserter(found));
+    });
+    return found;
+}
