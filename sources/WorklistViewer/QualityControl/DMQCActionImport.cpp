@@ -49,8 +49,8 @@ void DMQCActionImport::CheckTarget(Attributes& values) {
     try {
         if (const auto* const study = values.FindAttribute(tag::StudyInstanceUID))
             CompareDates(study->GetValue());
-        else
-            CheckStudies(values.FindAttribute(tag::PatientID)->GetValue());
+        else if (const auto owner = FindOtherOwner(values.FindAttribute(tag::PatientID)->GetValue()))
+            Refuse(platform::FormatString(text::StudyPartlyStored, {*owner}));
         if (valid && GetSourceSpreadLevel() > level::Study)
             CheckAccessionNumbers(values.FindAttribute(tag::PatientID)->GetValue());
     } catch (const DMException& exception) {
@@ -58,15 +58,19 @@ void DMQCActionImport::CheckTarget(Attributes& values) {
     }
 }
 
-// An earlier import may have stored some of the images for somebody else.
-void DMQCActionImport::CheckStudies(const std::string& patientId) {
+// Another import may have stored some of the images for somebody else.
+std::optional<std::string> DMQCActionImport::FindOtherOwner(const std::string& patientId) const {
     std::set<std::string> studies;
-    for (const auto* image : GetSources())
-        studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
+    if (const auto* const chosen = modified.FindAttribute(tag::StudyInstanceUID))
+        studies.insert(chosen->GetValue());
+    else
+        for (const auto* image : GetSources())
+            studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
     for (const auto& uid : studies)
         for (const auto& study : FindStudies(tag::StudyInstanceUID, uid))
             if (const auto* owner = study.FindAttribute(tag::PatientID); owner && owner->GetValue() != patientId)
-                return Refuse(platform::FormatString(text::StudyPartlyStored, {owner->GetValue()}));
+                return owner->GetValue();
+    return std::nullopt;
 }
 
 // Several studies keep the numbers of where they were made. Here they may open somebody else's.
@@ -119,7 +123,8 @@ DMQCAction::Owners DMQCActionImport::FindTarget() const {
 }
 
 bool DMQCActionImport::IsPatientAsBefore() const {
-    return target.empty() || std::ranges::includes(FindTarget(), target);
+    return !FindOtherOwner(GetNewValue(tag::PatientID)) &&
+           (target.empty() || std::ranges::includes(FindTarget(), target));
 }
 
 void DMQCActionImport::RunTransaction() {

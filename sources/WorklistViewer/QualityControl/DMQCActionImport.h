@@ -16,8 +16,8 @@ public:
     std::string GetDoubt() const override { return doubt; }
     bool AreSourcesArchived() const override { return false; }
 
-    // False when somebody has changed the patient in the archive meanwhile: what was stored after that has his old
-    // data.
+    // False when somebody has changed the patient in the archive meanwhile, and what was stored after that has his old
+    // data, or has imported the same studies for another one.
     bool IsPatientAsBefore() const;
 
 protected:
@@ -26,7 +26,8 @@ protected:
     void DropTransactions() override { imagesLeft.clear(); }
 
 private:
-    void CheckStudies(const std::string& patientId); // that no other patient has a part of them
+    // Who has a part of the studies that the images come into
+    std::optional<std::string> FindOtherOwner(const std::string& patientId) const;
     void CheckAccessionNumbers(const std::string& patientId);
     void CompareDates(const std::string& study);
     Attributes GetNewValues(const DMImage& image) const;

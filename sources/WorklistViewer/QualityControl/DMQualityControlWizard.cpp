@@ -191,9 +191,9 @@ void DMQualityControlWizard::CarryOut() {
     progress.TellOutcome();
     note.Done();
     if (const auto* const import = dynamic_cast<const DMQCActionImport*>(&action); import && IsTorn(*import))
-        platform::ShowMessageBox("Somebody else has changed this patient in the archive while the images were being "
-                                 "stored. Some of them may have the old data.\n\nDelete the images that you have "
-                                 "imported from the archive, and import them again.");
+        platform::ShowMessageBox("While the images were being stored, somebody else has changed this patient in the "
+                                 "archive, or imported the same images for another patient. Some of them may have the "
+                                 "wrong data.\n\nDelete these images from the archive, and import them again.");
 }
 
 void DMQualityControlWizard::ShowWhatIsThere() {

@@ -97,6 +97,18 @@ TEST_F(DMQCActionImportTest, NoticesThatAnotherWorkstationChangesThePatientMeanw
     EXPECT_FALSE(import(1, {{tag::PatientName, "Hansen^Anne"}}));
 }
 
+TEST_F(DMQCActionImportTest, NoticesThatAnotherWorkstationImportsTheStudyForSomebodyElseMeanwhile) {
+    const auto images = GetImages("A1");
+    DMQCActionImport own("", master, images), other("", master, images);
+    own.SetModifiedAttributes(Edit(own, {}));
+    other.SetModifiedAttributes(Edit(other, toPatient));
+    own.Execute();
+    EXPECT_TRUE(own.IsPatientAsBefore());
+    EXPECT_EQ(CarryOut(other), 0);
+    EXPECT_EQ(CarryOut(own), 0);
+    EXPECT_FALSE(own.IsPatientAsBefore() && other.IsPatientAsBefore()); // some archives tell one owner only
+}
+
 TEST_F(DMQCActionImportTest, NoneOfSeveralStudiesBringsTheAccessionNumberOfSomebodyElse) {
     auto images = GetImages("A1");
     const auto others = GetImages("A1", 1);
