@@ -49,7 +49,7 @@ bool Erase(DMImage& image, const std::string& text) {
     auto& overlay = *image.GetAnnotationsOverlay();
     for (const auto& annotation : overlay.GetAnnotationList())
         if (const auto* const mark = dynamic_cast<DMTextAnnotation*>(annotation.get()); mark && mark->GetText() == text)
-            return overlay.RemoveAnnotation(annotation.get());
+            return overlay.RemoveAnnotation(annotation.get()) != nullptr;
     return false;
 }
 

@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/AnnotationCommands.h"
 
+#include "ImageViewer/Commands/AnnotationRemoval.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Dialogs/DMTrueLengthDialog.h"
 #include "ImageViewer/Tools/DrawTool.h"
@@ -12,6 +13,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -384,11 +386,8 @@ void AnnotationCommands::OnAnnotationsChanged() {
 }
 
 void AnnotationCommands::OnDelete() {
-    DMAnnotation* const doomed = selected;
-    hot = nullptr;
-    Select(nullptr);
-    if (GetOverlay()->RemoveAnnotation(doomed))
-        OnAnnotationsChanged();
+    if (selected)
+        Remove(command::DeleteAnnotation, {selected});
 }
 
 void AnnotationCommands::OnUpdateDelete(platform::CommandState& state) {
@@ -396,14 +395,22 @@ void AnnotationCommands::OnUpdateDelete(platform::CommandState& state) {
 }
 
 void AnnotationCommands::OnClear(unsigned id) {
-    DMAnnotationsOverlay* const overlay = GetOverlay();
+    const DMAnnotationsOverlay* const overlay = GetOverlay();
     if (!overlay)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Invalid AnnotationsOverlay pointer.\n");
+    const auto kind = id == command::ClearAnnotations ? AnnotationKind::Plain() : AnnotationKind::Measurements();
+    Remove(id, overlay->FindAnnotations(kind, GetFrameNumber()));
+}
+
+void AnnotationCommands::Remove(unsigned id, const std::vector<DMAnnotation*>& annotations) {
     hot = nullptr;
     Select(nullptr);
-    if (id == command::ClearAnnotations ? overlay->DeleteAllPlainAnnotations(GetFrameNumber())
-                                        : overlay->DeleteAllMeasurements(GetFrameNumber()))
-        OnAnnotationsChanged();
+    if (annotations.empty())
+        return;
+    auto removal = std::make_unique<AnnotationRemoval>(view, id, annotations);
+    removal->Remove();
+    CCommandHistory::Instance().AddCommand(std::move(removal));
+    OnAnnotationsChanged();
 }
 
 void AnnotationCommands::OnUpdateClear(platform::CommandState& state) {

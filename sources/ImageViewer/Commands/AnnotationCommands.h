@@ -5,6 +5,7 @@
 #include <QTimer>
 
 #include <string>
+#include <vector>
 
 class DMAnnotation;
 class DMAnnotationsOverlay;
@@ -55,6 +56,7 @@ private:
     void OnUpdateClear(platform::CommandState& state);
     void OnDelete();
     void OnUpdateDelete(platform::CommandState& state);
+    void Remove(unsigned id, const std::vector<DMAnnotation*>& annotations); // by this command
 
     const DrawingTool* GetArmedTool() const; // null: the mouse draws nothing in this viewport
     void StopDrawingHere();

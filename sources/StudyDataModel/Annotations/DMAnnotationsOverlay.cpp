@@ -142,18 +142,31 @@ bool DMAnnotationsOverlay::Contains(const DMAnnotation* annotation) const {
     });
 }
 
-bool DMAnnotationsOverlay::RemoveAnnotation(DMAnnotation* annotation) {
-    const auto* component = dynamic_cast<DMOrthoTemplateAnnotation*>(annotation);
+bool DMAnnotationsOverlay::AddAnnotation(std::unique_ptr<DMAnnotation> annotation) {
+    auto* const component = dynamic_cast<DMOrthoTemplateAnnotation*>(annotation.get());
+    if (!component)
+        return DMOverlay::AddAnnotation(std::move(annotation));
+    DMOrthoProsthesisAnnotation& prosthesis = component->GetProsthesis(); // which may have gone
+    if (!Contains(&prosthesis))
+        return false;
+    annotation.release();
+    return prosthesis.TakeBack(std::unique_ptr<DMOrthoTemplateAnnotation>(component));
+}
+
+std::unique_ptr<DMAnnotation> DMAnnotationsOverlay::RemoveAnnotation(const DMAnnotation* annotation) {
+    const auto* const component = dynamic_cast<const DMOrthoTemplateAnnotation*>(annotation);
     if (!component)
         return DMOverlay::RemoveAnnotation(annotation);
     DMOrthoProsthesisAnnotation& prosthesis = component->GetProsthesis();
-    return prosthesis.RemoveComponent(component) &&
-           (prosthesis.HasComponents() || DMOverlay::RemoveAnnotation(&prosthesis));
+    if (prosthesis.GetComponent(0) && prosthesis.GetComponent(1))
+        return prosthesis.RemoveComponent(component);
+    return DMOverlay::RemoveAnnotation(&prosthesis);
 }
 
-bool DMAnnotationsOverlay::DeleteAllPureAnnotations(AnnotationKind kind, int frame) {
-    const auto isMeant = [=](const auto& annotation) {
-        return annotation->IsOfKind(kind) && annotation->IsOnFrame(frame);
-    };
-    return std::erase_if(annotations, isMeant) > 0;
+std::vector<DMAnnotation*> DMAnnotationsOverlay::FindAnnotations(AnnotationKind kind, int frame) const {
+    std::vector<DMAnnotation*> found;
+    for (const auto& annotation : annotations)
+        if (annotation->IsOfKind(kind) && annotation->IsOnFrame(frame))
+            found.push_back(annotation.get());
+    return found;
 }

@@ -36,14 +36,13 @@ public:
     DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,
                                int frame = 0) const override;
 
-    bool Contains(const DMAnnotation* annotation) const;      // also as a component of a prosthesis
-    bool RemoveAnnotation(DMAnnotation* annotation) override; // a prosthesis goes with its last component
-    // All that are seen on the frame; true when there were any.
-    bool DeleteAllPureAnnotations(AnnotationKind kind, int frame = 0);
-    bool DeleteAllPlainAnnotations(int frame = 0) { return DeleteAllPureAnnotations(AnnotationKind::Plain(), frame); }
-    bool DeleteAllMeasurements(int frame = 0) {
-        return DeleteAllPureAnnotations(AnnotationKind::Measurements(), frame);
-    }
+    bool Contains(const DMAnnotation* annotation) const; // also as a component of a prosthesis
+    // A component that was removed goes back to its prosthesis; false when that has none of its kind any more, or has
+    // another one.
+    bool AddAnnotation(std::unique_ptr<DMAnnotation> annotation) override;
+    // Instead of its last component the prosthesis
+    std::unique_ptr<DMAnnotation> RemoveAnnotation(const DMAnnotation* annotation) override;
+    std::vector<DMAnnotation*> FindAnnotations(AnnotationKind kind, int frame = 0) const; // that are seen on the frame
 
 private:
     std::string WriteRecord(const DMAnnotation& annotation) const;

@@ -1,5 +1,7 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 
+#include <algorithm>
+
 bool DMOverlay::AddAnnotation(std::unique_ptr<DMAnnotation> annotation) {
     if (!annotation)
         return false;
@@ -7,8 +9,13 @@ bool DMOverlay::AddAnnotation(std::unique_ptr<DMAnnotation> annotation) {
     return true;
 }
 
-bool DMOverlay::RemoveAnnotation(DMAnnotation* annotation) {
-    return std::erase_if(annotations, [&](const auto& own) { return own.get() == annotation; }) > 0;
+std::unique_ptr<DMAnnotation> DMOverlay::RemoveAnnotation(const DMAnnotation* annotation) {
+    const auto place = std::ranges::find(annotations, annotation, &std::unique_ptr<DMAnnotation>::get);
+    if (place == annotations.end())
+        return nullptr;
+    auto removed = std::move(*place);
+    annotations.erase(place);
+    return removed;
 }
 
 DMAnnotation* DMOverlay::AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,

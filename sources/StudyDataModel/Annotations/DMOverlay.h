@@ -20,8 +20,9 @@ public:
     const AnnotationList& GetAnnotationList() const { return annotations; }
     std::size_t GetAnnotationCount() const { return annotations.size(); }
 
-    bool AddAnnotation(std::unique_ptr<DMAnnotation> annotation); // false for null
-    virtual bool RemoveAnnotation(DMAnnotation* annotation);      // true when it was there; it is destroyed
+    virtual bool AddAnnotation(std::unique_ptr<DMAnnotation> annotation); // false for null
+    // Null when it is not there
+    virtual std::unique_ptr<DMAnnotation> RemoveAnnotation(const DMAnnotation* annotation);
     void DeleteAll() { annotations.clear(); }
 
     // The first annotation, or part of one, under the point. With the filter only selectable ones count. Here and

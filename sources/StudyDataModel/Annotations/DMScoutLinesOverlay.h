@@ -34,7 +34,8 @@ public:
     static void ResetScoutLineStyle(DMScoutLineAnnotation* line);
 
     bool IsSelectable(const DMAnnotation& annotation, bool filter) const override; // with the filter: the current one
-    bool RemoveAnnotation(DMAnnotation*) override { return false; }                // they go with their images
+    // They go with their images.
+    std::unique_ptr<DMAnnotation> RemoveAnnotation(const DMAnnotation*) override { return nullptr; }
 
 private:
     DMScoutLineCalculator calculator;

@@ -171,8 +171,10 @@ TEST_F(AnnotationCommandsTest, EveryDragCanBeUndone) {
         EXPECT_EQ(getRecords(), states.front()) << tool.command;
         CCommandHistory::Instance().Redo();
         EXPECT_NE(getRecords(), states.front()) << tool.command;
-        Run(command::DeleteAnnotation);
-        CCommandHistory::Instance().Undo(); // of what is gone
+        View().GetCurrentImage()->GetAnnotationsOverlay()->DeleteAll(); // by another reader
+        DMOverlayHint hint(*View().GetCurrentImage()->GetAnnotationsOverlay());
+        station.document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
+        CCommandHistory::Instance().Undo();
         EXPECT_THAT(Types(), IsEmpty());
     }
 }
@@ -266,6 +268,24 @@ TEST_F(AnnotationCommandsTest, AnnotationsAreMovedReshapedAndCleared) {
     EXPECT_THAT(Types(), ElementsAre(AnnotationType::LengthMeasurement));
     Run(command::ClearMeasurements);
     EXPECT_THAT(Types(), IsEmpty());
+}
+
+TEST_F(AnnotationCommandsTest, WhatIsDeletedComesBackWithUndo) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    Run(command::MeasureLength);
+    Click({{5, 60}, {60, 60}});
+    for (const unsigned id : {command::ClearAnnotations, command::ClearMeasurements, command::DeleteAnnotation}) {
+        if (id == command::DeleteAnnotation)
+            Click({{30, 60}});
+        Run(id);
+        EXPECT_THAT(Types(), SizeIs(1)) << id;
+        CCommandHistory::Instance().Undo();
+        EXPECT_THAT(Types(), UnorderedElementsAre(AnnotationType::Line, AnnotationType::LengthMeasurement)) << id;
+        CCommandHistory::Instance().Redo();
+        EXPECT_THAT(Types(), SizeIs(1)) << id;
+        CCommandHistory::Instance().Undo();
+    }
 }
 
 // A larger image beside it must not make a measurement answer to a mouse that is far away.

@@ -166,13 +166,16 @@ TEST_F(AnnotationsTest, WhatTheReaderLeavesAloneIsWrittenAsItWasRead) {
     EXPECT_EQ(Write().substr(0, 14), "N\r\nX 4 5 2 3\r\n");
 }
 
-TEST_F(AnnotationsTest, AnnotationsAndMeasurementsAreClearedApart) {
+TEST_F(AnnotationsTest, AnnotationsAndMeasurementsAreFoundApart) {
     const std::string text = "N\r\nL 1 2 3 4\r\nZ 1\r\nJ 5 6 7 8\r\nT 1 2 'a'";
+    const auto remove = [&](AnnotationKind kind) {
+        for (const auto* const annotation : overlay.FindAnnotations(kind))
+            EXPECT_TRUE(overlay.RemoveAnnotation(annotation));
+    };
     Rewrite(text);
-    EXPECT_TRUE(overlay.DeleteAllMeasurements());
-    EXPECT_FALSE(overlay.DeleteAllMeasurements());
+    remove(AnnotationKind::Measurements());
     EXPECT_EQ(Write(), "N\r\nL 1 2 3 4\r\nZ 1\r\nT 1 2 'a'");
     Rewrite(text);
-    EXPECT_TRUE(overlay.DeleteAllPlainAnnotations());
+    remove(AnnotationKind::Plain());
     EXPECT_EQ(Write(), "N\r\nJ 5 6 7 8");
 }

@@ -90,18 +90,21 @@ void DMOrthoProsthesisAnnotation::SetComponentPlacement(int index, POINT positio
     component->SetPlacement(position, angle);
 }
 
-bool DMOrthoProsthesisAnnotation::HasComponents() const {
-    return components[0] || components[1];
-}
-
 bool DMOrthoProsthesisAnnotation::HasComponent(const DMAnnotation* annotation) const {
     return annotation && std::ranges::any_of(components, [=](const auto& own) { return own.get() == annotation; });
 }
 
-bool DMOrthoProsthesisAnnotation::RemoveComponent(const DMAnnotation* annotation) {
+std::unique_ptr<DMAnnotation> DMOrthoProsthesisAnnotation::RemoveComponent(const DMAnnotation* annotation) {
     for (auto& component : components)
-        if (component && component.get() == annotation) {
-            component.reset();
+        if (component && component.get() == annotation)
+            return std::move(component);
+    return nullptr;
+}
+
+bool DMOrthoProsthesisAnnotation::TakeBack(std::unique_ptr<DMOrthoTemplateAnnotation> component) {
+    for (auto& place : components)
+        if (!place) {
+            place = std::move(component);
             return true;
         }
     return false;

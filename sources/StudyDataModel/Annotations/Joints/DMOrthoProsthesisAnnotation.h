@@ -16,9 +16,9 @@ public:
     void SetComponent(int index, const DMOrthoTemplateDataId& id);
     void SetComponentData(int index, const DMOrthoTemplateData& data); // the outline is loaded into a copy
     void SetComponentPlacement(int index, POINT position, float angle);
-    bool HasComponents() const;
     bool HasComponent(const DMAnnotation* annotation) const;
-    bool RemoveComponent(const DMAnnotation* component); // false when it is none of this prosthesis
+    std::unique_ptr<DMAnnotation> RemoveComponent(const DMAnnotation* component); // null: none of this prosthesis
+    bool TakeBack(std::unique_ptr<DMOrthoTemplateAnnotation> component);          // false when it has another by now
     OrthoArthroplastyType GetArthroplastyType() const;
     bool IsForJointOf(const DMOrthoTemplateData& data) const; // and its side
 

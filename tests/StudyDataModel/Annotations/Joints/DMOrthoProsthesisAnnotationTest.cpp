@@ -202,8 +202,17 @@ TEST_F(ProsthesisTest, ACorrectedCalibrationLeavesTheCentreInPlace) {
 TEST_F(ProsthesisTest, ProsthesisGoesWithItsLastComponent) {
     parser.Parse("Y 1 2 0.000000 'X200,c,l,a,cup' 3 4 0.000000 'X200,s,l,a,stem' 0");
     const auto& prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation&>(*overlay.GetAnnotationList().front());
-    EXPECT_TRUE(overlay.RemoveAnnotation(prosthesis.GetComponent(0)));
+    const std::string both = Rewrite(overlay);
+    auto cup = overlay.RemoveAnnotation(prosthesis.GetComponent(0));
     EXPECT_EQ(Rewrite(overlay), "\r\nY 0 0 0.000000 '' 3 4 0.000000 'X200,s,l,a,stem' 0");
-    EXPECT_TRUE(overlay.RemoveAnnotation(prosthesis.GetComponent(1)));
+    auto rest = overlay.RemoveAnnotation(prosthesis.GetComponent(1));
     EXPECT_EQ(overlay.GetAnnotationCount(), 0U);
+
+    EXPECT_TRUE(overlay.AddAnnotation(std::move(rest)));
+    EXPECT_TRUE(overlay.AddAnnotation(std::move(cup)));
+    EXPECT_EQ(Rewrite(overlay), both);
+
+    cup = overlay.RemoveAnnotation(prosthesis.GetComponent(0));
+    overlay.DeleteAll();
+    EXPECT_FALSE(overlay.AddAnnotation(std::move(cup))) << "its prosthesis has gone";
 }

@@ -1,0 +1,48 @@
+#include "ImageViewer/Commands/AnnotationRemoval.h"
+
+#include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/SaveAnnotations.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraGUI/Resources/CommandNames.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+
+AnnotationRemoval::AnnotationRemoval(DMFrameView& view, unsigned command, const std::vector<DMAnnotation*>& annotations)
+    : CCommand(GetCommandName(command)),
+      document(view.GetLumedraDocument()),
+      image(view.GetState().GetFrame().GetImage()),
+      annotations(annotations.begin(), annotations.end()) {}
+
+DMImage* AnnotationRemoval::GetImage() const {
+    return dynamic_cast<DMImage*>(image.Get());
+}
+
+void AnnotationRemoval::Remove() {
+    const auto overlay = GetImage()->GetAnnotationsOverlay();
+    for (const auto& annotation : annotations)
+        if (auto taken = overlay->RemoveAnnotation(annotation.Get()))
+            removed.push_back(std::move(taken));
+}
+
+void AnnotationRemoval::Execute() {
+    if (!GetImage())
+        return;
+    Remove();
+    TellOthers();
+}
+
+void AnnotationRemoval::Unexecute() {
+    if (!GetImage())
+        return;
+    for (auto& annotation : std::exchange(removed, {}))
+        GetImage()->GetAnnotationsOverlay()->AddAnnotation(std::move(annotation));
+    GetImage()->CalibrateMeasurements(); // which may have changed meanwhile
+    TellOthers();
+}
+
+void AnnotationRemoval::TellOthers() const {
+    SaveAnnotations(*GetImage(), document);
+    DMOverlayHint hint(*GetImage()->GetAnnotationsOverlay());
+    document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
+}
