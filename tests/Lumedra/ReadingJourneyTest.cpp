@@ -301,6 +301,13 @@ TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }));
         WaitForImages();
         EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
+
+        TypePatientId("A"); // which nobody has
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return program.GetDocument().GetQueries().IsIdle() && workList.windowTitle().contains("Hansen, Anna");
+        }));
+        EXPECT_FALSE(program.GetDocument().AreImagesShownOrComing());
+        EXPECT_THAT(GetFirstColumn(GetList(workList)), ElementsAre("Hansen, Anna"));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

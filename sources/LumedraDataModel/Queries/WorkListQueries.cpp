@@ -276,9 +276,15 @@ bool WorkListQueries::IsSearchByNumber() const {
     return profiles.GetSelectedProfile() == profiles.GetDefaultProfile();
 }
 
-// The beginning of a number may be that of others, too.
+// The beginning of a number may be that of others, too, and a number that nobody has that of somebody else's.
 bool WorkListQueries::IsPatientUncertain() const {
-    return IsSearchByNumber() && workList.GetPatients().size() > 1;
+    if (!IsSearchByNumber())
+        return false;
+    const auto patients = workList.GetPatients();
+    return patients.size() != 1 || std::ranges::any_of(adHocSearchFilter.GetAttributes(), [&](const auto& key) {
+               return key.GetTag() == tag::PatientID &&
+                      patients.front()->GetAttributeValue(key.GetTag()) != key.GetValue();
+           });
 }
 
 // The views show again what is selected, and what has come before the failure.
