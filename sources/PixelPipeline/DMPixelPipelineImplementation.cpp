@@ -118,7 +118,7 @@ DMWindowLevel DMPixelPipelineImplementation::ComputeDefaultWindow() const {
     double width = 0, centre = 0;
     dataset.FindFloat64(tag::WindowWidth, width);
     dataset.FindFloat64(tag::WindowCenter, centre);
-    if (width > 0)
+    if (width > 0 && image.HasUsefulWindow())
         return {centre, width};
 
     if (const DMDicomLUT& table = stages.modalityLut; table.GetLargest() > table.GetSmallest())

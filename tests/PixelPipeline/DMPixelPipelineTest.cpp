@@ -203,6 +203,15 @@ TEST(DMPixelPipeline, SlicesShareTheWindowOfTheMiddleOne) {
     EXPECT_EQ(withEmptySlice.FindWindow(2, {7, 7}), DMWindowLevel(150, 100));
 }
 
+// Their scanner names another one for each, up to its hottest pixel.
+TEST(DMPixelPipeline, TheSameUptakeIsEquallyBrightInAllSlicesOfPet) {
+    Series slices("PT");
+    slices.FindWindow(2, {0, 500}, {{tag::WindowCenter, "250"}, {tag::WindowWidth, "500"}});
+    slices.FindWindow(1, {0, 20}, {{tag::WindowCenter, "10"}, {tag::WindowWidth, "20"}});
+    EXPECT_EQ(slices.FindWindow(3, {0, 900}, {{tag::WindowCenter, "450"}, {tag::WindowWidth, "900"}}),
+              DMWindowLevel(250, 500));
+}
+
 TEST(DMPixelPipeline, EachRadiographHasItsOwnWindow) {
     Series radiographs("CR");
     EXPECT_EQ(radiographs.FindWindow(1, {200, 1200}), DMWindowLevel(700, 1000));

@@ -516,7 +516,7 @@ void DMFrameViewBase::TurnImages(const DMDisplaySet& set, const DMFrame& frame,
                                  const std::function<void(DMImage&)>& turn) {
     std::vector<DMFrame*> turned;
     for (const auto& other : set.GetFrameList())
-        if (*other == frame || frame.IsStackModality()) {
+        if (other->GetImage() == frame.GetImage() || frame.IsStackModality()) {
             turn(*other->GetImage());
             turned.push_back(other.get());
         }
@@ -528,7 +528,7 @@ void DMFrameViewBase::TurnImages(const DMDisplaySet& set, const DMFrame& frame,
 DMViewPortPresentationState* DMFrameViewBase::FindState(const DMDisplaySet* set, const DMFrame& frame) {
     if (!set || !GetLumedraDocument().GetDisplaySets().ContainsDisplaySet(set))
         return nullptr;
-    if (set == GetDisplaySet() && (frame.IsStackModality() || state.GetFrame() == frame))
+    if (set == GetDisplaySet() && (frame.IsStackModality() || state.GetFrame().GetImage() == frame.GetImage()))
         return &state;
     return images.FindFormerState(set, frame);
 }

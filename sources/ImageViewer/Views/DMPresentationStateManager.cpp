@@ -96,8 +96,11 @@ void DMPresentationStateManager::ReleaseFrame() {
 }
 
 bool DMPresentationStateManager::IsScrolledTo(const DMFrame& newFrame) const {
-    return !startsAnew && frame.IsValid() && frame.IsStackModality() && newFrame.IsStackModality() &&
-           frame.GetImageSize() == newFrame.GetImageSize() &&
+    if (startsAnew || !frame.IsValid())
+        return false;
+    const bool isInStack = frame.IsStackModality() && newFrame.IsStackModality();
+    const bool isInMovie = frame.GetImage() == newFrame.GetImage() && frame != newFrame; // also of a breast
+    return (isInStack || isInMovie) && frame.GetImageSize() == newFrame.GetImageSize() &&
            frame.GetPixelAspectRatio() == newFrame.GetPixelAspectRatio();
 }
 

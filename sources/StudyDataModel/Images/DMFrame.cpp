@@ -73,7 +73,7 @@ void DMFrame::SetPresentationState(const DMViewPortPresentationState& state) {
 }
 
 bool IsStackModality(std::string_view modality) {
-    constexpr std::string_view stackModalities[] = {"US", "CT", "MR", "XA", "NM"};
+    constexpr std::string_view stackModalities[] = {"US", "CT", "MR", "XA", "NM", "PT"};
     return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
 }
 

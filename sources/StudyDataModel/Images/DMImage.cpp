@@ -209,11 +209,15 @@ void DMImage::CreatePresentationState() {
 DMWindowLevel DMImage::ReadWindowLevel() const {
     double centre = DMWindowLevel::NoStoredWindow, width = DMWindowLevel::NoStoredWindow;
     DMDataset voiLut;
-    if (dataset && GetDataset()->GetSequenceItem(tag::VOILUTSequence, 0, voiLut) != SUCCESS) {
+    if (dataset && HasUsefulWindow() && GetDataset()->GetSequenceItem(tag::VOILUTSequence, 0, voiLut) != SUCCESS) {
         GetDataset()->FindFloat64(tag::WindowCenter, centre);
         GetDataset()->FindFloat64(tag::WindowWidth, width);
     }
     return {centre, width};
+}
+
+bool DMImage::HasUsefulWindow() const {
+    return GetText(tag::Modality) != "PT";
 }
 
 void DMImage::SetWindowOfPixels(const DMWindowLevel& window) {

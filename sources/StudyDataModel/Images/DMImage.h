@@ -116,7 +116,9 @@ public:
     bool GetCalibration(DMCalibrationInfo& calibration, int frame = 1) const;
     bool SetCalibration(const DMCalibrationInfo& calibration); // true when it replaced another
     bool CalibrateMeasurements();                              // true when one had another calibration
-    DMTransformation GetTransformation() const;                // stretches the image by its pixel aspect ratio
+    // Slices of PET each name one that reaches to their hottest pixel: nobody could compare them by it.
+    bool HasUsefulWindow() const;
+    DMTransformation GetTransformation() const; // stretches the image by its pixel aspect ratio
 
 private:
     std::optional<std::string> FindDatasetValue(std::uint32_t tag, int frame = 1) const;

@@ -153,6 +153,17 @@ TEST(DMPresentationStateManager, ScrollingThroughAStackKeepsTheLook) {
     EXPECT_EQ(manager.GetZoomFactor(), 1);
 }
 
+TEST(DMPresentationStateManager, ScrollingThroughATomosynthesisKeepsTheLook) {
+    const LoadedFrame breast(GrayImage(1, 2, {5, 6}, {{tag::Modality, "MG"}, {tag::NumberOfFrames, "2"}}));
+    DMImage& image = *breast.GetFrame().GetImage();
+    auto manager = Show(breast, {100, 100});
+    manager.SetWindowLevel(300, 1500);
+    manager.SetZoom(3);
+    const Look look = manager.GetLook();
+    manager.SetFrame({&image, 2});
+    EXPECT_TRUE(manager.GetLook() == look);
+}
+
 TEST(DMPresentationStateManager, SlicesHaveTheirOwnWindowUntilTheUserChoosesOne) {
     const auto makeSlice = [](const char* width) {
         return LoadedFrame(

@@ -18,6 +18,7 @@ TEST(DMFrame, FlagsTellWhatTheImageHas) {
         {"CT", 0x60100102, "0", true, true, false},
         {"ct", 0x60200102, "0", true, false, false}, // beyond the 16 planes
         {"NM", tag::ShutterShape, "CIRCULAR", true, false, true},
+        {"PT", 0x60100102, "0", true, true, false},
         {"CR", 0x601E0102, "0", false, true, false},
     };
     for (const auto& [modality, tag, value, isStack, hasModalityOverlay, hasShutters] : cases) {
