@@ -25,7 +25,8 @@ constexpr SettingDefinition lists[] = {
      RegistryType::Dword,
      "",
      "An earlier study is relevant when this attribute has the same value, such as 0x00080060 for the modality, and so "
-     "have all others of the same Criteria. Both are numbered from 1. The first Criteria that finds one decides."},
+     "have all others of the same Criteria. Both are numbered from 1. The first Criteria that finds one decides.",
+     "0x[0-9a-f]{8}"},
     {{},
      Owner::Machine,
      "RelevantStudy\\Criteria*\\DicomAttribute*\\IgnoreValues",

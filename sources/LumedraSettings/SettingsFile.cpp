@@ -29,9 +29,11 @@ QString GetTopKey(const QString& key) {
     return key.section('\\', 0, 0);
 }
 
+// Also what it could not read and has set aside.
 bool IsOwn(const QString& key) {
-    return std::ranges::any_of(
-        ownKeys, [&](const char* own) { return GetTopKey(key).compare(QString(own), Qt::CaseInsensitive) == 0; });
+    return GetTopKey(key).contains(".damaged-") || std::ranges::any_of(ownKeys, [&](const char* own) {
+               return GetTopKey(key).compare(QString(own), Qt::CaseInsensitive) == 0;
+           });
 }
 
 struct JsonWriter {
@@ -66,12 +68,6 @@ SettingValue FromJson(const QJsonValue& value) {
     return std::vector<BYTE>(data.begin(), data.end());
 }
 
-bool IsPort(const SettingValue& value) {
-    constexpr DWORD highest = 65535;
-    const auto* const port = std::get_if<DWORD>(&value);
-    return port && *port <= highest;
-}
-
 bool IsTitle(const SettingValue& value) {
     constexpr std::size_t longest = 16;
     const auto isAllowed = [](char letter) { return letter >= ' ' && letter <= '~' && letter != '\\'; };
@@ -79,22 +75,35 @@ bool IsTitle(const SettingValue& value) {
     return title && title->size() <= longest && std::ranges::all_of(*title, isAllowed);
 }
 
-// Those by which archives and printers are reached. In place of a wrong one the workstation would take its own default.
+template <DWORD lowest, DWORD highest>
+bool IsBetween(const SettingValue& value) {
+    const auto* const number = std::get_if<DWORD>(&value);
+    return number && *number >= lowest && *number <= highest;
+}
+
+bool IsName(const SettingValue& value) {
+    const auto* const name = std::get_if<std::string>(&value);
+    return name && !name->empty();
+}
+
+// What archives and printers need. One with a wrong value would be left out, or reached at a default address.
 constexpr struct {
     const char* name;
     bool (*isAllowed)(const SettingValue& value);
     const char* explanation;
-} addresses[] = {{"Port Number", IsPort, "A port is a number up to 65535."},
-                 {"Port", IsPort, "A port is a number up to 65535."},
-                 {"Application Entity Title", IsTitle, "A title has up to 16 letters, digits and signs."},
-                 {"AE", IsTitle, "A title has up to 16 letters, digits and signs."}};
+} needed[] = {{"Location Name", IsName, "An archive needs a name."},
+              {"Archive Type", IsBetween<1, 2>, "1 is an archive, 2 a disc."},
+              {"Port Number", IsBetween<0, 65535>, "A port is a number up to 65535."},
+              {"Port", IsBetween<0, 65535>, "A port is a number up to 65535."},
+              {"Application Entity Title", IsTitle, "A title has up to 16 letters, digits and signs."},
+              {"AE", IsTitle, "A title has up to 16 letters, digits and signs."}};
 
 void RequireUsable(const std::string& key, const std::string& name, const SettingValue& value) {
     if (const auto setting = FindKnownSetting(key + '/' + name))
         RequireAllowed(*setting, value);
-    for (const auto& address : addresses)
-        if (name == address.name && !address.isAllowed(value))
-            throw std::runtime_error(key + '/' + name + " cannot have the value in the file. " + address.explanation);
+    for (const auto& rule : needed)
+        if (name == rule.name && !rule.isAllowed(value))
+            throw std::runtime_error(key + '/' + name + " cannot have the value in the file. " + rule.explanation);
 }
 
 } // namespace

@@ -58,10 +58,16 @@ TEST(LumedraSettings, ListsThemWithTheirValuesButNoPasswords) {
 }
 
 TEST(LumedraSettings, RefusesWhatIsWrong) {
-    const std::vector<std::string> cases[] = {
-        {"set", "Ortho/Colour", "red"},    {"set", "LogLevel/LogLevel", "much"}, {"get"},
-        {"set", "LogLevel/LogLevel", "7"}, {"set", "Review/ShowReview", "yes"},  {"set", "Ortho/Template Key", "short"},
-        {"export", "everybody", "file"},   {"import", "machine", "/gone"},       {"change", "LogLevel/LogLevel"}};
+    const std::vector<std::string> cases[] = {{"set", "Ortho/Colour", "red"},
+                                              {"set", "LogLevel/LogLevel", "much"},
+                                              {"get"},
+                                              {"set", "LogLevel/LogLevel", "7"},
+                                              {"set", "Review/ShowReview", "yes"},
+                                              {"set", "RelevantStudy/Criteria1/DicomAttribute1/Tag", "60"},
+                                              {"set", "Ortho/Template Key", "short"},
+                                              {"export", "everybody", "file"},
+                                              {"import", "machine", "/gone"},
+                                              {"change", "LogLevel/LogLevel"}};
     for (const auto& arguments : cases)
         EXPECT_THAT(Call(arguments), Not(StartsWith("0: "))) << arguments.front();
     const test::OrdinaryUser user;
@@ -76,6 +82,7 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
         DMEasyPersist::WriteString("DicomConnectivity", "Application Entity Title", title, false);
     };
     write("Central", "FIRST");
+    DMEasyPersist::WriteString("ArchiveLocations.damaged-1\\0", "Port Number", "none", false);
     ASSERT_EQ(Call({"export", "machine", file}), "0: ");
     write("Local", "SECOND");
     DMEasyPersist::WriteString("ArchiveLocations\\1", "Location Name", "Another", false);
@@ -92,6 +99,8 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
         {R"({"settings of": "machine", "ArchiveLocations\\0": {"Port Number": "104"}})", "up to 65535"},
         {R"({"settings of": "machine", "ArchiveLocations\\0": {"Application Entity Title": "LONGER THAN SIXTEEN"}})",
          "up to 16"},
+        {R"({"settings of": "machine", "ArchiveLocations\\0": {"Archive Type": 3}})", "1 is an archive"},
+        {R"({"settings of": "machine", "ArchiveLocations\\0": {"Location Name": 5}})", "needs a name"},
         {R"({"settings of": "machine", "Review": {"ShowReview": "yes"}})", "Review/ShowReview cannot"},
     };
     for (const auto& [text, fault] : faults) {
