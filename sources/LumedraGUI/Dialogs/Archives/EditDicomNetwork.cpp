@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Settings/Archives/DMDicomConnectivitySetting.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMMwlServerLocationSetting.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraGUI/Dialogs/Archives/DMConfigureDicomConnectivityDialog.h"
 #include "LumedraGUI/Dialogs/Archives/DMMwlServerLocationEditDialog.h"
 #include "LumedraGUI/Dialogs/Common/OthersChange.h"
@@ -14,7 +15,8 @@ void EditDicomConnectivity(DMLumedraDoc& document, QWidget* parent) {
     DMDicomConnectivityConfiguration former = network.GetDicomConnectivity();
     DMDicomConnectivitySetting stored(former);
     SeenMachineSettings seen(stored.GetName());
-    stored.Load();
+    if (GetPermission().IsAdministrator()) // others see what holds until the program ends
+        stored.Load();
     DMConfigureDicomConnectivityDialog dialog(former, parent);
     bool isListening = true;
     while (dialog.DoModal() == platform::IDOK && !HaveOthersStored(seen, dialog.windowTitle().toStdString())) {
@@ -33,11 +35,10 @@ void EditDicomConnectivity(DMLumedraDoc& document, QWidget* parent) {
 
 void EditWorkListServer(DMLumedraDoc& document, QWidget* parent) {
     DMDicomNetworkConfiguration& network = document.GetDicomNetwork();
-    DMArchiveLocation server = network.GetMwlServerLocation();
-    DMMwlServerLocationSetting stored(server);
-    const SeenMachineSettings seen(stored.GetName());
-    stored.Load();
-    DMMwlServerLocationEditDialog dialog(server, parent);
+    DMArchiveLocation former = network.GetMwlServerLocation();
+    const SeenMachineSettings seen(DMMwlServerLocationSetting(former).GetName());
+    network.LoadMwlServerLocation();
+    DMMwlServerLocationEditDialog dialog(network.GetMwlServerLocation(), parent);
     if (dialog.DoModal() == platform::IDOK && !HaveOthersStored(seen, dialog.windowTitle().toStdString()))
         network.SetMwlServerLocation(dialog.GetLocation());
 }
