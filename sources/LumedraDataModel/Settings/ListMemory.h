@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/FindByName.h"
 #include "Platform/Dialogs/MessageBox.h"
 
@@ -30,28 +31,34 @@ struct ListMemory {
     }
 
     // The name of a hidden one stands for the machine's. So that the user knows, and still has his own, his gets
-    // another name. Answers those that have got one.
-    template <class MayStayHidden>
-    std::vector<Object*> RenameHidden(DMVectorManager<Object>& list, MayStayHidden mayStayHidden) {
-        std::vector<Object*> renamed;
+    // another name. A built-in one, which nobody has set up, takes the place of none. Answers those that are hidden no
+    // more.
+    template <class IsSame, class IsBuiltIn>
+    std::vector<Object*> ShowHidden(DMVectorManager<Object>& list, IsSame isSame, IsBuiltIn isBuiltIn) {
+        std::vector<Object*> shown;
         const auto former = std::exchange(hidden, {});
         for (const auto& own : former) {
             const std::string name = own->GetName();
-            const auto* const others = FindByName(list, name);
-            if (!others || mayStayHidden(*own, *others)) {
+            auto* const others = FindByName(list, name);
+            if (!others || isSame(*own, *others) || isBuiltIn(*own)) {
                 hidden.Add(std::make_unique<Object>(*own));
+                continue;
+            }
+            if (isBuiltIn(*others) && !GetPermission().IsAdministrator()) { // who would change it for all
+                *others = *own;
+                shown.push_back(others);
                 continue;
             }
             while (FindByName(list, own->GetName()))
                 own->SetName(own->GetName() + " (own)");
-            renamed.push_back(list[list.Add(std::make_unique<Object>(*own))]);
+            shown.push_back(list[list.Add(std::make_unique<Object>(*own))]);
             platform::ShowMessageBox(
                 "An administrator has set up another \"" + name +
                 "\" for all users. This name now stands for that one, wherever it is used. Your own "
                 "is still there, and is now called \"" +
                 own->GetName() + "\".");
         }
-        return renamed;
+        return shown;
     }
 
     DMVectorManager<Object> hidden;  // the user's whose names the machine's have

@@ -86,7 +86,7 @@ bool DMArchiveLocationList::LoadArchiveLocations() {
     stored.Remember();
     if (!DMArchiveLocationsSetting(*this, memory).Load())
         ImportOlderArchiveLocations();
-    RenameHidden();
+    ShowHidden();
     LoadMaster();
     return GetCount() > 0;
 }
@@ -131,15 +131,13 @@ void DMArchiveLocationList::ImportOlderArchiveLocations() {
 
 bool DMArchiveLocationList::TakeOthersChange(const std::string& name) {
     const bool isChanged = DMArchiveLocationsSetting(*this, memory).TakeOthersChange(name);
-    RenameHidden();
+    ShowHidden();
     return isChanged;
 }
 
-// The built-in one was there before anybody had set up an archive.
-void DMArchiveLocationList::RenameHidden() {
-    memory.RenameHidden(*this, [](const DMArchiveLocation& own, const DMArchiveLocation& others) {
-        return DMArchiveLocationsSetting::IsSame(own, others) ||
-               DMArchiveLocationsSetting::IsSame(own, *MakeDefaultLocation());
+void DMArchiveLocationList::ShowHidden() {
+    memory.ShowHidden(*this, DMArchiveLocationsSetting::IsSame, [](const DMArchiveLocation& location) {
+        return DMArchiveLocationsSetting::IsSame(location, *MakeDefaultLocation());
     });
 }
 

@@ -42,7 +42,7 @@ public:
 private:
     [[nodiscard]] bool Save();
     void ImportOlderArchiveLocations();
-    void RenameHidden();
+    void ShowHidden();
     void LoadMaster();
     void MarkMaster(const DMArchiveLocation& master);
 

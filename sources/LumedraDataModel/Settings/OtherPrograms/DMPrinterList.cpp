@@ -35,7 +35,7 @@ DMPrinterConfiguration MakeDefaultPrinter(const std::string& type) {
 bool DMPrinterList::LoadPrinters() {
     stored.Remember();
     std::ignore = DMPrintersSetting(*this, memory, defaultLayout, layouts).Load();
-    RenameHidden();
+    ShowHidden();
     return GetCount() > 0;
 }
 
@@ -46,17 +46,15 @@ void DMPrinterList::SavePrinters() {
 
 bool DMPrinterList::TakeOthersChange(const std::string& name) {
     const bool isChanged = DMPrintersSetting(*this, memory, defaultLayout, layouts).TakeOthersChange(name);
-    RenameHidden();
+    ShowHidden();
     return isChanged;
 }
 
-// The built-in ones were there before anybody had set up a printer.
-void DMPrinterList::RenameHidden() {
-    const auto mayStayHidden = [](const DMPrinterConfiguration& own, const DMPrinterConfiguration& others) {
-        return DMPrintersSetting::IsSame(own, others) ||
-               DMPrintersSetting::IsSame(own, MakeDefaultPrinter(own.GetName()));
+void DMPrinterList::ShowHidden() {
+    const auto isBuiltIn = [](const DMPrinterConfiguration& printer) {
+        return DMPrintersSetting::IsSame(printer, MakeDefaultPrinter(printer.GetName()));
     };
-    for (DMPrinterConfiguration* const own : memory.RenameHidden(*this, mayStayHidden)) {
+    for (DMPrinterConfiguration* const own : memory.ShowHidden(*this, DMPrintersSetting::IsSame, isBuiltIn)) {
         own->isDefault &= !GetPermission().IsAdministrator(); // who keeps the default for all others
         UpdatePrinter(*own, *own);
     }

@@ -30,7 +30,7 @@ public:
     const std::string& GetLayouts() const { return layouts; }             // parted by backslashes
 
 private:
-    void RenameHidden();
+    void ShowHidden();
 
     ListMemory<DMPrinterConfiguration> memory;
     SharedLists stored{{{.list = DMPrinterConfiguration::GetRegistryKey(),

@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfilesSetting.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/System/Process.h"
 #include "Support/OrdinaryUser.h"
@@ -129,6 +130,25 @@ TEST_F(DMArchiveLocationsSettingTest, AnotherArchiveThatTakesTheNameOfTheUsersOw
         list.SaveArchiveLocations();
     }
     EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("now called \"PACS (own) (own)\"")));
+}
+
+TEST_F(DMArchiveLocationsSettingTest, TheBuiltInOneTakesThePlaceOfNoneThatTheUserHasSetUp) {
+    locations.Add(std::make_unique<DMArchiveLocation>("Local", "127.0.0.1", "Archive", 104,
+                                                      ArchiveLocationType::Archive, "C:\\SPOOL\\", false, 0));
+    locations[0]->SetReadOnly(true);
+    Add("Local", false);
+    Save();
+    const test::OrdinaryUser user;
+    DestroyPermission();
+    for (int start = 0; start < 2; ++start) {
+        DMPACSProfileManager profiles;
+        DMArchiveLocationList list(profiles);
+        list.LoadArchiveLocations();
+        EXPECT_THAT(list.GetNames(), ElementsAre("Local"));
+        EXPECT_EQ(list[0]->GetAETitle(), "PACS");
+        list.SaveArchiveLocations();
+    }
+    DestroyPermission();
 }
 
 TEST_F(DMArchiveLocationsSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
