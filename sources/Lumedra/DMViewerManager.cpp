@@ -345,7 +345,7 @@ void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
         return;
     const std::string priorDate = SeriesStatus(*image.GetParent(), *document).priorDate;
     auto& dialog = technicianReports[age];
-    dialog = std::make_unique<DMMammoTechReportDialog>(*report, image, priorDate);
+    dialog = std::make_unique<DMMammoTechReportDialog>(*report, *document, image, priorDate);
     QObject::connect(dialog.get(), &QDialog::finished, [this, age] { reportsClosedByUser.insert(age); });
     platform::StayInFront(*dialog);
     dialog->setAttribute(Qt::WA_ShowWithoutActivating); // the user goes on with the images

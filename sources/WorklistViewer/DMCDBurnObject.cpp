@@ -237,7 +237,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     Studies studies;
     for (const DMDicomTreeElement* const image : elements)
         studies[GetUid(*image)] = DescribeStudy(*image, document.GetDisplaySets());
-    if (!BelongToTheirPatients(elements, profile) || !IsQualitySufficient(elements, profile))
+    if (!BelongToTheirPatients({elements.begin(), elements.end()}, profile) || !IsQualitySufficient(elements, profile))
         return;
     const auto getOthers = [&] {
         DMLumedraWorkflow::Elements others;

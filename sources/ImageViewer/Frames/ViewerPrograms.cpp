@@ -10,6 +10,8 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -97,14 +99,19 @@ std::vector<DMImage*> ViewerPrograms::ChooseImages() const {
     return view ? GetEachOnce(GetImages(*view->GetDisplaySet())) : std::vector<DMImage*>();
 }
 
+bool ViewerPrograms::MayHandOver(const std::vector<const DMDicomTreeElement*>& elements) const {
+    return BelongToTheirPatients(elements, *frame.GetLumedraDocument().GetPACSProfileManager().GetSelectedProfile());
+}
+
 void ViewerPrograms::StartSelected3DViewer() {
     const std::string viewer = GetSelected3DViewer();
-    if (Contains(viewer, "Terarecon")) // its server has the images
-        return StartTerarecon(*FindActiveView()->GetCurrentImage());
-    const auto images = ChooseImages();
-    if (images.empty())
+    const bool hasServer = Contains(viewer, "Terarecon"); // which has the images
+    const auto images = hasServer ? std::vector{FindActiveView()->GetCurrentImage()} : ChooseImages();
+    if (images.empty() || !MayHandOver({images.begin(), images.end()}))
         return;
-    if (Contains(viewer, "Voxar"))
+    if (hasServer)
+        StartTerarecon(*images.front());
+    else if (Contains(viewer, "Voxar"))
         StartVoxar(images);
     else
         GetGenericSCP().ShowImages(images, frame.GetLumedraDocument().GetOperations().CreateObserver());
@@ -118,7 +125,10 @@ void ViewerPrograms::OnUpdateStartSelected3DViewer(platform::CommandState& state
 }
 
 void ViewerPrograms::OnReview() {
-    LaunchReview(frame.GetLumedraDocument().GetDisplaySets().GetStudies()); // the work list may have gone on to others
+    // The work list may have gone on to others.
+    if (const auto studies = frame.GetLumedraDocument().GetDisplaySets().GetStudies();
+        MayHandOver({studies.begin(), studies.end()}))
+        LaunchReview(studies);
 }
 
 void ViewerPrograms::OnUpdateReview(platform::CommandState& state) {

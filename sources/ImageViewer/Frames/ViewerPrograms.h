@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class DMDicomTreeElement;
 class DMFrameViewBase;
 class DMImage;
 class DMImageViewerFrameWnd;
@@ -21,7 +22,8 @@ private:
     void OnUpdateReview(platform::CommandState& state);
 
     std::vector<DMImage*> ChooseImages() const; // none: the user does not want them
-    DMFrameViewBase* FindActiveView() const;    // null when it shows no image
+    bool MayHandOver(const std::vector<const DMDicomTreeElement*>& elements) const;
+    DMFrameViewBase* FindActiveView() const; // null when it shows no image
 
     DMImageViewerFrameWnd& frame;
 };

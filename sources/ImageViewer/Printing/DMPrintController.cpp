@@ -94,10 +94,10 @@ void DMPrintController::AddMonitorFrames() {
     showsMonitor = true;
 }
 
-std::vector<DMDicomTreeElement*> DMPrintController::GetImages() const {
-    std::vector<DMDicomTreeElement*> images;
+std::vector<const DMDicomTreeElement*> DMPrintController::GetImages() const {
+    std::vector<const DMDicomTreeElement*> images;
     for (const auto& frame : frames)
-        if (DMImage* const image = frame->GetImage())
+        if (const DMImage* const image = frame->GetImage())
             images.push_back(image);
     return images;
 }

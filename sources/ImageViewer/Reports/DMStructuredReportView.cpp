@@ -4,6 +4,8 @@
 #include "ImageViewer/Printing/FinishPdf.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -126,6 +128,9 @@ void DMStructuredReportView::OnUpdateForwards(platform::CommandState& state) {
 // Printing
 
 void DMStructuredReportView::OnPrint() {
+    auto& document = *static_cast<DMLumedraDoc*>(GetDocument());
+    if (!BelongToTheirPatients({shownReport}, *document.GetPACSProfileManager().GetSelectedProfile()))
+        return;
     QPrinter printer;
     if (QPrintDialog(&printer, window()).exec() == QDialog::Accepted)
         Print(printer);

@@ -21,11 +21,20 @@ std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag) {
     return element.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
 }
 
+void AddImages(const DMDicomTreeElement& element, Uids& images) {
+    if (element.GetLevel() == level::Image)
+        images.insert(GetValue(element, tag::SOPInstanceUID));
+    for (const auto& child : element.GetChildren())
+        AddImages(*child, images);
+}
+
 // Empty when all is as it was.
 std::string Describe(const ImageChanges& changes, const DMDicomTreeElement& study, const Uids& images) {
     if (changes.patient)
         return "\n" + changes.patient->former + ": now " + changes.patient->present;
-    const auto gone = std::ranges::count_if(images, [&](const auto& uid) { return changes.removed.contains(uid); });
+    const auto gone = std::ranges::count_if(images, [&](const auto& uid) {
+        return changes.removed.contains(uid) || changes.removedDocuments.contains(uid);
+    });
     return gone == 0 ? ""
                      : "\n" + FormatPatient(GetValue(study, tag::PatientName), GetValue(study, tag::PatientID)) +
                            ": images that are gone: " + std::to_string(gone);
@@ -42,10 +51,12 @@ bool ConfirmsNewPatient(const PatientChange& change, const std::string& question
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
-bool BelongToTheirPatients(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
+bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
     std::map<const DMDicomTreeElement*, Uids> studies;
-    for (const DMDicomTreeElement* const image : images)
-        studies[image->GetAncestor(level::Study)].insert(GetValue(*image, tag::SOPInstanceUID));
+    for (const DMDicomTreeElement* const element : elements) {
+        const bool isStudy = element->GetLevel() == level::Study;
+        AddImages(*element, studies[isStudy ? element : element->GetAncestor(level::Study)]);
+    }
     std::string changes;
     try {
         for (const auto& [study, uids] : studies)

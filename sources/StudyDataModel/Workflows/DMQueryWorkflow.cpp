@@ -301,7 +301,9 @@ DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question,
         return StudySearch([this](const QueryCriteria& asked) { return Query(asked); }).Find(keys);
     auto answers = Query(keys);
     if (childLevel == level::Series)
-        RemoveUnwantedSeries(answers, profile.GetSearchAttributes(false));
+        std::erase_if(answers, [search = profile.GetSearchAttributes(false)](const auto& series) {
+            return IsUnwantedSeries(*series, search);
+        });
     return answers;
 }
 

@@ -25,13 +25,17 @@ std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag, Relat
     return element.GetAttributeValue(tag, relatives, ValueForm::Stored).value_or("");
 }
 
-// The images of each series, by UIDs. One that nobody wanted to see has none.
-std::map<std::string, Uids> GetKnownSeries(const DMDicomTreeElement& study) {
-    std::map<std::string, Uids> known;
+struct Series {
+    bool hasPictures = true;
+    Uids images; // none when nobody wanted to see it
+};
+using SeriesByUid = std::map<std::string, Series>;
+
+SeriesByUid GetKnownSeries(const DMDicomTreeElement& study) {
+    SeriesByUid known;
     for (const auto& series : study.GetChildren()) {
-        if (!HasPictures(GetValue(*series, tag::Modality)))
-            continue;
-        Uids& images = known[GetValue(*series, tag::SeriesInstanceUID)];
+        auto& [hasPictures, images] = known[GetValue(*series, tag::SeriesInstanceUID)];
+        hasPictures = HasPictures(GetValue(*series, tag::Modality));
         for (const auto& image : series->GetChildren())
             images.insert(GetValue(*image, tag::SOPInstanceUID));
     }
@@ -64,7 +68,7 @@ struct KnownStudy {
     const std::string uid;
     const std::string missingCharacterSet;
     const Patient patient;
-    const std::map<std::string, Uids> series;
+    const SeriesByUid series;
 };
 
 class StudyInArchive {
@@ -142,23 +146,32 @@ Uids FindOthers(const Uids& images, const Uids& known) {
     return others;
 }
 
-ImageChanges Compare(std::map<std::string, Uids> knownSeries, const DMDicomCommand::Datasets& presentSeries,
+std::string GetUid(const DMDataset& series) {
+    return ReadAnswer(series, tag::SeriesInstanceUID).value_or("");
+}
+
+ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& presentSeries,
                      const StudyInArchive& study) {
     ImageChanges changes;
-    for (const auto& series : presentSeries) {
-        const std::string uid = ReadAnswer(*series, tag::SeriesInstanceUID).value_or("");
-        const auto known = knownSeries.extract(uid);
-        const bool isSame =
-            known && (known.mapped().empty() || ReadAnswer(*series, tag::NumberOfSeriesRelatedInstances) ==
-                                                    std::to_string(known.mapped().size()));
-        if (isSame || !HasPictures(ReadAnswer(*series, tag::Modality)))
+    const auto remove = [&](const Series& series, Uids images) {
+        (series.hasPictures ? changes.removed : changes.removedDocuments).merge(images);
+    };
+    for (const auto& answer : presentSeries) {
+        const std::string uid = GetUid(*answer);
+        const auto found = knownSeries.extract(uid);
+        const Series known = found ? found.mapped() : Series{HasPictures(ReadAnswer(*answer, tag::Modality)), {}};
+        const bool isSame = found ? known.images.empty() || ReadAnswer(*answer, tag::NumberOfSeriesRelatedInstances) ==
+                                                                std::to_string(known.images.size())
+                                  : !known.hasPictures;
+        if (isSame)
             continue;
-        const Uids former = known ? known.mapped() : Uids(), present = study.AskForImages(uid);
-        changes.added += FindOthers(present, former).size();
-        changes.removed.merge(FindOthers(former, present));
+        const Uids present = study.AskForImages(uid);
+        if (known.hasPictures)
+            changes.added += FindOthers(present, known.images).size();
+        remove(known, FindOthers(known.images, present));
     }
-    for (auto& [uid, images] : knownSeries)
-        changes.removed.merge(images);
+    for (const auto& [uid, series] : knownSeries)
+        remove(series, series.images);
     return changes;
 }
 
@@ -175,7 +188,9 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         const auto search = profile.GetSearchAttributes(false);
         auto presentSeries = present.AskForSeries(search);
         const auto newPatient = FindNewPatient(known.patient, presentSeries, present);
-        RemoveUnwantedSeries(presentSeries, search);
+        std::erase_if(presentSeries, [&](const auto& series) { // but not a report that was stored from here
+            return !known.series.contains(GetUid(*series)) && IsUnwantedSeries(*series, search);
+        });
         changes = Compare(known.series, presentSeries, present);
         changes.patient = newPatient;
     });

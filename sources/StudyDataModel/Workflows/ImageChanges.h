@@ -17,11 +17,11 @@ struct PatientChange {
 };
 
 // What has become of a study and its images in the archive since the tree learnt of them: a scanner may still be
-// sending, quality control may have moved some to another patient, or given him all of the study. Reports and the like
-// don't count.
+// sending, quality control may have moved some to another patient, or given him all of the study.
 struct ImageChanges {
     std::size_t added = 0;
-    std::set<std::string> removed; // their UIDs
+    std::set<std::string> removed;          // their UIDs
+    std::set<std::string> removedDocuments; // reports and the like, which do not count as images
     std::optional<PatientChange> patient;
 };
 

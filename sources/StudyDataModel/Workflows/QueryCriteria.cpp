@@ -59,11 +59,11 @@ bool SpeaksAgainst(const DMDataset& answer, const QueryCriteria& conditions) {
     return std::ranges::any_of(conditions, [&](const auto& condition) { return Meets(answer, condition) == false; });
 }
 
-void RemoveUnwantedSeries(DMDicomCommand::Datasets& series, QueryCriteria wanted) {
+bool IsUnwantedSeries(const DMDataset& answer, QueryCriteria wanted) {
     std::erase_if(wanted, [](const auto& key) {
         return DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Series;
     });
-    std::erase_if(series, [&](const auto& answer) { return SpeaksAgainst(*answer, wanted); });
+    return SpeaksAgainst(answer, wanted);
 }
 
 bool BeginsToday(const std::string& dateRange) {

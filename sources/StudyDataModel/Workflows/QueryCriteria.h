@@ -26,7 +26,7 @@ std::optional<std::string> ReadAnswer(const DMDataset& answer, std::uint32_t tag
 std::optional<bool> Meets(const DMDataset& answer, const DMDicomAttribute& condition);
 bool SpeaksAgainst(const DMDataset& answer, const QueryCriteria& conditions); // against any of them
 // Not all archives search for series by more than their study.
-void RemoveUnwantedSeries(DMDicomCommand::Datasets& series, QueryCriteria wanted);
+bool IsUnwantedSeries(const DMDataset& answer, QueryCriteria wanted);
 
 // Archives take a time of day for one of every day in a range of dates: only in one that begins today it does no harm.
 bool BeginsToday(const std::string& dateRange);

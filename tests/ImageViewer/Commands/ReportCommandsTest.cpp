@@ -114,6 +114,17 @@ TEST_F(ReportCommandsTest, WhoReportsOnAnImageThatHasGoneToAnotherPatientIsAsked
     EXPECT_TRUE(GetReport().GetDataset());
 }
 
+TEST_F(ReportCommandsTest, TheFormOfAFormerPatientIsNotPrinted) {
+    image->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        const test::ScriptedMessageBoxes refusal{platform::IDOK};
+        Click(dialog, 5752);
+        EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("(FORMER): now ")));
+        Click(dialog, platform::IDCANCEL);
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyTechniciansReport, 0, {}));
+}
+
 TEST(ReportCommands, AReportIsNotWrittenForThePriorStudyByMistake) {
     ViewingStation station;
     const auto take = [](int examination, const char* date) {

@@ -1,5 +1,6 @@
 #include "ImageViewer/Frames/ViewerPrograms.h"
 
+#include "ImageViewer/ArchiveOfImages.h"
 #include "ImageViewer/ViewingStation.h"
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "Integration/Volumes/LentFolder.h"
@@ -11,8 +12,6 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
-#include "Support/PracticeArchive.h"
-#include "Support/Sandbox.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/ServerProcess.h"
 #include "Support/Waiting.h"
@@ -170,6 +169,25 @@ TEST_F(ViewerPrograms, NeverCostAFileThatAnImageNames) {
     EXPECT_THAT(WaitForLines("files", 1), ElementsAre("1.dcm"));
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return fs::is_empty(voxar.temporaryDirectory); }));
     EXPECT_TRUE(exists(letter));
+}
+
+TEST_F(ViewerPrograms, GetNothingUnderTheNameOfAFormerPatient) {
+    const ArchiveOfImages archive(station.document, CtSlices(2));
+    const DMImage& image = *station.Show(CtSlices(2))[0];
+    image.GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
+    const std::string program = MakeProgram("viewer");
+    DMVoxarConfiguration voxar{.executable = program, .temporaryDirectory = folder / "handed over"};
+    DMGenericScpConfiguration receiver{.executable = program, .port = "1", .aeTitle = "VOLUMES"};
+    DMTerareconConfiguration terarecon{.executable = program, .parameters = "%s", .dicomTags = {tag::PatientID}};
+    ASSERT_TRUE(DMVoxarSetting(voxar).Save() && DMGenericScpSetting(receiver).Save() &&
+                DMTerareconSetting(terarecon).Save());
+    const test::ScriptedMessageBoxes refusals{platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK};
+    for (const char* const viewer : {"Voxar", "3D Generic SCP", "Terarecon"}) {
+        Select(viewer);
+        Start3DViewing();
+    }
+    EXPECT_TRUE(station.window->OnCmdMsg(command::Review));
+    EXPECT_THAT(refusals.Texts(), AllOf(SizeIs(4), Each(HasSubstr("Sample, Sophie (FORMER): now Sample, Sophie ("))));
 }
 
 class Receiver : public ViewerPrograms {

@@ -1,7 +1,7 @@
+#include "ImageViewer/ArchiveOfImages.h"
 #include "ImageViewer/Dialogs/DMPrintDlg.h"
 #include "ImageViewer/Printing/DMPrintController.h"
 #include "ImageViewer/ViewingStation.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -9,9 +9,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
-#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/FullDisk.h"
-#include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedFileDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -223,12 +221,8 @@ TEST_F(PrintTest, NothingIsPrintedWhenTheViewportIsGoneMeanwhile) {
 }
 
 TEST_F(PrintTest, NoPictureLeavesUnderTheNameOfAFormerPatient) {
-    test::PracticeArchive archive({.objects = {samples::Save({CtSlices(1)}, test::SandboxFolder() / "corrected")}});
+    ArchiveOfImages archive(station.document, CtSlices(1));
     const DMImage& image = *station.Show(CtSlices(1)).front();
-    DMArchiveLocation location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
-                               "", true, 0);
-    DMPACSProfile& profile = *station.document.GetPACSProfileManager().GetSelectedProfile();
-    profile.SetArchiveLocation(&location);
     const auto accept = [](platform::Dialog& dialog) { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
     const std::string chosen = folder.filePath("Scan.bmp").toStdString();
     const auto exportPicture = [&](std::initializer_list<int> answers) {
@@ -250,7 +244,6 @@ TEST_F(PrintTest, NoPictureLeavesUnderTheNameOfAFormerPatient) {
     archive.Stop();
     EXPECT_THAT(exportPicture({}), IsEmpty());
     EXPECT_EQ(GetFiles(), QStringList("Scan.bmp")) << "what is open needs no archive";
-    profile.SetArchiveLocation(nullptr);
 }
 
 TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {

@@ -1,12 +1,13 @@
 #include "ImageViewer/Reports/DMStructuredReportWindow.h"
 
+#include "ImageViewer/ArchiveOfImages.h"
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Reporting/DMSRDataset.h"
-#include "Support/Sandbox.h"
+#include "Support/ScriptedMessageBoxes.h"
 
 #include <QAction>
 #include <QPrinter>
@@ -80,6 +81,20 @@ TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
     QPrinter printer;
     printer.setOutputFileName("/no such folder/report.pdf");
     EXPECT_THROW(window.findChild<DMStructuredReportView*>()->Print(printer), DMException);
+}
+
+TEST(DMStructuredReportWindow, PrintsNoReportThatHasGoneToAnotherPatient) {
+    ViewingStation station;
+    const auto images = samples::CrThorax({.matrix = 16});
+    const ArchiveOfImages archive(station.document, images);
+    station.AddImages(Join(images, MakeReport("Text", "20240102", "091500")));
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    const test::ScriptedMessageBoxes refusal{platform::IDOK};
+    window.GetActions().Execute(command::PrintReport);
+    EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::HasSubstr("that are gone: 1")));
 }
 
 TEST(DMStructuredReportWindow, OpensNoFileThatAReportNames) {

@@ -23,7 +23,7 @@ protected:
 
     void AddSeriesThatTheArchiveLacks(const std::string& modality) const {
         auto series = std::make_unique<DMDicomTreeElement>(level::Series);
-        series->SetAttributeValue(tag::SeriesInstanceUID, "1.2");
+        series->SetAttributeValue(tag::SeriesInstanceUID, "1.2." + std::to_string(study->GetChildren().size()));
         series->SetAttributeValue(tag::Modality, modality);
         series->AddChild(std::make_unique<DMImage>());
         study->AddChild(std::move(series));
@@ -67,11 +67,12 @@ TEST_F(ImageChangesTest, IncludeANewPatient) {
     EXPECT_EQ(find(), "Doe, John (4711) is " + present);
 }
 
-TEST_F(ImageChangesTest, AreNoReports) {
+TEST_F(ImageChangesTest, TellReportsApart) {
     AddSeriesThatTheArchiveLacks("CT");
     EXPECT_EQ(Find(), "0 new, 1 gone");
     AddSeriesThatTheArchiveLacks("KO");
     EXPECT_EQ(Find(), "0 new, 1 gone");
+    EXPECT_EQ(FindImageChanges(*study, Profile(Location()), 5s).removedDocuments.size(), 1U);
 }
 
 TEST_F(ImageChangesTest, AreNoneOfSeriesThatTheProfileDoesNotSearchFor) {
@@ -79,6 +80,7 @@ TEST_F(ImageChangesTest, AreNoneOfSeriesThatTheProfileDoesNotSearchFor) {
     const DMSearchFilter filter("", {DMDicomAttribute(tag::SeriesDescription, wanted)});
     const auto location = Location();
     const DMQueryProfile profile(&location, &filter, DMSelectionFilter(), true);
+    EXPECT_THAT(FindImageChanges(*study, profile, 5s).removed, testing::IsEmpty()) << "what is open is still there";
     study->RemoveChildren(
         [&](const auto& series) { return series.GetAttributeValue(tag::SeriesDescription) != wanted; });
     ASSERT_EQ(study->GetChildren().size(), 1U);

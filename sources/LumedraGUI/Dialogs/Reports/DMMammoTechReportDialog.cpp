@@ -88,14 +88,14 @@ DMMammoTechReportDialog::DMMammoTechReportDialog(DMLumedraDoc& document, const D
     OnClick(printButton, [this] { OnPrint(); });
 }
 
-DMMammoTechReportDialog::DMMammoTechReportDialog(MammoTechReport report, const DMImage& document,
+DMMammoTechReportDialog::DMMammoTechReportDialog(MammoTechReport report, DMLumedraDoc& document, const DMImage& image,
                                                  const std::string& priorDate)
-    : ReportDialog({.caption = MakeCaption(document, priorDate),
+    : ReportDialog({.caption = MakeCaption(image, priorDate),
                     .settingsKey = "MammoTechPosition",
                     .placeName = "MammoTechPosition"},
-                   nullptr),
+                   document, image, nullptr, nullptr),
       report(std::move(report)),
-      subject(DescribeSubject(document)) {
+      subject(DescribeSubject(image)) {
     SetContent(NewContent(), {{platform::IDCANCEL, "Close"}, {printButton, "Print"}});
     OnClick(printButton, [this] { OnPrint(); });
     MakeReadOnly();
@@ -143,6 +143,8 @@ bool DMMammoTechReportDialog::IsComplete() {
 // Printing
 
 void DMMammoTechReportDialog::OnPrint() {
+    if (!BelongsToItsPatient())
+        return;
     if (QPrinterInfo::defaultPrinter().isNull())
         return (void)platform::ShowMessageBox(platform::LoadString(5230));
     QPrinter printer(QPrinterInfo::defaultPrinter());

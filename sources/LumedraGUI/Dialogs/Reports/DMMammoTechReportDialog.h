@@ -10,7 +10,8 @@ class DMMammoTechReportDialog : public ReportDialog {
 public:
     DMMammoTechReportDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent);
     // To be read. The date is that of a study that is prior to another one beside it, else empty.
-    DMMammoTechReportDialog(MammoTechReport report, const DMImage& document, const std::string& priorDate);
+    DMMammoTechReportDialog(MammoTechReport report, DMLumedraDoc& document, const DMImage& image,
+                            const std::string& priorDate);
 
     void Print(QPrinter& printer);
 

@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -21,13 +22,11 @@
 
 using namespace std::chrono_literals;
 
-ReportDialog::ReportDialog(Kind kind, QWidget* parent) : Dialog(kind.caption, parent), kind(std::move(kind)) {}
-
 ReportDialog::ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& image, std::unique_ptr<DMSRDataset> report,
                            QWidget* parent)
     : Dialog(kind.caption, parent),
       kind(std::move(kind)),
-      document(&document),
+      document(document),
       study(image.GetAncestor(level::Study)),
       report(std::move(report)) {}
 
@@ -86,7 +85,7 @@ void ReportDialog::OnOK() {
     }
     EndDialog(platform::IDOK);
     if (DMDicomTreeElement* const reported = study.Get())
-        AddToStudy(*reported, std::move(report), *document);
+        AddToStudy(*reported, std::move(report), document);
 }
 
 // The archive may have the report though storing failed: what is stored once more without a change is the same
@@ -96,14 +95,14 @@ bool ReportDialog::Store() {
         report->SetDocumentContent(entered);
         report->Create(platform::LoadString(kind.seriesDescription));
     }
-    return IsStudyWhole() && StoreDocument(*report, *document);
+    return IsStudyWhole() && StoreDocument(*report, document);
 }
 
 bool ReportDialog::IsStudyWhole() const {
     const auto* const reported = study.Get();
     if (!reported)
         return true;
-    const auto& profile = *document->GetPACSProfileManager().GetSelectedProfile();
+    const auto& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     const auto gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed.size();
     return gone == 0 ||
            platform::ShowMessageBox(
@@ -115,8 +114,13 @@ bool ReportDialog::IsStudyWhole() const {
                 .defaultIsNo = true}) == platform::IDYES;
 }
 
+bool ReportDialog::BelongsToItsPatient() const {
+    const auto* const reported = study.Get();
+    return !reported || BelongToTheirPatients({reported}, *document.GetPACSProfileManager().GetSelectedProfile());
+}
+
 bool ReportDialog::HasNewContent() {
-    const bool canEnter = document && ReadControls();
+    const bool canEnter = report && ReadControls();
     return canEnter && GetContent() != offered;
 }
 

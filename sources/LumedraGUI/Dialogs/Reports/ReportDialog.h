@@ -29,7 +29,7 @@ protected:
         std::string placeName;
     };
 
-    ReportDialog(Kind kind, QWidget* parent); // to be read only
+    // Without a data set for the report it can only be read.
     ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& image, std::unique_ptr<DMSRDataset> report,
                  QWidget* parent);
 
@@ -47,6 +47,8 @@ protected:
     virtual bool IsComplete() { return true; }
     virtual std::vector<std::string> GetContent() const = 0; // the texts of the report
 
+    bool BelongsToItsPatient() const; // the study; else the user is told
+
 private:
     bool HasNewContent();
     bool Store(); // false when the user refuses
@@ -56,7 +58,7 @@ private:
 
     const Kind kind;
     std::vector<std::string> offered; // the texts before the user has entered any
-    DMLumedraDoc* const document = nullptr;
+    DMLumedraDoc& document;
     const platform::WeakPointer<DMDicomTreeElement> study;
     std::unique_ptr<DMSRDataset> report;
     std::vector<std::string> content; // of the report as it was last sent
