@@ -26,7 +26,8 @@
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Images/DMImage.h"
-#include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QCoreApplication>
 #include <dcmtk/dcmdata/dcdatset.h>
@@ -169,9 +170,21 @@ bool IsSame(const Patient& patient, const Patient& archived) {
     return patient.id == archived.id && (archived.name.empty() || DoNamesAgree(patient.name, archived.name));
 }
 
+// The child of the parent to which the image belongs, made when it is the first one.
+DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& image, std::uint32_t uidTag) {
+    const std::string uid = image.FindValue(uidTag).value_or("");
+    for (const auto& child : parent.GetChildren())
+        if (child->GetAttributeValue(uidTag) == uid)
+            return *child;
+    parent.AddChild(CreateTreeElement(image, parent.GetLevel() - 1));
+    parent.GetChildren().back()->SetAttributeValue(uidTag, uid);
+    return *parent.GetChildren().back();
+}
+
 struct DiscContent {
     std::set<std::string> uids; // of its images
     Patients patients;
+    std::unique_ptr<DMWorkList> workList = std::make_unique<DMWorkList>(); // as the images themselves tell it
 
     void Add(const fs::path& file) {
         std::string uid = file.string();
@@ -180,6 +193,11 @@ struct DiscContent {
             const DMDataset image(file);
             image.GetValueString(tag::SOPInstanceUID, uid);
             patient = ReadPatient([&](std::uint32_t tag) { return image.FindValue(tag).value_or(""); });
+            DMDicomTreeElement* parent = workList.get();
+            for (const auto tag : {tag::PatientID, tag::StudyInstanceUID, tag::SeriesInstanceUID})
+                parent = &Provide(*parent, image, tag);
+            parent->AddChild(std::make_unique<DMDicomTreeElement>(level::Image));
+            parent->GetChildren().back()->SetAttributeValue(tag::SOPInstanceUID, uid);
         } catch (const DMException& exception) {
             LogException(LogLevel::Error, exception);
         }
@@ -215,7 +233,28 @@ std::optional<DiscContent> ReadContent(const DiscSession& disc) {
         }
         return true;
     };
-    return LetUserWaitFor([] { return "Reading what the CD holds..."; }, read) ? std::optional(content) : std::nullopt;
+    return LetUserWaitFor([] { return "Reading what the CD holds..."; }, read) ? std::optional(std::move(content))
+                                                                               : std::nullopt;
+}
+
+// Quality control may have corrected or moved images since they were copied.
+bool IsUpToDate(const DiscContent& content, const std::map<std::string, DMArchiveLocation>& archives,
+                const DMPACSProfile& profile) {
+    std::string changes;
+    for (const DMDicomTreeElement* const study : content.workList->GetStudies()) {
+        const auto archive = archives.find(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+        DMArchiveLocation location = archive == archives.end() ? *profile.GetArchiveLocation() : archive->second;
+        DMPACSProfile source = profile;
+        source.SetArchiveLocation(&location);
+        const auto found = DescribeFormerPatients({study}, source);
+        if (!found)
+            return false;
+        changes += *found;
+    }
+    return changes.empty() || Ask("In the archive these images of the CD belong to another patient, or are not in "
+                                  "their study:\n" +
+                                      changes + "\n\nWrite the CD all the same?",
+                                  true);
 }
 
 // Whoever hands the CD out reads whose images are on it.
@@ -239,6 +278,9 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         studies[GetUid(*image)] = DescribeStudy(*image, document.GetDisplaySets());
     if (!BelongToTheirPatients({elements.begin(), elements.end()}, profile) || !IsQualitySufficient(elements, profile))
         return;
+    for (const DMDicomTreeElement* const image : elements)
+        archives.insert_or_assign(image->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""),
+                                  *profile.GetArchiveLocation());
     const auto getOthers = [&] {
         DMLumedraWorkflow::Elements others;
         for (const auto& reference : references)
@@ -256,7 +298,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     if (!session) {
         copied.clear();
         missing.clear();
-        if (!OfferEarlierDiscs() || getOthers().empty() || !BeginDisc())
+        if (!OfferEarlierDiscs(profile) || getOthers().empty() || !BeginDisc())
             return;
     }
     if (batches == 0 && !AddViewer())
@@ -271,14 +313,15 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     if (answer == platform::IDYES)
         return;
     if (answer == platform::IDNO)
-        if (const auto content = ReadContent(DiscSession(*session)))
+        if (const auto content = ReadContent(DiscSession(*session));
+            content && (batches == 1 || IsUpToDate(*content, archives, profile)))
             BurnDisc(*session, content->Describe(!missing.empty()));
     session.reset();
 }
 
 // Discs that could not be written, or not be finished, before. False when one of them fails again or the
 // user gives up.
-bool DMCDBurnObject::OfferEarlierDiscs() {
+bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
     for (const std::int32_t number : DiscSession::FindAll()) {
         const DiscSession disc(number);
         const auto content = ReadContent(disc);
@@ -288,7 +331,8 @@ bool DMCDBurnObject::OfferEarlierDiscs() {
         const std::string description = content->Describe(isIncomplete);
         if (content->uids.empty()) {
             disc.Remove();
-        } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", isIncomplete)) {
+        } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", isIncomplete) &&
+                   IsUpToDate(*content, archives, profile)) {
             if (!BurnDisc(number, description))
                 return false;
             copied.insert(content->uids.begin(), content->uids.end());

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Platform/Windows/WeakPointer.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <cstdint>
 #include <map>
@@ -31,7 +32,7 @@ private:
     using Images = std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>>; // with their UIDs
     using Studies = std::map<std::string, std::string>; // that of each image, by its UID, in words
 
-    bool OfferEarlierDiscs();
+    bool OfferEarlierDiscs(const DMPACSProfile& profile);
     bool BeginDisc();
     bool AddViewer() const;
     bool AddViewerFiles(const std::string& folder) const;
@@ -43,8 +44,9 @@ private:
     void LeaveDisc(); // for the next command
 
     DMLumedraDoc& document;
-    std::optional<std::int32_t> session; // the disc that waits for more images
-    int batches = 0;                     // commands whose images are on it
-    Uids copied;                         // what is on it, and on discs that were written before it
-    Uids missing;                        // what should be on it, too, but could not be had
+    std::optional<std::int32_t> session;               // the disc that waits for more images
+    int batches = 0;                                   // commands whose images are on it
+    Uids copied;                                       // what is on it, and on discs that were written before it
+    std::map<std::string, DMArchiveLocation> archives; // that the studies on all of these are from, by their UIDs
+    Uids missing;                                      // what should be on it, too, but could not be had
 };

@@ -128,6 +128,18 @@ TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
     EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more)) << "the localizer";
 }
 
+TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {
+    EXPECT_THAT(Copy("B1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
+    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
+    ASSERT_EQ(CarryOut(correction), 0);
+    const auto question = AllOf(HasSubstr("Berg, Bo (B1): now Kim, Minji (C1)\n"), HasSubstr("all the same?"));
+    EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDNO}), ElementsAre(HasSubstr("go on the same CD?"), more, question));
+    EXPECT_FALSE(fs::exists(disc));
+    const auto offer = StartsWith("A CD with 6 images of");
+    EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDYES, IDNO, IDCANCEL}), ElementsAre(offer, question, offer, viewer, more));
+}
+
 TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {
     Store(samples::CrThorax({.patient = {.id = "A1", .name = "Olsen^Olga"}, .number = 3, .matrix = 16}));
     QueryWorkList();

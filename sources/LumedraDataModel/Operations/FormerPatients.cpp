@@ -51,7 +51,8 @@ bool ConfirmsNewPatient(const PatientChange& change, const std::string& question
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
-bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
+std::optional<std::string> DescribeFormerPatients(const std::vector<const DMDicomTreeElement*>& elements,
+                                                  const DMPACSProfile& profile) {
     std::map<const DMDicomTreeElement*, Uids> studies;
     for (const DMDicomTreeElement* const element : elements) {
         const bool isStudy = element->GetLevel() == level::Study;
@@ -64,11 +65,16 @@ bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& element
     } catch (const DMException& exception) { // images that are open can be used without their archive
         LogException(LogLevel::Warn, exception);
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-            return false;
+            return std::nullopt;
     }
-    if (!changes.empty())
+    return changes;
+}
+
+bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
+    const auto changes = DescribeFormerPatients(elements, profile);
+    if (changes && !changes->empty())
         platform::ShowMessageBox("These images belong to another patient by now, or are gone from their study. Refresh "
                                  "the work list, and open them again.\n" +
-                                 changes);
-    return changes.empty();
+                                 *changes);
+    return changes && changes->empty();
 }

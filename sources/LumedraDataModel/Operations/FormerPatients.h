@@ -2,6 +2,7 @@
 
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,7 +13,11 @@ class DMPACSProfile;
 // Shows both patients above the question.
 bool ConfirmsNewPatient(const PatientChange& change, const std::string& question);
 
-// For images, reports or whole studies that are to leave this workstation, with their patient's name on them. False
-// when the archive has them under another one by now, or not in their study any more, which the user is told, and when
-// he does not wait for its answer. It is asked once for each study.
+// For images, reports and whole studies that the archive has under another patient by now, or not in their study any
+// more: a line for each study, which is asked about once. None when the user does not wait for the answer.
+std::optional<std::string> DescribeFormerPatients(const std::vector<const DMDicomTreeElement*>& elements,
+                                                  const DMPACSProfile& profile);
+
+// For what is to leave this workstation with its patient's name on it. False when there are such, which the user is
+// told, and when he does not wait for the answer.
 bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile);
