@@ -11,6 +11,7 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
+#include "ReportListControl/CReportHeaderCtrl.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -227,7 +228,7 @@ TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlow
 
 TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
     std::vector<samples::Images> images;
-    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}, {.id = "D1", .name = "Olsen^Dea"}})
+    for (const auto& patient : {anna, bo, {.id = "01", .name = "Madsen^Cid"}, {.id = "D1", .name = "Olsen^Dea"}})
         images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
     const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "unread")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
@@ -260,9 +261,13 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
 
         showUnread(3);
         EXPECT_FALSE(program.GetDocument().GetWorkList().HasSelectedPatient()) << "in the place of who has gone";
+        const CReportCtrl& list = GetList(workList);
+        const QPoint patientIdHeading(list.GetColumns().GetLeft(1) + 20, 10);
+        QTest::mouseClick(&list.GetHeaderCtrl(), Qt::LeftButton, {}, patientIdHeading);
+        EXPECT_THAT(GetFirstColumn(list), ElementsAre("Madsen, Cid", "Hansen, Anna", "Olsen, Dea"));
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Madsen, Cid"); }));
-        waitFor("C1");
+        waitFor("01");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

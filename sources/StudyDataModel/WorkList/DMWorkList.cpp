@@ -219,7 +219,7 @@ DMDicomTreeElement* DMWorkList::FindFollower() const {
         });
     };
     const auto& patients = GetSortedPatients();
-    const auto follower = std::find_if(patients.rbegin(), patients.rend(), stoodBefore).base();
+    const auto follower = std::ranges::find_if_not(patients, stoodBefore);
     return follower == patients.end() ? nullptr : *follower;
 }
 

@@ -59,7 +59,8 @@ public:
     void SetSelectedPatientId(const DMDicomTreeElement& patient);
     DMDicomTreeElement* FindSelectedPatient() const;                        // null when there is none
     bool HadSelectedPatient() const { return !remembered.studies.empty(); } // since the program began
-    // Who came after him, when he is no longer in the list himself; null for nobody.
+    // When he is no longer in the list himself: the first who did not stand before him, however it is sorted by now.
+    // Null for nobody.
     DMDicomTreeElement* FindFollower() const;
     struct RememberedPatient {
         std::string patientId, name, birthDate; // as stored

@@ -112,6 +112,9 @@ TEST(DMWorkList, TheWayGoesOnInThePlaceOfAPatientWhoHasGone) {
     EXPECT_EQ(getFollower(), "Coe") << "who is new";
     fill({"Ann", "Bob"});
     EXPECT_EQ(getFollower(), "nobody");
+    fill({"Dan", "Ann", "Eve"});
+    workList.SetPatientOrder(workList.GetPatients());
+    EXPECT_EQ(getFollower(), "Dan") << "whom the list shows before Ann by now";
 }
 
 TEST(DMWorkList, FewPatientsLimitTheDirections) {
