@@ -8,6 +8,7 @@
 #include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
@@ -82,21 +83,27 @@ void SelectionCommands::OnAddComment() {
         .DoModal();
 }
 
+// Who also opens the next patient in one go must not leave this one unmarked without a word.
 void SelectionCommands::OnMarkDiagnosed() {
-    const bool wasDiagnosed = IsDiagnosed(*view.GetCurrentImage());
-    const bool isWanted =
-        wasDiagnosed ? WithdrawsDiagnosed(view)
-                     : IsStudyMeant(view, text::MarkPriorDiagnosed) && IsStudyRead(view) && IsStudyUnchanged(view);
+    DMFrameView* const found = FindViewOfStudy(view);
+    if (!found)
+        return (void)platform::ShowMessageBox(
+            "No study has been marked as diagnosed: this viewport is empty. Click an image of the study first.");
+    DMFrameView& marked = *found;
+    const bool wasDiagnosed = IsDiagnosed(*marked.GetCurrentImage());
+    const bool isWanted = wasDiagnosed ? WithdrawsDiagnosed(marked)
+                                       : IsStudyMeant(marked, text::MarkPriorDiagnosed) && IsStudyRead(marked) &&
+                                             IsStudyUnchanged(marked);
     if (!isWanted)
         return;
-    view.GetLumedraDocument().MarkDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study), !wasDiagnosed);
+    marked.GetLumedraDocument().MarkDiagnosed(*marked.GetCurrentImage()->GetAncestor(level::Study), !wasDiagnosed);
 }
 
 // So the user sees that it is done.
 void SelectionCommands::OnUpdateMarkDiagnosed(platform::CommandState& state) {
-    const DMImage* const image = view.GetCurrentImage();
-    state.enabled = image != nullptr;
-    state.checked = image && IsDiagnosed(*image);
+    const DMFrameView* const marked = FindViewOfStudy(view);
+    state.enabled = marked || view.GetLumedraDocument().AreImagesShownOrComing();
+    state.checked = marked && IsDiagnosed(*marked->GetCurrentImage());
 }
 
 void SelectionCommands::OnUpdateShownImage(platform::CommandState& state) {

@@ -42,6 +42,25 @@ bool IsPaper(const DMDicomTreeElement& series) {
 
 } // namespace
 
+DMFrameView* FindViewOfStudy(DMFrameView& clicked) {
+    if (clicked.GetCurrentImage())
+        return &clicked;
+    const auto& opened = clicked.GetLumedraDocument().GetDisplaySets();
+    DMFrameView* newest = nullptr;
+    for (platform::View* const each : clicked.GetDocument()->GetViews()) {
+        auto* const view = dynamic_cast<DMFrameView*>(each);
+        const DMImage* const image = view ? view->GetCurrentImage() : nullptr;
+        if (!image || IsOfPriorStudy(*image, opened))
+            continue;
+        const auto* const study = image->GetAncestor(level::Study);
+        const bool isOther = newest && newest->GetCurrentImage()->GetAncestor(level::Study) != study;
+        if (isOther || IsOtherStudyOfSameDay(*study, opened))
+            return nullptr;
+        newest = view;
+    }
+    return newest;
+}
+
 bool IsStudyMeant(DMFrameView& view, unsigned question) {
     const std::string priorDate = GetPriorDate(view);
     return priorDate.empty() || Confirms(view, question, priorDate);

@@ -2,6 +2,10 @@
 
 class DMFrameView;
 
+// The viewport whose study a command means: the clicked one. When that is empty, one with the newest study. Null when
+// the user has to say which one he means, as when there are two of one day.
+DMFrameView* FindViewOfStudy(DMFrameView& clicked);
+
 // Whoever has looked at the prior study last means the newest one all the same, so he is asked. The question names the
 // date of the prior one.
 bool IsStudyMeant(DMFrameView& view, unsigned question);

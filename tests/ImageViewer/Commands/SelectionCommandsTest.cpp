@@ -1,3 +1,4 @@
+#include "ImageViewer/ArchiveOfImages.h"
 #include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -220,6 +221,29 @@ TEST(SelectionCommands, NoStudyStaysMarkedAsDiagnosedByMistake) {
     EXPECT_TRUE(station.GetView(1).OnCmdMsg(command::MarkDiagnosed, 0, {}));
     EXPECT_THAT(onlyQuestion.Texts(), testing::ElementsAre(testing::HasSubstr("not the newest one. It is marked")));
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
+}
+
+TEST(SelectionCommands, AnEmptyViewportStandsForTheNewestStudy) {
+    const auto getState = [](ViewingStation& station) {
+        return platform::GetCommandState(station.GetView(3), command::MarkDiagnosed);
+    };
+    ViewingStation station;
+    const auto images = Join(CtSlices(1, 2, "20230311"), CtSlices(1));
+    const ArchiveOfImages archive(station.document, images);
+    station.Show(images, 2, 2);
+    ASSERT_FALSE(station.GetView(3).GetCurrentImage());
+    EXPECT_TRUE(station.GetView(3).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return getState(station).checked == true; }));
+    for (const auto* const study : station.document.GetWorkList().GetStudies())
+        EXPECT_EQ(study->GetAttributeValue(tag::Diagnosed) == "Y",
+                  study->GetAttributeValue(tag::StudyDate, Relatives::None, ValueForm::Stored) == "20240311");
+
+    ViewingStation ofOneDay;
+    ofOneDay.Show(Join(CtSlices(1), CtSlices(1, 2)), 2, 2);
+    ofOneDay.document.SetImagesShown(true);
+    const test::ScriptedMessageBoxes told{platform::IDOK};
+    EXPECT_TRUE(ofOneDay.GetView(3).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(told.Texts(), testing::ElementsAre(testing::HasSubstr("Click an image of the study")));
 }
 
 TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMistake) {
