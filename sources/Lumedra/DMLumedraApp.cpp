@@ -26,6 +26,7 @@
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
 #include "Platform/Windows/WindowPlacement.h"
+#include "Reporting/StoreDocument.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
@@ -227,6 +228,7 @@ int DMLumedraApp::Run() {
         platform::PostToUserInterfaceThread([this] {
             document->GetOperations().GetAttributeWriter().GoOnWithLastSession(document->GetArchiveLocations());
             ShowMissedMessages();
+            TellUnconfirmedDocuments();
             TellUnfinishedChanges();
             TellUnfinishedCopies();
         });

@@ -56,6 +56,12 @@ void DMKODataset::Create() {
     AddContent();
 }
 
+std::string DMKODataset::DescribeContent() const {
+    const auto frame = imageReference.FindValue(tag::ReferencedFrameNumber);
+    return "Series " + FindValue(tag::SeriesNumber).value_or("") + ", image " +
+           FindValue(tag::InstanceNumber).value_or("") + (frame ? ", frame " + *frame : "") + ": " + description;
+}
+
 void DMKODataset::AddObserver() {
     ContentItem type("HAS OBS CONTEXT", "CODE", {{"DCM", "121005", "Observer Type"}});
     AddCode(type, tag::ConceptCodeSequence, {"DCM", "121006", "Person"});

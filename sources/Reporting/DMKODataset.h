@@ -16,6 +16,7 @@ public:
     // An index below 0 stands for the first title. Throws when there are not that many.
     void SetDocumentContent(const std::string& description, const std::string& observerName, int titleIndex);
     void Create();
+    std::string DescribeContent() const override;
 
 private:
     void AddObserver();

@@ -13,7 +13,7 @@ public:
 
     void SetDocumentContent(std::vector<std::string> content) { texts = std::move(content); }
     void Create(const std::string& seriesDescription);
-    virtual std::string DescribeContent() const; // for people to read
+    std::string DescribeContent() const override;
 
 protected:
     virtual void AddContent();

@@ -23,6 +23,7 @@ public:
     const DMDicomAttributesContainer& GetImageKeys() const { return imageKeys; } // by which archives find the image
     // That of the image when the document was made. None when it tells no lengths.
     const std::optional<std::string>& GetCalibration() const { return calibration; }
+    virtual std::string DescribeContent() const = 0; // for people to read
 
 protected:
     ImageDocument(const DMImage& image, const std::string& modality, const std::string& sopClassUid);

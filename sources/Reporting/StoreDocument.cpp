@@ -7,6 +7,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -16,11 +17,16 @@
 #include "Reporting/ImageDocument.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 
+#include <QScopeGuard>
+
 using namespace std::chrono_literals;
 
 namespace {
 
 constexpr std::array patientTags = {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
+
+constexpr const char* subject = "Documents";
+constexpr const char* description = "Text";
 
 struct Answers {
     DMDicomCommand::Datasets images;
@@ -65,6 +71,13 @@ bool IsCalibratedAnew(const DMDataset& image, const ImageDocument& imageDocument
 std::string DescribePatient(const DMDataset& dataset) {
     return FormatPatient(dataset.FindValue(tag::PatientName).value_or(""),
                          dataset.FindValue(tag::PatientID).value_or(""));
+}
+
+// "Doe, John (4711), study of 24-12-2026:", and what it says
+std::string Describe(const ImageDocument& imageDocument) {
+    return DescribePatient(imageDocument) + ", study of " +
+           FormatDicomDate(imageDocument.FindValue(tag::StudyDate).value_or("")) + ":\n" +
+           imageDocument.DescribeContent();
 }
 
 bool IsLeftOf(const std::string& name, std::string_view letters) {
@@ -121,12 +134,23 @@ bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document) {
     if (location && location->GetLocationType() == ArchiveLocationType::Archive &&
         !FollowOthers(imageDocument, *location, document))
         return false;
+    const DiskNote note(subject, {{description, Describe(imageDocument)}});
+    const auto hasEnded = qScopeGuard([&] { note.Done(); }); // a failure is told now
     document.StoreDatasetToArchive(imageDocument);
     return true;
 }
 
-void KeepUnstoredText(const ImageDocument& imageDocument, const std::string& text) {
-    KeepMissedMessages({"This text about " + DescribePatient(imageDocument) + ", study of " +
-                        FormatDicomDate(imageDocument.FindValue(tag::StudyDate).value_or("")) +
-                        ", was not finished, and is not stored with the images:\n" + text});
+void KeepUnstoredText(const ImageDocument& imageDocument) {
+    const bool wasSent = imageDocument.FindValue(tag::SOPInstanceUID).has_value();
+    KeepMissedMessages({(wasSent ? "This text was on its way to the archive, and may not be stored there. Look at the "
+                                   "images:\n"
+                                 : "This text was not finished, and is not stored with the images:\n") +
+                        Describe(imageDocument)});
+}
+
+void TellUnconfirmedDocuments() {
+    DiskNote::TellLeft(subject,
+                       "Your last session was cut off while this text was on its way to the archive. It may not be "
+                       "stored there. Look at the images:",
+                       description);
 }

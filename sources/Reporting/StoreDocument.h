@@ -12,4 +12,6 @@ class ImageDocument;
 bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document);
 
 // For what the user is still writing when the program ends: he reads it again when he starts it the next time.
-void KeepUnstoredText(const ImageDocument& imageDocument, const std::string& text);
+void KeepUnstoredText(const ImageDocument& imageDocument);
+// What was on its way to the archive when the last session was cut off
+void TellUnconfirmedDocuments();

@@ -1,6 +1,7 @@
 #include "LumedraDataModel/Operations/DiskNote.h"
 
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "Platform/System/NativePath.h"
 
 #include <QDataStream>
@@ -105,4 +106,13 @@ std::vector<DiskNote> DiskNote::FindLeft(const std::string& subject) {
     }
     std::ranges::sort(notes, {}, &DiskNote::file);
     return notes;
+}
+
+void DiskNote::TellLeft(const std::string& subject, const std::string& introduction, const std::string& field) {
+    const auto notes = FindLeft(subject);
+    std::string text = introduction;
+    for (const DiskNote& note : notes)
+        text += "\n\n" + note.GetTime() + ": " + note.GetFields().at(field);
+    if (!notes.empty() && platform::ShowMessageBox(text) == platform::IDOK)
+        std::ranges::for_each(notes, &DiskNote::Done);
 }

@@ -21,6 +21,8 @@ public:
 
     // Those that earlier sessions have left, the oldest first. They stay as well until they are done.
     static std::vector<DiskNote> FindLeft(const std::string& subject);
+    // Shows one field of each to the user below an introduction. They are done when he has read them.
+    static void TellLeft(const std::string& subject, const std::string& introduction, const std::string& field);
 
 private:
     explicit DiskNote(std::filesystem::path file) : file(std::move(file)) {}

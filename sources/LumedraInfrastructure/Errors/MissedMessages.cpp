@@ -27,9 +27,9 @@ void ShowMissedMessages() {
     const std::vector<std::string> messages = Load();
     if (messages.empty())
         return;
-    DMRegistry(key, {}, true).DeleteKey();
     std::string text = "When your last session ended, there were these messages:";
     for (const auto& message : messages)
         text += "\n\n" + message;
-    platform::ShowMessageBox(text);
+    if (platform::ShowMessageBox(text) == platform::IDOK)
+        DMRegistry(key, {}, true).DeleteKey();
 }

@@ -5,4 +5,4 @@
 
 // What there was to tell when the program ended, and nobody to read it: the user reads it when he starts it again.
 void KeepMissedMessages(const std::vector<std::string>& messages);
-void ShowMissedMessages(); // once
+void ShowMissedMessages(); // until he has read them

@@ -127,8 +127,9 @@ int AnswerWithoutUser(const MessageBoxRequest& request) {
 
 } // namespace
 
+// Never IDOK where nothing is asked: nobody has read it.
 int GetCautiousAnswer(MessageBoxButtons buttons) {
-    return GetButtons(buttons).back().answer;
+    return buttons == MessageBoxButtons::Ok ? IDCANCEL : GetButtons(buttons).back().answer;
 }
 
 int ShowMessageBox(const MessageBoxRequest& request) {

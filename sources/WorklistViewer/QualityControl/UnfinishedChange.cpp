@@ -1,7 +1,6 @@
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "Platform/Dialogs/MessageBox.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 
@@ -37,13 +36,8 @@ DiskNote NoteChange(const DMQCAction& action) {
 }
 
 void TellUnfinishedChanges() {
-    const auto notes = DiskNote::FindLeft(subject);
-    if (notes.empty())
-        return;
-    std::string text = "Your last session was cut off while quality control changed the archive. What looks whole "
-                       "there may be half changed or half deleted. Look at it, and do the rest:";
-    for (const DiskNote& note : notes)
-        text += "\n\n" + note.GetTime() + ": " + note.GetFields().at(description);
-    platform::ShowMessageBox(text);
-    std::ranges::for_each(notes, &DiskNote::Done);
+    DiskNote::TellLeft(subject,
+                       "Your last session was cut off while quality control changed the archive. What looks whole "
+                       "there may be half changed or half deleted. Look at it, and do the rest:",
+                       description);
 }

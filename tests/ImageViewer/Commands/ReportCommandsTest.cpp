@@ -89,11 +89,13 @@ TEST_F(ReportCommandsTest, AReportThatTheEndOfTheProgramInterruptsTellsWhichBrea
         Click(dialog, platform::IDCANCEL);
     }});
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
-    const test::ScriptedMessageBoxes nextStart{platform::IDOK};
-    ShowMissedMessages();
-    EXPECT_THAT(nextStart.Texts(), testing::ElementsAre(testing::AllOf(
-                                       HasSubstr("CLASSIFICATION LEFT BREAST:\nSuspicious abnormality\n"),
-                                       HasSubstr("COMMENTS:\nSpiculated\n"), Not(HasSubstr("RIGHT BREAST")))));
+    const test::ScriptedMessageBoxes nextStarts{platform::IDCANCEL,
+                                                platform::IDOK}; // it has ended before he has read it
+    for (int start = 0; start < 3; ++start)
+        ShowMissedMessages();
+    EXPECT_THAT(nextStarts.Texts(),
+                testing::Each(testing::AllOf(HasSubstr("CLASSIFICATION LEFT BREAST:\nSuspicious abnormality\n"),
+                                             HasSubstr("COMMENTS:\nSpiculated\n"), Not(HasSubstr("RIGHT BREAST")))));
 }
 
 TEST_F(ReportCommandsTest, WhoReportsOnAnImageThatHasGoneToAnotherPatientIsAsked) {

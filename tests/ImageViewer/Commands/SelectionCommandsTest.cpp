@@ -3,10 +3,12 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraInfrastructure/Errors/MissedMessages.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/ControlText.h"
+#include "Reporting/StoreDocument.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/PracticeArchive.h"
@@ -16,6 +18,7 @@
 
 #include <QAbstractButton>
 #include <QTest>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -130,6 +133,26 @@ TEST_F(CommentOnSlice, IsNotLostWhenTheArchiveRefusesIt) {
     const DMDicomTreeElement& study = *image.GetAncestor(level::Study);
     const auto& comment = dynamic_cast<DMImage&>(*study.GetChildren().back()->GetChildren().front());
     EXPECT_TRUE(comment.IsKeyObject() && comment.IsLoaded() && comment.IsSelected());
+}
+
+TEST_F(CommentOnSlice, ThatWasOnItsWayWhenTheProgramEndedIsTold) {
+    Add();
+    archive.Order("fault store delay 1000");
+    const test::ScriptedMessageBoxes nextStarts{platform::IDCANCEL, platform::IDOK, platform::IDOK};
+    Comment([&](platform::Dialog& dialog) {
+        platform::SetControlText(*dialog.Control(textEdit), "Look here");
+        QTimer::singleShot(500, &dialog, [&] { // as the next sessions would find it
+            for (int start = 0; start < 3; ++start)
+                TellUnconfirmedDocuments();
+            dialog.OnInterrupted();
+        });
+        PressOk(dialog);
+    });
+    ShowMissedMessages();
+    EXPECT_THAT(nextStarts.Texts(),
+                testing::Each(testing::AllOf(testing::HasSubstr("may not be stored there"),
+                                             testing::HasSubstr("Sample, Sophie (SAMPLE-00), study of 11-03-2024:\n"
+                                                                "Series 2, image 1: Look here"))));
 }
 
 TEST_F(CommentOnSlice, BelongsToWhomQualityControlHasGivenTheStudyMeanwhile) {

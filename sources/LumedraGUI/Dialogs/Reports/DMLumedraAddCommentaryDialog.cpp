@@ -64,8 +64,11 @@ void DMLumedraAddCommentaryDialog::OnCancel() {
 }
 
 void DMLumedraAddCommentaryDialog::OnInterrupted() {
-    if (const std::string text = GetText(); !text.empty())
-        KeepUnstoredText(*comment, text);
+    const std::string text = GetText();
+    if (text.empty())
+        return;
+    comment->SetDocumentContent(text, "", 0);
+    KeepUnstoredText(*comment);
 }
 
 std::string DMLumedraAddCommentaryDialog::GetText() const {

@@ -135,7 +135,7 @@ void ReportDialog::OnInterrupted() {
     if (!HasNewContent())
         return;
     report->SetDocumentContent(GetContent());
-    KeepUnstoredText(*report, report->DescribeContent());
+    KeepUnstoredText(*report);
 }
 
 bool ConfirmsDiscardingText() {
