@@ -187,7 +187,7 @@ bool HidesRadiographsOfDay(const DMHangingProtocol& protocol, const std::vector<
 }
 
 // The first suitable protocol, if the newest study fits into it or the user has put it first. Radiographs may fit into
-// a later one. Else it is the smallest grid with so many places.
+// a later one. Else it is the smallest grid with so many places, or the largest where none has.
 const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matching, const IsSuitable& isSuitable,
                                       const DMWorkList& workList, std::ptrdiff_t placesInGrid,
                                       const DMMonitorManager& monitors) {
@@ -201,8 +201,8 @@ const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matc
         for (const auto& protocol : matching)
             if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, newest, monitors))
                 return &protocol;
-    const auto* const grid = first && first->IsGrid() ? FindRoomyGrid(matching, placesInGrid, monitors)
-                                                      : FindGrid(matching, placesInGrid, monitors);
+    const auto* const grid =
+        first ? FindRoomyGrid(matching, placesInGrid, monitors) : FindGrid(matching, placesInGrid, monitors);
     return grid ? grid : first;
 }
 

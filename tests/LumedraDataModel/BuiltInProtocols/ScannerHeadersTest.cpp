@@ -356,7 +356,7 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
         {"CT in one series", {{now, ct, {{1, "thorax", 9}}}}, "1 X 1: thorax", "1 X 1: thorax || "},
         {"seven views of a foot",
          {{now, dx, {{1, "foot", 7, {"ViewPosition=AP"}}}}},
-         "AP-LAT 1x2 (DX)(S): foot | foot",
+         "2 X 2: foot | foot | foot | foot",
          "2 X 2: foot | foot | foot | foot || foot | foot | foot | "},
         {"bedside chest, an earlier one",
          {{now, dx, {{1, "AP", 1, {"ViewPosition=AP"}}}}, {before, dx, {{1, "AP", 1, {"ViewPosition=AP"}}}}},
