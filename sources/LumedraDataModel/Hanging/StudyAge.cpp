@@ -23,15 +23,6 @@ std::string GetDate(const DMDicomTreeElement& study) {
     return GetDigits(study, tag::StudyDate, 8);
 }
 
-// What is not known of a time is neither earlier nor later.
-bool IsNewer(const DMDicomTreeElement& study, const DMDicomTreeElement& other) {
-    const auto date = GetDate(study), otherDate = GetDate(other);
-    if (date != otherDate)
-        return !otherDate.empty() && date > otherDate;
-    const auto otherTime = GetDigits(other, tag::StudyTime, 6);
-    return GetDigits(study, tag::StudyTime, otherTime.size()) > otherTime;
-}
-
 std::string DescribeDateAndTime(const DMDicomTreeElement& study) {
     const auto date = FormatDicomDate(GetDate(study));
     const auto time = FormatTime(GetDigits(study, tag::StudyTime, 4));
@@ -48,8 +39,9 @@ std::string DescribeStudy(const DMDicomTreeElement& element, const std::string& 
 } // namespace
 
 bool IsOfPriorStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
-    const auto& own = GetStudy(element);
-    return std::ranges::any_of(opened.GetStudies(), [&](const auto* study) { return IsNewer(*study, own); });
+    const auto date = GetDate(GetStudy(element));
+    return !date.empty() &&
+           std::ranges::any_of(opened.GetStudies(), [&](const auto* study) { return GetDate(*study) > date; });
 }
 
 bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {

@@ -8,7 +8,8 @@ class DMDisplaySetManager;
 // These tell a study from the others whose images are opened, whatever is selected in the work list by now. The element
 // is the study or lies in it. Two studies of one day are told apart by their times.
 
-bool IsOfPriorStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened); // a newer one is there, too
+// One of a later day is there, too. Of those of one day each is to be read.
+bool IsOfPriorStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySetManager& opened); // there
 // "24-12-2026", or "24-12-2026 09:12" when another one is of the same day
 std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);

@@ -102,8 +102,7 @@ TEST(ViewportTexts, TellStudiesOfOneDayApartByTheirTimes) {
     ViewingStation station;
     station.Show(Join(chest(1, "020000"), chest(2, "091200")), 1, 2);
     EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Study: 25-12-2024 09:12"));
-    EXPECT_THAT(GetTexts(station.GetView(0)), Not(Contains(StartsWith("Prior study"))));
-    EXPECT_THAT(GetTexts(station.GetView(1)), Contains("Prior study: 25-12-2024 02:00"));
+    EXPECT_THAT(GetTexts(station.GetView(1)), Contains("Study: 25-12-2024 02:00"));
 }
 
 TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
