@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StandardMammograms.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <functional>
@@ -17,9 +18,9 @@
 //    grid, get one each, in turn. Those that differ, in their window for example, show the same.
 // 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
 //    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
-//    grid each study has the right breast on the left. Earlier mammograms get what room the newest study leaves, when
-//    all of it has come. Of other studies that were chosen none is left out of a grid as long as one has several stacks
-//    there.
+//    grid each study has the right breast on the left. Earlier images get what room the mammograms of the newest day
+//    leave, when all of these have come. Of other studies that were chosen none is left out of a grid as long as one
+//    has several stacks there.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other, and
 //    no stack where its study has one in the plane that is asked for. Viewports that choose stacks by more than their
@@ -143,7 +144,11 @@ public:
         : manager(manager),
           toCome(toCome),
           displaySets(manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded)),
-          mammograms(displaySets) {}
+          mammograms(displaySets) {
+        for (const auto* const study : manager.GetStudies())
+            if (!IsOfPriorStudy(*study, manager))
+                studiesToRead.insert(study);
+    }
 
     Deal DealAll();
 
@@ -167,6 +172,9 @@ private:
     bool IsOfNewestStudy(const DMDisplaySet& displaySet) const {
         return displaySet.GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
     }
+    bool IsToBeRead(const DMDisplaySet& displaySet) const {
+        return studiesToRead.contains(displaySet.GetSeries()->GetParent());
+    }
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
 
@@ -178,6 +186,7 @@ private:
     ImagesToCome toCome;
     DisplaySets displaySets;
     StandardMammograms mammograms;
+    std::set<const DMDicomTreeElement*> studiesToRead; // those of the newest day
     std::vector<Share> shares;
     bool isAnyFound = false; // of what the viewports ask for
 };
@@ -271,7 +280,7 @@ void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
         const DMDisplaySet& displaySet = *choice.images.displaySet;
         const bool isOfBreast = IsMammogram(*displaySet.GetSeries());
         const bool isPreferred = order == MammogramOrder::NewestStudyFirst &&
-                                 (isNewestOfBreast ? isOfBreast && IsOfNewestStudy(displaySet) : !isOfBreast);
+                                 (isNewestOfBreast ? isOfBreast && IsToBeRead(displaySet) : !isOfBreast);
         return (isPreferred ? 0 : 2) + (isStandard ? 0 : 1);
     };
     std::ranges::stable_sort(choices, [&](const Choice& a, const Choice& b) {
@@ -316,7 +325,7 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
 std::size_t Dealer::CountNewestMammograms() const {
     std::set<const DMDicomTreeElement*> images;
     for (const auto* const set : displaySets)
-        if (IsOfNewestStudy(*set) && IsMammogram(*set->GetSeries()))
+        if (IsToBeRead(*set) && IsMammogram(*set->GetSeries()))
             for (const auto& image : set->GetSeries()->GetChildren())
                 images.insert(image.get());
     return images.size();
@@ -324,8 +333,7 @@ std::size_t Dealer::CountNewestMammograms() const {
 
 bool Dealer::AreNewestMammogramsComing() const {
     return toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, [this](const DMDisplaySet* set) {
-               return IsOfNewestStudy(*set) && IsMammogram(*set->GetSeries()) &&
-                      !manager.HasAllImages(*set->GetSeries());
+               return IsToBeRead(*set) && IsMammogram(*set->GetSeries()) && !manager.HasAllImages(*set->GetSeries());
            });
 }
 

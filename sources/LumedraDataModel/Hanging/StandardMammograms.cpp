@@ -59,10 +59,12 @@ void SortByKind(std::vector<Mammogram>& images) {
     });
 }
 
+// An ultrasound may have followed the newest mammograms.
 std::map<const DMDicomTreeElement*, std::size_t> NumberStudies(const std::vector<DMDisplaySet*>& displaySets) {
     std::map<const DMDicomTreeElement*, std::size_t> numbers;
     for (const auto* const displaySet : displaySets)
-        numbers.try_emplace(displaySet->GetSeries()->GetParent(), numbers.size());
+        if (IsMammogram(*displaySet->GetSeries()))
+            numbers.try_emplace(displaySet->GetSeries()->GetParent(), numbers.size());
     return numbers;
 }
 
