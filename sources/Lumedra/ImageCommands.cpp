@@ -131,12 +131,13 @@ std::set<std::size_t> ImageCommands::ArrangeImageViewers() {
         viewerManager.SetVirtualMonitorIndex(monitor, static_cast<int>(index));
         const bool isFullScreen = viewerManager.IsAnyImageViewerFullScreen();
         DMImageViewerFrameWnd* viewer = viewerManager.GetImageViewer(monitor);
+        const bool wasShown = viewer && viewer->isVisible();
         if (viewer)
             viewerManager.ActivateImageViewer(*viewer);
         else
             viewer = &viewerManager.CreateImageViewer(monitor);
         viewer->raise(); // the work list may lie on it
-        if (isFullScreen && !viewer->IsFullScreen())
+        if (isFullScreen && !wasShown && !viewer->IsFullScreen())
             viewer->ToggleFullScreen();
         ArrangeToolBars(monitor, protocol.GetMonitor(index));
         used.insert(monitor);

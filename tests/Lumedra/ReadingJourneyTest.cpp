@@ -137,9 +137,12 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         EXPECT_FALSE(IsDiagnosed());
         Execute(command::MarkDiagnosed);
 
+        GetWindow(0).ToggleFullScreen();
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }));
         WaitForImages();
+        EXPECT_TRUE(GetWindow(0).IsFullScreen());
+        EXPECT_TRUE(GetWindow(1).isVisible() && !GetWindow(1).IsFullScreen()) << "each as it was";
         EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
         EXPECT_NE(GrabMiddle(0), windowed);
 
