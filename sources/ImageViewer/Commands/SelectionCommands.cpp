@@ -1,14 +1,19 @@
 #include "ImageViewer/Commands/SelectionCommands.h"
 
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Commands/StudyQuestions.h"
+#include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/Reports/DMLumedraAddCommentaryDialog.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
@@ -96,7 +101,27 @@ void SelectionCommands::OnMarkDiagnosed() {
                                              IsStudyUnchanged(marked);
     if (!isWanted)
         return;
-    marked.GetLumedraDocument().MarkDiagnosed(*marked.GetCurrentImage()->GetAncestor(level::Study), !wasDiagnosed);
+    DMDicomTreeElement& study = *marked.GetCurrentImage()->GetAncestor(level::Study);
+    marked.GetLumedraDocument().MarkDiagnosed(study, !wasDiagnosed);
+    TellUnreadStudies(study, wasDiagnosed ? "" : DescribeOtherStudiesOfSameDay(study, [this](const auto& other) {
+                          const auto& writer = view.GetLumedraDocument().GetOperations().GetAttributeWriter();
+                          return other.GetAttributeValue(tag::Diagnosed) != "Y" &&
+                                 !writer.IsStoring(other, tag::Diagnosed);
+                      }));
+}
+
+// In each window, as the next one may be marked in another. It is still there when the user has gone on to the next
+// patient.
+void SelectionCommands::TellUnreadStudies(const DMDicomTreeElement& marked, const std::string& others) {
+    constexpr unsigned notDiagnosed = 6238;
+    const auto getValue = [&](std::uint32_t tag) {
+        return marked.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    const std::string patient = FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID));
+    const std::string text = others.empty() ? "" : platform::FormatString(notDiagnosed, {patient, others});
+    for (platform::View* const other : view.GetLumedraDocument().GetViews())
+        if (auto* const window = dynamic_cast<DMImageViewerFrameWnd*>(other->GetParentFrame()))
+            window->ShowUnreadStudies(text);
 }
 
 // So the user sees that it is done.

@@ -2,6 +2,8 @@
 
 #include "ImageViewer/Commands/ViewportCommands.h"
 
+class DMDicomTreeElement;
+
 // Marks frames, for whatever is to be done with several of them, and the study as diagnosed or commented.
 class SelectionCommands : public ViewportCommands {
 public:
@@ -18,6 +20,7 @@ private:
     void OnUpdateClearSelection(platform::CommandState& state);
     void OnAddComment();
     void OnMarkDiagnosed();
+    void TellUnreadStudies(const DMDicomTreeElement& marked, const std::string& others);
     void OnUpdateMarkDiagnosed(platform::CommandState& state);
     void OnUpdateShownImage(platform::CommandState& state);
     void TellSelection();

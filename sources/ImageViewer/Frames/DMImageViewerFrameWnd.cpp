@@ -26,8 +26,12 @@
 #include <QLabel>
 #include <QMenuBar>
 #include <QStatusBar>
+#include <QToolTip>
 
-DMImageViewerFrameWnd::DMImageViewerFrameWnd() : selectedFrames(new QLabel(statusBar())) {
+DMImageViewerFrameWnd::DMImageViewerFrameWnd()
+    : unreadStudies(new QLabel(statusBar())), selectedFrames(new QLabel(statusBar())) {
+    unreadStudies->setMinimumWidth(1); // it must not widen the window
+    statusBar()->addPermanentWidget(unreadStudies);
     statusBar()->addPermanentWidget(selectedFrames);
 }
 
@@ -165,6 +169,12 @@ void DMImageViewerFrameWnd::OnEnlargeViewport() {
 void DMImageViewerFrameWnd::OnUpdateEnlargeViewport(platform::CommandState& state) {
     state.checked = !enlargedView.isNull();
     state.enabled = dynamic_cast<DMThinFrameSplitterWnd*>(centralWidget()) != nullptr;
+}
+
+void DMImageViewerFrameWnd::ShowUnreadStudies(const std::string& text) {
+    unreadStudies->setText(QString::fromStdString(text));
+    if (!text.empty() && !statusBar()->isVisible())
+        QToolTip::showText(QCursor::pos(), unreadStudies->text(), this);
 }
 
 void DMImageViewerFrameWnd::SetSelectedFrameCount(int count) {

@@ -10,7 +10,8 @@ class DMImageViewerFrameWnd : public DMLumedraFrameWnd {
 public:
     DMImageViewerFrameWnd();
 
-    void ShowEmptyView(); // in place of all images, which may be deleted then
+    void ShowEmptyView();                            // in place of all images, which may be deleted then
+    void ShowUnreadStudies(const std::string& text); // until the next one is marked as diagnosed
     void SetSelectedFrameCount(int count);
     bool RefreshPictorialIndex();
     bool HasEnlargedViewport() const { return !enlargedView.isNull(); } // which has the whole window
@@ -37,6 +38,6 @@ private:
     void OnEnlargeViewport();
     void OnUpdateEnlargeViewport(platform::CommandState& state);
 
-    QLabel* selectedFrames;
+    QLabel *unreadStudies, *selectedFrames;
     QPointer<platform::View> enlargedView;
 };

@@ -57,6 +57,21 @@ std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplay
     return IsOtherStudyOfSameDay(study, opened) ? DescribeDateAndTime(study) : FormatDicomDate(GetDate(study));
 }
 
+std::string DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
+                                          const std::function<bool(const DMDicomTreeElement&)>& isMeant) {
+    const auto date = GetDate(study);
+    std::string text;
+    const auto getModalities = [](const DMDicomTreeElement& other) {
+        const auto modalities = other.GetAttributeValue(tag::ModalitiesInStudy).value_or("");
+        return modalities.empty() ? "" : modalities + " ";
+    };
+    for (const auto& other : study.GetParent()->GetChildren())
+        if (other.get() != &study && !date.empty() && GetDate(*other) == date && isMeant(*other))
+            text += (text.empty() ? "" : ", ") + getModalities(*other) + FormatDicomDate(date) + " " +
+                    FormatTime(GetDigits(*other, tag::StudyTime, 4));
+    return text;
+}
+
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
     return DescribeStudy(element, DescribeStudyDate(element, opened));
 }

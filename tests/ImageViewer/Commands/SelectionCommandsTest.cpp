@@ -1,6 +1,7 @@
 #include "ImageViewer/ArchiveOfImages.h"
 #include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/MissedMessages.h"
@@ -17,6 +18,8 @@
 #include "Support/Waiting.h"
 
 #include <QAbstractButton>
+#include <QLabel>
+#include <QStatusBar>
 #include <QTest>
 #include <QTimer>
 
@@ -267,6 +270,28 @@ TEST(SelectionCommands, AnEmptyViewportStandsForTheNewestStudy) {
     const test::ScriptedMessageBoxes told{platform::IDOK};
     EXPECT_TRUE(ofOneDay.GetView(3).OnCmdMsg(command::MarkDiagnosed, 0, {}));
     EXPECT_THAT(told.Texts(), testing::ElementsAre(testing::HasSubstr("Click an image of the study")));
+}
+
+TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOtherUntilItIsMarkedToo) {
+    const auto chest = [](int number, const std::string& time) {
+        return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
+    };
+    const auto images = Join(chest(1, "020000"), chest(2, "091200"));
+    ViewingStation station;
+    const ArchiveOfImages archive(station.document, images);
+    station.Show(images, 1, 2);
+    const auto mark = [&](int index) {
+        EXPECT_TRUE(station.GetView(index).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+        std::string note;
+        for (const auto* const label : station.window->statusBar()->findChildren<QLabel*>())
+            if (label->text().contains("not marked"))
+                note = label->text().toStdString();
+        return note;
+    };
+    EXPECT_THAT(mark(0), testing::EndsWith("not marked as diagnosed yet: 25-12-2024 02:00"));
+    EXPECT_EQ(mark(1), "");
+    EXPECT_TRUE(
+        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
 }
 
 TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMistake) {
