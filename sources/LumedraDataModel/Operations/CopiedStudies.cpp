@@ -7,9 +7,6 @@
 #include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
-#include "Platform/Dialogs/MessageBox.h"
-
-#include <algorithm>
 
 using namespace std::chrono_literals;
 
@@ -90,13 +87,8 @@ std::string CopiedStudies::DescribeCorrections() const {
 }
 
 void TellUnfinishedCopies() {
-    const auto notes = DiskNote::FindLeft(subject);
-    if (notes.empty())
-        return;
-    std::string text = "Your last session ended while studies were being copied to another archive, where some of "
-                       "their images may be missing. To complete them, copy them again:";
-    for (const DiskNote& note : notes)
-        text += "\n\n" + note.GetTime() + ", " + note.GetFields().at(description);
-    platform::ShowMessageBox(text);
-    std::ranges::for_each(notes, &DiskNote::Done);
+    DiskNote::TellLeft(subject,
+                       "Your last session ended while studies were being copied to another archive, where some of "
+                       "their images may be missing. To complete them, copy them again:",
+                       description);
 }
