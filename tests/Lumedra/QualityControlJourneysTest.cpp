@@ -387,8 +387,8 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
     Work([&] {
         AddArchive(other);
         Choose("Berg, Bo");
-        for (int time = 0; time < 2; ++time)
-            EXPECT_THAT(CopyToArchive(IDOK), HasSubstr("Completed (2/2)"));
+        EXPECT_THAT(CopyToArchive(IDOK), AllOf(HasSubstr("Completed (2/2)"), Not(HasSubstr("before"))));
+        EXPECT_THAT(CopyToArchive(IDOK), AllOf(HasSubstr("Completed (2/2)"), HasSubstr("had images of this before")));
         list(tag::PatientBirthDate, "20010203");
         EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("1971"), HasSubstr("2001")));
         Choose("Hansen, Anna");
@@ -414,13 +414,20 @@ TEST_F(QualityControlJourneys, ACopyTakesBackWhatWasCorrectedInTheOtherArchiveOn
                 {"dcmodify", "-nb", "-m", "PatientName=Vik^Per", "-m", "PatientID=P1", file.path().string()}, corrected)
                 .WaitForEnd(),
             0);
-    const test::PracticeArchive other({.objects = {corrected}});
+    test::PracticeArchive other({.objects = {corrected}});
     const auto owners = [&] { return AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}); };
     Work([&] {
         AddArchive(other);
         Choose("Berg, Bo");
         EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Vik, Per"), HasSubstr("P1"), HasSubstr("B1")));
         EXPECT_THAT(owners(), ElementsAre("P1 Vik^Per"));
+
+        other.Order("fault store status 0"); // as archives do that keep what they have
+        const ScriptedDialogs user({Click(IDOK)});
+        const ScriptedMessageBoxes boxes{platform::IDYES, IDOK};
+        Execute(command::CopyToArchive);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("has kept"), HasSubstr("There: Vik, Per")));
     });
 }
 

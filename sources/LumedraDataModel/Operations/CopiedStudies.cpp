@@ -8,6 +8,8 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 
+#include <set>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -24,7 +26,12 @@ std::map<std::string, std::string> DescribeStudies(const std::vector<DMDicomTree
     return studies;
 }
 
-std::string Join(const std::set<std::string>& patients) {
+// An archive may have one study for two patients.
+std::string DescribePatients(const std::vector<OwnedStudy>& studies, const std::string& uid) {
+    std::set<std::string> patients;
+    for (const auto& study : studies)
+        if (study.uid == uid)
+            patients.insert(study.patient.Describe());
     std::string text;
     for (const auto& patient : patients)
         text += (text.empty() ? "" : "; ") + patient;
@@ -34,12 +41,13 @@ std::string Join(const std::set<std::string>& patients) {
 } // namespace
 
 CopiedStudies::CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMArchiveLocation& source,
-                             const std::string& destination)
+                             const DMArchiveLocation& destination)
     : source(source),
       destination(destination),
       studies(DescribeStudies(images)),
-      patients(FindPatients()),
-      note(subject, {{description, "from " + source.GetName() + " to " + destination + "\n" + Describe()}}) {}
+      before(FindIn(source)),
+      thereBefore(FindIn(destination)),
+      note(subject, {{description, "from " + source.GetName() + " to " + destination.GetName() + "\n" + Describe()}}) {}
 
 std::string CopiedStudies::Describe() const {
     std::string lines;
@@ -48,42 +56,67 @@ std::string CopiedStudies::Describe() const {
     return lines;
 }
 
-// None when the archive does not tell.
-CopiedStudies::Patients CopiedStudies::FindPatients() const {
+std::vector<OwnedStudy> CopiedStudies::FindIn(const DMArchiveLocation& archive) const {
     std::set<StudyKey> keys;
     for (const auto& [uid, study] : studies)
         keys.emplace(tag::StudyInstanceUID, uid);
-    Patients found;
     try {
-        for (const OwnedStudy& study : FindOwnedStudies(keys, source, 5s))
-            found[study.uid].insert(study.patient.Describe());
+        return FindOwnedStudies(keys, archive, 5s);
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             throw;
         LogException(LogLevel::Warn, exception);
+        return {};
     }
-    return found;
 }
 
-std::string CopiedStudies::DescribeCorrections() const {
-    Patients now;
+std::string CopiedStudies::DescribeDifferences() const {
     try {
-        now = FindPatients();
+        const auto here = FindIn(source);
+        const std::string corrections = DescribeCorrections(here);
+        return corrections.empty() ? DescribeWhatWasKept(here, FindIn(destination)) : corrections;
     } catch (const DMException&) { // the user does not wait for it
         return "";
     }
+}
+
+// The destination may have some images with the former data, and some with the new ones.
+std::string CopiedStudies::DescribeCorrections(const std::vector<OwnedStudy>& present) const {
     std::set<std::string> corrections;
-    for (const auto& [uid, present] : now)
-        if (const auto former = patients.find(uid); former != patients.end() && former->second != present)
-            corrections.insert("\nThen: " + Join(former->second) + "\nNow: " + Join(present));
+    for (const auto& [uid, study] : studies) {
+        const std::string then = DescribePatients(before, uid), now = DescribePatients(present, uid);
+        if (!then.empty() && !now.empty() && then != now)
+            corrections.insert("\nThen: " + then + "\nNow: " + now);
+    }
     std::string text;
     for (const auto& correction : corrections)
         text += correction;
-    return text.empty()
-               ? ""
-               : "\n\nThe patient was corrected in " + source.GetName() + " while this was copied. " + destination +
-                     " may have some images with the former data, and some with the new ones:" + text +
-                     "\nHave the study deleted from " + destination + ", and copy it again.";
+    return text.empty() ? ""
+                        : "\n\nThe patient was corrected in " + source.GetName() + " while this was copied. " +
+                              destination.GetName() +
+                              " may have some images with the former data, and some with the new ones:" + text +
+                              "\nHave the study deleted from " + destination.GetName() + ", and copy it again.";
+}
+
+// Many archives answer "stored" to an image that they have already, and keep theirs.
+std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& here,
+                                               const std::vector<OwnedStudy>& there) const {
+    std::set<std::string> differences;
+    for (const OwnedStudy& study : there)
+        for (const OwnedStudy& own : here)
+            if (own.uid == study.uid && !own.patient.IsSameAs(study.patient))
+                differences.insert("\nThere: " + study.patient.Describe() + "\nHere: " + own.patient.Describe());
+    std::string text;
+    for (const auto& difference : differences)
+        text += difference;
+    const std::string& name = destination.GetName();
+    if (!text.empty())
+        return "\n\n" + name + " has kept images that it had before, for another patient:" + text +
+               "\nHave the study deleted from " + name + ", and copy it again.";
+    return thereBefore.empty() ? ""
+                               : "\n\n" + name +
+                                     " had images of this before. Many archives keep those as they are: if they were "
+                                     "corrected here, look whether they are right there, too.";
 }
 
 void TellUnfinishedCopies() {

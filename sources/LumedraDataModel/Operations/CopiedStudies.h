@@ -1,10 +1,10 @@
 #pragma once
 
 #include "LumedraDataModel/Operations/DiskNote.h"
+#include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <map>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -15,24 +15,23 @@ class DMDicomTreeElement;
 // it ended.
 class CopiedStudies {
 public:
-    // Asks the source whose they are. Throws when the user does not wait for that.
+    // Asks both archives whose they are. Throws when the user does not wait for that.
     CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMArchiveLocation& source,
-                  const std::string& destination);
+                  const DMArchiveLocation& destination);
 
     std::string Describe() const; // a line for each
-    // Whom others have corrected since: the destination may have him twice, with the former and the new data. Mostly
-    // empty.
-    std::string DescribeCorrections() const;
+    // Why the destination may not have them as the source has them now. Mostly empty.
+    std::string DescribeDifferences() const;
     void OnEndTold() const { note.Done(); }
 
 private:
-    using Patients = std::map<std::string, std::set<std::string>>; // by the UIDs of their studies
-    Patients FindPatients() const;
+    std::vector<OwnedStudy> FindIn(const DMArchiveLocation& archive) const; // none when it does not tell
+    std::string DescribeCorrections(const std::vector<OwnedStudy>& present) const;
+    std::string DescribeWhatWasKept(const std::vector<OwnedStudy>& here, const std::vector<OwnedStudy>& there) const;
 
-    const DMArchiveLocation source;
-    const std::string destination;
-    const std::map<std::string, std::string> studies; // for people, by their UIDs
-    const Patients patients;
+    const DMArchiveLocation source, destination;
+    const std::map<std::string, std::string> studies;  // for people, by their UIDs
+    const std::vector<OwnedStudy> before, thereBefore; // in the source, and in the destination
     const DiskNote note;
 };
 

@@ -188,8 +188,7 @@ bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& prof
                                const DMArchiveLocation& destination) {
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
-    observer->SetCopiedStudies(
-        std::make_shared<CopiedStudies>(images, *profile.GetArchiveLocation(), destination.GetName()));
+    observer->SetCopiedStudies(std::make_shared<CopiedStudies>(images, *profile.GetArchiveLocation(), destination));
     StartForEach(OperationType::CopyTo, platform::FormatString(text::CopyTo, {destination.GetName()}), images,
                  [&](DMImage& image) {
                      DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile), destination.GetAETitle(), observer);

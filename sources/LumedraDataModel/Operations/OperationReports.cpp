@@ -70,7 +70,7 @@ void ReportCopy(const DMLumedraDocObserver& operation, const DMDisplaySetManager
                       : platform::FormatString(text::CopyDone, {FormatCount(done, total)});
     text += DescribeFailures(operation);
     if (copied && done > 0)
-        text += copied->DescribeCorrections();
+        text += copied->DescribeDifferences();
     Tell(text);
     if (copied)
         copied->OnEndTold();
