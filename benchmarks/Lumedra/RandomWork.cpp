@@ -27,6 +27,7 @@
 #include <QMessageBox>
 #include <QTest>
 
+#include <csignal>
 #include <iostream>
 #include <map>
 #include <random>
@@ -298,7 +299,7 @@ bool WorkAtRandom(platform::Application& application, std::chrono::seconds time,
         archive.Order("clear");
         beginner.emplace();
         platform::SetExceptionReporter(reporter);
-        app.OnCmdMsg(command::ExitWithoutQuestion);
+        std::raise(SIGTERM); // nobody is there who would give up what the archive does not take
     });
     std::cout << "Dialogs:";
     for (const auto& title : user.dialogs)
