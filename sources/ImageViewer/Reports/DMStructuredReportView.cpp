@@ -14,6 +14,7 @@
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Sorting/DMSortMethod.h"
 
+#include <QLabel>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QTextBrowser>
@@ -55,7 +56,7 @@ private:
 } // namespace
 
 DMStructuredReportView::DMStructuredReportView(const platform::CreateContext& context, QWidget* parent)
-    : View(context, parent), page(new PageOfText(this)) {
+    : View(context, parent), place(new QLabel(this)), page(new PageOfText(this)) {
     reports.SetSortMethod(std::make_shared<NewestFirst>());
     page->setOpenLinks(false); // those to other objects lead nowhere
     connect(page, &QTextBrowser::anchorClicked, page, [this](const QUrl& link) {
@@ -64,7 +65,10 @@ DMStructuredReportView::DMStructuredReportView(const platform::CreateContext& co
     });
     auto* const layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
+    layout->addWidget(place);
     layout->addWidget(page);
+    place->setAlignment(Qt::AlignCenter);
+    place->hide();
 }
 
 const platform::CommandMap& DMStructuredReportView::GetCommandMap() const {
@@ -109,6 +113,9 @@ void DMStructuredReportView::ShowReport() {
     const DMImage* const report = reports.HasFrames() ? reports.GetCurrentFrame()->GetImage() : nullptr;
     if (report != std::exchange(shownReport, report)) // else the user goes on reading where he is
         page->setHtml(report ? Render(*report) : QString());
+    if (report)
+        place->setText(QString("Report %1 of %2").arg(reports.GetCurrentIndex() + 1).arg(reports.GetFrameCount()));
+    place->setVisible(reports.GetFrameCount() > 1);
 }
 
 void DMStructuredReportView::GoTo(bool (DMNavigatableFrameList::*step)()) {

@@ -3,6 +3,7 @@
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
+class QLabel;
 class QPrinter;
 class QTextBrowser;
 
@@ -35,5 +36,6 @@ private:
     DMNavigatableFrameList reports;
     bool hasNavigated = false; // the user has chosen the one that he reads
     const DMImage* shownReport = nullptr;
+    QLabel* place; // among several reports, which may contradict each other
     QTextBrowser* page;
 };

@@ -10,6 +10,7 @@
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QAction>
+#include <QLabel>
 #include <QPrinter>
 #include <QTextBrowser>
 
@@ -52,10 +53,14 @@ TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome)
         window.GetActions().Update();
         return window.GetActions().Get(command)->isEnabled();
     };
+    const auto& place = *page.parentWidget()->findChild<QLabel*>({}, Qt::FindDirectChildrenOnly);
     EXPECT_TRUE(shows("Middle"));
+    EXPECT_TRUE(place.isHidden());
     EXPECT_FALSE(canGoTo(command::FirstReport) || canGoTo(command::NextReport));
     station.ReceiveAll();
     EXPECT_TRUE(shows("New"));
+    EXPECT_FALSE(place.isHidden());
+    EXPECT_EQ(place.text(), "Report 1 of 3");
     EXPECT_FALSE(canGoTo(command::PreviousReport));
 
     window.GetActions().Execute(command::LastReport);
