@@ -103,6 +103,16 @@ std::string FormatPatient(std::string_view name, std::string_view id) {
     return FormatPersonName(name) + " (" + std::string(id) + ")";
 }
 
+std::string FormatStudy(std::string_view modalities, std::string_view date, std::string_view time) {
+    constexpr std::size_t hoursAndMinutes = 4;
+    std::string text;
+    for (const std::string& part :
+         {std::string(modalities), FormatDicomDate(date), FormatTime(time.substr(0, hoursAndMinutes))})
+        if (!part.empty())
+            text += (text.empty() ? "" : " ") + part;
+    return text;
+}
+
 std::string PadInstanceNumber(std::string_view value) {
     std::string number(value);
     for (std::size_t i = 0; i + 1 < number.size() && number[i] == ' '; ++i)

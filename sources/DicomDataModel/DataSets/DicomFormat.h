@@ -11,7 +11,9 @@ std::string FormatDicomDate(std::string_view value);         // in the user's or
 std::string FormatTime(std::string_view value);              // 143015.123 -> 14:30:15
 std::string FormatPersonName(std::string_view value);        // DOE^JOHN -> Doe, John; other writings follow
 std::string FormatPatient(std::string_view name, std::string_view id); // Doe, John (4711)
-std::string PadInstanceNumber(std::string_view value);                 // 7 -> 00007
+std::string FormatStudy(std::string_view modalities, std::string_view date,
+                        std::string_view time);        // CT 2004-01-15 14:30
+std::string PadInstanceNumber(std::string_view value); // 7 -> 00007
 
 // A date of the form CCYY?MM?DD with twice the same separator.
 bool IsSeparatedDate(std::string_view value);

@@ -96,29 +96,35 @@ void SelectionCommands::OnMarkDiagnosed() {
             "No study has been marked as diagnosed: this viewport is empty. Click an image of the study first.");
     DMFrameView& marked = *found;
     const bool wasDiagnosed = IsDiagnosed(*marked.GetCurrentImage());
+    std::vector<std::string> unread;
     const bool isWanted = wasDiagnosed ? WithdrawsDiagnosed(marked)
                                        : IsStudyMeant(marked, text::MarkPriorDiagnosed) && IsStudyRead(marked) &&
-                                             IsStudyUnchanged(marked);
+                                             IsStudyUnchanged(marked, unread);
     if (!isWanted)
         return;
     DMDicomTreeElement& study = *marked.GetCurrentImage()->GetAncestor(level::Study);
     marked.GetLumedraDocument().MarkDiagnosed(study, !wasDiagnosed);
-    TellUnreadStudies(study, wasDiagnosed ? "" : DescribeOtherStudiesOfSameDay(study, [this](const auto& other) {
-                          const auto& writer = view.GetLumedraDocument().GetOperations().GetAttributeWriter();
-                          return other.GetAttributeValue(tag::Diagnosed) != "Y" &&
-                                 !writer.IsStoring(other, tag::Diagnosed);
-                      }));
+    const auto isUnread = [this](const DMDicomTreeElement& other) {
+        const auto& writer = view.GetLumedraDocument().GetOperations().GetAttributeWriter();
+        return other.GetAttributeValue(tag::Diagnosed) != "Y" && !writer.IsStoring(other, tag::Diagnosed);
+    };
+    if (!wasDiagnosed)
+        std::ranges::move(DescribeOtherStudiesOfSameDay(study, isUnread), std::back_inserter(unread));
+    TellUnreadStudies(study, unread);
 }
 
 // In each window, as the next one may be marked in another. It is still there when the user has gone on to the next
 // patient.
-void SelectionCommands::TellUnreadStudies(const DMDicomTreeElement& marked, const std::string& others) {
+void SelectionCommands::TellUnreadStudies(const DMDicomTreeElement& marked, const std::vector<std::string>& others) {
     constexpr unsigned notDiagnosed = 6238;
     const auto getValue = [&](std::uint32_t tag) {
         return marked.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
     };
     const std::string patient = FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID));
-    const std::string text = others.empty() ? "" : platform::FormatString(notDiagnosed, {patient, others});
+    std::string names;
+    for (const auto& other : others)
+        names += (names.empty() ? "" : ", ") + other;
+    const std::string text = others.empty() ? "" : platform::FormatString(notDiagnosed, {patient, names});
     for (platform::View* const other : view.GetLumedraDocument().GetViews())
         if (auto* const window = dynamic_cast<DMImageViewerFrameWnd*>(other->GetParentFrame()))
             window->ShowUnreadStudies(text);

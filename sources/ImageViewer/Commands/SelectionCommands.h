@@ -2,6 +2,9 @@
 
 #include "ImageViewer/Commands/ViewportCommands.h"
 
+#include <string>
+#include <vector>
+
 class DMDicomTreeElement;
 
 // Marks frames, for whatever is to be done with several of them, and the study as diagnosed or commented.
@@ -20,7 +23,7 @@ private:
     void OnUpdateClearSelection(platform::CommandState& state);
     void OnAddComment();
     void OnMarkDiagnosed();
-    void TellUnreadStudies(const DMDicomTreeElement& marked, const std::string& others);
+    void TellUnreadStudies(const DMDicomTreeElement& marked, const std::vector<std::string>& others);
     void OnUpdateMarkDiagnosed(platform::CommandState& state);
     void OnUpdateShownImage(platform::CommandState& state);
     void TellSelection();

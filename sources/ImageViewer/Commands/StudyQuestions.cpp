@@ -89,7 +89,7 @@ bool WithdrawsDiagnosed(DMFrameView& view) {
                     DescribeStudy(*view.GetCurrentImage(), view.GetLumedraDocument().GetDisplaySets()));
 }
 
-bool IsStudyUnchanged(DMFrameView& view) {
+bool IsStudyUnchanged(DMFrameView& view, std::vector<std::string>& newStudies) {
     constexpr unsigned showChangedStudy = 6233;
     DMLumedraDoc& document = view.GetLumedraDocument();
     auto& study = *view.GetCurrentImage()->GetAncestor(level::Study);
@@ -103,6 +103,7 @@ bool IsStudyUnchanged(DMFrameView& view) {
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             return false;
     }
+    newStudies = changes.otherStudies;
     if (changes.patient &&
         !ConfirmsNewPatient(*changes.patient, "Mark the study of " + changes.patient->present + " as diagnosed?"))
         return false;

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 class DMFrameView;
 
 // The viewport whose study a command means: the clicked one. When that is empty, one with the newest study. Null when
@@ -17,5 +20,6 @@ bool IsStudyRead(DMFrameView& view);
 bool WithdrawsDiagnosed(DMFrameView& view);
 
 // The scanner may have sent more images since the study was opened, quality control may have moved some. False when the
-// user wants to see the study as it is now, which is shown then, or gives up the marking.
-bool IsStudyUnchanged(DMFrameView& view);
+// user wants to see the study as it is now, which is shown then, or gives up the marking. Names the studies of his
+// patient and day that have come meanwhile.
+bool IsStudyUnchanged(DMFrameView& view, std::vector<std::string>& newStudies);

@@ -24,9 +24,7 @@ std::string GetDate(const DMDicomTreeElement& study) {
 }
 
 std::string DescribeDateAndTime(const DMDicomTreeElement& study) {
-    const auto date = FormatDicomDate(GetDate(study));
-    const auto time = FormatTime(GetDigits(study, tag::StudyTime, 4));
-    return time.empty() ? date : date + " " + time;
+    return FormatStudy("", GetDate(study), GetDigits(study, tag::StudyTime, 4));
 }
 
 std::string DescribeStudy(const DMDicomTreeElement& element, const std::string& date) {
@@ -57,19 +55,15 @@ std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplay
     return IsOtherStudyOfSameDay(study, opened) ? DescribeDateAndTime(study) : FormatDicomDate(GetDate(study));
 }
 
-std::string DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
-                                          const std::function<bool(const DMDicomTreeElement&)>& isMeant) {
+std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
+                                                       const std::function<bool(const DMDicomTreeElement&)>& isMeant) {
     const auto date = GetDate(study);
-    std::string text;
-    const auto getModalities = [](const DMDicomTreeElement& other) {
-        const auto modalities = other.GetAttributeValue(tag::ModalitiesInStudy).value_or("");
-        return modalities.empty() ? "" : modalities + " ";
-    };
+    std::vector<std::string> others;
     for (const auto& other : study.GetParent()->GetChildren())
         if (other.get() != &study && !date.empty() && GetDate(*other) == date && isMeant(*other))
-            text += (text.empty() ? "" : ", ") + getModalities(*other) + FormatDicomDate(date) + " " +
-                    FormatTime(GetDigits(*other, tag::StudyTime, 4));
-    return text;
+            others.push_back(FormatStudy(other->GetAttributeValue(tag::ModalitiesInStudy).value_or(""), date,
+                                         GetDigits(*other, tag::StudyTime, 4)));
+    return others;
 }
 
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {

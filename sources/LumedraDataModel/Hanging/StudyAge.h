@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 class DMDicomTreeElement;
 class DMDisplaySetManager;
@@ -15,8 +16,8 @@ bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySet
 // "24-12-2026", or "24-12-2026 09:12" when another one is of the same day
 std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 // "CT 24-12-2026 11:30": those of the patient's other studies of that day, opened or not, that are meant
-std::string DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
-                                          const std::function<bool(const DMDicomTreeElement&)>& isMeant);
+std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
+                                                       const std::function<bool(const DMDicomTreeElement&)>& isMeant);
 // "Doe, John (4711), study of 24-12-2026"
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 std::string DescribeStudy(const DMDicomTreeElement& element); // always with its time, if that is known

@@ -61,14 +61,20 @@ struct Patient {
 struct KnownStudy {
     explicit KnownStudy(const DMDicomTreeElement& study)
         : uid(GetValue(study, tag::StudyInstanceUID)),
+          date(GetValue(study, tag::StudyDate)),
           missingCharacterSet(study.FindMissingCharacterSet()),
           patient(study),
-          series(GetKnownSeries(study)) {}
+          series(GetKnownSeries(study)) {
+        for (const auto& each : study.GetParent()->GetChildren())
+            studiesOfPatient.insert(GetValue(*each, tag::StudyInstanceUID));
+    }
 
     const std::string uid;
+    const std::string date;
     const std::string missingCharacterSet;
     const Patient patient;
     const SeriesByUid series;
+    Uids studiesOfPatient;
 };
 
 class StudyInArchive {
@@ -94,6 +100,21 @@ public:
         }
     }
 
+    std::vector<std::string> AskForOtherStudies() const {
+        if (known.date.empty() || known.patient.id.empty())
+            return {};
+        std::vector<std::string> others;
+        for (const auto& study :
+             Ask("STUDY", {tag::ModalitiesInStudy, tag::StudyTime},
+                 {DMDicomAttribute(tag::PatientID, known.patient.id), DMDicomAttribute(tag::StudyDate, known.date),
+                  DMDicomAttribute(tag::StudyInstanceUID)})) {
+            const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
+            if (!known.studiesOfPatient.contains(read(tag::StudyInstanceUID)))
+                others.push_back(FormatStudy(read(tag::ModalitiesInStudy), known.date, read(tag::StudyTime)));
+        }
+        return others;
+    }
+
     DMDicomCommand::Datasets AskForPatient() const { return Ask("STUDY", {tag::PatientID, tag::PatientName}); }
 
     Uids AskForImages(const std::string& seriesUid) const {
@@ -108,7 +129,8 @@ private:
     DMDicomCommand::Datasets Ask(const char* queryLevel, const std::vector<std::uint32_t>& wanted,
                                  QueryCriteria question = {}) const {
         question.emplace_back(tag::QueryRetrieveLevel, queryLevel);
-        question.emplace_back(tag::StudyInstanceUID, known.uid);
+        if (!HasCriterion(question, tag::StudyInstanceUID))
+            question.emplace_back(tag::StudyInstanceUID, known.uid);
         for (const auto tag : wanted)
             question.emplace_back(tag);
         DMDataset request;
@@ -193,6 +215,8 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         });
         changes = Compare(known.series, presentSeries, present);
         changes.patient = newPatient;
+        if (search.empty()) // else the user does not want to see all
+            changes.otherStudies = present.AskForOtherStudies();
     });
     return changes;
 }

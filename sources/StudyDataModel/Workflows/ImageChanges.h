@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 class DMDicomTreeElement;
 
@@ -23,6 +24,7 @@ struct ImageChanges {
     std::set<std::string> removed;          // their UIDs
     std::set<std::string> removedDocuments; // reports and the like, which do not count as images
     std::optional<PatientChange> patient;
+    std::vector<std::string> otherStudies; // of the same patient and day, that have come since: "DX 2026-12-28 14:10"
 };
 
 // Asks the archive while the user waits. Throws when it does not tell, or is silent for so long.

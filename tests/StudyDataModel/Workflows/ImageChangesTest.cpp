@@ -37,7 +37,8 @@ protected:
 TEST_F(ImageChangesTest, AreThoseOfTheSeriesThatWereOpened) {
     archive.Order("forget");
     EXPECT_EQ(Find(), "0 new, 0 gone");
-    EXPECT_THAT(archive.Seen("request"), testing::SizeIs(1)) << "the number of images is enough to know that";
+    for (const auto& request : archive.Seen("request"))
+        EXPECT_NE(request["00080052"], "IMAGE") << "their number is enough to know that";
 
     const auto count = std::to_string(GetSeries().GetChildren().size());
     GetSeries().RemoveChildren([&](const auto& image) { return &image == GetSeries().GetChildren().front().get(); });
@@ -65,6 +66,14 @@ TEST_F(ImageChangesTest, IncludeANewPatient) {
     study->GetParent()->SetAttributeValue(tag::PatientID, "4711");
     archive.Order("fault find status 0xA900 times 1");
     EXPECT_EQ(find(), "Doe, John (4711) is " + present);
+}
+
+TEST_F(ImageChangesTest, NameStudiesOfThePatientThatHaveComeOnTheSameDay) {
+    const auto find = [this] { return FindImageChanges(*study, Profile(Location()), 5s).otherStudies; };
+    EXPECT_THAT(find(), testing::IsEmpty());
+    const std::string date = study->GetAttributeValue(tag::StudyDate, Relatives::None, ValueForm::Stored).value();
+    study->SetAttributeValue(tag::StudyInstanceUID, "1.2.3"); // as if that in the archive were another one
+    EXPECT_THAT(find(), testing::ElementsAre(testing::HasSubstr(FormatDicomDate(date))));
 }
 
 TEST_F(ImageChangesTest, TellReportsApart) {
