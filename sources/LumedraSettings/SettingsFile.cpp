@@ -88,21 +88,22 @@ bool IsName(const SettingValue& value) {
 
 // What archives and printers need. One with a wrong value would be left out, or reached at a default address.
 constexpr struct {
+    std::string_view keys; // as they begin
     const char* name;
     bool (*isAllowed)(const SettingValue& value);
     const char* explanation;
-} needed[] = {{"Location Name", IsName, "An archive needs a name."},
-              {"Archive Type", IsBetween<1, 2>, "1 is an archive, 2 a disc."},
-              {"Port Number", IsBetween<0, 65535>, "A port is a number up to 65535."},
-              {"Port", IsBetween<0, 65535>, "A port is a number up to 65535."},
-              {"Application Entity Title", IsTitle, "A title has up to 16 letters, digits and signs."},
-              {"AE", IsTitle, "A title has up to 16 letters, digits and signs."}};
+} needed[] = {{"ArchiveLocations\\", "Location Name", IsName, "An archive needs a name."},
+              {"ArchiveLocations\\", "Archive Type", IsBetween<1, 2>, "1 is an archive, 2 a disc."},
+              {"", "Port Number", IsBetween<0, 65535>, "A port is a number up to 65535."},
+              {"", "Port", IsBetween<0, 65535>, "A port is a number up to 65535."},
+              {"", "Application Entity Title", IsTitle, "A title has up to 16 letters, digits and signs."},
+              {"", "AE", IsTitle, "A title has up to 16 letters, digits and signs."}};
 
 void RequireUsable(const std::string& key, const std::string& name, const SettingValue& value) {
     if (const auto setting = FindKnownSetting(key + '/' + name))
         RequireAllowed(*setting, value);
     for (const auto& rule : needed)
-        if (name == rule.name && !rule.isAllowed(value))
+        if (key.starts_with(rule.keys) && name == rule.name && !rule.isAllowed(value))
             throw std::runtime_error(key + '/' + name + " cannot have the value in the file. " + rule.explanation);
 }
 

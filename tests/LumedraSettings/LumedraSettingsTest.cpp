@@ -79,6 +79,7 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
     const std::string file = (test::SandboxFolder() / "settings.json").string();
     const auto write = [](const char* archive, const char* title) {
         DMEasyPersist::WriteString("ArchiveLocations\\0", "Location Name", archive, false);
+        DMEasyPersist::WriteString("MasterArchiveLocation", "Location Name", "", false); // there is no special one
         DMEasyPersist::WriteString("DicomConnectivity", "Application Entity Title", title, false);
     };
     write("Central", "FIRST");
