@@ -44,13 +44,18 @@ void TakeFile(const std::filesystem::path& file, DMFileExporter& exporter) {
     exporter.SetBaseFileName((hasExtension ? file.stem() : file.filename()).string());
 }
 
-// False: the user has cancelled.
+// False: the user has cancelled, or the printer has a folder that is away. No film would come from another one.
 bool AskForDestination(DMExporter& exporter) {
     constexpr unsigned selectSpoolDirectory = 5255;
+    auto* const files = dynamic_cast<DMFileExporter*>(&exporter);
+    if (!files && !exporter.GetFolder().empty()) {
+        platform::ShowMessageBox("Nothing was printed: the spool directory of the printer cannot be reached.\n" +
+                                 exporter.GetFolder());
+        return false;
+    }
     std::string folder = ReadText(Setting::ExportFolder);
     if (!IsFolder(folder))
         folder = platform::DrivePath(QDir::homePath().toStdString());
-    auto* const files = dynamic_cast<DMFileExporter*>(&exporter);
     const auto chosen = files ? AskForFile(*files, folder)
                               : platform::ShowFileDialog({.kind = platform::FileDialogKind::Folder,
                                                           .title = platform::LoadString(selectSpoolDirectory),
@@ -86,7 +91,7 @@ void PrintCommands::OnPrint(unsigned id) {
     const ShownFrame shown(view);
     DMLumedraDoc& document = view.GetLumedraDocument();
     DMPrintDlg dialog(document.GetPrinters(), id == command::Export ? "Bitmap" : "",
-                      view.GetState().GetLook().shownOverlays, document.GetFrameSelection().GetCount(), &view);
+                      view.GetState().GetLook().shownOverlays, document.GetFrameSelection(), &view);
     if (dialog.DoModal() != platform::IDOK || !shown.IsStillShown())
         return;
     DMPrintController controller(dialog.GetPrinter(), dialog.GetColumns(), dialog.GetRows(), dialog.GetShownOverlays(),

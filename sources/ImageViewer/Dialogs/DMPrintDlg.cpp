@@ -5,6 +5,7 @@
 #include "Platform/Dialogs/ControlText.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -34,11 +35,11 @@ bool ParseLayout(const std::string& text, int& columns, int& rows) {
 } // namespace
 
 DMPrintDlg::DMPrintDlg(const DMPrinterList& printers, const std::string& type, const ShownOverlays& shownOverlays,
-                       int selectedFrames, QWidget* parent)
+                       const DMFrameSelection& selection, QWidget* parent)
     : Dialog(type.empty() ? "Print" : "Export", parent),
       printers(printers),
       shownOverlays(shownOverlays),
-      mode(static_cast<int>(selectedFrames > 1 ? Mode::SelectedImages : Mode::CurrentImage)) {
+      mode(static_cast<int>(selection.HasGroup() ? Mode::SelectedImages : Mode::CurrentImage)) {
     auto* const printer = New<QComboBox>(printerList);
     auto* const layout = New<QComboBox>(layoutList);
     const auto newBox = [this](OverlayType overlay, const char* text) {
@@ -72,7 +73,7 @@ DMPrintDlg::DMPrintDlg(const DMPrinterList& printers, const std::string& type, c
     BindChoice({currentImage, selectedImages, monitor}, mode);
     WriteControls();
 
-    Enable({selectedImages}, selectedFrames > 0);
+    Enable({selectedImages}, selection.GetCount() > 0);
     const auto enableLayout = [this] { Enable({layoutList}, Control<QRadioButton>(selectedImages)->isChecked()); };
     for (const int id : {currentImage, selectedImages, monitor})
         OnClick(id, enableLayout);

@@ -3,6 +3,7 @@
 #include "Platform/Dialogs/Dialog.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 
+class DMFrameSelection;
 class DMPrinterConfiguration;
 class DMPrinterList;
 
@@ -14,7 +15,7 @@ public:
 
     // The printer of this type is proposed; without a type the default one.
     DMPrintDlg(const DMPrinterList& printers, const std::string& type, const ShownOverlays& shownOverlays,
-               int selectedFrames, QWidget* parent);
+               const DMFrameSelection& selection, QWidget* parent);
 
     // After OK
     const DMPrinterConfiguration& GetPrinter() const;

@@ -88,10 +88,10 @@ DMFrameViewBase* ViewerPrograms::FindActiveView() const {
     return view && view->GetCurrentImage() && view->GetDisplaySet() ? view : nullptr;
 }
 
-// Those that the user has marked, else the series as the viewport has it. One alone is only where he has clicked last.
+// Those that the user has marked together, else the series as the viewport has it.
 std::vector<DMImage*> ViewerPrograms::ChooseImages() const {
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    if (document.GetFrameSelection().GetCount() > 1)
+    if (document.GetFrameSelection().HasGroup())
         return GetEachOnce(document.GetFrameSelection().GetSelectedImages());
     const DMFrameViewBase* view = FindActiveView();
     if (view && !document.GetDisplaySets().HasAllImages(*view->GetDisplaySet()->GetSeries()))

@@ -3,10 +3,12 @@
 void DMFrameSelection::Clear() {
     numbersByFrame.clear();
     framesByNumber.clear();
+    isGroup = false;
 }
 
 void DMFrameSelection::SelectFrame(const DMFrame& frame, SelectAction action, const DMFrameList& frames) {
     const bool wasSelected = IsSelected(frame);
+    isGroup = action == SelectAction::Toggle;
     if (action == SelectAction::Select)
         SelectFrames(SelectAction::Deselect, frames);
     if (action == SelectAction::Select || (action == SelectAction::Toggle && !wasSelected))
@@ -26,11 +28,13 @@ void DMFrameSelection::ExtendSelection(const DMFrame& frame, const DMFrameList& 
         return;
     const auto [first, last] = std::minmax({anchor, find(KeyOf(frame))});
     SelectFrames(SelectAction::Deselect, frames);
+    isGroup = true;
     for (auto place = first; place != frames.end() && place <= last; ++place)
         Append(**place);
 }
 
 void DMFrameSelection::SelectFrames(SelectAction action, const DMFrameList& frames) {
+    isGroup |= action == SelectAction::Select;
     for (const auto& frame : frames)
         if (action == SelectAction::Deselect)
             DeselectFrame(*frame);

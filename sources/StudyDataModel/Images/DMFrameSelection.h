@@ -14,6 +14,8 @@ class DMFrameSelection {
 public:
     void Clear();
     int GetCount() const { return static_cast<int>(framesByNumber.size()); }
+    // Else several are only where the user has clicked last in each viewport.
+    bool HasGroup() const { return isGroup && GetCount() > 1; }
 
     // A click: the frame alone remains selected in its list, or it changes sides.
     void SelectFrame(const DMFrame& frame, SelectAction action, const DMFrameList& frames);
@@ -39,4 +41,5 @@ private:
     std::map<Key, int> numbersByFrame;
     std::map<int, Key> framesByNumber; // in the order of selection
     int lastNumber = 0;
+    bool isGroup = false; // marked one after the other, or in one go
 };

@@ -246,9 +246,24 @@ TEST_F(PrintTest, NoPictureLeavesUnderTheNameOfAFormerPatient) {
     EXPECT_EQ(GetFiles(), QStringList("Scan.bmp")) << "what is open needs no archive";
 }
 
+TEST_F(PrintTest, AFilmGoesNowhereElseWhenTheFolderOfItsPrinterIsAway) {
+    station.Show(CtSlices(1));
+    DMPrinterConfiguration film = MakePrinter("DICOM", 100, 100);
+    film.path += "/away";
+    film.isDefault = true;
+    station.document.GetPrinters().UpdatePrinter(film, film);
+    const test::ScriptedDialogs user({[](platform::Dialog& dialog) { dialog.EndDialog(platform::IDOK); }});
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::Print, 0, {}));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("Nothing was printed"), HasSubstr("away"))));
+}
+
 TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {
+    station.Show(CtSlices(2));
     const DMPrinterList& printers = station.document.GetPrinters();
-    DMPrintDlg dialog(printers, "Png", withoutTexts, 2, nullptr);
+    DMFrameSelection selection;
+    selection.SelectFrames(SelectAction::Select, station.GetView().GetFrameList());
+    DMPrintDlg dialog(printers, "Png", withoutTexts, selection, nullptr);
     QComboBox& layout = *dialog.findChildren<QComboBox*>().at(1);
     const test::ScriptedDialogs dialogs({[&](platform::Dialog& shown) {
         const auto press = [&] { shown.Control<QAbstractButton>(platform::IDOK)->click(); };

@@ -72,6 +72,22 @@ TEST_F(DMFrameSelectionTest, AClickSelectsOneFrameOfItsViewPort) {
     EXPECT_EQ(selection.GetCount(), 0);
 }
 
+TEST_F(DMFrameSelectionTest, OneClickInEachViewportMakesNoGroup) {
+    Click(1);
+    selection.SelectFrame(*otherViewport.GetFirstFrame(), SelectAction::Select, otherViewport);
+    EXPECT_EQ(selection.GetCount(), 2);
+    EXPECT_FALSE(selection.HasGroup());
+    ControlClick(3);
+    EXPECT_TRUE(selection.HasGroup());
+    Click(2);
+    EXPECT_FALSE(selection.HasGroup());
+    ShiftClick(4);
+    EXPECT_TRUE(selection.HasGroup());
+    selection.Clear();
+    selection.SelectFrames(SelectAction::Select, otherViewport);
+    EXPECT_TRUE(selection.HasGroup());
+}
+
 TEST_F(DMFrameSelectionTest, AllFramesOfAViewPortAreSelectedOnce) {
     ControlClick(3);
     EXPECT_FALSE(selection.AreAllSelected(viewport));
