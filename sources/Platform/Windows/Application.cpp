@@ -10,6 +10,8 @@
 #include "Platform/Windows/UserInterfaceThread.h"
 
 #include <QAbstractButton>
+#include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -115,11 +117,28 @@ void Application::UpdateNow() {
     RunGuarded([this] { OnIdle(); });
 }
 
+// Lists and numbers change with the wheel only when the user has chosen them, not when it just passes over them.
+void Application::KeepFromWheel(QObject* widget) {
+    if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
+        return;
+    static_cast<QWidget*>(widget)->setFocusPolicy(Qt::StrongFocus); // which the wheel does not give
+    widget->installEventFilter(this);
+}
+
+bool Application::eventFilter(QObject* listOrNumber, QEvent* event) {
+    if (event->type() != QEvent::Wheel || static_cast<const QWidget*>(listOrNumber)->hasFocus())
+        return false;
+    event->ignore(); // it scrolls what is around
+    return true;
+}
+
 bool Application::Deliver(QObject* receiver, QEvent* event) {
     if (!receiver->isWidgetType())
         return QApplication::notify(receiver, event);
-    if (event->type() == QEvent::Polish)
+    if (event->type() == QEvent::Polish) {
         ShowTextAsItIs(receiver);
+        KeepFromWheel(receiver);
+    }
     // This comes before each press, also of keys that are a command's.
     if (event->type() == QEvent::ShortcutOverride) {
         isKeyTaken = keyListener && keyListener(static_cast<QKeyEvent&>(*event));

@@ -34,6 +34,8 @@ public:
 
 private:
     bool event(QEvent* event) override;
+    bool eventFilter(QObject* listOrNumber, QEvent* event) override;
+    void KeepFromWheel(QObject* widget);
     bool Deliver(QObject* receiver, QEvent* event);
     // Enter and the space bar press a button once, however long they are held: else they would delete more and more,
     // and confirm whatever comes up next.

@@ -7,6 +7,7 @@
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 
+#include <QComboBox>
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -16,6 +17,8 @@
 #include <QShortcut>
 #include <QTest>
 #include <QToolTip>
+#include <QVBoxLayout>
+#include <QWheelEvent>
 
 #include <gtest/gtest.h>
 #include <thread>
@@ -129,6 +132,29 @@ TEST_F(ApplicationTest, LabelsAndToolTipsShowMarkupAsTheTextThatItIs) {
     QToolTip::showText({}, QString("Long text ").repeated(100));
     EXPECT_LE(getTip().width(), getTip().screen()->size().width());
     QToolTip::hideText();
+}
+
+TEST_F(ApplicationTest, AWheelThatPassesOverAListDoesNotChangeIt) {
+    QWidget window;
+    QVBoxLayout layout(&window);
+    QLineEdit first;
+    QComboBox list;
+    list.addItems({"Diagnostic", "Review", "Preview"});
+    for (QWidget* const widget : {static_cast<QWidget*>(&first), static_cast<QWidget*>(&list)})
+        layout.addWidget(widget);
+    window.show();
+    window.activateWindow();
+    first.setFocus();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return first.hasFocus(); }));
+    const auto turnWheel = [&] {
+        const QPointF place = list.rect().center();
+        QWheelEvent event(place, list.mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&list, &event);
+        return list.currentIndex();
+    };
+    EXPECT_EQ(turnWheel(), 0);
+    list.setFocus();
+    EXPECT_EQ(turnWheel(), 1);
 }
 
 TEST_F(ApplicationTest, WaitCursorsOfAllThreadsAreCounted) {
