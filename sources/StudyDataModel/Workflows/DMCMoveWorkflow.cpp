@@ -29,9 +29,10 @@ void DMCMoveWorkflow::DoWork(DMDicomMessenger& messenger) {
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
             throw;
-        throw DMException(DMDicomErrorCode::COMMAND_FAILED, "The archive could not send images to " + destination +
-                                                                ". It has to know the address of this AE title.\n" +
-                                                                exception.GetDescription());
+        throw DMException(DMDicomErrorCode::COMMAND_FAILED,
+                          "The archive could not send images to " + destination +
+                              ". It has to know the address of this AE title, which must run and have room.\n" +
+                              exception.GetDescription());
     }
 }
 
