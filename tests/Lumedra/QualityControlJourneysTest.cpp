@@ -431,6 +431,25 @@ TEST_F(QualityControlJourneys, ACopyTakesBackWhatWasCorrectedInTheOtherArchiveOn
     });
 }
 
+TEST_F(QualityControlJourneys, ACopyTakesImagesFromThePatientTheyWereMovedToOnlyOnRequest) {
+    const auto folder =
+        samples::Save({samples::CrThorax({.patient = bo, .matrix = 16})}, test::SandboxFolder() / "moved");
+    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Vik^Per", "-m", "PatientID=P1", "-m",
+                                   "StudyInstanceUID=1.2.3", "2"},
+                                  folder)
+                  .WaitForEnd(),
+              0);
+    test::PracticeArchive other({.objects = {folder}});
+    Work([&] {
+        AddArchive(other);
+        Choose("Berg, Bo");
+        EXPECT_THAT(CopyToArchive(platform::IDNO),
+                    AllOf(HasSubstr("may lose images by this copy: 1\nThere: Vik, Per"), HasSubstr("Here: Berg, Bo")));
+    });
+    EXPECT_THAT(AskArchive(other, "IMAGE", {tag::PatientID, tag::PatientName}),
+                UnorderedElementsAre("B1 Berg^Bo", "P1 Vik^Per"));
+}
+
 TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreAndThatSomebodyHasCorrectedThemMeanwhile) {
     test::PracticeArchive other;
     Work([&] {

@@ -4,7 +4,10 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Requests/DMDicomCommandFacade.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 
@@ -29,6 +32,28 @@ std::vector<OwnedStudy> FindStudies(DMDicomCommandFacade& archive, const StudyKe
             studies.emplace_back(find);
     }
     return studies;
+}
+
+void AddStudiesOfImages(DMDicomCommandFacade& archive, const std::string& uids, StudiesOfImages& studies) {
+    DMDataset question;
+    question.SetValue(tag::QueryRetrieveLevel, "IMAGE");
+    question.SetValue(tag::StudyInstanceUID, "");
+    question.SetValue(tag::SOPInstanceUID, uids);
+    for (const auto& image : archive.Query(question))
+        studies.emplace(image->FindValue(tag::SOPInstanceUID).value_or(""),
+                        image->FindValue(tag::StudyInstanceUID).value_or(""));
+}
+
+void Ask(const DMArchiveLocation& archive, std::chrono::seconds longestSilence,
+         const std::function<void(DMDicomCommandFacade&)>& askQuestions) {
+    platform::RunInBackground("Asking " + archive.GetName() + "...", [&](const std::stop_token& stop) {
+        DMDicomCommandFacade facade;
+        facade.SetStopToken(stop);
+        facade.Connect(archive.GetConnectionString(), DicomConnectionType::Archive, DicomCommandKind::Query,
+                       archive.GetAETitle(), 0);
+        facade.LimitSilence(longestSilence);
+        askQuestions(facade);
+    });
 }
 
 } // namespace
@@ -56,15 +81,31 @@ std::string OwnedStudy::Patient::Describe() const {
 std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const DMArchiveLocation& archive,
                                          std::chrono::seconds longestSilence) {
     std::vector<OwnedStudy> found;
-    platform::RunInBackground("Asking " + archive.GetName() + "...", [&](const std::stop_token& stop) {
-        DMDicomCommandFacade facade;
-        facade.SetStopToken(stop);
-        facade.Connect(archive.GetConnectionString(), DicomConnectionType::Archive, DicomCommandKind::Query,
-                       archive.GetAETitle(), 0);
-        facade.LimitSilence(longestSilence);
+    Ask(archive, longestSilence, [&](DMDicomCommandFacade& facade) {
         for (const auto& key : keys)
             if (!key.second.empty()) // which to the archive means any
                 std::ranges::move(FindStudies(facade, key), std::back_inserter(found));
     });
+    return found;
+}
+
+StudiesOfImages FindStudiesOfImages(const std::set<std::string>& images, const DMArchiveLocation& archive,
+                                    std::chrono::seconds longestSilence) {
+    constexpr std::size_t longestList = 8000;
+    StudiesOfImages found;
+    try {
+        Ask(archive, longestSilence, [&](DMDicomCommandFacade& facade) {
+            std::string uids;
+            for (const std::string& image : images) {
+                uids += (uids.empty() ? "" : "\\") + image;
+                if (uids.size() > longestList || image == *images.rbegin())
+                    AddStudiesOfImages(facade, std::exchange(uids, {}), found);
+            }
+        });
+    } catch (const DMException& exception) {
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            throw;
+        LogException(LogLevel::Warn, exception); // many archives look in one series only
+    }
     return found;
 }

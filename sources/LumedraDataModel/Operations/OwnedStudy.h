@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <set>
 #include <string>
 #include <utility>
@@ -34,3 +35,9 @@ using StudyKey = std::pair<std::uint32_t, std::string>; // a tag and its value
 // long.
 std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const DMArchiveLocation& archive,
                                          std::chrono::seconds longestSilence);
+
+using StudiesOfImages = std::multimap<std::string, std::string>; // their UIDs, by those of the images
+
+// Asks the archive in which studies it has these images. It tells of none when it cannot look for images alone.
+StudiesOfImages FindStudiesOfImages(const std::set<std::string>& images, const DMArchiveLocation& archive,
+                                    std::chrono::seconds longestSilence);

@@ -16,6 +16,7 @@
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <map>
 #include <ranges>
 #include <set>
 
@@ -23,22 +24,49 @@ using namespace std::chrono_literals;
 
 namespace {
 
-std::vector<OwnedStudy> GetSelectedStudies(const DMWorkList& workList) {
+struct Selection {
+    explicit Selection(const DMWorkList& workList) {
+        const auto read = [](const DMDicomTreeElement& element, std::uint32_t tag) {
+            return element.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+        };
+        for (const auto* const study : workList.GetSelectedStudies())
+            studies.emplace_back([&](std::uint32_t tag) { return read(*study, tag); });
+        for (const auto* const image : workList.GetSelectedImageElements())
+            images.emplace(read(*image, tag::SOPInstanceUID), read(*image, tag::StudyInstanceUID));
+    }
+
     std::vector<OwnedStudy> studies;
-    for (const auto* const study : workList.GetSelectedStudies())
-        studies.emplace_back([&](std::uint32_t tag) {
-            return study->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
-        });
-    return studies;
+    StudiesOfImages images;
+};
+
+// How many images of a selected study the archive has in another one, by the UIDs of both.
+using MovedImages = std::map<std::pair<std::string, std::string>, int>;
+
+MovedImages FindMovedImages(const StudiesOfImages& images, const DMArchiveLocation& archive) {
+    std::set<std::string> uids;
+    for (const auto& [uid, study] : images)
+        uids.insert(uid);
+    const StudiesOfImages present = FindStudiesOfImages(uids, archive, 20s);
+    MovedImages moved;
+    for (const auto& image : images) {
+        const auto [first, last] = present.equal_range(image.first);
+        if (first != last && std::find(first, last, image) == last)
+            ++moved[{image.second, first->second}];
+    }
+    return moved;
 }
 
-// What the archive has of these patients, and these studies themselves, whosever they are there.
-std::vector<OwnedStudy> AskFor(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& archive) {
+// What the archive has of these patients, and these studies themselves, whosever they are there, with those that have
+// got images of them.
+std::vector<OwnedStudy> AskFor(const std::vector<OwnedStudy>& studies, const MovedImages& moved,
+                               const DMArchiveLocation& archive) {
     std::set<StudyKey> keys;
     for (const OwnedStudy& study : studies) {
         keys.emplace(tag::StudyInstanceUID, study.uid);
         keys.emplace(tag::PatientID, study.patient.id);
     }
+    for (const auto& [uids, count] : moved)
+        keys.emplace(tag::StudyInstanceUID, uids.second);
     return FindOwnedStudies(keys, archive, 20s);
 }
 
@@ -51,8 +79,10 @@ bool WantsCopy(const std::string& doubt) {
 
 // Each hospital numbers its patients itself. Where the same ID is somebody else's, both would be one patient to many.
 // Where the study is somebody else's, one of the archives has been corrected: the copy would take that back, or leave
-// the study with both patients.
-std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there) {
+// the study with both patients. Most archives keep an image once, so the copy would take it from where it was moved to.
+std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, const MovedImages& moved) {
+    if (const auto images = moved.find({here.uid, there.uid}); images != moved.end())
+        return "another study may lose images by this copy: " + std::to_string(images->second);
     const bool haveSameId = here.patient.id == there.patient.id;
     if (haveSameId && here.patient.IsSameAs(there.patient))
         return "";
@@ -62,13 +92,14 @@ std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there) {
 }
 
 // One question for all of them.
-bool AreForSamePatients(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& destination) {
+bool AreForSamePatients(const Selection& selection, const DMArchiveLocation& destination) {
     constexpr std::size_t mostDoubts = 5;
     std::vector<std::string> doubts;
-    const auto present = AskFor(studies, destination);
-    for (const OwnedStudy& here : studies)
+    const auto moved = FindMovedImages(selection.images, destination);
+    const auto present = AskFor(selection.studies, moved, destination);
+    for (const OwnedStudy& here : selection.studies)
         for (const OwnedStudy& there : present)
-            if (const std::string doubt = FindDoubt(here, there); !doubt.empty()) {
+            if (const std::string doubt = FindDoubt(here, there, moved); !doubt.empty()) {
                 const std::string text = "In " + destination.GetName() + " " + doubt +
                                          "\nThere: " + there.patient.Describe() + "\nHere: " + here.patient.Describe();
                 if (std::ranges::find(doubts, text) == doubts.end())
@@ -82,9 +113,9 @@ bool AreForSamePatients(const std::vector<OwnedStudy>& studies, const DMArchiveL
     return doubts.empty() || WantsCopy(text);
 }
 
-bool WantsCopyFor(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& destination) {
+bool WantsCopyFor(const Selection& selection, const DMArchiveLocation& destination) {
     try {
-        return AreForSamePatients(studies, destination);
+        return AreForSamePatients(selection, destination);
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
         const DMErrorCode code = exception.GetErrorCode();
@@ -130,7 +161,7 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation& destination = *locations.FindArchiveLocation(dialog.GetChosenName());
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
-    if (!WantsCopyFor(GetSelectedStudies(document.GetCurrentWorkList()), destination))
+    if (!WantsCopyFor(Selection(document.GetCurrentWorkList()), destination))
         return;
     // The list of images may have changed meanwhile.
     DMLumedraWorkflow(document.GetOperations().CreateObserver())
