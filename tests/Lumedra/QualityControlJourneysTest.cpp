@@ -492,6 +492,32 @@ TEST_F(QualityControlJourneys, WhoImportsHearsThatANewPatientHasGotAnotherNumber
     });
 }
 
+TEST_F(QualityControlJourneys, WhoImportsHearsThatSomebodyElseHasImportedAPartForAnotherPatientMeanwhile) {
+    const std::string folder = MakeDisc();
+    DMArchiveLocation disc("Disc", folder, false);
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&disc);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+        archive.Order("fault store delay 200");
+        const auto importElsewhere = [&](platform::Dialog& progress) {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return Ask("IMAGE", {tag::PatientID}).size() == 10; }));
+            const auto run = [&](const std::vector<std::string>& command) {
+                EXPECT_EQ(test::ServerProcess(command, folder).WaitForEnd(), 0);
+            };
+            run({"dcmodify", "-nb", "-m", "PatientID=A2", "1"});
+            run({"storescu", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), "1"});
+            WaitForEnd(progress);
+        };
+        EXPECT_THAT(
+            Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), importElsewhere}, {IDOK}),
+            ElementsAre(HasSubstr("for another patient")));
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
+}
+
 TEST_F(QualityControlJourneys, AnArchiveWithoutALoginTakesADiscsStudyAndAllowsNoChanges) {
     const test::ForeignArchive other(test::ForeignArchive::Maker::Orthanc, {{"XQZAE", 3000}});
     DMArchiveLocation location("Disc", MakeDisc(), false);

@@ -8,11 +8,11 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
 
 #include <algorithm>
-#include <set>
 
 DMQCActionImport::DMQCActionImport(const std::string& description, const DMArchiveLocation& location,
                                    const Images& images)
@@ -58,15 +58,18 @@ void DMQCActionImport::CheckTarget(Attributes& values) {
     }
 }
 
+std::set<std::string> DMQCActionImport::GetNewStudies() const {
+    if (const auto* const chosen = modified.FindAttribute(tag::StudyInstanceUID))
+        return {chosen->GetValue()};
+    std::set<std::string> studies;
+    for (const auto* image : GetSources())
+        studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
+    return studies;
+}
+
 // Another import may have stored some of the images for somebody else.
 std::optional<std::string> DMQCActionImport::FindOtherOwner(const std::string& patientId) const {
-    std::set<std::string> studies;
-    if (const auto* const chosen = modified.FindAttribute(tag::StudyInstanceUID))
-        studies.insert(chosen->GetValue());
-    else
-        for (const auto* image : GetSources())
-            studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
-    for (const auto& uid : studies)
+    for (const auto& uid : GetNewStudies())
         for (const auto& study : FindStudies(tag::StudyInstanceUID, uid))
             if (const auto* owner = study.FindAttribute(tag::PatientID); owner && owner->GetValue() != patientId)
                 return owner->GetValue();
@@ -122,9 +125,28 @@ DMQCAction::Owners DMQCActionImport::FindTarget() const {
     return owners;
 }
 
+// The archive names one patient for a study, also when its images belong to two.
+bool DMQCActionImport::HasImagesOfOthers(const std::string& patientId) const {
+    std::set<std::string> own;
+    for (const auto* image : GetSources())
+        own.insert(GetStoredValue(*image, tag::SOPInstanceUID));
+    const auto isOfOther = [&](const auto& image) {
+        const std::string owner = GetStoredValue(*image, tag::PatientID); // which not all archives tell
+        return !owner.empty() && owner != patientId && own.contains(GetStoredValue(*image, tag::SOPInstanceUID));
+    };
+    return std::ranges::any_of(GetNewStudies(), [&](const std::string& study) {
+        DMDicomTreeElement found(level::WorkList);
+        FlatQueryAndWait(found, {tag::SOPInstanceUID, tag::PatientID}, GetArchiveLocation(),
+                         DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, study),
+                                             DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")}));
+        return std::ranges::any_of(found.GetChildren(), isOfOther);
+    });
+}
+
 bool DMQCActionImport::IsPatientAsBefore() const {
-    return !FindOtherOwner(GetNewValue(tag::PatientID)) &&
-           (target.empty() || std::ranges::includes(FindTarget(), target));
+    const std::string patientId = GetNewValue(tag::PatientID);
+    return !FindOtherOwner(patientId) && (target.empty() || std::ranges::includes(FindTarget(), target)) &&
+           !HasImagesOfOthers(patientId);
 }
 
 void DMQCActionImport::RunTransaction() {

@@ -2,6 +2,8 @@
 
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 
+#include <set>
+
 // Stores loaded images of one patient, from a disc say, in the archive, under a patient and study of the user's choice.
 // Those that the archive holds already count as failed.
 class DMQCActionImport : public DMQCActionMove {
@@ -26,6 +28,8 @@ protected:
     void DropTransactions() override { imagesLeft.clear(); }
 
 private:
+    std::set<std::string> GetNewStudies() const; // those that the images come into
+    bool HasImagesOfOthers(const std::string& patientId) const;
     // Who has a part of the studies that the images come into
     std::optional<std::string> FindOtherOwner(const std::string& patientId) const;
     void CheckAccessionNumbers(const std::string& patientId);
