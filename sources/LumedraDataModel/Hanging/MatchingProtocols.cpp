@@ -14,6 +14,7 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <functional>
+#include <map>
 #include <ranges>
 
 namespace {
@@ -62,18 +63,21 @@ std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const
 
 constexpr std::ptrdiff_t standardViews = 4;
 
-// Radiographs lie side by side, all others of a series behind each other. Mammograms need room for the standard views,
-// and each has the other breast beside it.
+// Radiographs lie side by side, all others of a series behind each other. Mammograms of a study need room for the
+// standard views, and each has the other breast beside it.
 std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeries) {
-    std::ptrdiff_t count = 0, mammograms = 0;
+    std::ptrdiff_t count = 0;
+    std::map<const DMDicomTreeElement*, std::ptrdiff_t> mammograms; // by their studies
     for (const auto* series : allSeries)
         if (IsMammogram(*series))
-            mammograms += std::ssize(series->GetChildren());
+            mammograms[series->GetParent()] += std::ssize(series->GetChildren());
         else if (!IsAuxiliary(*series))
             count += IsStackModality(series->GetAttributeValue(tag::Modality).value_or(""))
                          ? 1
                          : std::ssize(series->GetChildren());
-    return count + (mammograms < 3 ? mammograms : standardViews);
+    for (const auto& [study, images] : mammograms)
+        count += images < 3 ? images : standardViews;
+    return count;
 }
 
 bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {

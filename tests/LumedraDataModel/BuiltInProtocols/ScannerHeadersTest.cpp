@@ -62,9 +62,10 @@ const std::vector<Images> fourViews{{1, "LCC", 1, View("L", "CC")},
                                     {3, "LMLO", 1, View("L", "MLO")},
                                     {4, "RMLO", 1, View("R", "MLO")}};
 
-std::vector<Images> operator+(std::vector<Images> images, const std::vector<Images>& more) {
-    images.insert(images.end(), more.begin(), more.end());
-    return images;
+template <class Element>
+std::vector<Element> operator+(std::vector<Element> elements, const std::vector<Element>& more) {
+    elements.insert(elements.end(), more.begin(), more.end());
+    return elements;
 }
 
 const char *const now = "20260311", *const before = "20240110";
@@ -380,6 +381,13 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
           {before, ct, {{1, "thorax", 9}}}},
          "AP-LAT 1x2 (DX)(S): PA | LL",
          "AP-LAT (DX): PA || LL"},
+        {"mammograms, further ones of the left breast after them",
+         {{now,
+           mammography + Headers{"StudyTime=140000", "StudyInstanceUID=1.2"},
+           {{5, "new LCC", 1, View("L", "CC")}, {6, "new LMLO", 1, View("L", "MLO")}}},
+          {now, mammography, fourViews}},
+         "2 X 2: new LCC | new LMLO | LCC | LMLO",
+         "2 X 2: new LCC | new LMLO | LCC | LMLO || RCC | RMLO |  | "},
         {"mammograms, an ultrasound after them, an earlier one",
          {{now, mammography, fourViews},
           {now, {"Modality=US", "StudyTime=113000", "StudyInstanceUID=1.2", "SeriesInstanceUID=1.2.1"}, {{5, "US", 9}}},
