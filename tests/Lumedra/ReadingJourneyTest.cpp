@@ -22,6 +22,7 @@
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "samples/SampleStudies.h"
 
+#include <QDate>
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
@@ -271,6 +272,43 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Madsen, Cid"); }));
         waitFor("01");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) {
+    const auto today = QDate::currentDate().toString("yyyyMMdd").toStdString();
+    std::vector<samples::Images> images;
+    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}, {.id = "D1", .name = "Olsen^Dea"}})
+        images.push_back(samples::CrThorax({.patient = patient, .date = today, .matrix = 64}));
+    const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "lists")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        const auto waitFor = [&](const char* name) {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] {
+                return program.GetDocument().GetQueries().IsIdle() && workList.windowTitle().contains(name);
+            })) << name;
+        };
+        constexpr int ofToday = 0, all = 1;
+        ClickProfile(workList, ofToday);
+        waitFor("Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        Execute(command::NextPatient);
+        waitFor("Jensen, Bo");
+        WaitForImages();
+        ClickProfile(workList, all);
+        waitFor("Jensen, Bo");
+        ClickRow(GetList(workList), "Olsen, Dea");
+        waitFor("Olsen, Dea");
+        ClickProfile(workList, ofToday);
+        waitFor("Jensen, Bo");
+        Execute(command::NextPatient);
+        waitFor("Madsen, Cid");
+        ClickProfile(workList, all);
+        waitFor("Olsen, Dea");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

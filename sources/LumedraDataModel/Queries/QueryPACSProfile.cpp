@@ -31,7 +31,7 @@ private:
 // What a list selects when it is asked for once more: nobody in the place of a patient who has gone.
 DMSelectionFilter GetSelection(const DMPACSProfile& profile, const WorkListQueries& queries) {
     DMSelectionFilter selection = profile.GetSelectionFilter();
-    if (queries.IsListInUse(profile) && !profile.IsAdHocQuery())
+    if (queries.WasListUsed(profile) && !profile.IsAdHocQuery())
         selection.ReplaceNoPatient();
     return selection;
 }

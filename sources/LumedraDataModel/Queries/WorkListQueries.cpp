@@ -85,10 +85,8 @@ bool WorkListQueries::IsIdle() const {
     return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
 
-bool WorkListQueries::IsListInUse(const DMPACSProfile& profile) const {
-    return &profile == settings.profileManager.GetSelectedProfile() ||
-           std::ranges::any_of(places,
-                               [&](const auto& place) { return place.second.profileId == profile.GetUniqueId(); });
+bool WorkListQueries::WasListUsed(const DMPACSProfile& profile) const {
+    return &profile == settings.profileManager.GetSelectedProfile() || places.contains(profile.GetUniqueId());
 }
 
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
@@ -108,26 +106,20 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     document.UpdateTitle();
 }
 
-// Whoever has looked somebody up goes on in his list where he was.
+// Whoever has looked somebody up, or read another list, goes on in his own where he was. New criteria and numbers ask
+// for somebody else.
 void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
-    const LookUp former = GetLookUp();
-    const auto* const formerProfile = settings.profileManager.GetSelectedProfile();
+    const auto* const former = settings.profileManager.GetSelectedProfile();
+    const bool wasSearchByNumber = IsSearchByNumber();
     settings.profileManager.SelectProfile(&profile);
-    const LookUp current = GetLookUp();
-    if (current > former)
-        places[former] = {formerProfile ? formerProfile->GetUniqueId() : 0, workList.RememberPatient()};
-    if (current >= former)
+    if (&profile == former)
         return;
-    if (const auto place = places.find(current); place != places.end())
-        workList.ReturnToPatient(place->second.patient);
-    places.erase(places.lower_bound(current), places.end());
-}
-
-WorkListQueries::LookUp WorkListQueries::GetLookUp() const {
-    if (IsSearchByNumber())
-        return LookUp::ByNumber;
-    const auto* const profile = settings.profileManager.GetSelectedProfile();
-    return profile && profile->IsAdHocQuery() ? LookUp::ByCriteria : LookUp::None;
+    if (former)
+        places[former->GetUniqueId()] = workList.RememberPatient();
+    const auto place = places.find(profile.GetUniqueId());
+    const bool isNewSearch = IsSearchByNumber() || (profile.IsAdHocQuery() && !wasSearchByNumber);
+    if (place != places.end() && !isNewSearch)
+        workList.ReturnToPatient(place->second);
 }
 
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {

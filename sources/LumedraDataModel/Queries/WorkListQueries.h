@@ -38,7 +38,7 @@ public:
     // For lists that have nothing to show: because there is nothing, or because nobody knows.
     std::string DescribeEmptyWorkList() const;
 
-    bool IsListInUse(const DMPACSProfile& profile) const; // it is shown, or a look-up has interrupted it
+    bool WasListUsed(const DMPACSProfile& profile) const; // since the program began
     void ActivatePACSProfile(DMPACSProfile* profile);
     // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
     // cancel it.
@@ -62,17 +62,7 @@ public:
     int ReleaseUnselectedImages(); // the number of images that were deleted
 
 private:
-    // What takes the place of a list for a while, such as for a caller on the phone
-    enum class LookUp { None, ByCriteria, ByNumber };
-
-    // Of the user, in what a look-up has interrupted
-    struct Place {
-        int profileId = 0;
-        DMWorkList::RememberedPatient patient;
-    };
-
     void SelectProfile(DMPACSProfile& profile);
-    LookUp GetLookUp() const;
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
@@ -86,8 +76,8 @@ private:
     ImageHanging& hanging;
     DMWorkList& workList;
     bool showsImagesAfterQuery = false;
-    QTimer userIsBusy; // with a dialog, while images wait to be shown
-    std::map<LookUp, Place> places;
+    QTimer userIsBusy;                                   // with a dialog, while images wait to be shown
+    std::map<int, DMWorkList::RememberedPatient> places; // of the user, in the lists of these profiles
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
 };
