@@ -1,4 +1,5 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -226,6 +227,33 @@ TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlow
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
         WaitForImages();
         EXPECT_TRUE(IsDiagnosed());
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhileTheArchiveIsAskedForTheNextPatientTheMonitorsNameHim) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "awaited")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        archive.Order("fault find delay 300");
+        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
+        for (std::size_t monitor = 0; monitor < 2; ++monitor) {
+            auto& view = dynamic_cast<DMEmptyView&>(*GetWindow(monitor).centralWidget());
+            EXPECT_EQ(view.GetMessage(), "Searching for the images of Jensen, Bo (B1)...");
+            const QImage shown = view.grab().toImage();
+            QImage black(shown.size(), shown.format());
+            black.fill(Qt::black);
+            EXPECT_NE(shown, black);
+        }
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
