@@ -6,6 +6,7 @@
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
@@ -114,7 +115,10 @@ void PrintCommands::OnPrint(unsigned id) {
         controller.AddMonitorFrames();
     else
         controller.AddCurrentFrame();
-    if (!BelongToTheirPatients(controller.GetImages(), *document.GetPACSProfileManager().GetSelectedProfile()))
+    const auto images = controller.GetImages();
+    if (!BelongToTheirPatients({images.begin(), images.end()},
+                               *document.GetPACSProfileManager().GetSelectedProfile()) ||
+        !HaveLatestLengths(images, document))
         return;
     if (paper)
         controller.PrintPages(*paper);

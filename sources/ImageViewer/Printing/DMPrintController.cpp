@@ -94,10 +94,10 @@ void DMPrintController::AddMonitorFrames() {
     showsMonitor = true;
 }
 
-std::vector<const DMDicomTreeElement*> DMPrintController::GetImages() const {
-    std::vector<const DMDicomTreeElement*> images;
+std::vector<DMImage*> DMPrintController::GetImages() const {
+    std::vector<DMImage*> images;
     for (const auto& frame : frames)
-        if (const DMImage* const image = frame->GetImage())
+        if (DMImage* const image = frame->GetImage())
             images.push_back(image);
     return images;
 }

@@ -8,8 +8,8 @@
 #include <atomic>
 #include <stop_token>
 
-class DMDicomTreeElement;
 class DMFrameViewBase;
+class DMImage;
 class QPainter;
 class QPrinter;
 
@@ -27,7 +27,7 @@ public:
     void AddSelectedFrames(); // that the user has marked, in his order
     void AddMonitorFrames();  // all that the window shows, in the places where it does
 
-    std::vector<const DMDicomTreeElement*> GetImages() const; // that are still there
+    std::vector<DMImage*> GetImages() const; // that are still there
     int GetPageCount() const;
     DMExporter& GetExporter() { return *exporter; }
     void ExportPages();

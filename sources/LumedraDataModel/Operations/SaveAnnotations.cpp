@@ -2,32 +2,15 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
-#include "Platform/Dialogs/MessageBox.h"
-#include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Images/DMImage.h"
-
-namespace {
-
-// Another reader may have calibrated the image. The user has read other lengths before.
-bool FollowCalibration(DMImage& image, DMLumedraDoc& document) {
-    if (!image.CalibrateMeasurements())
-        return false;
-    platform::PostToUserInterfaceThread([study = DescribeStudy(image, document.GetDisplaySets())] {
-        platform::ShowMessageBox(study + "\nAnother reader has calibrated the image since you opened it. All lengths "
-                                         "that were measured in it have changed.");
-    });
-    return true;
-}
-
-} // namespace
 
 void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     const auto overlay = image.GetAnnotationsOverlay();

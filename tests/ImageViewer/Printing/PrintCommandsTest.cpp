@@ -258,6 +258,29 @@ TEST_F(PrintTest, AFilmGoesNowhereElseWhenTheFolderOfItsPrinterIsAway) {
     EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("Nothing was printed"), HasSubstr("away"))));
 }
 
+TEST_F(PrintTest, NoLengthLeavesThatAnotherReaderHasCorrected) {
+    const samples::Images pelvis = {samples::DxPelvis({.matrix = 64}).front()};
+    const ArchiveOfImages archive(station.document, pelvis);
+    DMImage& image = *station.Show(pelvis).front();
+    auto added = std::make_unique<DMLengthMeasurementAnnotation>(POINT{10, 10}, POINT{40, 10}, true);
+    const auto& length = *added;
+    image.GetAnnotationsOverlay()->AddAnnotation(std::move(added));
+    image.CalibrateMeasurements();
+    archive.Calibrate(image, "2\\2");
+
+    const auto accept = [](platform::Dialog& dialog) { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
+    const std::string chosen = folder.filePath("Scan.bmp").toStdString();
+    const test::ScriptedDialogs dialogs({accept, accept});
+    const test::ScriptedFileDialogs files({chosen, chosen});
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("Another reader has calibrated the image")));
+    EXPECT_THAT(GetFiles(), IsEmpty());
+    EXPECT_EQ(length.GetLength(), 60) << "he sees it now";
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
+    EXPECT_EQ(GetFiles(), QStringList("Scan.bmp"));
+}
+
 TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {
     station.Show(CtSlices(2));
     const DMPrinterList& printers = station.document.GetPrinters();
