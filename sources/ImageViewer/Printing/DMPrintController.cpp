@@ -175,12 +175,23 @@ bool DMPrintController::Print(QPrinter& printer, const std::stop_token& stop) {
     return painter.end();
 }
 
-// A portrait sheet is turned for a landscape window, so that its pictures get larger.
+bool DMPrintController::IsLandscape(int number, const std::stop_token& stop) const {
+    if (showsMonitor)
+        return selection.IsLandscape();
+    const auto position = static_cast<std::size_t>(number - 1);
+    if (CountFramesPerPage() != 1 || position >= selection.GetItems().size())
+        return false;
+    const auto& item = selection.GetItems()[position];
+    bool isWide = false;
+    platform::RunOnUserInterfaceThread([&] { isWide = item.frame->GetImage() && IsShownWide(item); }, stop);
+    return isWide;
+}
+
+// A portrait sheet is turned for a landscape window or picture, with all that is on it, so that pictures get larger.
 bool DMPrintController::DrawPage(QPainter& painter, QSize size, int number, const std::stop_token& stop) {
     pageUnderWay = number;
-    const bool isPortrait = size.height() > size.width();
     painter.resetTransform();
-    if (showsMonitor && isPortrait && selection.IsLandscape()) {
+    if (size.height() > size.width() && IsLandscape(number, stop)) {
         painter.translate(size.width(), 0);
         painter.rotate(90);
         size.transpose();
@@ -192,7 +203,6 @@ bool DMPrintController::DrawPage(QPainter& painter, QSize size, int number, cons
     const PrintedLook look{.shownOverlays = shownOverlays,
                            .texts = texts,
                            .colour = exporter->IsColour(),
-                           .portrait = isPortrait && count == 1 && !showsMonitor,
                            .page = {size.width(), size.height()}};
     for (std::size_t i = first; i < std::min(first + count, items.size()); ++i) {
         if (IsLogged(LogLevel::Debug))

@@ -41,11 +41,12 @@ private:
     std::string DescribeProgress() const;
     void Export(const QImage& page);
 
-    // Within the background work. These answer false when the user has cancelled.
+    // Within the background work. The first three answer false when the user has cancelled.
     bool Print(QPrinter& printer, const std::stop_token& stop);
     bool DrawPage(QPainter& painter, QSize size, int number, const std::stop_token& stop);
     bool DrawFrame(QPainter& painter, const QRect& cell, const DMPrintSelection::Item& item, const PrintedLook& look,
                    const std::stop_token& stop);
+    bool IsLandscape(int number, const std::stop_token& stop) const; // the page of this number
 
     QRect FindCell(std::size_t position, const QRect& area) const; // for one of the frames on a page
     int DrawCaption(QPainter& painter, int number) const;          // returns its height

@@ -60,19 +60,18 @@ float FindZoom(SizeF shown, SIZE page) { // for what has this size at a zoom of 
         {fine, greatestZoom, static_cast<float>(page.cx) / shown.width, static_cast<float>(page.cy) / shown.height});
 }
 
+RectF FindPlace(const RECT& area, const DMTransformation& transformation) {
+    return transformation.ImageToDisplayRect({static_cast<float>(area.left), static_cast<float>(area.top),
+                                              static_cast<float>(area.Width()), static_cast<float>(area.Height())});
+}
+
 // So that the area begins at the corner of the picture.
 void Place(const RECT& area, const PrintedLook& look, DMPresentationStateManager& state) {
     DMTransformation place = state.GetTransformation();
     place.SetZoomFactor(1);
-    const RectF pixels{static_cast<float>(area.left), static_cast<float>(area.top), static_cast<float>(area.Width()),
-                       static_cast<float>(area.Height())};
-    RectF shown = place.ImageToDisplayRect(pixels);
-    if (look.portrait && shown.width > shown.height) {
-        place.Rotate(90);
-        shown = place.ImageToDisplayRect(pixels);
-    }
+    RectF shown = FindPlace(area, place);
     place.SetZoomFactor(FindZoom({shown.width, shown.height}, look.page));
-    shown = place.ImageToDisplayRect(pixels);
+    shown = FindPlace(area, place);
     place.Translate(-shown.x, -shown.y);
     state.SetTransformation(place);
     state.SetDisplayedImageArea(area);
@@ -80,6 +79,14 @@ void Place(const RECT& area, const PrintedLook& look, DMPresentationStateManager
 }
 
 } // namespace
+
+bool IsShownWide(const DMPrintSelection::Item& item) {
+    DMPresentationStateManager state(*item.frame);
+    if (item.look)
+        ApplyPresentationState(*item.look, state);
+    const RectF shown = FindPlace(FindShownArea(state), state.GetTransformation());
+    return shown.width > shown.height;
+}
 
 QImage DrawPrintedFrame(const DMPrintSelection::Item& item, const PrintedLook& look) {
     DMPresentationStateManager state(*item.frame);

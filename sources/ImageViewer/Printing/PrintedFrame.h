@@ -13,9 +13,11 @@ struct PrintedLook {
     std::array<bool, overlayTypeCount> shownOverlays; // by OverlayType
     const DMDicomOverlayConfiguration* texts;         // may be null
     bool colour;
-    bool portrait; // a picture that is wider than high is turned
-    SIZE page;     // no picture is larger
+    SIZE page; // no picture is larger
 };
+
+// The part of the frame that its view shows is wider than high there.
+bool IsShownWide(const DMPrintSelection::Item& item);
 
 // The part of the frame that its view shows, as it shows it, large enough for paper. Throws when it cannot be drawn.
 QImage DrawPrintedFrame(const DMPrintSelection::Item& item, const PrintedLook& look);

@@ -150,6 +150,27 @@ TEST_F(PrintTest, TheNameOfThePatientIsWhereTheTextsShowIt) {
     EXPECT_NE(print(withTexts), with);
 }
 
+TEST_F(PrintTest, AWidePictureLiesOnItsSideTogetherWithItsTexts) {
+    station.Show({samples::DxPelvis({.matrix = 256}).front()});
+    const auto print = [&](int width, int height) {
+        constexpr ShownOverlays withTexts{true, true, true, false, true, true};
+        DMPrintController controller(MakePrinter("Png", width, height), 1, 1, withTexts, station.GetView());
+        controller.AddCurrentFrame();
+        controller.ExportPages();
+        const QString file = folder.filePath(GetFiles().at(0));
+        const QImage picture(file);
+        QFile::remove(file);
+        return picture;
+    };
+    const QImage upright = print(900, 600).transformed(QTransform().rotate(90)), turned = print(600, 900);
+    ASSERT_EQ(turned.size(), upright.size());
+    int different = 0;
+    for (int y = 0; y < turned.height(); ++y)
+        for (int x = 0; x < turned.width(); ++x)
+            different += std::abs(qGray(turned.pixel(x, y)) - qGray(upright.pixel(x, y))) > 100;
+    EXPECT_LT(different, 100);
+}
+
 TEST_F(PrintTest, LengthsAtTheDetectorDoNotPassForTrueOnes) {
     const auto print = [&](const char* calibrationType) {
         station.document.GetWorkList().RemoveAllChildren();
