@@ -164,6 +164,7 @@ private:
     std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
     void LineUpBreasts(Choices& choices, std::size_t places) const;
     std::string GetSide(const Choice& choice) const;
+    void RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const;
     static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
     std::size_t CountNewestMammograms() const;
     bool AreNewestMammogramsComing() const;
@@ -218,12 +219,14 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
         return choices;
     }
 
-    // The user has chosen older studies along with the newest: they get the room that is left.
+    // The user has chosen older studies along with the newest: those without viewports of their own get the room that
+    // is left.
     auto others = displaySets;
     std::erase_if(others, [&](const auto* other) {
         return IsInVain(*other) ||
                std::ranges::any_of(sets, [=](const auto* set) { return set->GetSeries() == other->GetSeries(); });
     });
+    RemoveStudiesWithPlacesOfTheirOwn(others);
     std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
     if (AreNewestMammogramsComing())
         return KeepPlacesOfMammograms(choices);
@@ -352,6 +355,13 @@ Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
 
 std::string Dealer::GetSide(const Choice& choice) const {
     return choice.radiograph ? GetMammographyView(*choice.radiograph->GetImage()).side : "";
+}
+
+void Dealer::RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const {
+    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors())
+        for (const auto& viewPort : monitor.GetViewPorts())
+            if (monitor.mbEnabled && viewPort.UsesPriorStudy())
+                std::erase_if(sets, [isOfStudy = GetStudyTest(viewPort)](auto* set) { return isOfStudy({{set}}); });
 }
 
 // The last stack of a study that has several places makes room.

@@ -43,6 +43,7 @@ TEST(DMImageViewerFrameWnd, BeginsWithTheSlicesOfTheNewestStudy) {
     };
     auto localizer = showStudy(1);
     localizer.mViewPortPresentationState.ShowOverlay(OverlayType::ScoutLines, true);
+    localizer.mViewPortPresentationState.SetWindowLevel(40, 400); // or it would leave no slices for the other one
     ViewingStation station;
     station.AddImages(Join(CtSlices(2), CtSlices(2, 2, "20200101")));
     station.Hang({{DMHangingProtocolMonitor(true, 1, 3, true, {showStudy(3), localizer, showStudy(1)})}, "All"});

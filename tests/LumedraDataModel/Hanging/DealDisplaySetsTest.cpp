@@ -155,6 +155,25 @@ TEST_F(DealDisplaySetsTest, EachStudyThatWasChosenHasAPlaceInAGrid) {
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a"));
 }
 
+TEST_F(DealDisplaySetsTest, AStudyWithAPlaceOfItsOwnTakesNoneOfTheNewest) {
+    for (int count = 0; count < 3; ++count)
+        AddSeries("MR", 2);
+    const auto addStudy = [&](const char* date, const char* name) {
+        auto& other = Add(*study.GetParent(), {{tag::StudyDate, date}});
+        Add(other, {{tag::Modality, "MR"}, {tag::SeriesDescription, name}}).AddChild(LoadedImage());
+        workList.SetSelected(true, false, true);
+    };
+    const DMCriterium isPrior(tag::StudyDate, CriteriumOperator::IsEqual, {"SecondMostRecent"});
+    const DMHangingProtocolMonitorViewPort newest, prior(DMCriteriumCollection("", {isPrior}));
+    const DMHangingProtocol protocol({{true, 2, 2, true, {newest, prior, newest, newest}}}, "MR");
+    addStudy("20200115", "old");
+    Hang(protocol);
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "old", "b", "c"));
+    addStudy("20190115", "older");
+    Hang(protocol);
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "old", "b", "older")) << "it has none";
+}
+
 // The type of an image is known when it has come, and so are its view and its plane.
 TEST_F(DealDisplaySetsTest, ViewPortsLeaveASeriesWhenAllOfItHasComeInVain) {
     AddSeries("CT", 1, "LOCALIZER");
