@@ -388,7 +388,9 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
         AddArchive(other);
         Choose("Berg, Bo");
         EXPECT_THAT(CopyToArchive(IDOK), AllOf(HasSubstr("Completed (2/2)"), Not(HasSubstr("before"))));
-        EXPECT_THAT(CopyToArchive(IDOK), AllOf(HasSubstr("Completed (2/2)"), HasSubstr("had images of this before")));
+        other.Order("forget");
+        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("has 2 of these 2 images already"));
+        EXPECT_THAT(other.Seen("store"), IsEmpty()) << "there are no others";
         list(tag::PatientBirthDate, "20010203");
         EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("1971"), HasSubstr("2001")));
         Choose("Hansen, Anna");

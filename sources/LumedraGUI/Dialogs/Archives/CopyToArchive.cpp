@@ -16,6 +16,8 @@
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <algorithm>
+#include <iterator>
 #include <map>
 #include <ranges>
 #include <set>
@@ -35,6 +37,13 @@ struct Selection {
             images.emplace(read(*image, tag::SOPInstanceUID), read(*image, tag::StudyInstanceUID));
     }
 
+    std::set<std::string> GetImageUids() const {
+        std::set<std::string> uids;
+        for (const auto& [uid, study] : images)
+            uids.insert(uid);
+        return uids;
+    }
+
     std::vector<OwnedStudy> studies;
     StudiesOfImages images;
 };
@@ -42,11 +51,7 @@ struct Selection {
 // How many images of a selected study the archive has in another one, by the UIDs of both.
 using MovedImages = std::map<std::pair<std::string, std::string>, int>;
 
-MovedImages FindMovedImages(const StudiesOfImages& images, const DMArchiveLocation& archive) {
-    std::set<std::string> uids;
-    for (const auto& [uid, study] : images)
-        uids.insert(uid);
-    const StudiesOfImages present = FindStudiesOfImages(uids, archive, 20s);
+MovedImages FindMovedImages(const StudiesOfImages& images, const StudiesOfImages& present) {
     MovedImages moved;
     for (const auto& image : images) {
         const auto [first, last] = present.equal_range(image.first);
@@ -91,14 +96,35 @@ std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, const Mov
     return here.uid == there.uid ? "a selected study belongs to another patient." : "";
 }
 
+// An archive that takes them once more may lose what it keeps with them. False: the user has given up.
+bool LeaveOutPresentImages(Selection& selection, const StudiesOfImages& present, const DMArchiveLocation& destination) {
+    StudiesOfImages missing;
+    std::ranges::set_difference(selection.images, present, std::inserter(missing, missing.end()));
+    const std::size_t total = selection.images.size();
+    if (missing.size() == total)
+        return true;
+    const int answer = platform::ShowMessageBox(
+        {.text = destination.GetName() + " has " + std::to_string(total - missing.size()) + " of these " +
+                 std::to_string(total) +
+                 " images already. Copied once more, they may lose there what was measured in them, and the study its "
+                 "mark \"Diagnosed\".\n\nCopy these images, too?",
+         .buttons = platform::MessageBoxButtons::YesNoCancel,
+         .icon = platform::MessageBoxIcon::Question,
+         .defaultIsNo = true});
+    if (answer == platform::IDNO)
+        selection.images = std::move(missing);
+    return answer != platform::IDCANCEL;
+}
+
 // One question for all of them.
-bool AreForSamePatients(const Selection& selection, const DMArchiveLocation& destination) {
+bool AreForSamePatients(Selection& selection, const DMArchiveLocation& destination) {
     constexpr std::size_t mostDoubts = 5;
     std::vector<std::string> doubts;
-    const auto moved = FindMovedImages(selection.images, destination);
-    const auto present = AskFor(selection.studies, moved, destination);
+    const auto present = FindStudiesOfImages(selection.GetImageUids(), destination, 20s);
+    const auto moved = FindMovedImages(selection.images, present);
+    const auto owned = AskFor(selection.studies, moved, destination);
     for (const OwnedStudy& here : selection.studies)
-        for (const OwnedStudy& there : present)
+        for (const OwnedStudy& there : owned)
             if (const std::string doubt = FindDoubt(here, there, moved); !doubt.empty()) {
                 const std::string text = "In " + destination.GetName() + " " + doubt +
                                          "\nThere: " + there.patient.Describe() + "\nHere: " + here.patient.Describe();
@@ -110,10 +136,10 @@ bool AreForSamePatients(const Selection& selection, const DMArchiveLocation& des
         text += (text.empty() ? "" : "\n\n") + doubt;
     if (doubts.size() > mostDoubts)
         text += "\n\nThe same holds for " + std::to_string(doubts.size() - mostDoubts) + " others.";
-    return doubts.empty() || WantsCopy(text);
+    return doubts.empty() ? LeaveOutPresentImages(selection, present, destination) : WantsCopy(text);
 }
 
-bool WantsCopyFor(const Selection& selection, const DMArchiveLocation& destination) {
+bool WantsCopyFor(Selection& selection, const DMArchiveLocation& destination) {
     try {
         return AreForSamePatients(selection, destination);
     } catch (const DMException& exception) {
@@ -161,9 +187,13 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation& destination = *locations.FindArchiveLocation(dialog.GetChosenName());
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
-    if (!WantsCopyFor(Selection(document.GetCurrentWorkList()), destination))
+    Selection selection(document.GetCurrentWorkList());
+    if (!WantsCopyFor(selection, destination))
         return;
-    // The list of images may have changed meanwhile.
-    DMLumedraWorkflow(document.GetOperations().CreateObserver())
-        .CopyTo(document.GetCurrentWorkList().GetSelectedImageElements(), profile, destination);
+    auto images = document.GetCurrentWorkList().GetSelectedImageElements(); // which may have changed meanwhile
+    std::erase_if(images, [&](const auto* image) {
+        return !selection.images.contains(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
+    });
+    if (!images.empty())
+        DMLumedraWorkflow(document.GetOperations().CreateObserver()).CopyTo(images, profile, destination);
 }
