@@ -7,6 +7,8 @@ void DMFrameSelection::Clear() {
 }
 
 void DMFrameSelection::SelectFrame(const DMFrame& frame, SelectAction action, const DMFrameList& frames) {
+    if (action == SelectAction::Toggle && !isGroup)
+        DeselectAllButLast();
     const bool wasSelected = IsSelected(frame);
     isGroup = action == SelectAction::Toggle;
     if (action == SelectAction::Select)
@@ -46,6 +48,13 @@ void DMFrameSelection::DeselectFrame(const DMFrame& frame) {
     if (const auto found = numbersByFrame.find(KeyOf(frame)); found != numbersByFrame.end()) {
         framesByNumber.erase(found->second);
         numbersByFrame.erase(found);
+    }
+}
+
+void DMFrameSelection::DeselectAllButLast() {
+    while (framesByNumber.size() > 1) {
+        numbersByFrame.erase(framesByNumber.begin()->second);
+        framesByNumber.erase(framesByNumber.begin());
     }
 }
 

@@ -17,7 +17,8 @@ public:
     // Else several are only where the user has clicked last in each viewport.
     bool HasGroup() const { return isGroup && GetCount() > 1; }
 
-    // A click: the frame alone remains selected in its list, or it changes sides.
+    // A click: the frame alone remains selected in its list, or it changes sides. The latter begins a group with the
+    // frame that was clicked last.
     void SelectFrame(const DMFrame& frame, SelectAction action, const DMFrameList& frames);
     // A click with Shift: the frames from the last selected one to this remain selected in the list.
     void ExtendSelection(const DMFrame& frame, const DMFrameList& frames);
@@ -37,6 +38,7 @@ private:
 
     static Key KeyOf(const DMFrame& frame) { return {frame.GetImage(), frame.GetFrameNumber()}; }
     void Append(const DMFrame& frame);
+    void DeselectAllButLast();
 
     std::map<Key, int> numbersByFrame;
     std::map<int, Key> framesByNumber; // in the order of selection

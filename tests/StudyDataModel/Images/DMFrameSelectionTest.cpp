@@ -77,7 +77,8 @@ TEST_F(DMFrameSelectionTest, OneClickInEachViewportMakesNoGroup) {
     selection.SelectFrame(*otherViewport.GetFirstFrame(), SelectAction::Select, otherViewport);
     EXPECT_EQ(selection.GetCount(), 2);
     EXPECT_FALSE(selection.HasGroup());
-    ControlClick(3);
+    ControlClick(1);
+    EXPECT_EQ(Selected(), (Numbers{0, 1})) << "it begins with the last click";
     EXPECT_TRUE(selection.HasGroup());
     Click(2);
     EXPECT_FALSE(selection.HasGroup());
