@@ -117,7 +117,8 @@ void Application::UpdateNow() {
     RunGuarded([this] { OnIdle(); });
 }
 
-// Lists and numbers change with the wheel only when the user has chosen them, not when it just passes over them.
+// Lists and numbers do not change with the wheel: whoever scrolls passes over them, and the first one of a dialog has
+// the focus without having been chosen.
 void Application::KeepFromWheel(QObject* widget) {
     if (!qobject_cast<QComboBox*>(widget) && !qobject_cast<QAbstractSpinBox*>(widget))
         return;
@@ -125,8 +126,8 @@ void Application::KeepFromWheel(QObject* widget) {
     widget->installEventFilter(this);
 }
 
-bool Application::eventFilter(QObject* listOrNumber, QEvent* event) {
-    if (event->type() != QEvent::Wheel || static_cast<const QWidget*>(listOrNumber)->hasFocus())
+bool Application::eventFilter(QObject*, QEvent* event) {
+    if (event->type() != QEvent::Wheel)
         return false;
     event->ignore(); // it scrolls what is around
     return true;

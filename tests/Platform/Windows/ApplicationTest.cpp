@@ -137,24 +137,16 @@ TEST_F(ApplicationTest, LabelsAndToolTipsShowMarkupAsTheTextThatItIs) {
 TEST_F(ApplicationTest, AWheelThatPassesOverAListDoesNotChangeIt) {
     QWidget window;
     QVBoxLayout layout(&window);
-    QLineEdit first;
     QComboBox list;
     list.addItems({"Diagnostic", "Review", "Preview"});
-    for (QWidget* const widget : {static_cast<QWidget*>(&first), static_cast<QWidget*>(&list)})
-        layout.addWidget(widget);
+    layout.addWidget(&list);
     window.show();
     window.activateWindow();
-    first.setFocus();
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return first.hasFocus(); }));
-    const auto turnWheel = [&] {
-        const QPointF place = list.rect().center();
-        QWheelEvent event(place, list.mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(&list, &event);
-        return list.currentIndex();
-    };
-    EXPECT_EQ(turnWheel(), 0);
-    list.setFocus();
-    EXPECT_EQ(turnWheel(), 1);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.hasFocus(); })) << "as the first one in a dialog";
+    const QPointF place = list.rect().center();
+    QWheelEvent event(place, list.mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&list, &event);
+    EXPECT_EQ(list.currentIndex(), 0);
 }
 
 TEST_F(ApplicationTest, WaitCursorsOfAllThreadsAreCounted) {
