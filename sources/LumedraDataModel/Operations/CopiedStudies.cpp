@@ -115,8 +115,8 @@ std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& he
                "\nHave the study deleted from " + name + ", and copy it again.";
     return thereBefore.empty() ? ""
                                : "\n\n" + name +
-                                     " had images of this before. Many archives keep those as they are: if they were "
-                                     "corrected here, look whether they are right there, too.";
+                                     " had images of this before. Archives either keep those as they are or replace "
+                                     "them: look whether corrections and measurements are right there.";
 }
 
 void TellUnfinishedCopies() {
