@@ -28,7 +28,7 @@ private:
     void OnViewImages();
     void ViewSelectedImages();
     void WarnOfOtherDictation();
-    void ShowImagesOnMonitors(); // false when nothing is selected
+    void ShowImagesOnMonitors();
     std::set<std::size_t> ArrangeImageViewers();
     DMImageViewerFrameWnd* FindFirstViewerToRead() const; // null when none is shown
     void ArrangeToolBars(std::size_t monitor, const DMHangingProtocolMonitor& protocolMonitor);
