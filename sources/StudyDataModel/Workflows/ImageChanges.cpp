@@ -6,6 +6,7 @@
 #include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
@@ -109,7 +110,8 @@ public:
                  {DMDicomAttribute(tag::PatientID, known.patient.id), DMDicomAttribute(tag::StudyDate, known.date),
                   DMDicomAttribute(tag::StudyInstanceUID)})) {
             const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
-            if (!known.studiesOfPatient.contains(read(tag::StudyInstanceUID)))
+            if (read(tag::PatientID) == known.patient.id && // it may have a "*" in it
+                !known.studiesOfPatient.contains(read(tag::StudyInstanceUID)))
                 others.push_back(FormatStudy(read(tag::ModalitiesInStudy), known.date, read(tag::StudyTime)));
         }
         return others;
@@ -215,8 +217,15 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         });
         changes = Compare(known.series, presentSeries, present);
         changes.patient = newPatient;
-        if (search.empty()) // else the user does not want to see all
+        if (!search.empty()) // the user does not want to see all
+            return;
+        try {
             changes.otherStudies = present.AskForOtherStudies();
+        } catch (const DMException& exception) { // what has become of this study is more important
+            if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+                throw;
+            LogException(LogLevel::Warn, exception);
+        }
     });
     return changes;
 }
