@@ -17,7 +17,6 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <algorithm>
-#include <iterator>
 #include <map>
 #include <ranges>
 #include <set>
@@ -51,13 +50,17 @@ struct Selection {
 // How many images of a selected study the archive has in another one, by the UIDs of both.
 using MovedImages = std::map<std::pair<std::string, std::string>, int>;
 
+// The archive may have one image in several studies.
+bool HasInStudy(const StudiesOfImages& present, const StudiesOfImages::value_type& image) {
+    const auto [first, last] = present.equal_range(image.first);
+    return std::find(first, last, image) != last;
+}
+
 MovedImages FindMovedImages(const StudiesOfImages& images, const StudiesOfImages& present) {
     MovedImages moved;
-    for (const auto& image : images) {
-        const auto [first, last] = present.equal_range(image.first);
-        if (first != last && std::find(first, last, image) == last)
-            ++moved[{image.second, first->second}];
-    }
+    for (const auto& image : images)
+        if (const auto other = present.find(image.first); other != present.end() && !HasInStudy(present, image))
+            ++moved[{image.second, other->second}];
     return moved;
 }
 
@@ -98,8 +101,8 @@ std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, const Mov
 
 // An archive that takes them once more may lose what it keeps with them. False: the user has given up.
 bool LeaveOutPresentImages(Selection& selection, const StudiesOfImages& present, const DMArchiveLocation& destination) {
-    StudiesOfImages missing;
-    std::ranges::set_difference(selection.images, present, std::inserter(missing, missing.end()));
+    StudiesOfImages missing = selection.images;
+    std::erase_if(missing, [&](const auto& image) { return HasInStudy(present, image); });
     const std::size_t total = selection.images.size();
     if (missing.size() == total)
         return true;
