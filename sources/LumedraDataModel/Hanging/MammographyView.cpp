@@ -42,9 +42,14 @@ bool MammographyView::operator<(const MammographyView& other) const {
     return getPlace(*this) < getPlace(other);
 }
 
-bool IsMammogram(const DMDicomTreeElement& image) {
-    return HasModality(image, {"MG"}) ||
-           (HasModality(image, {"CR", "DX"}) && GetValue(image, tag::BodyPartExamined) == "BREAST");
+bool IsMammogram(const DMDicomTreeElement& element) {
+    if (!HasModality(element, {"CR", "DX"}))
+        return HasModality(element, {"MG"});
+    const auto showsBreast = [](const DMDicomTreeElement& shown) {
+        return GetValue(shown, tag::BodyPartExamined) == "BREAST";
+    };
+    return showsBreast(element) || // many archives do not tell, but the images do
+           std::ranges::any_of(element.GetChildren(), [&](const auto& image) { return showsBreast(*image); });
 }
 
 bool MammographyView::IsStandard() const {

@@ -15,5 +15,5 @@ struct MammographyView {
     bool operator<(const MammographyView& other) const;
 };
 
-bool IsMammogram(const DMDicomTreeElement& image);
+bool IsMammogram(const DMDicomTreeElement& element); // or a series of them
 MammographyView GetMammographyView(const DMDicomTreeElement& image);

@@ -113,8 +113,12 @@ OpenedStudies::Datasets MakeImages(const std::vector<Study>& studies) {
 }
 
 // "1 X 2: scout | stack || scout | " for two monitors with two viewports each. Without a protocol, it is chosen.
-std::string Open(const std::vector<Study>& studies, std::size_t monitors, const char* protocol = nullptr) {
+std::string Open(const std::vector<Study>& studies, std::size_t monitors, const char* protocol = nullptr,
+                 const std::vector<std::uint32_t>& untoldByArchive = {}) {
     OpenedStudies opened(MakeImages(studies), monitors);
+    for (auto* const series : opened.GetDocument().GetWorkList().GetSelectedSeries())
+        for (const auto tag : untoldByArchive)
+            series->SetAttributeValue(tag, "");
     std::string shown = protocol ? protocol : opened.ChooseProtocol();
     auto& document = opened.GetDocument();
     document.GetHangingProtocolManager().SelectHangingProtocol(shown);
@@ -435,6 +439,11 @@ TEST(ScannerHeaders, NeverLeadAnImageToThePlaceOfAnother) {
         const std::string protocol(shown, std::string_view(shown).find(':'));
         EXPECT_EQ(Open(studies, 1, protocol.c_str()), shown);
     }
+}
+
+TEST(ScannerHeaders, PairBreastsAlsoWhereTheArchiveDoesNotNameTheBodyPart) {
+    EXPECT_EQ(Open({{now, computedMammography, fourViews}}, 1, "2 X 2", {tag::BodyPartExamined}),
+              "2 X 2: RCC | LCC | RMLO | LMLO");
 }
 
 // Its second monitor has been taken away: what would lie there is not seen.
