@@ -5,6 +5,9 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 
+#include <numeric>
+#include <ranges>
+
 namespace {
 
 std::string DescribePoint(LONG x, LONG y) {
@@ -109,9 +112,15 @@ bool DMMonitorManager::ReplaceVirtualMonitor(std::string_view name, const DMVirt
 }
 
 void DMMonitorManager::CreateDefaultVirtualMonitors(std::size_t monitorsOfProtocols) {
-    const auto count = static_cast<int>(std::max(monitors.size(), monitorsOfProtocols));
-    for (int number = 0; number < count; ++number)
-        AddVirtualMonitor({GetDefaultVirtualMonitorName(number), number});
+    std::vector<int> numbers(std::max(monitors.size(), monitorsOfProtocols));
+    std::iota(numbers.begin(), numbers.end(), 0);
+    std::ranges::stable_sort(numbers | std::views::take(monitors.size()), {}, [this](int number) {
+        const RECT& area = monitors[static_cast<std::size_t>(number)].rect;
+        return std::pair(area.left, area.top);
+    });
+    virtualMonitors.clear();
+    for (const int number : numbers)
+        AddVirtualMonitor({GetDefaultVirtualMonitorName(static_cast<int>(virtualMonitors.size())), number});
     PlaceVirtualMonitors();
 }
 

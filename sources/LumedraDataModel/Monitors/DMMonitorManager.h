@@ -29,7 +29,8 @@ public:
     void RemoveVirtualMonitor(std::string_view name);                        // does nothing when there is none
     bool ReplaceVirtualMonitor(std::string_view name, const DMVirtualMonitor& replacement); // false when there is none
     void PlaceVirtualMonitors(); // where they are meant to be, as far as it is there
-    // One for each monitor, and for those that are not there as far as hanging protocols have so many.
+    // One for each monitor from left to right, however they are plugged in, and for those that are not there as far as
+    // hanging protocols have so many. There are no others then.
     void CreateDefaultVirtualMonitors(std::size_t monitorsOfProtocols);
     std::vector<std::string> DescribeVirtualMonitors() const;
 

@@ -63,6 +63,20 @@ TEST(DMMonitorManager, TellsTheUserWhatMonitorsThereAre) {
                                    "728).\nBits per pixel: 32.\nRefresh rate: 60.\n\n"));
 }
 
+TEST(DMMonitorManager, VirtualMonitorsStandFromLeftToRightHoweverTheyArePluggedIn) {
+    const auto previous = platform::SetMonitorSource([] {
+        return std::vector<platform::Monitor>{{.name = "DP-1", .rect = {10, 0, 20, 10}},
+                                              {.name = "DP-2", .rect = {0, 0, 10, 10}}};
+    });
+    DMMonitorManager manager;
+    for (int time = 0; time < 2; ++time)
+        manager.CreateDefaultVirtualMonitors(3);
+    EXPECT_THAT(manager.GetVirtualMonitors(),
+                testing::ElementsAre(DMVirtualMonitor{"Virtual Monitor 0", 1}, DMVirtualMonitor{"Virtual Monitor 1", 0},
+                                     DMVirtualMonitor{"Virtual Monitor 2", 0, 2}));
+    platform::SetMonitorSource(previous);
+}
+
 TEST(DMMonitorManager, NamesOfVirtualMonitorsAreUnique) {
     const ReplacedMonitors monitors({{1600, 1200}, {1600, 1200}});
     DMMonitorManager manager;
