@@ -263,9 +263,10 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
 }
 
 void AnnotationCommands::Add(std::unique_ptr<DMAnnotation> annotation) {
+    ShowAnnotations(); // which a key may have hidden since the mouse button went down
     if (view.GetCurrentImage()->GetFrameList()->GetFrameCount() > 1)
         annotation->SetFrameNumber(GetFrameNumber());
-    GetOverlay()->AddAnnotation(std::move(annotation));
+    view.GetCurrentImage()->GetAnnotationsOverlay()->AddAnnotation(std::move(annotation));
 }
 
 // None when he does not tell it, or another image is shown by then.
@@ -381,7 +382,7 @@ void AnnotationCommands::PutDown() {
 
 void AnnotationCommands::OnAnnotationsChanged() {
     SaveChangesSoon();
-    DMOverlayHint hint(*GetOverlay());
+    DMOverlayHint hint(*view.GetCurrentImage()->GetAnnotationsOverlay());
     view.GetLumedraDocument().UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
 }
 

@@ -229,6 +229,21 @@ TEST_F(AnnotationCommandsTest, AToolShowsAnnotationsThatWereHidden) {
     EXPECT_TRUE(View().GetState().IsOverlayShown(OverlayType::Annotations));
 }
 
+TEST_F(AnnotationCommandsTest, AnnotationsMayBeHiddenWhileTheMouseButtonIsDown) {
+    const auto dragAndHide = [&](POINT from, POINT to) {
+        QTest::mousePress(&View(), Qt::LeftButton, {}, At(from));
+        QTest::mouseMove(&View(), At(to));
+        Run(command::ShowAnnotationsOverlay);
+        QTest::mouseRelease(&View(), Qt::LeftButton, {}, At(to));
+    };
+    Run(command::MeasureLength);
+    dragAndHide({10, 20}, {30, 12});
+    EXPECT_THAT(Types(), ElementsAre(AnnotationType::LengthMeasurement));
+    EXPECT_TRUE(View().GetState().IsOverlayShown(OverlayType::Annotations)) << "the new one is to be seen";
+    dragAndHide({30, 12}, {40, 40});
+    EXPECT_EQ(Overlay().GetAnnotationList().front()->GetAdjustmentPoint(1), (POINT{40, 40}));
+}
+
 TEST_F(AnnotationCommandsTest, EscapeAndARightClickLeadOut) {
     for (const bool usesKey : {true, false}) {
         Run(command::DrawCircle);
