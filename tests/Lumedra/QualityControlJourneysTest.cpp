@@ -426,9 +426,10 @@ TEST_F(QualityControlJourneys, ACopyTakesBackWhatWasCorrectedInTheOtherArchiveOn
 
         other.Order("fault store status 0"); // as archives do that keep what they have
         const ScriptedDialogs user({Click(IDOK)});
-        const ScriptedMessageBoxes boxes{platform::IDYES, IDOK};
+        const ScriptedMessageBoxes boxes{platform::IDYES, platform::IDYES, IDOK};
         Execute(command::CopyToArchive);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 3; }));
+        EXPECT_THAT(boxes.Texts().at(1), HasSubstr("may lose there what was measured")) << "another question";
         EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("has kept"), HasSubstr("There: Vik, Per")));
     });
 }

@@ -139,7 +139,7 @@ bool AreForSamePatients(Selection& selection, const DMArchiveLocation& destinati
         text += (text.empty() ? "" : "\n\n") + doubt;
     if (doubts.size() > mostDoubts)
         text += "\n\nThe same holds for " + std::to_string(doubts.size() - mostDoubts) + " others.";
-    return doubts.empty() ? LeaveOutPresentImages(selection, present, destination) : WantsCopy(text);
+    return (doubts.empty() || WantsCopy(text)) && LeaveOutPresentImages(selection, present, destination);
 }
 
 bool WantsCopyFor(Selection& selection, const DMArchiveLocation& destination) {
