@@ -106,11 +106,11 @@ public:
             return {};
         std::vector<std::string> others;
         for (const auto& study :
-             Ask("STUDY", {tag::ModalitiesInStudy, tag::StudyTime},
+             Ask("STUDY", {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName},
                  {DMDicomAttribute(tag::PatientID, known.patient.id), DMDicomAttribute(tag::StudyDate, known.date),
                   DMDicomAttribute(tag::StudyInstanceUID)})) {
             const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
-            if (read(tag::PatientID) == known.patient.id && // it may have a "*" in it
+            if (Patient(*study).IsSameAs(known.patient) && // the ID may have a "*" in it, or be that of several people
                 !known.studiesOfPatient.contains(read(tag::StudyInstanceUID)))
                 others.push_back(FormatStudy(read(tag::ModalitiesInStudy), known.date, read(tag::StudyTime)));
         }
