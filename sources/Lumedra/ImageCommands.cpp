@@ -67,8 +67,10 @@ void ImageCommands::OnViewImages() {
 
 void ImageCommands::ViewSelectedImages() {
     // They come when it is known what there is. The archive's answer may be on its way from another thread.
-    if (!document.GetQueries().IsIdle() || !document.GetCurrentWorkList().HasSelectedImages())
-        return document.GetQueries().SetShowsImagesAfterQuery(true);
+    if (!document.GetQueries().IsIdle() || !document.GetCurrentWorkList().HasSelectedImages()) {
+        document.GetQueries().SetShowsImagesAfterQuery(true);
+        return document.GetQueries().GoOnWithCutOffQuery();
+    }
     if (!document.GetHanging().BuildDisplaySets()) // for a comment, say
         return;
     userIsBusy.stop();

@@ -35,11 +35,12 @@ const platform::CommandMap& WorkListCommands::GetCommandMap() const {
     return map;
 }
 
-// Also while the archive is asked for what has been selected: the images come with its answer.
+// Also while the archive is asked for what has been selected, and when it could not tell all of it: the images come
+// with its answer.
 void WorkListCommands::OnUpdateViewImages(platform::CommandState& state) {
     const DMWorkList& workList = document.GetCurrentWorkList();
     const bool isAskedFor = !document.GetQueries().IsIdle() && !workList.GetChildren().empty();
-    state.enabled = !IsDeleting() && (isAskedFor || workList.HasSelectedImages());
+    state.enabled = !IsDeleting() && (isAskedFor || !workList.GetSelectedStudies().empty());
 }
 
 void WorkListCommands::OnUpdateViewWorkList(platform::CommandState& state) {

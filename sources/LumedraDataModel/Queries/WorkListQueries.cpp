@@ -198,11 +198,25 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
         if (element->GetLevel() < level::Patient) // the patient does not change meanwhile, nor when nobody answers
             element->GetParent()->SetSelected(true, true, false);
     }
-    if (isAnyQueried) { // those of the former selection can't be chosen meanwhile
-        hanging.ForgetMatchingHangingProtocols();
-        document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
-    }
+    if (isAnyQueried)
+        OfferNoHangingProtocols();
     return isAnyQueried;
+}
+
+// Those of the former selection can't be chosen while the archive is asked for another one.
+void WorkListQueries::OfferNoHangingProtocols() {
+    hanging.ForgetMatchingHangingProtocols();
+    document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
+}
+
+void WorkListQueries::GoOnWithCutOffQuery() {
+    if (!IsIdle())
+        return;
+    for (auto* const study : workList.GetSelectedStudies())
+        if (DMLumedraWorkflow::NeedsQuery(*study)) {
+            QueryElement(*study);
+            OfferNoHangingProtocols();
+        }
 }
 
 void WorkListQueries::ReopenStudy(DMDicomTreeElement& study) {

@@ -51,6 +51,7 @@ public:
     // is asked for later takes the place of what is still under way.
     bool ExpandTreeElement(DMDicomTreeElement* element, bool expand);
     bool ExpandTreeElements(const Elements& toExpand, const Elements& toCollapse);
+    void GoOnWithCutOffQuery();                             // where the archive has not told all of what is selected
     void ReopenStudy(DMDicomTreeElement& study);            // and show what has come to the archive since
     void OnWorkListDataLoaded(DMDicomTreeElement& element); // by a query of this element
     void OnQueryFailed(const DMLumedraDocObserver& query);  // of which the user has been told
@@ -66,6 +67,7 @@ private:
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
+    void OfferNoHangingProtocols();
     void ShowImagesAfterQuery();
     void TraceWorkListLoading(int level, const std::string& step);
     DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer);

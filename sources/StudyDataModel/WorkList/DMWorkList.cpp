@@ -28,6 +28,11 @@ std::string StoredValueOf(const DMDicomTreeElement& element, std::uint32_t tag) 
     return element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
 }
 
+// Nobody has asked for them, or the archive was cut off before it could tell.
+bool AreImagesUnknown(const DMDicomTreeElement* series) {
+    return series->GetChildren().empty() && ValueOf(*series, tag::NumberOfSeriesRelatedInstances) != "0";
+}
+
 } // namespace
 
 DMWorkList::DMWorkList(Children patients) : DMDicomTreeElement(level::WorkList, nullptr, std::move(patients), true) {}
@@ -111,14 +116,14 @@ std::vector<DMImage*> DMWorkList::GetSelectedImages() const {
 bool DMWorkList::HasSelectedImages() const {
     if (!HasSelectedPatient())
         return false;
+    bool hasImages = false;
     for (const auto* study : GetSelectedPatient()->GetSelectedChildren()) {
         const auto series = study->GetSelectedChildren();
-        if (series.empty()) // its images are not known yet, so the selection is incomplete
+        if (series.empty() || std::ranges::any_of(series, AreImagesUnknown)) // the selection is incomplete
             return false;
-        if (std::ranges::any_of(series, &DMDicomTreeElement::HasSelectedChild))
-            return true;
+        hasImages |= std::ranges::any_of(series, &DMDicomTreeElement::HasSelectedChild);
     }
-    return false;
+    return hasImages;
 }
 
 DMDicomTreeElement* DMWorkList::GetSelectedPatient() const {

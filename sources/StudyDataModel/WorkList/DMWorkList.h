@@ -40,7 +40,7 @@ public:
     std::vector<DMDicomTreeElement*> GetSelectedSeries() const;
     std::vector<DMDicomTreeElement*> GetSelectedImageElements() const;
     std::vector<DMImage*> GetSelectedImages() const;
-    bool HasSelectedImages() const;
+    bool HasSelectedImages() const; // and knows all of what is selected
     bool HasSelectedPatient() const { return HasSelectedChild(); }
     DMDicomTreeElement* GetSelectedPatient() const; // the first one; throws when there is none
     // All studies of the patient whose studies are selected; throws when there are several such patients.

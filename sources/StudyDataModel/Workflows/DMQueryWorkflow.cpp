@@ -174,10 +174,11 @@ void DMQueryWorkflow::DoWork(DMDicomMessenger& messenger) {
 
 void DMQueryWorkflow::QueryTree(const ElementPointer& pointer) {
     int level = 0;
-    bool isKnown = false;
+    bool isKnown = false, isChosen = false;
     UseElement(pointer, [&](const DMDicomTreeElement& element) {
         level = element.GetLevel();
         isKnown = level <= level::Study && !element.GetChildren().empty();
+        isChosen = isKnown && element.IsSelected();
     });
     if (level == level::Series && isKnown)
         return;
@@ -186,7 +187,8 @@ void DMQueryWorkflow::QueryTree(const ElementPointer& pointer) {
 
     std::vector<ElementPointer> selected;
     UseElement(pointer, [&](DMDicomTreeElement& element) {
-        profile.GetSelectionFilter().ApplySelection(element, true);
+        if (!isChosen) // else the user may have left out some of it
+            profile.GetSelectionFilter().ApplySelection(element, true);
         if (level > level::Series)
             selected = Watch(element.GetSelectedChildren());
     });
@@ -292,7 +294,11 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
         if (progress)
             progress->Step();
     }
-    UseElement(pointer, [&](DMDicomTreeElement& element) { element.SetChildren(std::move(children)); });
+    UseElement(pointer, [&](DMDicomTreeElement& element) {
+        if (childLevel == level::Image && children.empty())
+            element.SetAttributeValue(tag::NumberOfSeriesRelatedInstances, "0");
+        element.SetChildren(std::move(children));
+    });
 }
 
 DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question, int childLevel) {
