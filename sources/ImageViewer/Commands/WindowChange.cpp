@@ -24,8 +24,7 @@ double GetDirection(const DMFrameView& view) {
 // What the user has made of the window that a radiograph came with, in widths of that one.
 std::optional<DMWindowLevel> FindChangeOfOwnWindow(const DMFrameView& view) {
     const DMFrame& frame = view.GetState().GetFrame();
-    const DMWindowLevel own = frame.GetImagePresentationState()->GetWindowLevel(),
-                        shown = view.GetState().GetWindowLevel();
+    const DMWindowLevel own = frame.GetWindowLevel(), shown = view.GetState().GetWindowLevel();
     if (frame.IsStackModality() || own.GetWidth() <= 0)
         return std::nullopt;
     return DMWindowLevel(GetDirection(view) * (shown.GetCenter() - own.GetCenter()) / own.GetWidth(),

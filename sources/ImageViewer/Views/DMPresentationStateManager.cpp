@@ -117,20 +117,19 @@ void DMPresentationStateManager::TakeOrientationOfImage() {
 
 bool DMPresentationStateManager::ShowsWindowOfImage() const {
     return frame.IsValid() && viewPort.GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow &&
-           GetWindowLevel() == (awaitedImage ? preliminaryWindow : frame.GetImagePresentationState()->GetWindowLevel());
+           GetWindowLevel() == (awaitedImage ? preliminaryWindow : frame.GetWindowLevel());
 }
 
 DMWindowLevel DMPresentationStateManager::GetWindowOfImage() {
-    DMPresentationState& image = *frame.GetImagePresentationState();
-    if (image.GetWindowLevel().GetWidth() != DMWindowLevel::NoStoredWindow)
-        return image.GetWindowLevel();
+    if (const auto stored = frame.GetWindowLevel(); stored.GetWidth() != DMWindowLevel::NoStoredWindow)
+        return stored;
     const DMWindowLevel window = mediator->ComputeDefaultWindow(frame).value();
     const DMImage* const middle = frame.GetImage()->GetStackFromMiddle().front();
     awaitedImage = middle->IsLoaded() ? nullptr : middle;
     if (awaitedImage)
         preliminaryWindow = window;
     else
-        image.SetWindowLevel(window);
+        frame.GetImagePresentationState()->SetWindowLevel(window);
     return window;
 }
 

@@ -68,6 +68,10 @@ DMPresentationState* DMFrame::GetImagePresentationState() const {
     return mpImage ? mpImage->GetPresentationState() : nullptr;
 }
 
+DMWindowLevel DMFrame::GetWindowLevel() const {
+    return CheckParentImage().GetWindowOfFrame(mFrameNumber);
+}
+
 void DMFrame::SetPresentationState(const DMViewPortPresentationState& state) {
     mpPresentationState = std::make_unique<DMViewPortPresentationState>(state);
 }

@@ -44,6 +44,7 @@ public:
 
     DMViewPortPresentationState* GetOwnPresentationState() const { return mpPresentationState.get(); }
     DMPresentationState* GetImagePresentationState() const;
+    DMWindowLevel GetWindowLevel() const; // that it came with; throws without an image
     void SetPresentationState(const DMViewPortPresentationState& state);
     void ForgetPresentationState();
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay() const {

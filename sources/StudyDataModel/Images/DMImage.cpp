@@ -203,15 +203,22 @@ void DMImage::CreatePresentationState() {
     if (!presentationState)
         presentationState = std::make_unique<DMPresentationState>();
     // In its place, since views may hold it.
-    presentationState->SetLook({.window = ReadWindowLevel(), .displayedImageArea = {0, 0, GetColumns(), GetRows()}});
+    presentationState->SetLook({.window = ReadWindowLevel(1), .displayedImageArea = {0, 0, GetColumns(), GetRows()}});
 }
 
-DMWindowLevel DMImage::ReadWindowLevel() const {
+DMWindowLevel DMImage::GetWindowOfFrame(int frame) {
+    const DMWindowLevel own = ReadWindowLevel(frame);
+    return own.IsValid() ? own : GetPresentationState()->GetWindowLevel();
+}
+
+DMWindowLevel DMImage::ReadWindowLevel(int frame) const {
     double centre = DMWindowLevel::NoStoredWindow, width = DMWindowLevel::NoStoredWindow;
-    DMDataset voiLut;
-    if (dataset && HasUsefulWindow() && GetDataset()->GetSequenceItem(tag::VOILUTSequence, 0, voiLut) != SUCCESS) {
-        GetDataset()->FindFloat64(tag::WindowCenter, centre);
-        GetDataset()->FindFloat64(tag::WindowWidth, width);
+    if (!dataset || !HasUsefulWindow())
+        return {centre, width};
+    const DMDataset content = GetDataset()->GetFrame(frame);
+    if (DMDataset voiLut; content.GetSequenceItem(tag::VOILUTSequence, 0, voiLut) != SUCCESS) {
+        content.FindFloat64(tag::WindowCenter, centre);
+        content.FindFloat64(tag::WindowWidth, width);
     }
     return {centre, width};
 }

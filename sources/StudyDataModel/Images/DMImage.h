@@ -77,6 +77,7 @@ public:
 
     DMPresentationState* GetPresentationState(); // made on first use
     void CreatePresentationState();              // anew, as the data set wants it
+    DMWindowLevel GetWindowOfFrame(int frame);   // its own, or else that of the presentation state
     DMFrameList* GetFrameList();                 // made on first use; null without a data set
     // Read from the stored records on first use, which needs a loaded image.
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
@@ -132,7 +133,7 @@ private:
     void ReadTextsOfAnswers();
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
-    DMWindowLevel ReadWindowLevel() const;
+    DMWindowLevel ReadWindowLevel(int frame) const;
     void ShowOrientation();
     double FindRatioOfSpacing() const;
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;

@@ -165,26 +165,49 @@ TEST(DMPresentationStateManager, ScrollingThroughATomosynthesisKeepsTheLook) {
 }
 
 TEST(DMPresentationStateManager, SlicesHaveTheirOwnWindowUntilTheUserChoosesOne) {
-    const auto makeSlice = [](const char* width) {
-        return LoadedFrame(
-            GrayImage(1, 1, {5}, {{tag::Modality, "MR"}, {tag::WindowCenter, "40"}, {tag::WindowWidth, width}}));
+    const auto makeWindow = [](const char* width) {
+        return Values{{tag::WindowCenter, "40"}, {tag::WindowWidth, width}};
+    };
+    const auto makeSlice = [&](const char* width) {
+        auto slice = GrayImage(1, 1, {5}, makeWindow(width));
+        slice->SetValue(tag::Modality, "MR");
+        return LoadedFrame(std::move(slice));
     };
     const LoadedFrame slices[] = {makeSlice("400"), makeSlice("500"), makeSlice("600")};
-    const auto getWidths = [&](DMPresentationStateManager manager) {
-        std::vector<double> widths;
-        for (const auto& slice : slices) {
-            manager.SetFrame(slice.GetFrame());
-            widths.push_back(manager.GetWindowLevel().GetWidth());
-        }
-        return widths;
-    };
-    EXPECT_THAT(getWidths(Show(slices[0], {10, 10})), ElementsAre(400, 500, 600));
-    auto chosen = Show(slices[0], {10, 10});
-    chosen.SetWindowLevel(40, 1500);
-    EXPECT_THAT(getWidths(std::move(chosen)), Each(1500));
-    DMViewPortPresentationState ofViewPort;
-    ofViewPort.SetWindowLevel(40, 400);
-    EXPECT_THAT(getWidths(Show(slices[0], {10, 10}, ofViewPort)), Each(400));
+    auto dataset = GrayImage(1, 1, {5, 5, 5}, {{tag::Modality, "MR"}, {tag::NumberOfFrames, "3"}});
+    for (const char* width : {"400", "500", "600"}) {
+        DMDataset groups, window;
+        for (const auto& [tag, value] : makeWindow(width))
+            window.SetValue(tag, value);
+        groups.AddSequenceItem(tag::FrameVOILUTSequence, window);
+        dataset->AddSequenceItem(tag::PerFrameFunctionalGroupsSequence, groups);
+    }
+    const LoadedFrame enhanced(std::move(dataset));
+    DMImage* const image = enhanced.GetFrame().GetImage();
+
+    const std::vector<DMFrame> stacks[] = {{slices[0].GetFrame(), slices[1].GetFrame(), slices[2].GetFrame()},
+                                           {{image, 1}, {image, 2}, {image, 3}}};
+    for (const auto& stack : stacks) {
+        const auto getWidths = [&](const DMWindowLevel& ofViewPort, const std::optional<DMWindowLevel>& chosen) {
+            DMViewPortPresentationState state;
+            state.SetWindowLevel(ofViewPort);
+            DMPresentationStateManager manager;
+            manager.SetViewPortSize({10, 10});
+            manager.Assign(state);
+            std::vector<double> widths;
+            for (const auto& frame : stack) {
+                manager.SetFrame(frame);
+                if (chosen && widths.empty())
+                    manager.SetWindowLevel(*chosen);
+                widths.push_back(manager.GetWindowLevel().GetWidth());
+            }
+            return widths;
+        };
+        const DMWindowLevel ofImage(0, DMWindowLevel::NoWindow);
+        EXPECT_THAT(getWidths(ofImage, std::nullopt), ElementsAre(400, 500, 600));
+        EXPECT_THAT(getWidths(ofImage, DMWindowLevel(40, 1500)), Each(1500));
+        EXPECT_THAT(getWidths({40, 400}, std::nullopt), Each(400));
+    }
 }
 
 TEST(DMPresentationStateManager, GivesAStackItsLookBack) {
