@@ -9,6 +9,7 @@
 #include "Platform/System/Process.h"
 
 #include <QDir>
+#include <QFile>
 
 namespace {
 
@@ -40,17 +41,25 @@ std::string FindRecorder() {
     return list.substr(address, list.find('\'', address) - address);
 }
 
-fs::path AskForImage() {
+std::optional<fs::path> AskForFolder() {
     const auto folder = platform::ShowFileDialog({.kind = platform::FileDialogKind::Folder,
                                                   .title = "There is no CD recorder. Folder for the image of the CD",
                                                   .start = platform::DrivePath(QDir::homePath().toStdString())});
-    if (!folder)
-        return {};
-    const fs::path path = platform::NativePath(*folder);
-    fs::path image = path / "LUMEDRA.iso";
-    for (int number = 2; fs::exists(image); ++number)
-        image = path / ("LUMEDRA-" + std::to_string(number) + ".iso");
-    return image;
+    return folder ? std::optional(platform::NativePath(*folder)) : std::nullopt;
+}
+
+// An empty file, which nobody else takes for his: several workstations may write into the folder at the same moment.
+// Empty when none can be made there.
+fs::path CreateImage(const fs::path& folder) {
+    for (int number = 1;; ++number) {
+        const std::string suffix = number > 1 ? "-" + std::to_string(number) : "";
+        const fs::path image = folder / (volumeName + suffix + ".iso");
+        QFile file(QString::fromStdString(image.string()));
+        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+            return image;
+        if (!fs::exists(fs::symlink_status(image)))
+            return {};
+    }
 }
 
 // Nothing that a disc holds already is written over or added to.
@@ -83,20 +92,28 @@ bool Write(const fs::path& folder, const std::string& recorder) {
     return result == 0;
 }
 
+bool WriteImage(const fs::path& folder, const fs::path& destination) {
+    const fs::path image = CreateImage(destination);
+    if (image.empty())
+        return false;
+    if (Write(folder, "stdio:" + image.string()))
+        return true;
+    std::error_code ignored;
+    fs::remove(image, ignored);
+    return false;
+}
+
 } // namespace
 
 bool WriteDisc(const fs::path& folder) {
     if (const std::string recorder = FindRecorder(); !recorder.empty()) {
         if (WaitForEmptyDisc(recorder) && Write(folder, recorder))
             return true;
-    } else if (const fs::path image = AskForImage(); image.empty()) {
+    } else if (const auto destination = AskForFolder(); !destination) {
         ShowMessage(DiscMessage::NoRecorder);
         return false;
-    } else if (Write(folder, "stdio:" + image.string())) {
+    } else if (WriteImage(folder, *destination)) {
         return true;
-    } else {
-        std::error_code ignored;
-        fs::remove(image, ignored);
     }
     ShowMessage(DiscMessage::BurningFailed);
     return false;

@@ -7,16 +7,19 @@
 #include "Support/Sandbox.h"
 #include "Support/ScriptedFileDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
 
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 
 namespace {
 
 namespace fs = std::filesystem;
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -101,6 +104,24 @@ TEST_F(DisctorTest, KeepsWhatCouldNotBeWritten) {
     test::ScriptedFileDialogs dialogs({folder.string()});
     EXPECT_EQ(BurnCDNow(session, 1), 1);
     EXPECT_THAT(ReadDisc(folder / "LUMEDRA.iso", folder / "read"), ElementsAre(Pair("P1", 1)));
+}
+
+TEST_F(DisctorTest, TwoDiscsThatAreSavedInOneFolderAtTheSameMomentAreTwoFiles) {
+    constexpr int discs = 2;
+    test::ScriptedFileDialogs dialogs({folder.string(), folder.string()});
+    std::vector<std::future<int>> results;
+    for (int patient = 1; patient <= discs; ++patient) {
+        const std::int32_t session = Begin();
+        AddFileToCD(session, MakeImage("IM000001", patient).c_str(), 0);
+        results.push_back(std::async(std::launch::async, BurnCDNow, session, 1));
+    }
+    for (auto& result : results) {
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return result.wait_for(0s) == std::future_status::ready; }));
+        EXPECT_EQ(result.get(), 1);
+    }
+    auto patients = ReadDisc(folder / "LUMEDRA.iso", folder / "read");
+    patients.merge(ReadDisc(folder / "LUMEDRA-2.iso", folder / "read"));
+    EXPECT_THAT(patients, ElementsAre(Pair("P1", 1), Pair("P2", 1)));
 }
 
 TEST_F(DisctorTest, FindsDiscsOfEarlierVersionsAndNoneOfOtherWorkstations) {
