@@ -50,15 +50,17 @@ std::optional<fs::path> AskForFolder() {
 
 // An empty file, which nobody else takes for his: several workstations may write into the folder at the same moment.
 // Empty when none can be made there.
-fs::path CreateImage(const fs::path& folder) {
+fs::path CreateImage(const fs::path& folder, std::string& reason) {
     for (int number = 1;; ++number) {
         const std::string suffix = number > 1 ? "-" + std::to_string(number) : "";
         const fs::path image = folder / (volumeName + suffix + ".iso");
         QFile file(QString::fromStdString(image.string()));
         if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
             return image;
-        if (!fs::exists(fs::symlink_status(image)))
+        if (!fs::exists(fs::symlink_status(image))) {
+            reason = "\n" + image.string() + "\n" + file.errorString().toStdString();
             return {};
+        }
     }
 }
 
@@ -78,7 +80,12 @@ bool WaitForEmptyDisc(const std::string& recorder) {
     return true;
 }
 
-bool Write(const fs::path& folder, const std::string& recorder) {
+bool IsAboutFullMedium(const std::string& report) {
+    return report.find("exceeds free space on media") != std::string::npos ||
+           report.find("No space left on device") != std::string::npos;
+}
+
+bool Write(const fs::path& folder, const std::string& recorder, std::string& reason) {
     std::string report;
     const auto result =
         platform::RunProcess("xorriso",
@@ -89,14 +96,16 @@ bool Write(const fs::path& folder, const std::string& recorder) {
                              {.output = &report, .stop = GetNewStopToken()});
     if (result != 0)
         LogTrace(LogLevel::Error, report);
+    if (result != 0 && IsAboutFullMedium(report))
+        reason = "\nThere is not enough room for it.";
     return result == 0;
 }
 
-bool WriteImage(const fs::path& folder, const fs::path& destination) {
-    const fs::path image = CreateImage(destination);
+bool WriteImage(const fs::path& folder, const fs::path& destination, std::string& reason) {
+    const fs::path image = CreateImage(destination, reason);
     if (image.empty())
         return false;
-    if (Write(folder, "stdio:" + image.string()))
+    if (Write(folder, "stdio:" + image.string(), reason))
         return true;
     std::error_code ignored;
     fs::remove(image, ignored);
@@ -106,16 +115,17 @@ bool WriteImage(const fs::path& folder, const fs::path& destination) {
 } // namespace
 
 bool WriteDisc(const fs::path& folder) {
+    std::string reason;
     if (const std::string recorder = FindRecorder(); !recorder.empty()) {
-        if (WaitForEmptyDisc(recorder) && Write(folder, recorder))
+        if (WaitForEmptyDisc(recorder) && Write(folder, recorder, reason))
             return true;
     } else if (const auto destination = AskForFolder(); !destination) {
         ShowMessage(DiscMessage::NoRecorder);
         return false;
-    } else if (WriteImage(folder, *destination)) {
+    } else if (WriteImage(folder, *destination, reason)) {
         return true;
     }
-    ShowMessage(DiscMessage::BurningFailed);
+    ShowMessage(DiscMessage::BurningFailed, reason);
     return false;
 }
 

@@ -19,7 +19,7 @@ std::string GetText(DiscMessage message) {
     case DiscMessage::NoRecorder:
         return "No recorder present!";
     case DiscMessage::BurningFailed:
-        return "Burning image failed";
+        return "Burning image failed%s";
     case DiscMessage::CannotCreateSessionFile:
         return "Cannot create session file";
     case DiscMessage::SessionNotFound:

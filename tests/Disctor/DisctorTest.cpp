@@ -95,9 +95,9 @@ TEST_F(DisctorTest, KeepsWhatCouldNotBeWritten) {
     std::ofstream(image) << std::string(100000, 'x');
     UseRecorder("stdio:" + image.string());
     EXPECT_EQ(BurnCDNow(session, 1), 0) << "the disc holds something else";
-    EXPECT_THAT(boxes.Texts(),
-                ElementsAre("Burning image failed", "Copy failed, file DICOMDIR not copied", "No recorder present!",
-                            "Please insert an empty CD into the recorder.", "Burning image failed"));
+    EXPECT_THAT(boxes.Texts(), ElementsAre("Burning image failed\nThere is not enough room for it.",
+                                           "Copy failed, file DICOMDIR not copied", "No recorder present!",
+                                           "Please insert an empty CD into the recorder.", "Burning image failed"));
 
     EXPECT_THAT(DiscSession::FindAll(), ElementsAre(session));
     UseRecorder("");

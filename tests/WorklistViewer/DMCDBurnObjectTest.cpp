@@ -155,7 +155,7 @@ TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {
 TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
     UseRecorder("stdio:/dev/full");
     EXPECT_THAT(Copy("A1", {IDNO, IDNO, IDOK, IDOK}),
-                ElementsAre(viewer, more, "Burning image failed", HasSubstr("Burning the CD has failed")));
+                ElementsAre(viewer, more, StartsWith("Burning image failed"), HasSubstr("Burning the CD has failed")));
 
     // Not now, and not thrown away.
     UseRecorder("stdio:" + disc.string());
