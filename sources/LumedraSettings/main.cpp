@@ -14,7 +14,7 @@ using platform::RegistryRoot;
 namespace {
 
 constexpr const char* usage =
-    R"(Settings of the Lumedra workstation, which reads them when it starts.
+    R"(Settings of the Lumedra workstation, which reads most of them only when it starts.
 
   lumedra-settings list                 those without a dialog: their values and what they do
   lumedra-settings get NAME

@@ -1,11 +1,14 @@
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Platform/Texts/Resources.h"
@@ -72,6 +75,22 @@ const std::filesystem::path& PriorStudyFolder() {
     return folder;
 }
 
+// As another administrator does it.
+void MoveForAllUsers(const test::PracticeArchive& archive) {
+    DMPACSProfileManager profiles;
+    DMArchiveLocationList locations(profiles);
+    locations.LoadArchiveLocations();
+    const DMArchiveLocation& master = *locations.GetMasterArchiveLocation();
+    DMArchiveLocation moved(master);
+    moved.SetPort(archive.Port());
+    moved.SetAETitle(archive.AeTitle());
+    locations.UpdateArchiveLocation(master, moved);
+}
+
+auto CountChanges(test::PracticeArchive& archive) {
+    return std::ranges::count(archive.Seen("request"), "set", [](const auto& request) { return request["service"]; });
+}
+
 } // namespace
 
 TEST_F(WorkListTest, EachLayoutComesBackAsItWas) {
@@ -134,6 +153,45 @@ TEST_F(WorkListTest, AStudyIsSeenWithTheHistoryOfItsPatient) {
         EXPECT_TRUE(test::ProcessEventsUntil(
             [&] { return history.GetRowCount() == 1 && app.GetDocument().GetQueries().IsIdle(); }));
         EXPECT_THAT(app.GetDocument().GetCurrentWorkList().GetSelectedStudies(), SizeIs(1));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(WorkListTest, AnArchiveThatAnAdministratorHasMovedIsAskedAtItsNewPlace) {
+    test::PracticeArchive former({.objects = {PriorStudyFolder()}});
+    test::PracticeArchive present({.objects = {PriorStudyFolder() / "other"}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        DMLumedraDoc& document = app.GetDocument();
+        auto& list = GetList(window);
+        const auto readJaneRoe = [&](int patients) {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == patients; }));
+            ClickRow(list, "Roe, Jane");
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Roe, Jane"); }));
+            window.GetActions().Execute(command::ViewImages);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
+        };
+        const auto markDiagnosed = [&] {
+            app.GetViewerManager().GetFirstVisibleImageViewer()->GetActions().Execute(command::MarkDiagnosed);
+            EXPECT_TRUE(
+                test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
+        };
+        UseArchive(app, former);
+        ClickProfile(window, 1);
+        readJaneRoe(2);
+
+        MoveForAllUsers(present);
+        const DMSearchFilter everybody("", {DMDicomAttribute(tag::PatientID, "*")});
+        EXPECT_THAT(document.GetQueries().LookFor(everybody)->GetPatients(), SizeIs(1));
+        markDiagnosed();
+        EXPECT_EQ(CountChanges(former), 1) << "what is open came from there";
+        EXPECT_EQ(CountChanges(present), 0);
+
+        window.GetActions().Execute(command::Refresh);
+        readJaneRoe(1);
+        markDiagnosed();
+        EXPECT_EQ(CountChanges(former), 1);
+        EXPECT_EQ(CountChanges(present), 1);
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

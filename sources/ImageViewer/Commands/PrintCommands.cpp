@@ -91,6 +91,9 @@ void PrintCommands::OnUpdatePrint(platform::CommandState& state) {
 void PrintCommands::OnPrint(unsigned id) {
     const ShownFrame shown(view);
     DMLumedraDoc& document = view.GetLumedraDocument();
+    document.GetPrinters().TakeOthersChanges();
+    if (!shown.IsStillShown())
+        return;
     DMPrintDlg dialog(document.GetPrinters(), id == command::Export ? "Bitmap" : "",
                       view.GetState().GetLook().shownOverlays, document.GetFrameSelection(), &view);
     if (dialog.DoModal() != platform::IDOK || !shown.IsStillShown())

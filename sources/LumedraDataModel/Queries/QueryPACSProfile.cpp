@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -59,6 +60,7 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
+    document.GetArchiveLocations().TakeOthersChanges();
     if (profile.ShowsWorkListViewer())
         platform::RunApplicationCommand(command::RaiseWorkList);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);

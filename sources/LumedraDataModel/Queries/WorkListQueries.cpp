@@ -130,6 +130,7 @@ void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
 
 // The default profile, turned to the master archive.
 DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
+    settings.archiveLocations.TakeOthersChanges();
     auto* master = settings.archiveLocations.GetMasterArchiveLocation();
     if (!master)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
@@ -160,8 +161,8 @@ void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
 std::unique_ptr<DMWorkList> WorkListQueries::LookFor(const DMSearchFilter& searchFilter) {
     auto filter = searchFilter;
     const DMSelectionFilter nothing(SelectionType::MatchingStudies); // so that no series are asked for
-    const DMPACSProfile profile("", settings.archiveLocations.GetMasterArchiveLocation(), &filter, nullptr, nothing,
-                                false, false, false);
+    auto master = settings.archiveLocations.GetPresentMaster();
+    const DMPACSProfile profile("", &master, &filter, nullptr, nothing, false, false, false);
     auto found = std::make_unique<DMWorkList>();
     const auto search = operations.CreateObserver();
     DMLumedraWorkflow(search).QueryElement(*found, profile);

@@ -135,6 +135,19 @@ bool DMArchiveLocationList::TakeOthersChange(const std::string& name) {
     return isChanged;
 }
 
+void DMArchiveLocationList::TakeOthersChanges() {
+    for (const auto& name : GetNames())
+        TakeOthersChange(name);
+}
+
+DMArchiveLocation DMArchiveLocationList::GetPresentMaster() {
+    const DMArchiveLocation* const master = GetMasterArchiveLocation();
+    if (!master)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
+    const auto changed = DMArchiveLocationsSetting(*this, memory).FindOthersChange(master->GetName());
+    return changed ? *changed : *master;
+}
+
 void DMArchiveLocationList::ShowHidden() {
     memory.ShowHidden(*this, DMArchiveLocationsSetting::IsSame, [](const DMArchiveLocation& location) {
         return DMArchiveLocationsSetting::IsSame(location, *MakeDefaultLocation());

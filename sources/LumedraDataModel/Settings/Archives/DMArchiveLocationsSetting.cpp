@@ -141,18 +141,24 @@ bool DMArchiveLocationsSetting::Save() {
     return isSaved && SaveForUser() == platform::ERROR_SUCCESS;
 }
 
-bool DMArchiveLocationsSetting::TakeOthersChange(const std::string& name) {
+std::unique_ptr<DMArchiveLocation> DMArchiveLocationsSetting::FindOthersChange(const std::string& name) const {
     StoredLocations all;
     Read(GetName(), false, all);
     const auto stored = std::ranges::find(all, name, &StoredLocation::GetName);
-    const auto location = stored == all.end() ? nullptr : stored->MakeLocation();
+    auto location = stored == all.end() ? nullptr : stored->MakeLocation();
     const auto* const known = FindByName(memory.machine, name);
     if (!location || !location->IsReadOnly() || (known && IsSame(*known, *location)))
-        return false;
+        return nullptr;
     const auto* const former = FindByName(locations, name);
     location->SetMaster(former && former->IsMaster());
-    memory.TakeOver(locations, *location);
-    return true;
+    return location;
+}
+
+bool DMArchiveLocationsSetting::TakeOthersChange(const std::string& name) {
+    const auto changed = FindOthersChange(name);
+    if (changed)
+        memory.TakeOver(locations, *changed);
+    return changed != nullptr;
 }
 
 int DMArchiveLocationsSetting::SaveForMachine() {

@@ -24,7 +24,9 @@ public:
     // False when the registry failed. Only administrators change the locations of the machine; for others they stay as
     // they were, and that is no failure. What other administrators have changed meanwhile stays, too.
     [[nodiscard]] bool Save() override;
-    // Whether another administrator has added or changed it meanwhile. Then it is taken in as he has stored it.
+    // As another administrator has stored it meanwhile; null when none has added or changed it.
+    std::unique_ptr<DMArchiveLocation> FindOthersChange(const std::string& name) const;
+    // Whether there is such a change. Then it is taken in.
     bool TakeOthersChange(const std::string& name);
 
 private:

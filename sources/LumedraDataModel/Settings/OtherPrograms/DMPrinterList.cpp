@@ -50,6 +50,11 @@ bool DMPrinterList::TakeOthersChange(const std::string& name) {
     return isChanged;
 }
 
+void DMPrinterList::TakeOthersChanges() {
+    for (const auto& name : GetNames())
+        TakeOthersChange(name);
+}
+
 void DMPrinterList::ShowHidden() {
     const auto isBuiltIn = [](const DMPrinterConfiguration& printer) {
         return DMPrintersSetting::IsSame(printer, MakeDefaultPrinter(printer.GetName()));

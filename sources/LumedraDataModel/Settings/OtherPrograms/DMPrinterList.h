@@ -15,6 +15,7 @@ public:
     bool LoadPrinters(); // false when there are none
     void SavePrinters();
     bool TakeOthersChange(const std::string& name); // false when no other administrator has added or changed it
+    void TakeOthersChanges();                       // of all printers that are known here
     // With the layouts. For whom they are is told at CreateDefaultArchiveLocation.
     void CreateDefaultPrinters(bool afterDamage);
 

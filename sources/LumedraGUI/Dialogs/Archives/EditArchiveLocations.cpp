@@ -34,8 +34,7 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     };
     const DMArchiveLocation newLocation({}, "127.0.0.1", {}, 104, ArchiveLocationType::Archive, "C:\\SPOOL\\", false,
                                         0);
-    for (const auto& name : locations.GetNames())
-        locations.TakeOthersChange(name);
+    locations.TakeOthersChanges();
     EditList({.caption = platform::LoadString(text::ArchiveLocations),
               .getNames = [&] { return locations.GetNames(); },
               .getDescriptions = [&] { return locations.DescribeArchiveLocations(); },

@@ -24,8 +24,7 @@ void EditPrinters(DMPrinterList& printers, QWidget* parent) {
     };
     DMPrinterConfiguration newPrinter(platform::LoadString(text::NewPrinter));
     newPrinter.path = "C:\\spool";
-    for (const auto& name : printers.GetNames())
-        printers.TakeOthersChange(name);
+    printers.TakeOthersChanges();
     EditList({.caption = platform::LoadString(text::Printers),
               .getNames = [&] { return printers.GetNames(); },
               .getDescriptions = [&] { return printers.DescribePrinters(); },
