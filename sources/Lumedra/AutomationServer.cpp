@@ -113,6 +113,11 @@ void AutomationServer::Serve(DMLumedraDoc& newDocument, DMViewerManager& newView
     service.Release();
 }
 
+void AutomationServer::Refuse() {
+    document = nullptr;
+    viewerManager = nullptr;
+}
+
 std::vector<platform::DBusMethod> AutomationServer::GetMethods() {
     auto methods = GetMethodsWithoutEffect();
     // Archives have to answer in time. Only the radiologist has not: he may be asked whether and what to dictate, when
@@ -122,20 +127,23 @@ std::vector<platform::DBusMethod> AutomationServer::GetMethods() {
                        .outputs = "i",
                        .handler =
                            [this](const QVariantList& inputs) {
-                               return QVariantList{PacsConnectCommand(ToText(inputs[0]), *document)};
+                               return QVariantList{document ? PacsConnectCommand(ToText(inputs[0]), *document)
+                                                            : DMErrorCodePacsConnect::LumedraUnknown.GetCode()};
                            },
                        .lateAnswer = {DMErrorCodePacsConnect::OK.GetCode()}});
     methods.push_back({"DictationFinished", "si", "", [this](const QVariantList& inputs) {
-                           DictationFinished(ToText(inputs[0]), inputs[1].toInt(), *document);
+                           if (document)
+                               DictationFinished(ToText(inputs[0]), inputs[1].toInt(), *document);
                            return QVariantList();
                        }});
     methods.push_back({"Action", "sss", "", [this](const QVariantList& inputs) {
-                           if (inputs[0] == "NEXT")
+                           if (viewerManager && inputs[0] == "NEXT")
                                ShowNextImage(*viewerManager);
                            return QVariantList();
                        }});
-    methods.push_back({"Exit", "", "", [](const QVariantList&) {
-                           platform::RunApplicationCommand(command::ExitWithoutQuestion);
+    methods.push_back({"Exit", "", "", [this](const QVariantList&) {
+                           if (viewerManager)
+                               platform::RunApplicationCommand(command::ExitWithoutQuestion);
                            return QVariantList();
                        }});
     return methods;

@@ -15,6 +15,10 @@ public:
     // Whoever calls before waits, also while the user still reads the program's conditions.
     void Serve(DMLumedraDoc& newDocument, DMViewerManager& newViewerManager);
 
+    // While the program ends: it can have questions for the user, and until it has gone the bus could not start
+    // another.
+    void Refuse();
+
     // Has the bus start the program when somebody calls it, or no longer, as the last word of the command line wants:
     // "RegServer" or "UnregServer" behind a minus sign or slash. False when it wants neither.
     static bool RegisterAsAsked();

@@ -277,7 +277,7 @@ void DMLumedraApp::OnDisplayLost() {
 }
 
 void DMLumedraApp::Close() {
-    automationServer.reset(); // whoever calls from now on starts the program anew
+    automationServer->Refuse();
     monitorWatch.reset();
     document->GetOperations().CancelAllOperations();
     SaveSettings();                    // while the windows are there: they may save more when they close
@@ -285,6 +285,7 @@ void DMLumedraApp::Close() {
     FinishWriting(absentUser ? timeWithoutUser : 24h);
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents); // tells what archives have refused meanwhile
     viewerManager.CloseAllViewers();
+    automationServer.reset(); // whoever calls from now on starts the program anew
     document->OnCloseDocument();
 }
 

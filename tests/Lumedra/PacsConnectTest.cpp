@@ -13,10 +13,14 @@
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "Support/FullDisk.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/SessionBus.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
+#include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDialog>
 #include <QDockWidget>
 #include <QLineEdit>
@@ -588,4 +592,30 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         EXPECT_THAT(boxes.Texts(), ElementsAre("Could not find patient ID for the scanned accession number"));
     });
+}
+
+TEST_F(PacsConnectTest, CallersAreRefusedWhileTheEndAsksTheUserAndAfterItTheBusMayStartAnother) {
+    const test::SessionBus bus;
+    struct User : test::ScriptedMessageBoxes {
+        using ScriptedMessageBoxes::ScriptedMessageBoxes;
+        int Show(const platform::MessageBoxRequest& request) override {
+            QProcess caller;
+            caller.start("dbus-send",
+                         {"--print-reply=literal", "--dest=org.lumedra.Workstation", "/org/lumedra/Workstation",
+                          "org.lumedra.Workstation.PCACommand", "string:-aA1"});
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return caller.state() == QProcess::NotRunning; }));
+            answer = caller.readAll().trimmed().toStdString();
+            return ScriptedMessageBoxes::Show(request);
+        }
+        std::string answer;
+    } user{platform::IDCANCEL};
+    std::optional<test::FullDisk> disk;
+    Run([&](DMLumedraApp& app) {
+        app.GetDocument().SaveSettings();
+        disk.emplace();
+    });
+    disk.reset();
+    EXPECT_THAT(user.Texts(), ElementsAre(HasSubstr("Not all settings could be saved.")));
+    EXPECT_EQ(user.answer, "int32 30");
+    EXPECT_FALSE(QDBusConnection::sessionBus().interface()->isServiceRegistered("org.lumedra.Workstation").value());
 }
