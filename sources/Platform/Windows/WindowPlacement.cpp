@@ -100,8 +100,11 @@ WindowPlacement GetWindowPlacement(const QWidget& window) {
 }
 
 void SetWindowPlacement(QWidget& window, const WindowPlacement& placement, const RECT& area) {
+    // A maximised one fills the monitor that it lies on when it is shown.
+    const auto monitor = MonitorFromRect(placement.normalPosition, MonitorDefault::Nearest);
+    const QRect place = ToQRect(placement.normalPosition);
     window.setWindowState(Qt::WindowNoState);
-    window.setGeometry(ToQRect(placement.normalPosition));
+    window.setGeometry(monitor ? MoveInto(ToQRect(monitor->workArea), place) : place);
     FitFrame(window, ToQRect(area));
     ShowWindow(window, placement.showCommand);
 }

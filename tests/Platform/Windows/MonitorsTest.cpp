@@ -97,6 +97,17 @@ TEST_F(MonitorsTest, WindowsComeBackToTheirPlaceAndState) {
     EXPECT_FALSE(next.isVisible());
 }
 
+TEST_F(MonitorsTest, AWindowOfALargerMonitorIsMaximisedWhereMostOfItWas) {
+    Monitor left = GetMonitors()[0], right = left;
+    left.rect = left.workArea = {0, 0, 1000, 1200};
+    right.rect = right.workArea = {1000, 0, 2100, 1200};
+    right.name = "DISPLAY2";
+    Use({left, right});
+    QWidget window;
+    SetWindowPlacement(window, {SW_SHOWMAXIMIZED, {0, 0, 1600, 1200}});
+    EXPECT_EQ(GetWindowPlacement(window).normalPosition, left.workArea);
+}
+
 TEST_F(MonitorsTest, TheFrameOfAPlacedWindowStaysInTheWorkArea) {
     QWidget window;
     const RECT workArea = GetMonitors()[0].workArea;
