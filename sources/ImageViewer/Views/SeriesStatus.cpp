@@ -67,6 +67,7 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         priorDate = DescribeStudyDate(series, displaySets);
     else if (IsOtherStudyOfSameDay(series, displaySets))
         sharedDate = DescribeStudyDate(series, displaySets);
+    undatedStudies = CountUnopenedUndatedStudies(series, displaySets);
     const DMImage* loaded = nullptr;
     for (const auto* element : displaySets.GetExpectedImages(series)) {
         const auto* const image = dynamic_cast<const DMImage*>(element);

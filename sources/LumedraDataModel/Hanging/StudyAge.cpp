@@ -66,6 +66,14 @@ std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement&
     return others;
 }
 
+std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
+    const auto openedStudies = opened.GetStudies();
+    return static_cast<std::size_t>(
+        std::ranges::count_if(GetStudy(element).GetParent()->GetChildren(), [&](const auto& study) {
+            return GetDate(*study).empty() && std::ranges::find(openedStudies, study.get()) == openedStudies.end();
+        }));
+}
+
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
     return DescribeStudy(element, DescribeStudyDate(element, opened));
 }

@@ -18,6 +18,8 @@ std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplay
 // "CT 24-12-2026 11:30": those of the patient's other studies of that day, opened or not, that are meant
 std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
                                                        const std::function<bool(const DMDicomTreeElement&)>& isMeant);
+// Of the same patient and without a date: one may be the newest.
+std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 // "Doe, John (4711), study of 24-12-2026"
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 std::string DescribeStudy(const DMDicomTreeElement& element); // always with its time, if that is known

@@ -105,6 +105,20 @@ TEST(ViewportTexts, TellStudiesOfOneDayApartByTheirTimes) {
     EXPECT_THAT(GetTexts(station.GetView(1)), Contains("Study: 25-12-2024 02:00"));
 }
 
+TEST(ViewportTexts, TellThatAnotherStudyMayBeTheNewestSinceItHasNoDate) {
+    ViewingStation station;
+    auto& undated = *station.AddImages(Join(CtSlices(1, 1), CtSlices(1, 2))).back()->GetAncestor(level::Study);
+    undated.SetAttributeValue(tag::StudyDate, "");
+    const auto getTexts = [&] {
+        station.Hang();
+        station.ReceiveAll();
+        return GetTexts(station.GetView());
+    };
+    EXPECT_THAT(getTexts(), Not(Contains(StartsWith("Studies without a date"))));
+    undated.SetSelected(false, false, true);
+    EXPECT_THAT(getTexts(), Contains("Studies without a date, not opened: 1"));
+}
+
 TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     ViewingStation station;
     station.Show(samples::Mammography({.matrix = 32}), 1, 2);
