@@ -73,12 +73,14 @@ TEST(FromQueryToImages, WithAnArchiveThatHandsOutImages) {
 }
 
 TEST(FromQueryToImages, WithArchivesOfOtherMakers) {
-    for (const auto maker : {test::ForeignArchive::Maker::Dcmqrscp, test::ForeignArchive::Maker::Orthanc}) {
+    using Maker = test::ForeignArchive::Maker;
+    for (const auto& [maker, name] : {std::pair(Maker::Dcmqrscp, "dcmqrscp"), std::pair(Maker::Orthanc, "Orthanc"),
+                                      std::pair(Maker::OrthancForAnyClass, "Orthanc for any class")}) {
         const test::ForeignArchive archive(maker, {{"XQZAE", 3000}}, PracticeSet() / "archive");
         Workstation workstation;
         workstation.UseArchive(
             {"Foreign", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
-        View(workstation, maker == test::ForeignArchive::Maker::Orthanc ? "Orthanc" : "dcmqrscp", archivePatients);
+        View(workstation, name, archivePatients);
     }
 }
 

@@ -32,10 +32,10 @@ void Run(const std::vector<std::string>& command) {
 ForeignArchive::ForeignArchive(Maker maker, const Workstations& workstations, const std::filesystem::path& images,
                                int maximalAssociations)
     : folder(NewFolder()), port(FreePort()) {
-    if (maker == Maker::Orthanc)
-        StartOrthanc(workstations, images);
-    else
+    if (maker == Maker::Dcmqrscp)
         StartDcmqrscp(workstations, images, maximalAssociations);
+    else
+        StartOrthanc(workstations, images, maker == Maker::OrthancForAnyClass);
 }
 
 void ForeignArchive::StartDcmqrscp(const Workstations& workstations, const std::filesystem::path& images,
@@ -58,11 +58,13 @@ void ForeignArchive::StartDcmqrscp(const Workstations& workstations, const std::
     Start({"dcmqrscp", "-c", "settings"});
 }
 
-void ForeignArchive::StartOrthanc(const Workstations& workstations, const std::filesystem::path& images) {
+void ForeignArchive::StartOrthanc(const Workstations& workstations, const std::filesystem::path& images,
+                                  bool forAnyClass) {
     std::ofstream settings(folder / "settings.json");
     settings << R"({ "StorageDirectory": "images", "IndexDirectory": "images", "HttpServerEnabled": false,
                      "SyncStorageArea": false, "DicomAet": "PEER", "DicomPort": )"
-             << port << R"(, "DicomModalities": { )";
+             << port << R"(, "UnknownSopClassAccepted": )" << std::boolalpha << forAnyClass
+             << R"(, "DicomModalities": { )";
     for (std::string separator; const auto& [aeTitle, workstationPort] : workstations) {
         settings << separator << '"' << aeTitle << R"(": [")" << aeTitle << R"(", "127.0.0.1", )" << workstationPort
                  << ']';

@@ -11,7 +11,11 @@ namespace test {
 // An archive of another maker as Debian has it, with a folder of its own. It calls itself PEER.
 class ForeignArchive {
 public:
-    enum class Maker { Dcmqrscp, Orthanc };
+    enum class Maker {
+        Dcmqrscp,
+        Orthanc,
+        OrthancForAnyClass, // set up to keep objects of any maker: it accepts whatever is proposed
+    };
 
     struct Workstation {
         std::string aeTitle;
@@ -30,7 +34,7 @@ public:
 
 private:
     void StartDcmqrscp(const Workstations& workstations, const std::filesystem::path& images, int maximalAssociations);
-    void StartOrthanc(const Workstations& workstations, const std::filesystem::path& images);
+    void StartOrthanc(const Workstations& workstations, const std::filesystem::path& images, bool forAnyClass);
     void Start(std::vector<std::string> command);
 
     const std::filesystem::path folder;

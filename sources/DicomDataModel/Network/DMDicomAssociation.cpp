@@ -37,6 +37,16 @@ const ServiceClass serviceClasses[] = {
 
 const std::string incomingClass = UidRoot + std::string(".10001.2000.1");
 
+// Nobody offers this one. Some archives accept whatever is proposed, so that they can keep objects of any maker, and
+// never answer what they don't know. Who accepts this class has none of the private services either.
+const std::string unknownClass = "2.25.246122475081374063797251323053188192020";
+
+std::vector<std::string> GetClassesToPropose(const std::string& abstractSyntax) {
+    if (abstractSyntax.starts_with(UidRoot))
+        return {abstractSyntax, unknownClass};
+    return {abstractSyntax};
+}
+
 constexpr int maximalLosses = 5; // so many in a row are no accident
 
 // A load may last for minutes. When the archive is busy, other workstations get their turn in between.
@@ -141,9 +151,10 @@ std::string DMDicomAssociation::GetPeer() const {
 bool DMDicomAssociation::Open() {
     const std::string refusal = GetPeer() + " does not accept this operation.";
     AssociationPointer association;
-    const OFCondition condition = RequestAssociation(
-        {GetAddress(), GetAeTitle(), GetLocalAeTitle(), proposal.abstractSyntax, proposal.transferSyntax}, control,
-        association);
+    const OFCondition condition =
+        RequestAssociation({GetAddress(), GetAeTitle(), GetLocalAeTitle(), GetClassesToPropose(proposal.abstractSyntax),
+                            proposal.transferSyntax},
+                           control, association);
     if (condition == DUL_ASSOCIATIONREJECTED && IsTransient(association))
         return false;
     if (condition == DUL_ASSOCIATIONREJECTED)
@@ -154,10 +165,11 @@ bool DMDicomAssociation::Open() {
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
                           "Unable to find " + GetPeer() + "\nCheck whether it runs there, at this address and port.");
 
+    const bool acceptsAnything = ASC_findAcceptedPresentationContextID(association.get(), unknownClass.c_str()) != 0;
     const auto id = ASC_findAcceptedPresentationContextID(association.get(), proposal.abstractSyntax.c_str());
     implementation = std::make_unique<DMDicomAssociationImplementation>(
         DMDicomAssociationImplementation{std::move(association), proposal.abstractSyntax, id});
-    if (id == 0) {
+    if (id == 0 || acceptsAnything) {
         Close();
         throw DMException(DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT, refusal);
     }

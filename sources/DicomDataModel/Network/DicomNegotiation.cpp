@@ -53,7 +53,11 @@ T_ASC_Parameters* CreateParameters(const AssociationRequest& request) {
     SetIdentity(*parameters);
     ASC_setAPTitles(parameters, request.callingAeTitle.c_str(), request.calledAeTitle.c_str(), nullptr);
     ASC_setPresentationAddresses(parameters, host, request.address.c_str());
-    ASC_addPresentationContext(parameters, 1, request.abstractSyntax.c_str(), transferSyntaxes, 1);
+    T_ASC_PresentationContextID id = 1; // they have to be odd
+    for (const auto& abstractSyntax : request.abstractSyntaxes) {
+        ASC_addPresentationContext(parameters, id, abstractSyntax.c_str(), transferSyntaxes, 1);
+        id += 2;
+    }
     return parameters;
 }
 

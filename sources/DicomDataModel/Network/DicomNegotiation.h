@@ -18,7 +18,7 @@ struct AssociationRequest {
     std::string address; // host:port
     std::string calledAeTitle;
     std::string callingAeTitle;
-    std::string abstractSyntax;
+    std::vector<std::string> abstractSyntaxes;
     std::string transferSyntax;
 };
 

@@ -6,6 +6,8 @@
 #include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "DicomDataModel/SilentPeer.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "Support/Failures.h"
+#include "Support/ForeignArchive.h"
 #include "Support/PracticeArchive.h"
 
 #include <future>
@@ -74,13 +76,28 @@ TEST_F(DMDicomAssociationTest, EachServiceProposesItsClassAndOneTransferSyntax) 
         auto association = Make(service, quality);
         association.Connect(sopClass);
         for (int connection = 0; connection < 2; ++connection) {
-            const auto contexts = archive.WaitForSeen("context", connection + 1);
-            ASSERT_EQ(contexts.size(), static_cast<std::size_t>(connection + 1));
-            EXPECT_EQ(contexts.back()["abstract"], abstractSyntax);
-            EXPECT_EQ(contexts.back()["proposed"], transferSyntax);
+            const auto context = archive.WaitForSeen("context").front();
+            EXPECT_EQ(context["abstract"], abstractSyntax);
+            EXPECT_EQ(context["proposed"], transferSyntax);
+            archive.Order("forget");
             association.Reconnect(); // for the same class
         }
     }
+}
+
+TEST_F(DMDicomAssociationTest, AnArchiveThatAcceptsWhateverIsProposedHasNoPrivateServices) {
+    const test::ForeignArchive other(test::ForeignArchive::Maker::OrthancForAnyClass, {});
+    const std::string address = "127.0.0.1:" + std::to_string(other.Port());
+    const auto connect = [&](DicomService service) {
+        DMDicomAssociation association(address, service, other.AeTitle(), DicomConnectionType::Archive, 0);
+        association.Connect();
+    };
+    for (const auto service : {DicomService::GetImage, DicomService::Action, DicomService::SetImageAttributes,
+                               DicomService::Modify, DicomService::ActionWithParameters})
+        EXPECT_EQ(test::ErrorOf([&] { connect(service); }), DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT)
+            << static_cast<int>(service);
+    for (const auto service : {DicomService::Query, DicomService::Move, DicomService::StoreKeyObject})
+        EXPECT_NO_THROW(connect(service)) << static_cast<int>(service);
 }
 
 TEST_F(DMDicomAssociationTest, TellsWhoItIs) {

@@ -65,9 +65,9 @@ TEST_F(DMDicomNActionTest, ImagesComeWithNativePixelsHoweverTheyAreSent) {
         EXPECT_EQ(plain->GetPixelData().size(), 64u * 64);
         EXPECT_TRUE(std::ranges::equal(plain->GetPixelData(), compressed->GetPixelData())) << uid;
     }
-    const auto context = archive.Seen("context").back();
-    EXPECT_EQ(context["proposed"], UID_JPEG2000LosslessOnlyTransferSyntax);
-    EXPECT_EQ(context["accepted"], UID_JPEG2000LosslessOnlyTransferSyntax);
+    EXPECT_TRUE(std::ranges::any_of(archive.Seen("context"), [](const auto& context) {
+        return context["accepted"] == UID_JPEG2000LosslessOnlyTransferSyntax;
+    }));
 }
 
 TEST_F(DMDicomNActionTest, TellsOfflineImagesFromUnknownOnes) {
