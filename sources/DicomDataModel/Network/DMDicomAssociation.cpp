@@ -72,6 +72,20 @@ void AcceptClasses(T_ASC_Association& association, std::vector<const char*> clas
                              failure);
 }
 
+// What nobody knows but its maker, such as a scanner's private data. It comes only when it was asked for.
+std::vector<std::string> FindClassesOfMakers(T_ASC_Association& association) {
+    std::vector<std::string> classes;
+    for (int index = 0; index < ASC_countPresentationContexts(association.params); ++index) {
+        T_ASC_PresentationContext proposed;
+        if (ASC_getPresentationContext(association.params, index, &proposed).bad())
+            continue;
+        const std::string name = proposed.abstractSyntax;
+        if (!dcmFindNameOfUID(name.c_str()) && !name.starts_with(UidRoot))
+            classes.push_back(name);
+    }
+    return classes;
+}
+
 // Once, not for each image that comes.
 void WarnOfForeignTitle(const std::string& title) {
     static std::mutex lock;
@@ -212,6 +226,10 @@ void DMDicomAssociation::Accept(DicomCaller caller) {
     AcceptClasses(*association,
                   {dcmAllStorageSOPClassUIDs, dcmAllStorageSOPClassUIDs + numberOfDcmAllStorageSOPClassUIDs},
                   "CSTORE Server: accept STORE xfer syntax fails");
+    const auto classesOfMakers = FindClassesOfMakers(*association);
+    std::vector<const char*> names(classesOfMakers.size());
+    std::ranges::transform(classesOfMakers, names.begin(), &std::string::c_str);
+    AcceptClasses(*association, names, "CSTORE Server: accept STORE xfer syntax fails");
     AnswerToCalledTitle(*association);
     CheckApplicationContext(*association);
     ThrowDicomConditionError(ASC_acknowledgeAssociation(association.get()), "error acknowledging association");

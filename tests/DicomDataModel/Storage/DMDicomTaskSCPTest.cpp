@@ -4,11 +4,13 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Exchange.h"
 #include "DicomDataModel/Network/DMDicomConnectionPool.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "DicomDataModel/RawDicom.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "DicomDataModel/TestObserver.h"
 #include "QorLogMgr/QorLogMgr.h"
+#include "Support/Failures.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
 
@@ -160,10 +162,13 @@ TEST_F(DMDicomTaskSCPTest, NobodyIsToldThatAnUnwantedImageWasTaken) {
 }
 
 TEST_F(DMDicomTaskSCPTest, TakesWhateverArchivesKeep) {
-    for (const char* sopClass :
-         {UID_SegmentationStorage, UID_EnhancedPETImageStorage, UID_BreastTomosynthesisImageStorage,
-          UID_EncapsulatedPDFStorage, UID_XRayRadiationDoseSRStorage, UID_RETIRED_StandaloneCurveStorage})
+    constexpr const char* privateClassOfScanner = "1.3.12.2.1107.5.9.1";
+    for (const char* sopClass : {privateClassOfScanner, UID_SegmentationStorage, UID_EnhancedPETImageStorage,
+                                 UID_BreastTomosynthesisImageStorage, UID_EncapsulatedPDFStorage,
+                                 UID_XRayRadiationDoseSRStorage, UID_RETIRED_StandaloneCurveStorage})
         EXPECT_NO_THROW(Connect(sopClass)) << sopClass;
+    EXPECT_EQ(test::ErrorOf([] { Connect(UID_FINDStudyRootQueryRetrieveInformationModel); }),
+              DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT);
 }
 
 TEST_F(DMDicomTaskSCPTest, AnUnwantedImageTakesNoMemory) {
