@@ -1,9 +1,12 @@
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/ForeignArchive.h"
 #include "Support/PracticeArchive.h"
+#include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -101,6 +104,39 @@ TEST(FromQueryToImages, WithADocumentAmongTheImages) {
     workstation.UseArchive(
         {"Foreign", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
     View(workstation, "document", {{"SAMPLE-00", "1 X 1", {1, 0}}});
+}
+
+TEST(FromQueryToImages, RawMammogramsAreMissedOnlyWithoutTheFinishedOnes) {
+    auto images = samples::Mammography({.matrix = 16});
+    for (const auto& make : samples::Mammography({.matrix = 16}))
+        images.push_back([make] {
+            auto raw = make();
+            OFString uid;
+            for (const auto& tag : {DCM_SeriesInstanceUID, DCM_SOPInstanceUID}) {
+                raw->findAndGetOFString(tag, uid);
+                raw->putAndInsertOFStringArray(tag, uid + ".1");
+            }
+            raw->putAndInsertString(DCM_PresentationIntentType, "FOR PROCESSING");
+            return raw;
+        });
+    test::PracticeArchive archive({.objects = {samples::Save({images}, test::SandboxFolder() / "raw-mammograms")}});
+    Workstation workstation;
+    workstation.UseArchive(
+        {"Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+    View(workstation, "raw mammograms", {{"SAMPLE-00", "MAMMO 2X2 (MG) (S)", {1, 1, 1, 1}}});
+    auto& document = workstation.GetDocument();
+    const auto hasEnded = [&] { return document.GetOperations().GetRunning().empty(); };
+    ASSERT_TRUE(test::ProcessEventsUntil(hasEnded));
+    EXPECT_THAT(workstation.errors, IsEmpty());
+    EXPECT_THAT(document.GetDisplaySets().GetUnloadedDisplaySets(), IsEmpty());
+
+    OFString uid;
+    images[0]()->findAndGetOFString(DCM_SOPInstanceUID, uid);
+    archive.Order("offline " + std::string(uid.c_str()) + " 12");
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    ASSERT_TRUE(workstation.ExpandPatient("SAMPLE-00"));
+    EXPECT_FALSE(workstation.ViewImages("MAMMO 2X2 (MG) (S)"));
+    EXPECT_THAT(workstation.errors, testing::ElementsAre(testing::HasSubstr("(6/8)")));
 }
 
 TEST(FromQueryToImages, WithADisc) {

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -77,6 +78,8 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
             loaded = image;
             continue;
         }
+        if (IsRawOfShownMammogram(*image))
+            continue;
         ++missingImages;
         if (!isLoading && missingReason.empty())
             missingReason = image->GetInvalidReason();

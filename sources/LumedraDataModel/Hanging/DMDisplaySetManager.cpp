@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
@@ -11,7 +12,7 @@ namespace {
 
 bool IsMissing(const DMDicomTreeElement* element) {
     const auto* const image = dynamic_cast<const DMImage*>(element);
-    return image && !image->IsLoaded() && !image->IsNoPicture();
+    return image && !image->IsLoaded() && !image->IsNoPicture() && !IsRawOfShownMammogram(*image);
 }
 
 // A series has either reports or images.
@@ -267,8 +268,5 @@ DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySetsOfUnseenKind
 bool DMDisplaySetManager::AreSelectedImagesLoaded() const {
     auto images = workList.GetSelectedImageElements();
     RemoveModalities(images, {"PR", "KO"});
-    return !images.empty() && std::ranges::all_of(images, [](const auto* element) {
-        const auto* image = dynamic_cast<const DMImage*>(element);
-        return image && (image->IsLoaded() || image->IsNoPicture());
-    });
+    return !images.empty() && std::ranges::none_of(images, IsMissing);
 }

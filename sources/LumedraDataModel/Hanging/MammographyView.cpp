@@ -66,3 +66,14 @@ MammographyView GetMammographyView(const DMDicomTreeElement& image) {
                 return {side, view};
     return shown;
 }
+
+std::string GetViewModifiers(const DMImage& image) {
+    std::string modifiers, code;
+    DMDataset view, modifier;
+    if (image.GetDataset()->GetSequenceItem(tag::ViewCodeSequence, 0, view) == DMBasicErrorCode::SUCCESS)
+        for (std::size_t index = 0;
+             view.GetSequenceItem(tag::ViewModifierCodeSequence, index, modifier) == DMBasicErrorCode::SUCCESS; ++index)
+            if (modifier.FindString(tag::CodeValue, code) == DMBasicErrorCode::SUCCESS)
+                modifiers += code + " ";
+    return modifiers;
+}

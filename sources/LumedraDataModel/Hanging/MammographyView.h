@@ -3,6 +3,7 @@
 #include <string>
 
 class DMDicomTreeElement;
+class DMImage;
 
 // Which breast a mammogram shows, and from where. Machines tell it in many ways.
 struct MammographyView {
@@ -17,3 +18,4 @@ struct MammographyView {
 
 bool IsMammogram(const DMDicomTreeElement& element); // or a series of them
 MammographyView GetMammographyView(const DMDicomTreeElement& image);
+std::string GetViewModifiers(const DMImage& image); // codes such as those of a magnification; it must have its data set

@@ -24,20 +24,8 @@ std::string GetValue(const DMImage& image, std::uint32_t tag) {
     return image.GetAttributeValue(tag).value_or("");
 }
 
-// Codes such as those of a magnification
-std::string GetModifiers(const DMImage& image) {
-    std::string modifiers, code;
-    DMDataset view, modifier;
-    if (image.GetDataset()->GetSequenceItem(tag::ViewCodeSequence, 0, view) == DMBasicErrorCode::SUCCESS)
-        for (std::size_t index = 0;
-             view.GetSequenceItem(tag::ViewModifierCodeSequence, index, modifier) == DMBasicErrorCode::SUCCESS; ++index)
-            if (modifier.FindString(tag::CodeValue, code) == DMBasicErrorCode::SUCCESS)
-                modifiers += code + " ";
-    return modifiers;
-}
-
 Mammogram Describe(DMImage& image) {
-    const std::string modifiers = GetModifiers(image);
+    const std::string modifiers = GetViewModifiers(image);
     const auto getNumber = [&](std::uint32_t tag) {
         return LeadingInteger(image.GetAttributeValue(tag, Relatives::All).value_or(""));
     };

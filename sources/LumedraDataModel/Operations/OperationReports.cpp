@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
+#include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/CopiedStudies.h"
@@ -127,6 +128,21 @@ bool LoadsImages(const DMLumedraDocObserver& operation) {
            (elements.empty() || !std::ranges::all_of(elements, IsKeyObject));
 }
 
+void AddInvalidImage(DMImage& image, DMLumedraDocObserver& operation) {
+    const std::string reason = image.GetInvalidReason();
+    operation.AddFailure(&image, reason);
+    operation.AppendText(platform::LoadString(text::InvalidImages) + reason);
+}
+
+// Only now is it clear whether there is a finished picture of each.
+void AddUnfinishedImages(DMLumedraDocObserver& operation) {
+    for (const auto& element : operation.GetElements())
+        if (auto* const image = dynamic_cast<DMImage*>(element.Get());
+            image && image->GetDataset() && !image->IsNoPicture() && !image->IsSupportedForProcessing() &&
+            !IsRawOfShownMammogram(*image))
+            AddInvalidImage(*image, operation);
+}
+
 } // namespace
 
 void OperationReports::OnNews(const DMObserverNotificationData& data) {
@@ -170,10 +186,8 @@ void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& opera
         ShowNewName();
     if (image.IsLoaded()) {
         document.GetHanging().OnImageLoaded(image);
-    } else if (!image.IsNoPicture()) {
-        const std::string reason = image.GetInvalidReason();
-        operation.AddFailure(&image, reason);
-        operation.AppendText(platform::LoadString(text::InvalidImages) + reason);
+    } else if (!image.IsNoPicture() && image.IsSupportedForProcessing()) {
+        AddInvalidImage(image, operation);
     }
     if (image.GetAttributeValue(tag::Modality) == "KO")
         document.UpdateAllViews(nullptr, hint::KeyObjectLoaded);
@@ -186,7 +200,9 @@ void OperationReports::ShowNewName() {
     document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }
 
-void OperationReports::OnEnded(const DMLumedraDocObserver& operation) {
+void OperationReports::OnEnded(DMLumedraDocObserver& operation) {
+    if (operation.GetOperationType() == OperationType::LoadImages)
+        AddUnfinishedImages(operation);
     if (LoadsImages(operation))
         ShowImages();
     else if (operation.GetOperationType() == OperationType::Query && operation.GetErrorCount() > 0)

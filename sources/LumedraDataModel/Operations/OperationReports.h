@@ -16,7 +16,7 @@ private:
     void OnResult(const DMObserverNotificationData& data);
     void OnImageLoaded(DMImage& image, DMLumedraDocObserver& operation);
     void ShowNewName();
-    void OnEnded(const DMLumedraDocObserver& operation);
+    void OnEnded(DMLumedraDocObserver& operation);
     void ShowImages();
     void ShowError(const std::string& text);
 

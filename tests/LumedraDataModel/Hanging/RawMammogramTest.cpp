@@ -1,0 +1,58 @@
+#include "LumedraDataModel/Hanging/RawMammogram.h"
+
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/TreeBuilder.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
+#include "samples/SampleStudies.h"
+
+#include <dcmtk/dcmdata/dctk.h>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A right CC. The values are set besides.
+std::unique_ptr<DMImage> Mammogram(const std::vector<std::pair<DcmTagKey, const char*>>& values = {}) {
+    auto dataset = samples::Mammography({.matrix = 16}).front()();
+    for (const auto& [tag, value] : values)
+        dataset->putAndInsertString(tag, value);
+    auto image = std::make_unique<DMImage>();
+    image->SetDataset(std::make_unique<DMDataset>(std::move(dataset)));
+    image->ValidateDataset();
+    return image;
+}
+
+const std::pair<DcmTagKey, const char*> isRaw{DCM_PresentationIntentType, "FOR PROCESSING"};
+
+} // namespace
+
+TEST(RawMammogram, IsMissedUnlessItsOwnExposureIsShown) {
+    const struct {
+        const char* study;
+        std::vector<std::pair<DcmTagKey, const char*>> other; // image beside the raw one
+        bool isShown;
+    } cases[] = {
+        {"finished picture", {}, true},
+        {"raw one only", {isRaw}, false},
+        {"other side", {{DCM_ImageLaterality, "L"}}, false},
+        {"other view", {{DCM_ViewPosition, "MLO"}}, false},
+        {"other exposure of the view", {{DCM_AcquisitionTime, "235959"}}, false},
+        {"tomosynthesis", {{DCM_NumberOfFrames, "40"}}, false},
+        {"finished picture that cannot be shown", {{DCM_Rows, "60000"}, {DCM_Columns, "60000"}}, false},
+    };
+    for (const auto& [description, other, isShown] : cases) {
+        DMWorkList workList;
+        auto& study = Add(Add(workList));
+        auto& rawSeries = Add(study, {{tag::Modality, "MG"}});
+        rawSeries.AddChild(Mammogram({isRaw}));
+        const auto& raw = dynamic_cast<const DMImage&>(*rawSeries.GetChildren().front());
+        auto& series = Add(study, {{tag::Modality, "MG"}});
+        series.AddChild(Mammogram(other));
+        EXPECT_EQ(IsRawOfShownMammogram(raw), isShown) << description;
+        EXPECT_FALSE(IsRawOfShownMammogram(dynamic_cast<const DMImage&>(*series.GetChildren().front()))) << description;
+
+        rawSeries.AddChild(Mammogram({isRaw}));
+        EXPECT_FALSE(IsRawOfShownMammogram(raw)) << description << ", with two raw ones";
+    }
+}
