@@ -100,8 +100,14 @@ void SaveForDiscs(DcmDataset& image, const fs::path& path) {
                              path.string());
 }
 
-std::string GetUid(const DMDicomTreeElement& image) {
-    return image.GetAttributeValue(tag::SOPInstanceUID).value_or("");
+// An archive may have one image in the studies of two patients.
+std::string JoinUids(const std::string& study, const std::string& image) {
+    return study + "/" + image;
+}
+
+std::string GetUids(const DMDicomTreeElement& image) {
+    return JoinUids(image.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""),
+                    image.GetAttributeValue(tag::SOPInstanceUID).value_or(""));
 }
 
 // "111 of 151 images of Doe, John (4711), study of 24-12-2026", a line for each study
@@ -187,11 +193,12 @@ struct DiscContent {
     std::unique_ptr<DMWorkList> workList = std::make_unique<DMWorkList>(); // as the images themselves tell it
 
     void Add(const fs::path& file) {
-        std::string uid = file.string();
+        std::string uid = file.string(), study;
         Patient patient;
         try {
             const DMDataset image(file);
             image.GetValueString(tag::SOPInstanceUID, uid);
+            image.GetValueString(tag::StudyInstanceUID, study);
             patient = ReadPatient([&](std::uint32_t tag) { return image.FindValue(tag).value_or(""); });
             DMDicomTreeElement* parent = workList.get();
             for (const auto tag : {tag::PatientID, tag::StudyInstanceUID, tag::SeriesInstanceUID})
@@ -201,7 +208,7 @@ struct DiscContent {
         } catch (const DMException& exception) {
             LogException(LogLevel::Error, exception);
         }
-        uids.insert(uid);
+        uids.insert(JoinUids(study, uid));
         patients.insert(patient);
     }
 
@@ -275,7 +282,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     const Patients patients = FindPatients(elements);
     Studies studies;
     for (const DMDicomTreeElement* const image : elements)
-        studies[GetUid(*image)] = DescribeStudy(*image, document.GetDisplaySets());
+        studies[GetUids(*image)] = DescribeStudy(*image, document.GetDisplaySets());
     if (!BelongToTheirPatients({elements.begin(), elements.end()}, profile) || !IsQualitySufficient(elements, profile))
         return;
     for (const DMDicomTreeElement* const image : elements)
@@ -284,7 +291,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     const auto getOthers = [&] {
         DMLumedraWorkflow::Elements others;
         for (const auto& reference : references)
-            if (DMDicomTreeElement* const image = reference.Get(); image && !copied.contains(GetUid(*image)))
+            if (DMDicomTreeElement* const image = reference.Get(); image && !copied.contains(GetUids(*image)))
                 others.push_back(image);
         return others;
     };
@@ -401,9 +408,9 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
     Images images; // which a query that is still under way may replace
     Uids unavailable;
     for (DMImage* const image : DMLumedraWorkflow(observer).LoadImagesAndWait(elements, fullQuality)) {
-        images.emplace_back(GetUid(*image), image);
+        images.emplace_back(GetUids(*image), image);
         if (!image->GetDataset())
-            unavailable.insert(GetUid(*image));
+            unavailable.insert(GetUids(*image));
     }
     const auto goesOnWithout = [&](const Uids& lost) {
         const auto failures = observer->GetFailures();

@@ -28,7 +28,7 @@ public:
     void CopyToCD(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
 
 private:
-    using Uids = std::set<std::string>;
+    using Uids = std::set<std::string>; // of images, each with that of its study
     using Images = std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>>; // with their UIDs
     using Studies = std::map<std::string, std::string>; // that of each image, by its UID, in words
 

@@ -1,5 +1,7 @@
 #include "WorklistViewer/DMCDBurnObject.h"
 
+#include "DicomDataModel/Network/DMDicomNetwork.h"
+#include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "Disctor/DiscSession.h"
 #include "Disctor/WrittenDisc.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -7,12 +9,14 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "Platform/Texts/StringTable.h"
+#include "Support/ForeignArchive.h"
 #include "Support/Sandbox.h"
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
 #include <QTimer>
+#include <dcmtk/dcmdata/dctk.h>
 
 namespace {
 
@@ -126,6 +130,29 @@ TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
     ASSERT_EQ(CarryOut(move), 0);
     EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(HasSubstr("Hansen, Anna (A1): images that are gone: 3")));
     EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more)) << "the localizer";
+}
+
+// As after a move that was passed on to an archive which keeps the former study, too.
+TEST_F(DMCDBurnObjectTest, AnImageThatTheArchiveHasForTwoPatientsGoesOnTheDiscForEachOfThem) {
+    const auto folder = test::SandboxFolder() / "twice";
+    fs::create_directory(folder);
+    for (const samples::Patient& patient : {samples::Patient{.id = "C1", .name = "Kim^Minji"}, {"D1", "Ito^Hana"}}) {
+        const auto image = samples::CrThorax({.patient = patient, .matrix = 16}).front()();
+        image->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
+        samples::Save(*image, folder / patient.id);
+    }
+    const test::ForeignArchive orthanc(test::ForeignArchive::Maker::Orthanc, {{GetLocalAeTitle(), GetListenPort()}},
+                                       folder);
+    location = DMArchiveLocation("Orthanc", "127.0.0.1", orthanc.AeTitle(), orthanc.Port(),
+                                 ArchiveLocationType::Archive, "", false, 0);
+    QueryWorkList();
+    EXPECT_THAT(Copy("C1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy("D1", {IDYES, IDNO, IDOK}),
+                ElementsAre("A CD with 1 image of Kim, Minji waits for more images.\n"
+                            "Shall the images of Ito, Hana go on the same CD?",
+                            more, "A CD with 2 images of Ito, Hana; Kim, Minji has been written."));
+    EXPECT_THAT(Read(), ElementsAre(Pair("C1", 1), Pair("D1", 1)));
+    DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
 }
 
 TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {

@@ -59,9 +59,10 @@ void DMDicomTaskSCP::WaitForMessage(DicomGuest guest) {
     waitingRoom.Add(std::move(guest));
 }
 
-int DMDicomTaskSCP::ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& requester) {
+int DMDicomTaskSCP::ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& requester,
+                                const std::string& studyInstanceUid) {
     const std::lock_guard guard(expectedImagesLock);
-    expectedImages.push_back({++lastRegistration, sopInstanceUid, &requester});
+    expectedImages.push_back({++lastRegistration, sopInstanceUid, &requester, studyInstanceUid});
     return lastRegistration;
 }
 
@@ -81,16 +82,25 @@ bool DMDicomTaskSCP::IsExpected(const std::string& sopInstanceUid) {
 bool DMDicomTaskSCP::OnDatasetReceived(std::unique_ptr<DMDataset> dataset) {
     if (dataset == nullptr)
         return false;
-    std::string uid;
+    std::string uid, study;
     dataset->FindStringOrDefault(tag::SOPInstanceUID, uid, "");
+    dataset->FindStringOrDefault(tag::StudyInstanceUID, study, "");
+    const auto isOfStudy = [&](const ExpectedImage& image) {
+        return image.studyInstanceUid.empty() || image.studyInstanceUid == study;
+    };
 
     // Held until the requester has taken the data set: it may withdraw and go at any time.
     const std::lock_guard guard(expectedImagesLock);
-    const auto expected = std::ranges::find(expectedImages, uid, &ExpectedImage::sopInstanceUid);
-    if (expected == expectedImages.end())
+    const auto expected = std::ranges::min_element(expectedImages, {}, [&](const ExpectedImage& image) {
+        return std::tuple(image.sopInstanceUid != uid, !isOfStudy(image), image.hasOneOfOtherStudy);
+    });
+    if (expected == expectedImages.end() || expected->sopInstanceUid != uid)
         return false; // it is another one than the command has named, or another copy was faster
     const bool taken = expected->requester->Finish(std::move(dataset));
-    expectedImages.erase(expected);
+    if (isOfStudy(*expected))
+        expectedImages.erase(expected);
+    else
+        expected->hasOneOfOtherStudy = true;
     return taken;
 }
 

@@ -19,8 +19,8 @@ std::atomic<DMDicomTasking*> instance; // owned; the pools' own threads use it u
 } // namespace
 
 DMDicomTasking::ExpectedImage::ExpectedImage(DMDicomTaskSCP& service, const std::string& sopInstanceUid,
-                                             DMDicomObserver& observer)
-    : service(service), registration(service.ExpectImage(sopInstanceUid, observer)) {}
+                                             DMDicomObserver& observer, const std::string& studyInstanceUid)
+    : service(service), registration(service.ExpectImage(sopInstanceUid, observer, studyInstanceUid)) {}
 
 DMDicomTasking::ExpectedImage::~ExpectedImage() {
     service.WithdrawImage(registration);
@@ -80,7 +80,7 @@ bool DMDicomTasking::PostRequest(DicomPostType type, std::unique_ptr<DMMethodReq
     return pools.at(static_cast<std::size_t>(type))->Enqueue(std::move(request));
 }
 
-DMDicomTasking::ExpectedImage DMDicomTasking::ExpectImage(const std::string& sopInstanceUid,
-                                                          DMDicomObserver& observer) {
-    return {static_cast<DMDicomTaskSCP&>(*pools[0]), sopInstanceUid, observer};
+DMDicomTasking::ExpectedImage DMDicomTasking::ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer,
+                                                          const std::string& studyInstanceUid) {
+    return {static_cast<DMDicomTaskSCP&>(*pools[0]), sopInstanceUid, observer, studyInstanceUid};
 }

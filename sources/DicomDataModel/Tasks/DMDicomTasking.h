@@ -28,11 +28,13 @@ enum class DicomPostType : unsigned {
 // All network operations run here, off the user-interface thread.
 class DMDicomTasking {
 public:
-    // While this lives, the next image with this SOP Instance UID that an archive sends goes to the observer's Finish.
-    // Once it is gone the observer is not touched any more.
+    // While this lives, the next image with this SOP Instance UID that an archive sends goes to the observer's Finish,
+    // and so do others until one is of this study, if one is given. Once it is gone the observer is not touched any
+    // more.
     class ExpectedImage {
     public:
-        ExpectedImage(DMDicomTaskSCP& service, const std::string& sopInstanceUid, DMDicomObserver& observer);
+        ExpectedImage(DMDicomTaskSCP& service, const std::string& sopInstanceUid, DMDicomObserver& observer,
+                      const std::string& studyInstanceUid);
         ~ExpectedImage();
         ExpectedImage(const ExpectedImage&) = delete;
         ExpectedImage& operator=(const ExpectedImage&) = delete;
@@ -52,7 +54,8 @@ public:
 
     // False when the request was not queued, which destroys it.
     bool PostRequest(DicomPostType type, std::unique_ptr<DMMethodRequest> request);
-    [[nodiscard]] ExpectedImage ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer);
+    [[nodiscard]] ExpectedImage ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer,
+                                            const std::string& studyInstanceUid = "");
 
 private:
     DMDicomTasking();

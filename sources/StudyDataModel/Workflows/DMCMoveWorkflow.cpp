@@ -56,7 +56,8 @@ std::unique_ptr<DMDataset> DMCMoveWorkflow::RetrieveImage(DMDicomCommandFacade& 
     const std::string advice =
         "Its entry for AE title " + aeTitle + " must be this machine, port " + std::to_string(GetListenPort()) + ".";
     DMCMoveObserver observer;
-    const auto registration = DMDicomTasking::Instance().ExpectImage(image.sopInstanceUid, observer);
+    const auto registration =
+        DMDicomTasking::Instance().ExpectImage(image.sopInstanceUid, observer, image.studyInstanceUid);
     try {
         MoveImage(facade, image, aeTitle);
     } catch (const DMException& exception) {

@@ -79,11 +79,15 @@ void DMLoadImageWorkflow::CheckOwner() {
         return ReadAnswer(*dataset, tag).value_or("") != known;
     };
     const bool canChange = profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::Archive;
-    if (canChange &&
-        (differs(tag::StudyInstanceUID, image.studyInstanceUid) || differs(tag::PatientID, image.patientId)) &&
-        !IsWhereItWas())
+    const bool isOfOtherStudy = differs(tag::StudyInstanceUID, image.studyInstanceUid);
+    if (!canChange || (!isOfOtherStudy && !differs(tag::PatientID, image.patientId)))
+        return;
+    if (!IsWhereItWas())
         throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
                           "This image belongs to another patient or study by now. Refresh the work list.");
+    if (isOfOtherStudy && IsInOtherStudyToo())
+        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
+                          "The archive has this image in two studies, and has sent that of the other one.");
 }
 
 bool DMLoadImageWorkflow::IsWhereItWas() {
@@ -97,6 +101,17 @@ bool DMLoadImageWorkflow::IsWhereItWas() {
         return false;
     return std::ranges::any_of(facade.Query(study), [&](const auto& answer) {
         return ReadAnswer(*answer, tag::PatientID).value_or("") == image.patientId;
+    });
+}
+
+bool DMLoadImageWorkflow::IsInOtherStudyToo() {
+    ImageIdentifiers other = image;
+    other.studyInstanceUid = ReadAnswer(*dataset, tag::StudyInstanceUID).value_or("");
+    other.seriesInstanceUid = ReadAnswer(*dataset, tag::SeriesInstanceUID).value_or("");
+    DMDataset question;
+    other.PutInto(question);
+    return std::ranges::any_of(facade.Query(question), [&](const auto& answer) { // not all look at the study's UID
+        return ReadAnswer(*answer, tag::StudyInstanceUID) == other.studyInstanceUid;
     });
 }
 

@@ -20,6 +20,7 @@ private:
     std::unique_ptr<DMDataset> Fetch();
     void CheckOwner(); // throws when the archive has the image elsewhere than the work list
     bool IsWhereItWas();
+    bool IsInOtherStudyToo();         // the one that the data set names
     [[noreturn]] void ThrowOffline(); // and tells the user which disk is needed
     bool ConnectToGetImages();
     std::unique_ptr<DMDataset> GetImage();

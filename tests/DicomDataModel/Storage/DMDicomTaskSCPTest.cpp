@@ -40,12 +40,13 @@ protected:
     }
     ~DMDicomTaskSCPTest() override { DMDicomTasking::DestroyInstance(); }
 
-    static std::filesystem::path WriteImage(const std::string& uid) {
+    static std::filesystem::path WriteImage(const std::string& uid, const std::string& study = "") {
         DMDataset image;
         image.SetValue(tag::SOPClassUID, UID_SecondaryCaptureImageStorage);
         image.SetValue(tag::SOPInstanceUID, uid);
-        image.SetValue(tag::PatientID, "PATIENT-" + uid);
-        const std::filesystem::path path = test::SandboxFolder() / (uid + ".dcm");
+        image.SetValue(tag::StudyInstanceUID, study);
+        image.SetValue(tag::PatientID, "PATIENT-" + uid + study);
+        const std::filesystem::path path = test::SandboxFolder() / (uid + study + ".dcm");
         image.SaveToFile(path);
         return path;
     }
@@ -146,6 +147,23 @@ TEST_F(DMDicomTaskSCPTest, AnImageGoesToWhoeverAskedForItFirst) {
     EXPECT_EQ(Store({image, WriteImage("1.2.4")}), 0);
     EXPECT_EQ(PatientOf(second), "PATIENT-1.2.3");
     EXPECT_EQ(PatientOf(other), "PATIENT-1.2.4");
+}
+
+TEST_F(DMDicomTaskSCPTest, OfAnImageInSeveralStudiesTheOneOfTheRightStudyIsTakenOrElseAnother) {
+    TestObserver first, second;
+    auto& tasking = DMDicomTasking::Instance();
+    const auto expectedFirst = tasking.ExpectImage("1.2.3", first, ".1");
+    const auto expectedSecond = tasking.ExpectImage("1.2.3", second, ".2");
+    const auto send = [](const std::string& study) { return Store({WriteImage("1.2.3", study)}); };
+    EXPECT_EQ(send(".8"), 0);
+    EXPECT_EQ(send(".9"), 0);
+    EXPECT_EQ(PatientOf(first), "PATIENT-1.2.3.8") << "as when an archive corrects its database alone";
+    EXPECT_EQ(PatientOf(second), "PATIENT-1.2.3.9");
+    EXPECT_EQ(send(".2"), 0);
+    EXPECT_EQ(send(".1"), 0);
+    EXPECT_NE(send(".8"), 0) << "nobody waits for it any more";
+    EXPECT_EQ(PatientOf(first), "PATIENT-1.2.3.1");
+    EXPECT_EQ(PatientOf(second), "PATIENT-1.2.3.2");
 }
 
 TEST_F(DMDicomTaskSCPTest, NobodyIsToldThatAnUnwantedImageWasTaken) {

@@ -3,6 +3,7 @@
 #include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "StudyDataModel/WorkList/GetPatientNames.h"
+#include "StudyDataModel/Workflows/DMCMoveObserver.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "Support/ForeignArchive.h"
 #include "samples/SampleStudies.h"
@@ -118,6 +119,37 @@ TEST_F(DMLoadImageWorkflowTest, AnImageThatHasGoneToAnotherPatientIsNotShownAsTh
         image->SetAttributeValue(tag, present);
     }
     EXPECT_THAT(Query(*image)->results, ElementsAre(image));
+}
+
+TEST_F(DMLoadImageWorkflowTest, AnImageOfTwoStudiesIsNotShownAsThatOfTheOtherOne) {
+    const auto folder = test::SandboxFolder() / "twice";
+    std::filesystem::create_directory(folder);
+    for (const char* const study : {"1.2.1", "1.2.2"}) {
+        const auto twin = samples::CrThorax({.matrix = 16}).front()();
+        twin->putAndInsertString(DCM_StudyInstanceUID, study);
+        twin->putAndInsertString(DCM_SeriesInstanceUID, (std::string(study) + ".1").c_str());
+        samples::Save(*twin, folder / study);
+    }
+    const test::ForeignArchive orthanc(test::ForeignArchive::Maker::Orthanc, {{"WS", GetListenPort()}}, folder);
+    const auto location = LocationAt(orthanc.Port(), orthanc.AeTitle());
+    Query(workList, Profile(location));
+    const auto images = GetImages();
+    ASSERT_EQ(images.size(), 2U);
+    const auto getStudy = [](const DMImage& shown) {
+        return shown.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value();
+    };
+    {
+        DMCMoveObserver faster; // gets the right one
+        const auto expected = DMDicomTasking::Instance().ExpectImage(
+            images[0]->GetAttributeValue(tag::SOPInstanceUID).value(), faster, getStudy(*images[0]));
+        EXPECT_THAT(Query(*images[0], Profile(location))->errors, ElementsAre(HasSubstr("in two studies")));
+    }
+    for (DMImage* const shown : images) {
+        EXPECT_THAT(Query(*shown, Profile(location))->errors, IsEmpty());
+        ASSERT_TRUE(shown->GetDataset());
+        EXPECT_EQ(shown->GetDataset()->FindValue(tag::StudyInstanceUID), getStudy(*shown));
+    }
+    DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
 }
 
 TEST_F(DMLoadImageWorkflowTest, AnImageForWhichThereIsNoRoomIsCalledSo) {
