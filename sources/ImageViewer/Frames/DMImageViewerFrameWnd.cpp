@@ -26,11 +26,19 @@
 #include <QLabel>
 #include <QMenuBar>
 #include <QStatusBar>
+#include <QTimer>
 #include <QToolTip>
 
+using namespace std::chrono_literals;
+
 DMImageViewerFrameWnd::DMImageViewerFrameWnd()
-    : unreadStudies(new QLabel(statusBar())), selectedFrames(new QLabel(statusBar())) {
+    : unreadStudies(new QLabel(statusBar())),
+      selectedFrames(new QLabel(statusBar())),
+      unreadStudiesEnd(new QTimer(unreadStudies)) {
     unreadStudies->setMinimumWidth(1); // it must not widen the window
+    unreadStudiesEnd->setSingleShot(true);
+    unreadStudiesEnd->setInterval(1min);
+    connect(unreadStudiesEnd, &QTimer::timeout, unreadStudies, &QLabel::clear);
     statusBar()->addPermanentWidget(unreadStudies);
     statusBar()->addPermanentWidget(selectedFrames);
 }
@@ -137,6 +145,8 @@ void DMImageViewerFrameWnd::DestroyViewTree() {
 void DMImageViewerFrameWnd::ShowEmptyView() {
     DestroyViewTree();
     ShowSingleView(*new DMEmptyView({&GetLumedraDocument(), this}, this));
+    if (!unreadStudiesEnd->isActive())
+        unreadStudiesEnd->start();
 }
 
 // One viewport may have all the room.
@@ -173,6 +183,7 @@ void DMImageViewerFrameWnd::OnUpdateEnlargeViewport(platform::CommandState& stat
 
 void DMImageViewerFrameWnd::ShowUnreadStudies(const std::string& text) {
     unreadStudies->setText(QString::fromStdString(text));
+    unreadStudiesEnd->stop();
     if (!text.empty() && !statusBar()->isVisible())
         QToolTip::showText(QCursor::pos(), unreadStudies->text(), this);
 }

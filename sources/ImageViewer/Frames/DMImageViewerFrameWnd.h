@@ -4,14 +4,16 @@
 
 class DMHangingProtocolMonitor;
 class QLabel;
+class QTimer;
 
 // Shows what the selected hanging protocol has for one monitor: a view for each of its viewports.
 class DMImageViewerFrameWnd : public DMLumedraFrameWnd {
 public:
     DMImageViewerFrameWnd();
 
-    void ShowEmptyView();                            // in place of all images, which may be deleted then
-    void ShowUnreadStudies(const std::string& text); // until the next one is marked as diagnosed
+    void ShowEmptyView(); // in place of all images, which may be deleted then
+    // Until the next one is marked as diagnosed, or other images have been there for a while.
+    void ShowUnreadStudies(const std::string& text);
     void SetSelectedFrameCount(int count);
     bool RefreshPictorialIndex();
     bool HasEnlargedViewport() const { return !enlargedView.isNull(); } // which has the whole window
@@ -39,5 +41,6 @@ private:
     void OnUpdateEnlargeViewport(platform::CommandState& state);
 
     QLabel *unreadStudies, *selectedFrames;
+    QTimer* const unreadStudiesEnd;
     QPointer<platform::View> enlargedView;
 };

@@ -280,18 +280,29 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOtherUntilItIsMarke
     ViewingStation station;
     const ArchiveOfImages archive(station.document, images);
     station.Show(images, 1, 2);
-    const auto mark = [&](int index) {
-        EXPECT_TRUE(station.GetView(index).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    const auto getNote = [&] {
         std::string note;
         for (const auto* const label : station.window->statusBar()->findChildren<QLabel*>())
             if (label->text().contains("not marked"))
                 note = label->text().toStdString();
         return note;
     };
+    const auto mark = [&](int index) {
+        EXPECT_TRUE(station.GetView(index).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+        return getNote();
+    };
     EXPECT_THAT(mark(0), testing::EndsWith("not marked as diagnosed yet: 25-12-2024 02:00"));
     EXPECT_EQ(mark(1), "");
     EXPECT_TRUE(
         test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
+
+    station.window->ShowUnreadStudies("not marked");
+    station.window->ShowEmptyView();
+    EXPECT_EQ(getNote(), "not marked") << "can still be read over the next patient's images";
+    for (auto* const label : station.window->statusBar()->findChildren<QLabel*>())
+        for (auto* const end : label->findChildren<QTimer*>())
+            end->start(0);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return getNote().empty(); })) << "but not for ever";
 }
 
 TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMistake) {
