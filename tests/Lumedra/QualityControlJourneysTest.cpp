@@ -453,6 +453,63 @@ TEST_F(QualityControlJourneys, ACopyTakesImagesFromThePatientTheyWereMovedToOnly
                 UnorderedElementsAre("B1 Berg^Bo", "P1 Vik^Per"));
 }
 
+TEST_F(QualityControlJourneys, WhoCopiesOnlyWhatIsMissingIsNotSentToLookForLostMeasurements) {
+    samples::Images first = samples::CrThorax({.patient = bo, .matrix = 16});
+    first.pop_back();
+    test::PracticeArchive other({.objects = {samples::Save({first}, test::SandboxFolder() / "first")}});
+    Work([&] {
+        AddArchive(other);
+        Choose("Berg, Bo");
+        for (const bool copiesAll : {false, true}) {
+            const ScriptedDialogs user({Click(IDOK)});
+            const ScriptedMessageBoxes boxes{copiesAll ? platform::IDYES : platform::IDNO, IDOK};
+            Execute(command::CopyToArchive);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+            EXPECT_THAT(boxes.Texts().back(), HasSubstr(copiesAll ? "Completed (2/2)" : "Completed (1/1)"));
+            EXPECT_EQ(boxes.Texts().back().find("look whether") != std::string::npos, copiesAll);
+        }
+    });
+}
+
+// Orthanc keeps an image in the study that it was moved from, too, and sends that of each study.
+TEST_F(QualityControlJourneys, WhoCopiesHearsWhoElseHasTheImagesInTheOtherArchive) {
+    const auto folder =
+        samples::Save({samples::CrThorax({.patient = bo, .matrix = 16})}, test::SandboxFolder() / "former");
+    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Vik^Per", "-m", "PatientID=P1", "-m",
+                                   "StudyInstanceUID=1.2.3", "-m", "SeriesInstanceUID=1.2.4", "1", "2"},
+                                  folder)
+                  .WaitForEnd(),
+              0);
+    const auto copy = [&] {
+        const ScriptedDialogs user({Click(IDOK)});
+        const ScriptedMessageBoxes boxes{platform::IDYES, IDOK};
+        Execute(command::CopyToArchive);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        return boxes.Texts();
+    };
+    const auto perToo = HasSubstr("another study has 2 of these images, too: Vik, Per");
+    const test::ForeignArchive orthanc(test::ForeignArchive::Maker::Orthanc,
+                                       {{"XQZAE", 3000}, {"ARCHIVE", archive.Port()}}, folder);
+    Work([&] {
+        archive.Order("peer PEER 127.0.0.1:" + std::to_string(orthanc.Port()));
+        const DMArchiveLocation location("Orthanc", "127.0.0.1", orthanc.AeTitle(), orthanc.Port(),
+                                         ArchiveLocationType::Archive, "", false, 0);
+        auto& locations = document->GetArchiveLocations();
+        locations.UpdateArchiveLocation(location, location);
+        Choose("Berg, Bo");
+        EXPECT_THAT(copy(), ElementsAre(HasSubstr("may lose images"), AllOf(HasSubstr("Completed (2/2)"), perToo)));
+
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(locations.FindArchiveLocation("Orthanc"));
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Vik, Per");
+        Choose("Berg, Bo");
+        EXPECT_THAT(CopyToArchive(platform::IDNO),
+                    AllOf(HasSubstr("In Orthanc another study has"), perToo, HasSubstr("copied with them")));
+    });
+}
+
 TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreAndThatSomebodyHasCorrectedThemMeanwhile) {
     test::PracticeArchive other;
     Work([&] {

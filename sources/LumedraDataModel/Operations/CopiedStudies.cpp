@@ -26,6 +26,14 @@ std::map<std::string, std::string> DescribeStudies(const std::vector<DMDicomTree
     return studies;
 }
 
+StudiesOfImages ReadStudies(const std::vector<DMDicomTreeElement*>& images) {
+    StudiesOfImages studies;
+    for (const auto* const image : images)
+        studies.emplace(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""),
+                        image->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""));
+    return studies;
+}
+
 // An archive may have one study for two patients.
 std::string DescribePatients(const std::vector<OwnedStudy>& studies, const std::string& uid) {
     std::set<std::string> patients;
@@ -45,8 +53,10 @@ CopiedStudies::CopiedStudies(const std::vector<DMDicomTreeElement*>& images, con
     : source(source),
       destination(destination),
       studies(DescribeStudies(images)),
+      images(ReadStudies(images)),
       before(FindIn(source)),
       thereBefore(FindIn(destination)),
+      imagesThereBefore(thereBefore.empty() ? StudiesOfImages() : FindStudiesOfImages(this->images, destination, 5s)),
       note(subject, {{description, "from " + source.GetName() + " to " + destination.GetName() + "\n" + Describe()}}) {}
 
 std::string CopiedStudies::Describe() const {
@@ -74,7 +84,14 @@ std::string CopiedStudies::DescribeDifferences() const {
     try {
         const auto here = FindIn(source);
         const std::string corrections = DescribeCorrections(here);
-        return corrections.empty() ? DescribeWhatWasKept(here, FindIn(destination)) : corrections;
+        const std::string kept = corrections.empty() ? DescribeWhatWasKept(here, FindIn(destination)) : corrections;
+        const StudiesOfImages present = FindStudiesOfImages(images, destination, 5s);
+        return (kept.empty() && MayHaveReplaced(present)
+                    ? "\n\n" + destination.GetName() +
+                          " had images of this before. Archives either keep those as they are or replace them: look "
+                          "whether corrections and measurements are right there."
+                    : kept) +
+               DescribeOtherOwners(present);
     } catch (const DMException&) { // the user does not wait for it
         return "";
     }
@@ -110,13 +127,24 @@ std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& he
     for (const auto& difference : differences)
         text += difference;
     const std::string& name = destination.GetName();
-    if (!text.empty())
-        return "\n\n" + name + " has kept images that it had before, for another patient:" + text +
-               "\nHave the study deleted from " + name + ", and copy it again.";
-    return thereBefore.empty() ? ""
-                               : "\n\n" + name +
-                                     " had images of this before. Archives either keep those as they are or replace "
-                                     "them: look whether corrections and measurements are right there.";
+    return text.empty() ? ""
+                        : "\n\n" + name + " has kept images that it had before, for another patient:" + text +
+                              "\nHave the study deleted from " + name + ", and copy it again.";
+}
+
+// An archive that finds none of them now cannot look for images alone, and could not before.
+bool CopiedStudies::MayHaveReplaced(const StudiesOfImages& present) const {
+    return !thereBefore.empty() && (present.empty() || std::ranges::any_of(images, [this](const auto& image) {
+                                        return IsInStudy(imagesThereBefore, image);
+                                    }));
+}
+
+// Some archives keep images in the study that they were moved from, or send those of each study.
+std::string CopiedStudies::DescribeOtherOwners(const StudiesOfImages& present) const {
+    std::string text;
+    for (const auto& other : DescribeOtherStudies(images, present, destination, 5s))
+        text += "\n\nIn " + destination.GetName() + " another study has " + other;
+    return text.empty() ? "" : text + "\nHave them deleted there from where they do not belong.";
 }
 
 void TellUnfinishedCopies() {

@@ -28,10 +28,14 @@ private:
     std::vector<OwnedStudy> FindIn(const DMArchiveLocation& archive) const; // none when it does not tell
     std::string DescribeCorrections(const std::vector<OwnedStudy>& present) const;
     std::string DescribeWhatWasKept(const std::vector<OwnedStudy>& here, const std::vector<OwnedStudy>& there) const;
+    bool MayHaveReplaced(const StudiesOfImages& present) const; // what the destination had before
+    std::string DescribeOtherOwners(const StudiesOfImages& present) const;
 
     const DMArchiveLocation source, destination;
-    const std::map<std::string, std::string> studies;  // for people, by their UIDs
+    const std::map<std::string, std::string> studies; // for people, by their UIDs
+    const StudiesOfImages images;
     const std::vector<OwnedStudy> before, thereBefore; // in the source, and in the destination
+    const StudiesOfImages imagesThereBefore;
     const DiskNote note;
 };
 

@@ -89,16 +89,22 @@ std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const D
     return found;
 }
 
-StudiesOfImages FindStudiesOfImages(const std::set<std::string>& images, const DMArchiveLocation& archive,
+bool IsInStudy(const StudiesOfImages& images, const StudiesOfImages::value_type& image) {
+    const auto [first, last] = images.equal_range(image.first);
+    return std::find(first, last, image) != last;
+}
+
+StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchiveLocation& archive,
                                     std::chrono::seconds longestSilence) {
     constexpr std::size_t longestList = 8000;
     StudiesOfImages found;
     try {
         Ask(archive, longestSilence, [&](DMDicomCommandFacade& facade) {
             std::string uids;
-            for (const std::string& image : images) {
-                uids += (uids.empty() ? "" : "\\") + image;
-                if (uids.size() > longestList || image == *images.rbegin())
+            for (auto image = images.begin(); image != images.end();) {
+                uids += (uids.empty() ? "" : "\\") + image->first;
+                image = images.upper_bound(image->first);
+                if (uids.size() > longestList || image == images.end())
                     AddStudiesOfImages(facade, std::exchange(uids, {}), found);
             }
         });
@@ -108,4 +114,20 @@ StudiesOfImages FindStudiesOfImages(const std::set<std::string>& images, const D
         LogException(LogLevel::Warn, exception); // many archives look in one series only
     }
     return found;
+}
+
+std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, const StudiesOfImages& present,
+                                              const DMArchiveLocation& archive, std::chrono::seconds longestSilence) {
+    std::map<std::string, int> counts;
+    std::set<StudyKey> keys;
+    for (const auto& image : present)
+        if (images.contains(image.first) && !IsInStudy(images, image)) {
+            ++counts[image.second];
+            keys.emplace(tag::StudyInstanceUID, image.second);
+        }
+    std::vector<std::string> lines;
+    if (!keys.empty())
+        for (const OwnedStudy& study : FindOwnedStudies(keys, archive, longestSilence))
+            lines.push_back(std::to_string(counts[study.uid]) + " of these images, too: " + study.patient.Describe());
+    return lines;
 }

@@ -38,6 +38,13 @@ std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const D
 
 using StudiesOfImages = std::multimap<std::string, std::string>; // their UIDs, by those of the images
 
+// An archive may have one image in several studies.
+bool IsInStudy(const StudiesOfImages& images, const StudiesOfImages::value_type& image);
+
 // Asks the archive in which studies it has these images. It tells of none when it cannot look for images alone.
-StudiesOfImages FindStudiesOfImages(const std::set<std::string>& images, const DMArchiveLocation& archive,
+StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchiveLocation& archive,
                                     std::chrono::seconds longestSilence);
+
+// "4 of these images, too: Doe, John, ID 4711", a line for each other study in which the archive has some of them
+std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, const StudiesOfImages& present,
+                                              const DMArchiveLocation& archive, std::chrono::seconds longestSilence);

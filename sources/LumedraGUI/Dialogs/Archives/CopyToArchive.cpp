@@ -36,13 +36,6 @@ struct Selection {
             images.emplace(read(*image, tag::SOPInstanceUID), read(*image, tag::StudyInstanceUID));
     }
 
-    std::set<std::string> GetImageUids() const {
-        std::set<std::string> uids;
-        for (const auto& [uid, study] : images)
-            uids.insert(uid);
-        return uids;
-    }
-
     std::vector<OwnedStudy> studies;
     StudiesOfImages images;
 };
@@ -50,16 +43,10 @@ struct Selection {
 // How many images of a selected study the archive has in another one, by the UIDs of both.
 using MovedImages = std::map<std::pair<std::string, std::string>, int>;
 
-// The archive may have one image in several studies.
-bool HasInStudy(const StudiesOfImages& present, const StudiesOfImages::value_type& image) {
-    const auto [first, last] = present.equal_range(image.first);
-    return std::find(first, last, image) != last;
-}
-
 MovedImages FindMovedImages(const StudiesOfImages& images, const StudiesOfImages& present) {
     MovedImages moved;
     for (const auto& image : images)
-        if (const auto other = present.find(image.first); other != present.end() && !HasInStudy(present, image))
+        if (const auto other = present.find(image.first); other != present.end() && !IsInStudy(present, image))
             ++moved[{image.second, other->second}];
     return moved;
 }
@@ -102,7 +89,7 @@ std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, const Mov
 // An archive that takes them once more may lose what it keeps with them. False: the user has given up.
 bool LeaveOutPresentImages(Selection& selection, const StudiesOfImages& present, const DMArchiveLocation& destination) {
     StudiesOfImages missing = selection.images;
-    std::erase_if(missing, [&](const auto& image) { return HasInStudy(present, image); });
+    std::erase_if(missing, [&](const auto& image) { return IsInStudy(present, image); });
     const std::size_t total = selection.images.size();
     if (missing.size() == total)
         return true;
@@ -120,10 +107,10 @@ bool LeaveOutPresentImages(Selection& selection, const StudiesOfImages& present,
 }
 
 // One question for all of them.
-bool AreForSamePatients(Selection& selection, const DMArchiveLocation& destination) {
+bool AreForSamePatients(Selection& selection, const DMArchiveLocation& source, const DMArchiveLocation& destination) {
     constexpr std::size_t mostDoubts = 5;
     std::vector<std::string> doubts;
-    const auto present = FindStudiesOfImages(selection.GetImageUids(), destination, 20s);
+    const auto present = FindStudiesOfImages(selection.images, destination, 20s);
     const auto moved = FindMovedImages(selection.images, present);
     const auto owned = AskFor(selection.studies, moved, destination);
     for (const OwnedStudy& here : selection.studies)
@@ -134,6 +121,9 @@ bool AreForSamePatients(Selection& selection, const DMArchiveLocation& destinati
                 if (std::ranges::find(doubts, text) == doubts.end())
                     doubts.push_back(text);
             }
+    const auto sent = FindStudiesOfImages(selection.images, source, 20s); // some archives send an image of each study
+    for (const auto& other : DescribeOtherStudies(selection.images, sent, source, 20s))
+        doubts.push_back("In " + source.GetName() + " another study has " + other + "\nIt may be copied with them.");
     std::string text;
     for (const auto& doubt : doubts | std::views::take(mostDoubts))
         text += (text.empty() ? "" : "\n\n") + doubt;
@@ -142,9 +132,9 @@ bool AreForSamePatients(Selection& selection, const DMArchiveLocation& destinati
     return (doubts.empty() || WantsCopy(text)) && LeaveOutPresentImages(selection, present, destination);
 }
 
-bool WantsCopyFor(Selection& selection, const DMArchiveLocation& destination) {
+bool WantsCopyFor(Selection& selection, const DMArchiveLocation& source, const DMArchiveLocation& destination) {
     try {
-        return AreForSamePatients(selection, destination);
+        return AreForSamePatients(selection, source, destination);
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
         const DMErrorCode code = exception.GetErrorCode();
@@ -191,7 +181,7 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
     Selection selection(document.GetCurrentWorkList());
-    if (!WantsCopyFor(selection, destination))
+    if (!WantsCopyFor(selection, *source, destination))
         return;
     auto images = document.GetCurrentWorkList().GetSelectedImageElements(); // which may have changed meanwhile
     std::erase_if(images, [&](const auto* image) {
