@@ -143,6 +143,7 @@ void CReportHeaderCtrl::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return;
     list.EndEdit(true);
+    EndDrag(); // of whose end nobody has told
     pressPoint = event->position().toPoint();
     sizing = FindDivider(x);
     if (sizing >= 0)

@@ -347,6 +347,11 @@ TEST_F(CReportCtrlTest, DragsEndWithTheirColumnOrWhenAWindowOpens) {
     EXPECT_TRUE(test::ProcessEventsUntil([] { return !QWidget::keyboardGrabber(); }));
     box.close();
 
+    beginDrag(FindHeading(1));
+    const QPoint beside(list.GetColumns().GetTotalWidth() + 5, 10);
+    QTest::mouseClick(&header, Qt::LeftButton, {}, beside); // though nobody has told of its end
+    EXPECT_THAT(list.GetColumns().GetShown(), ElementsAre(0, 1, 2));
+
     beginDrag({150, 10}); // the first divider
     list.DeactivateColumn(0);
     QTest::mouseMove(&header, {100, 10});
