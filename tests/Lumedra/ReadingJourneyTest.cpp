@@ -409,6 +409,31 @@ TEST_F(ReadingJourney, SeriesThatABusyArchiveCouldNotTellAreAskedForAgainBeforeT
     });
 }
 
+TEST_F(ReadingJourney, ImagesGoOnComingWhileTheUserOnlyLooksAtSearchCriteria) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "criteria")}});
+    bool hasLooked = false;
+    const test::ScriptedDialogs user({Press(platform::IDOK), [&](platform::Dialog& dialog) {
+                                          hasLooked = true;
+                                          QTest::keyClick(&dialog, Qt::Key_Escape);
+                                      }});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        archive.Order("fault image delay 300");
+        ClickHangingProtocol(workList, "1 X 1");
+        DMPACSProfileManager& profiles = program.GetDocument().GetPACSProfileManager();
+        profiles.SelectProfile(profiles.GetProfileByName("Query Criteria"));
+        workList.GetActions().Execute(command::Refresh);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return hasLooked; }));
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "A1");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AnotherStudyWaitsUntilTheCommentOnTheFormerOneIsWritten) {
     test::PracticeArchive archive(
         {.objects = {samples::Save(

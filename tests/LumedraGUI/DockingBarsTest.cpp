@@ -147,7 +147,7 @@ TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
     if (adHoc >= 0) {
         application.commands.clear();
         Click(OpenList(), adHoc);
-        EXPECT_THAT(application.commands, ElementsAre(command::CancelAllOperations));
+        EXPECT_THAT(application.commands, IsEmpty()) << "the user may give it up";
         EXPECT_TRUE(test::ProcessEventsUntil(
             [&] { return std::ranges::count(application.commands, command::AskCustomQuery.id) == 1; }));
     }

@@ -72,7 +72,6 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
 void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     if (!profile.IsAdHocQuery())
         return QueryPACSProfile(document, profile);
-    platform::RunApplicationCommand(command::CancelAllOperations);
     platform::PostToUserInterfaceThread([profile = platform::WeakPointer(&profile)] {
         if (auto* const present = profile.Get())
             platform::RunApplicationCommand(command::AskCustomQuery, *present);
