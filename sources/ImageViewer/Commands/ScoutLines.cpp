@@ -32,6 +32,7 @@ void ScoutLines::OnUpdate(int hint, platform::Payload* payload) {
     case hint::CrossSectionActivated:
         return ShowLinesOf(GetPayload<DMDisplaySetHint>(payload));
     case hint::CrossSectionMoved:
+    case hint::ScoutLineMoved: // on another localizer
         return MoveTo(GetPayload<DMScoutHint>(payload).slice);
     case hint::DisplaySetsChanged: {
         const auto& changed = GetPayload<DMDisplaySetVectorHint>(payload).displaySets;

@@ -22,8 +22,11 @@ DMHangingProtocolMonitorViewPort MakeViewPort(std::vector<std::string> planes, b
 TEST(ScoutLines, LocalizerAndSlicesLeadEachOther) {
     ViewingStation station;
     station.AddImages(samples::CtThorax({.matrix = 64, .images = 8}));
+    auto brighter = MakeViewPort({"CORONAL"}, true);
+    brighter.mViewPortPresentationState.SetWindowLevel(0, 500);
     station.Hang({{DMHangingProtocolMonitor(
-                      true, 1, 2, true, {MakeViewPort({"CORONAL", "SAGITTAL"}, true), MakeViewPort({"AXIAL"}, false)})},
+                      true, 1, 3, true,
+                      {MakeViewPort({"CORONAL", "SAGITTAL"}, true), MakeViewPort({"AXIAL"}, false), brighter})},
                   "Scout lines"});
     station.ReceiveAll();
     DMFrameView &localizer = station.GetView(0), &slices = station.GetView(1);
@@ -47,6 +50,10 @@ TEST(ScoutLines, LocalizerAndSlicesLeadEachOther) {
     const QPoint onLine(middle.x + 2, middle.y + 2);
     QTest::mouseClick(&localizer, Qt::LeftButton, {}, onLine);
     EXPECT_EQ(last->GetSlice(), slices.GetState().GetFrame());
+    const auto* const otherLines =
+        dynamic_cast<DMScoutLinesOverlay*>(station.GetView(2).GetState().GetOverlay(OverlayType::ScoutLines));
+    ASSERT_TRUE(otherLines && otherLines->GetCurrentScoutLine());
+    EXPECT_EQ(otherLines->GetCurrentScoutLine()->GetSlice(), last->GetSlice()) << "on the other localizer, too";
 
     slices.StepBy(-1);
     localizer.OnCmdMsg(command::MeasureLength, 0, {});
