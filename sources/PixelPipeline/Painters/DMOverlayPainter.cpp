@@ -35,12 +35,10 @@ void PaintArrow(Painter& painter, const DMArrowAnnotation& arrow) {
     PaintArrowHead(painter, arrow.GetHead());
 }
 
-// The longest side lies on top.
 void PaintScoutLine(Painter& painter, const DMScoutLineAnnotation& scoutLine) {
     for (const DMLineAnnotation* side : scoutLine.GetSides())
-        if (side != scoutLine.GetLongestSide())
-            painter.DrawLine(*side);
-    painter.DrawLine(*scoutLine.GetLongestSide());
+        painter.DrawLine(*side);
+    painter.DrawLine(scoutLine.GetCut());
 }
 
 void PaintMediaReferenceLine(Painter& painter, const DMMediaReferenceLineAnnotation& reference) {

@@ -10,16 +10,17 @@ constexpr COLORREF lightBlue = RGB(0x80, 0x80, 0xFF), green = RGB(0, 0xFF, 0), w
 
 } // namespace
 
-DMScoutLineAnnotation::DMScoutLineAnnotation(const std::array<POINT, 4>& corners, const DMFrame& slice, bool selectable)
+DMScoutLineAnnotation::DMScoutLineAnnotation(const std::array<POINT, 4>& corners, const std::array<POINT, 2>& cut,
+                                             const DMFrame& slice, bool selectable)
     : DMLineAnnotation(corners[0], corners[1], selectable, AnnotationType::ScoutLine),
       slice(slice),
       side14(corners[0], corners[3], true),
       side23(corners[1], corners[2], true),
-      side43(corners[3], corners[2], true) {
-    for (DMLineAnnotation* side : {static_cast<DMLineAnnotation*>(this), &side14, &side23, &side43})
-        side->SetAdjustable(false);
+      side43(corners[3], corners[2], true),
+      cut(cut[0], cut[1], true) {
+    for (DMLineAnnotation* line : GetLines())
+        line->SetAdjustable(false);
     CollapseToLine(corners);
-    longestSide = std::ranges::max(GetSides(), {}, &DMLineAnnotation::GetLength);
 }
 
 // Corners that lie on each other, but for rounding, make a line of the outline. This side then runs along it.
@@ -38,12 +39,12 @@ void DMScoutLineAnnotation::CollapseToLine(const std::array<POINT, 4>& corners) 
                                  "or a square.\n");
 }
 
-void DMScoutLineAnnotation::ApplyStyle(const Style& style, const Style& styleOfLongestSide) {
-    for (DMLineAnnotation* side : {static_cast<DMLineAnnotation*>(this), &side14, &side23, &side43}) {
-        const Style& own = side == longestSide ? styleOfLongestSide : style;
-        side->SetSelectable(own.selectable);
-        side->SetLineThickness(own.lineThickness);
-        side->SetColor(own.color);
+void DMScoutLineAnnotation::ApplyStyle(const Style& style, const Style& styleOfCut) {
+    for (DMLineAnnotation* line : GetLines()) {
+        const Style& own = line == &cut ? styleOfCut : style;
+        line->SetSelectable(own.selectable);
+        line->SetLineThickness(own.lineThickness);
+        line->SetColor(own.color);
     }
 }
 
@@ -62,7 +63,7 @@ void DMScoutLineAnnotation::StyleAsCurrent() {
 }
 
 bool DMScoutLineAnnotation::HitTest(POINT point, int tolerance) const {
-    return longestSide->DMLineAnnotation::HitTest(point, tolerance);
+    return cut.HitTest(point, tolerance);
 }
 
 RECT DMScoutLineAnnotation::GetBoundingRect() const {

@@ -4,6 +4,26 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/Images/DMFrame.h"
 
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+bool IsShadow(const DMFrame& localizer) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return localizer.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    const bool isTopogram =
+        getValue(tag::Modality) == "CT" && getValue(tag::ImageType).find("LOCALIZER") != std::string::npos;
+    return isTopogram || localizer.GetImage()->IsXRayShadow();
+}
+
+} // namespace
+
+DMScoutLineCalculator::DMScoutLineCalculator(const DMFrame* localizerFrame)
+    : localizer(ReadFrameGeometry(localizerFrame)), isShadow(IsShadow(*localizerFrame)) {}
+
 DMScoutLineCalculator::FrameGeometry DMScoutLineCalculator::ReadFrameGeometry(const DMFrame* frame) {
     if (!frame || !frame->IsValid())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
@@ -22,12 +42,38 @@ DMScoutLineCalculator::FrameGeometry DMScoutLineCalculator::ReadFrameGeometry(co
     return geometry;
 }
 
-std::array<PointF, 4> DMScoutLineCalculator::ComputeScoutLine(const DMFrame* sliceFrame) const {
-    const FrameGeometry slice = ReadFrameGeometry(sliceFrame);
+std::array<DMVector3d, 4> DMScoutLineCalculator::GetCorners(const FrameGeometry& slice) {
     const DMVector3d firstRow = slice.rowDirection * (slice.columns * slice.columnSpacing);
     const DMVector3d firstColumn = slice.columnDirection * (slice.rows * slice.rowSpacing);
-    return {Project(slice.position), Project(slice.position + firstRow),
-            Project(slice.position + firstRow + firstColumn), Project(slice.position + firstColumn)};
+    return {slice.position, slice.position + firstRow, slice.position + firstRow + firstColumn,
+            slice.position + firstColumn};
+}
+
+std::array<PointF, 4> DMScoutLineCalculator::ComputeScoutLine(const DMFrame* sliceFrame) const {
+    const auto corners = GetCorners(ReadFrameGeometry(sliceFrame));
+    return {Project(corners[0]), Project(corners[1]), Project(corners[2]), Project(corners[3])};
+}
+
+std::array<PointF, 2> DMScoutLineCalculator::ComputeCut(const DMFrame* sliceFrame) const {
+    const auto corners = GetCorners(ReadFrameGeometry(sliceFrame));
+    const DMVector3d normal = localizer.rowDirection.Cross(localizer.columnDirection);
+    std::array<double, 4> heights; // above the localizer
+    std::ranges::transform(corners, heights.begin(),
+                           [&](const DMVector3d& corner) { return (corner - localizer.position).Dot(normal); });
+    const auto [lowest, highest] = std::ranges::minmax(heights);
+    const double height = isShadow ? (lowest + highest) / 2 : std::clamp(0.0, lowest, highest);
+
+    std::vector<PointF> ends;
+    for (std::size_t from = 0; from < corners.size(); ++from) {
+        const std::size_t to = (from + 1) % corners.size();
+        const double part = (height - heights[from]) / (heights[to] - heights[from]);
+        if (part >= 0 && part <= 1) // never along a side that is parallel to the localizer
+            ends.push_back(Project(corners[from] + (corners[to] - corners[from]) * part));
+    }
+    if (ends.empty()) // all of the slice is parallel
+        return {Project(corners[0]), Project(corners[1])};
+    const auto getDistance = [&](PointF end) { return std::hypot(end.x - ends[0].x, end.y - ends[0].y); };
+    return {ends[0], std::ranges::max(ends, {}, getDistance)};
 }
 
 PointF DMScoutLineCalculator::Project(const DMVector3d& point) const {

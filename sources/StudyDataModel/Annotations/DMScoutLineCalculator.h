@@ -11,13 +11,16 @@ class DMFrame;
 class DMScoutLineCalculator {
 public:
     // Frames that are missing or not loaded throw DMException.
-    explicit DMScoutLineCalculator(const DMFrame* localizerFrame) : localizer(ReadFrameGeometry(localizerFrame)) {}
+    explicit DMScoutLineCalculator(const DMFrame* localizerFrame);
 
     bool HasPixelSpacing() const { return localizer.rowSpacing != 0 && localizer.columnSpacing != 0; }
 
     // The corners of the slice in pixels of the localizer, which must have a pixel spacing: its first pixel, the end of
     // its first row, the far corner, the end of its first column.
     std::array<PointF, 4> ComputeScoutLine(const DMFrame* sliceFrame) const;
+    // Where the slice cuts the localizer's plane, or comes closest to it. An X-ray shadow shows all planes at once: the
+    // middle of the slice stands for it there.
+    std::array<PointF, 2> ComputeCut(const DMFrame* sliceFrame) const;
 
 private:
     struct FrameGeometry {
@@ -30,7 +33,9 @@ private:
         double columnSpacing = 0;
     };
     static FrameGeometry ReadFrameGeometry(const DMFrame* frame);
+    static std::array<DMVector3d, 4> GetCorners(const FrameGeometry& slice);
     PointF Project(const DMVector3d& point) const;
 
     FrameGeometry localizer;
+    bool isShadow; // of X-rays
 };

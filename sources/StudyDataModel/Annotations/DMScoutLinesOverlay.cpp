@@ -52,11 +52,12 @@ void DMScoutLinesOverlay::AddScoutLine(const DMFrame* frame) {
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
     if (!calculator.HasPixelSpacing() || FindScoutLine(*frame) || GetFrameOfReference(*frame) != frameOfReference)
         return;
+    const auto toPoint = [&](PointF point) { return PointFToPoint(localizerTransformation.ImageToDisplay(point)); };
     std::array<POINT, 4> corners;
-    std::ranges::transform(calculator.ComputeScoutLine(frame), corners.begin(), [&](PointF corner) {
-        return PointFToPoint(localizerTransformation.ImageToDisplay(corner));
-    });
-    auto line = std::make_unique<DMScoutLineAnnotation>(corners, *frame, false);
+    std::ranges::transform(calculator.ComputeScoutLine(frame), corners.begin(), toPoint);
+    const auto [start, end] = calculator.ComputeCut(frame);
+    auto line =
+        std::make_unique<DMScoutLineAnnotation>(corners, std::array{toPoint(start), toPoint(end)}, *frame, false);
     line->StyleAsNormal();
     lines[{frame->GetImage(), GetPlace(*frame)}] = line.get();
     AddAnnotation(std::move(line));

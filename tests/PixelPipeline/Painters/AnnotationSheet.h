@@ -43,7 +43,7 @@ public:
         cupWear->SetCupOpeningLine(At(5, 60), At(95, 55));
         Next(std::move(cupWear));
         Next(std::make_unique<DMScoutLineAnnotation>(std::array{At(10, 30), At(90, 40), At(88, 60), At(8, 50)},
-                                                     DMFrame(), true));
+                                                     std::array{At(9, 40), At(89, 50)}, DMFrame(), true));
     }
 
     DMAnnotationsOverlay& GetOverlay() { return *overlay; }

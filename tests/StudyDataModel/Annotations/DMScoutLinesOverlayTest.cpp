@@ -36,7 +36,7 @@ protected:
     std::vector<COLORREF> Colors() const {
         std::vector<COLORREF> colors;
         for (const auto& line : overlay.GetAnnotationList())
-            colors.push_back(line->GetColor());
+            colors.push_back(dynamic_cast<const DMScoutLineAnnotation&>(*line).GetCut().GetColor());
         return colors;
     }
 
@@ -50,27 +50,19 @@ protected:
 } // namespace
 
 TEST(DMScoutLineAnnotation, OutlineSeenEdgeOnIsALine) {
-    struct Case {
-        std::array<POINT, 4> corners;
-        POINT start, end; // of the longest side
-        bool isRegular;
-    };
-    const Case cases[] = {
-        {{{{10, 10}, {200, 10}, {201, 11}, {11, 11}}}, {10, 10}, {200, 10}, true},
-        {{{{10, 10}, {11, 10}, {11, 300}, {10, 300}}}, {10, 10}, {10, 300}, true},
-        {{{{10, 10}, {200, 10}, {200, 300}, {10, 300}}}, {10, 10}, {10, 300}, true},
-        {{{{10, 10}, {10, 10}, {10, 10}, {10, 10}}}, {10, 10}, {10, 10}, false},
-        {{{{10, 10}, {200, 10}, {100, 90}, {10, 10}}}, {10, 10}, {200, 10}, false},
+    const std::pair<std::array<POINT, 4>, bool> cases[] = {
+        {{{{10, 10}, {200, 10}, {201, 11}, {11, 11}}}, true},   {{{{10, 10}, {11, 10}, {11, 300}, {10, 300}}}, true},
+        {{{{10, 10}, {200, 10}, {200, 300}, {10, 300}}}, true}, {{{{10, 10}, {10, 10}, {10, 10}, {10, 10}}}, false},
+        {{{{10, 10}, {200, 10}, {100, 90}, {10, 10}}}, false},
     };
     SetLogThreshold(LogLevel::Warn);
-    for (const auto& [corners, start, end, isRegular] : cases) {
+    for (const auto& [corners, isRegular] : cases) {
         const std::string log = LoggedBy([&] {
-            const DMScoutLineAnnotation line(corners, DMFrame(), false);
-            EXPECT_EQ(line.GetLongestSide()->GetStart(), start);
-            EXPECT_EQ(line.GetLongestSide()->GetEnd(), end);
-            EXPECT_TRUE(line.HitTest(start, 2));
+            const DMScoutLineAnnotation line(corners, {{{10, 150}, {200, 150}}}, DMFrame(), false);
+            EXPECT_TRUE(line.HitTest({100, 150}, 2)) << "where the slice cuts the localizer";
+            EXPECT_FALSE(line.HitTest({100, 10}, 2));
         });
-        EXPECT_EQ(log.find("does not result in a line or a square") == log.npos, isRegular) << end.x << "," << end.y;
+        EXPECT_EQ(log.find("does not result in a line or a square") == log.npos, isRegular) << corners[2].x;
     }
 }
 
@@ -94,7 +86,7 @@ TEST_F(ScoutLinesTest, CurrentLineStandsOutAndIsTheOnlyOneToSelect) {
     overlay.SelectScoutLineOfFrame({images[1].get(), 1});
     EXPECT_EQ(overlay.HighlightCurrentScoutLine(), Line(1));
     EXPECT_EQ(Colors(), (std::vector<COLORREF>{lightBlue, white, lightBlue}));
-    EXPECT_EQ(Line(1)->GetLineThickness(), 3);
+    EXPECT_EQ(Line(1)->GetCut().GetLineThickness(), 3);
     EXPECT_EQ(Line(1)->GetSides()[1]->GetColor(), lightBlue);
     EXPECT_EQ(overlay.GetCurrentScoutLine(), Line(1));
     EXPECT_EQ(overlay.AnnotationAt({50, 20}, 3, true, {}), Line(1));
