@@ -282,7 +282,9 @@ void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
     const auto getRank = [&](const Choice& choice, bool isStandard) {
         const DMDisplaySet& displaySet = *choice.images.displaySet;
         const bool isOfBreast = IsMammogram(*displaySet.GetSeries());
-        const bool isPreferred = order == MammogramOrder::NewestStudyFirst &&
+        const bool repeatsPicture = !isStandard && isOfBreast && choice.radiograph &&
+                                    choice.radiograph->GetImage()->GetFrameList()->GetFrameCount() > 1; // in slices
+        const bool isPreferred = order == MammogramOrder::NewestStudyFirst && !repeatsPicture &&
                                  (isNewestOfBreast ? isOfBreast && IsToBeRead(displaySet) : !isOfBreast);
         return (isPreferred ? 0 : 2) + (isStandard ? 0 : 1);
     };
