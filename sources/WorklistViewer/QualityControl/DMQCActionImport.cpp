@@ -49,7 +49,7 @@ void DMQCActionImport::CheckTarget(Attributes& values) {
     try {
         if (const auto* const study = values.FindAttribute(tag::StudyInstanceUID))
             CompareDates(study->GetValue());
-        else if (const auto owner = FindOtherOwner(values.FindAttribute(tag::PatientID)->GetValue()))
+        else if (const auto owner = FindOtherOwner(values.FindAttribute(tag::PatientID)->GetValue(), GetOwnStudies()))
             Refuse(platform::FormatString(text::StudyPartlyStored, {*owner}));
         if (valid && GetSourceSpreadLevel() > level::Study)
             CheckAccessionNumbers(values.FindAttribute(tag::PatientID)->GetValue());
@@ -61,6 +61,10 @@ void DMQCActionImport::CheckTarget(Attributes& values) {
 std::set<std::string> DMQCActionImport::GetNewStudies() const {
     if (const auto* const chosen = modified.FindAttribute(tag::StudyInstanceUID))
         return {chosen->GetValue()};
+    return GetOwnStudies();
+}
+
+std::set<std::string> DMQCActionImport::GetOwnStudies() const {
     std::set<std::string> studies;
     for (const auto* image : GetSources())
         studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
@@ -68,8 +72,9 @@ std::set<std::string> DMQCActionImport::GetNewStudies() const {
 }
 
 // Another import may have stored some of the images for somebody else.
-std::optional<std::string> DMQCActionImport::FindOtherOwner(const std::string& patientId) const {
-    for (const auto& uid : GetNewStudies())
+std::optional<std::string> DMQCActionImport::FindOtherOwner(const std::string& patientId,
+                                                            const std::set<std::string>& studies) const {
+    for (const auto& uid : studies)
         for (const auto& study : FindStudies(tag::StudyInstanceUID, uid))
             if (const auto* owner = study.FindAttribute(tag::PatientID); owner && owner->GetValue() != patientId)
                 return owner->GetValue();
@@ -145,8 +150,8 @@ bool DMQCActionImport::HasImagesOfOthers(const std::string& patientId) const {
 
 bool DMQCActionImport::IsPatientAsBefore() const {
     const std::string patientId = GetNewValue(tag::PatientID);
-    return !FindOtherOwner(patientId) && (target.empty() || std::ranges::includes(FindTarget(), target)) &&
-           !HasImagesOfOthers(patientId);
+    return !FindOtherOwner(patientId, GetNewStudies()) &&
+           (target.empty() || std::ranges::includes(FindTarget(), target)) && !HasImagesOfOthers(patientId);
 }
 
 void DMQCActionImport::RunTransaction() {

@@ -28,10 +28,11 @@ protected:
     void DropTransactions() override { imagesLeft.clear(); }
 
 private:
+    std::set<std::string> GetOwnStudies() const; // those that the images are of
     std::set<std::string> GetNewStudies() const; // those that the images come into
     bool HasImagesOfOthers(const std::string& patientId) const;
-    // Who has a part of the studies that the images come into
-    std::optional<std::string> FindOtherOwner(const std::string& patientId) const;
+    // Who else has a part of the studies
+    std::optional<std::string> FindOtherOwner(const std::string& patientId, const std::set<std::string>& studies) const;
     void CheckAccessionNumbers(const std::string& patientId);
     void CompareDates(const std::string& study);
     Attributes GetNewValues(const DMImage& image) const;

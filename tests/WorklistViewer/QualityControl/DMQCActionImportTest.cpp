@@ -109,6 +109,21 @@ TEST_F(DMQCActionImportTest, NoticesThatAnotherWorkstationImportsTheStudyForSome
     EXPECT_FALSE(own.IsPatientAsBefore() && other.IsPatientAsBefore()); // some archives tell one owner only
 }
 
+TEST_F(DMQCActionImportTest, WhoDecidesAgainstAStudyMayStillChooseAnotherPatient) {
+    const auto images = GetImages("B1");
+    DMQCActionImport first("", master, images), second("", master, GetImages("A1"));
+    first.SetModifiedAttributes(Edit(first, {}));
+    EXPECT_EQ(CarryOut(first), 0);
+    Changes toBo;
+    for (const auto* const definition : second.GetEditableAttributes())
+        toBo.emplace_back(definition->tag, GetStoredValue(*images.front(), definition->tag));
+    second.SetModifiedAttributes(Edit(second, toBo));
+    ASSERT_TRUE(second.IsModified(tag::StudyInstanceUID)) << second.GetHint();
+    auto values = Edit(second, toPatient);
+    second.CheckTarget(values);
+    EXPECT_TRUE(second.HasValidTarget()) << second.GetHint();
+}
+
 TEST_F(DMQCActionImportTest, NoneOfSeveralStudiesBringsTheAccessionNumberOfSomebodyElse) {
     auto images = GetImages("A1");
     const auto others = GetImages("A1", 1);
