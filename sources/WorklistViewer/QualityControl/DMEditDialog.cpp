@@ -164,7 +164,7 @@ void DMEditDialog::EnableRows(const std::function<bool(const Item&)>& isWanted) 
 void DMEditDialog::FindMatch() {
     DMElementListDialog search(action, workListServer, isVisible() ? this : parentWidget());
     if (search.DoModal() == platform::IDOK) {
-        TakeMatch(search.GetSelectedElement());
+        TakeMatch(search.GetSelectedElement(), search.IsWorkListServerChosen());
     } else if (IsMove(action)) { // then it goes where the user says
         EnableRows([&](const Item& item) { return item.level >= action.GetLevel(); });
     }
@@ -176,8 +176,19 @@ bool DMEditDialog::IsBetterKnown(const Item& item, const std::string& matching) 
            (matching.empty() ? IsImport(action) : IsNameAsFarAsKept(matching, item.original));
 }
 
+// An order tells when the study was planned, not when it was made, and does not name all that is known. But what tells
+// whose the study was does not stay when it comes to somebody else.
+bool DMEditDialog::IsLeftOpenByOrder(const Item& item, const std::string& ordered) const {
+    if (item.tag == tag::StudyDate || item.tag == tag::StudyTime)
+        return true;
+    const bool tellsWhose = item.level == level::Patient || item.tag == tag::AccessionNumber;
+    const bool isOfSomebodyElse =
+        GetValue(action.GetTarget(), tag::PatientID) != GetStoredValue(action.GetFirstSource(), tag::PatientID);
+    return ordered.empty() && !(tellsWhose && isOfSomebodyElse);
+}
+
 // A move takes over what the match knows, and keeps the rest; an edit is only about one level.
-void DMEditDialog::TakeMatch(const DMDicomTreeElement& match) {
+void DMEditDialog::TakeMatch(const DMDicomTreeElement& match, bool isOrder) {
     const DMDicomAttributesContainer target = CollectAttributes(match);
     action.SetTarget(target);
     EnableRowsForAction();
@@ -185,7 +196,8 @@ void DMEditDialog::TakeMatch(const DMDicomTreeElement& match) {
         const std::string matching = GetValue(target, items[i].tag);
         rows[i].match->SetValue(matching);
         const bool isWanted = IsMove(action) || items[i].level == action.GetLevel();
-        const bool isKnown = items[i].level >= match.GetLevel() && !IsBetterKnown(items[i], matching);
+        const bool isKnown = items[i].level >= match.GetLevel() && !IsBetterKnown(items[i], matching) &&
+                             !(isOrder && IsLeftOpenByOrder(items[i], matching));
         rows[i].original->setChecked(isWanted && !isKnown);
         rows[i].match->setChecked(isWanted && isKnown);
     }

@@ -31,8 +31,9 @@ private:
     void EnableRowsForAction();
     void EnableRows(const std::function<bool(const Item&)>& isWanted);
     void FindMatch();
-    void TakeMatch(const DMDicomTreeElement& match);
+    void TakeMatch(const DMDicomTreeElement& match, bool isOrder);
     bool IsBetterKnown(const Item& item, const std::string& matching) const;
+    bool IsLeftOpenByOrder(const Item& item, const std::string& ordered) const;
     void Transfer(Box box); // from the checked ones to the new values
     void Toggle(Box box);
     void Reset();

@@ -44,7 +44,7 @@ bool IsMove(const DMQCActionEdit& action) {
 }
 
 std::vector<std::uint32_t> GetReturnKeys() {
-    std::vector<std::uint32_t> keys;
+    std::vector<std::uint32_t> keys{tag::ReferringPhysicianName};
     for (const auto tag : ElementTable::GetTags())
         keys.push_back(ToWorklistTag(tag));
     return keys;

@@ -15,6 +15,7 @@ public:
     DMElementListDialog(DMQCActionEdit& action, const DMArchiveLocation& workListServer, QWidget* parent = nullptr);
 
     const DMDicomTreeElement& GetSelectedElement() const; // owned by the dialog
+    bool IsWorkListServerChosen() const;                  // then the element is an order
 
 private:
     void QueryWith(int edit, int button, std::uint32_t tag);
@@ -33,7 +34,6 @@ private:
     void OnSelectionChanged();
     bool CheckRequest(const DMDicomTreeElement& request);
 
-    bool IsWorkListServerChosen() const;
     std::optional<int> FindChosenLevel() const;
 
     DMQCActionEdit& action;

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
+#include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -21,6 +22,7 @@
 
 #include <QLabel>
 #include <QTest>
+#include <dcmtk/dcmdata/dctk.h>
 
 using namespace quality_control;
 using platform::Dialog;
@@ -56,6 +58,26 @@ protected:
     const EmptySettings settings;
     DMLumedraDoc document;
 };
+
+struct Order {
+    std::string patientId, sex, accessionNumber, referringPhysician;
+};
+
+// Planned for another day than that of the study.
+void WriteOrder(const Order& order, const std::filesystem::path& folder) {
+    std::filesystem::create_directories(folder);
+    DcmFileFormat file;
+    DcmDataset& entry = *file.getDataset();
+    entry.putAndInsertString(DCM_PatientID, order.patientId.c_str());
+    entry.putAndInsertString(DCM_PatientName, "Latz^Lola");
+    entry.putAndInsertString(DCM_PatientSex, order.sex.c_str());
+    entry.putAndInsertString(DCM_AccessionNumber, order.accessionNumber.c_str());
+    entry.putAndInsertString(DCM_ReferringPhysicianName, order.referringPhysician.c_str());
+    DcmItem* step = nullptr;
+    entry.findOrCreateSequenceItem(DCM_ScheduledProcedureStepSequence, step);
+    step->putAndInsertString(DCM_ScheduledProcedureStepStartDate, "20240120");
+    file.saveFile((folder / "entry").c_str(), EXS_LittleEndianExplicit);
+}
 
 } // namespace
 
@@ -184,6 +206,37 @@ TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChos
         Click(platform::IDCANCEL)(dialog);
     };
     Run(move, {findStudy, Click(nextButton), check});
+}
+
+TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTheOrderDoesNotTell) {
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola", .birthDate = "", .sex = "F"},
+                             .date = "20240115",
+                             .matrix = 16}),
+          {{tag::ReferringPhysicianName, "Referrer^Robin"}});
+    const auto folder = test::SandboxFolder() / "orders";
+    const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
+    document.GetDicomNetwork().SetMwlServerLocation(
+        {"", "localhost", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+    std::string patientId = "C1";
+    const auto giveTo = [&](const Order& order) {
+        WriteOrder(order, folder);
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages(patientId)[0], level::Study, false);
+        const auto find = [&](Dialog& dialog) {
+            Click(workListServer)(dialog);
+            Click(studyToFind)(dialog);
+            Enter(patientIdToFind, order.patientId, searchByPatientId)(dialog);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+            Click(platform::IDOK)(dialog);
+        };
+        Run(move, {find, Click(nextButton), Click(writeButton), WaitForEnd});
+        patientId = order.patientId;
+        return AskArchive("STUDY", {tag::PatientID, tag::StudyDate, tag::AccessionNumber, tag::ReferringPhysicianName,
+                                    tag::PatientSex});
+    };
+    EXPECT_THAT(giveTo({"C1", "F", "ORDER1", ""}), Contains("C1 20240115 ORDER1 Referrer^Robin F"));
+    EXPECT_THAT(giveTo({"C1", "F", "ORDER2", "Order^Olga"}), Contains("C1 20240115 ORDER2 Order^Olga F"));
+    EXPECT_THAT(giveTo({"C2", "", "", ""}), Contains("C2 20240115  Order^Olga ")) << "whose sex nobody has told";
 }
 
 TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {

@@ -17,6 +17,7 @@ enum Controls {
     matches,
     backButton,
     searchByAccessionNumber = 20504,
+    searchByPatientId,
     accessionNumberToFind = 20512,
     patientIdToFind,
     findButton,
@@ -28,6 +29,7 @@ enum Controls {
     firstOriginal = 20585,
     commandText = 20600,
     studyToFind = 20603,
+    workListServer = 20605,
     writeButton = 20619
 };
 
