@@ -196,6 +196,35 @@ TEST_F(WorkListTest, AnArchiveThatAnAdministratorHasMovedIsAskedAtItsNewPlace) {
     });
 }
 
+TEST_F(WorkListTest, WhatWaitsForAnArchiveIsSeenAndStoredWhereAnAdministratorHasMovedIt) {
+    test::PracticeArchive former({.objects = {PriorStudyFolder() / "other"}});
+    test::PracticeArchive present({.objects = {PriorStudyFolder() / "other"}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        DMLumedraDoc& document = app.GetDocument();
+        const AttributeWriter& writer = document.GetOperations().GetAttributeWriter();
+        UseArchive(app, former);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
+        ClickRow(GetList(window), "Roe, Jane");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Roe, Jane"); }));
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
+        former.Stop();
+        app.GetViewerManager().GetFirstVisibleImageViewer()->GetActions().Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("as soon as the archive can be reached")));
+        EXPECT_FALSE(writer.IsIdle());
+
+        MoveForAllUsers(present);
+        window.GetActions().Execute(command::Refresh);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
+        EXPECT_EQ(CountChanges(present), 1);
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(WorkListTest, AnOrderMeansTheMarkedRowAlsoWhileTheArrowKeyIsHeld) {
     test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});

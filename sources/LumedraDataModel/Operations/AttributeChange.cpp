@@ -177,6 +177,13 @@ void AttributeChange::CountLook() {
         WriteNote();
 }
 
+void AttributeChange::MoveTo(const DMArchiveLocation& newLocation) {
+    location = newLocation;
+    failures = timesMissing = 0;
+    pauseEnd = {};
+    WriteNote();
+}
+
 std::string AttributeChange::GetDescription() const {
     return description + (earlierTime.empty() ? "" : ", changed " + earlierTime);
 }

@@ -27,7 +27,7 @@ public:
     DMDicomTreeElement& GetKey() { return key; } // how the archive finds the element; it also gets what was stored
     const DMDicomAttribute& GetAttribute() const { return attribute; }
     const DMArchiveLocation& GetLocation() const { return location; }
-    void SetLocation(const DMArchiveLocation& newLocation) { location = newLocation; }
+    void MoveTo(const DMArchiveLocation& newLocation); // where nobody has been asked yet
     std::string GetDescription() const;
     DMMessengerSet::Merge GetMerge() const; // null: the value is stored whatever the archive has
 

@@ -104,7 +104,7 @@ private:
 };
 
 AttributeQueue::AttributeQueue(const DMArchiveLocation& location, OperationListener& listener)
-    : address(location.GetConnectionString()), listener(listener) {
+    : archive(location), listener(listener) {
     nextTry.setSingleShot(true);
     QObject::connect(&nextTry, &QTimer::timeout, &nextTry, platform::Guarded([this] { StoreNext(); }));
     nextLook.setSingleShot(true);
@@ -131,6 +131,22 @@ void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
     }
     pauseEnd = {}; // perhaps the archive is there again
     StoreNext();
+}
+
+AttributeQueue::Changes AttributeQueue::TakeOut(const std::function<bool(const AttributeChange&)>& isForAnother) {
+    if (sent && isForAnother(*sent)) {
+        std::exchange(request, nullptr)->Cancel();
+        sent = nullptr;
+    }
+    Changes taken;
+    for (Changes* const list : {&stored, &changes}) { // the older ones first
+        const auto staying = [&](const auto& change) { return !isForAnother(*change); };
+        const auto others = std::stable_partition(list->begin(), list->end(), staying);
+        std::move(others, list->end(), std::back_inserter(taken));
+        list->erase(others, list->end());
+    }
+    StoreNext();
+    return taken;
 }
 
 AttributeQueue::Changes::iterator AttributeQueue::FindWaiting(const AttributeChange& change) {

@@ -21,9 +21,11 @@ public:
     AttributeQueue(const AttributeQueue&) = delete;
     AttributeQueue& operator=(const AttributeQueue&) = delete;
 
-    bool IsOf(const DMArchiveLocation& location) const { return address == location.GetConnectionString(); }
+    bool IsOf(const DMArchiveLocation& location) const { return archive.IsSameArchive(location); }
     void Add(std::unique_ptr<AttributeChange> change); // in place of an older one that still waits
-    std::vector<std::string> DescribeWaiting() const;  // a line for each
+    // Those that another archive is to get, in their order. This one may have got the first already.
+    Changes TakeOut(const std::function<bool(const AttributeChange&)>& isForAnother);
+    std::vector<std::string> DescribeWaiting() const; // a line for each
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
     void Restore(DMDicomTreeElement& tree); // see AttributeWriter
     // What still waits gets a last chance. The user need not be told any more that something takes longer.
@@ -44,7 +46,7 @@ private:
     void LookAgain();
     std::string TakeNewsOfDelay(Clock::duration age);
 
-    const std::string address;
+    const DMArchiveLocation archive;
     OperationListener& listener;
     Changes changes;
     AttributeChange* sent = nullptr;  // one of them

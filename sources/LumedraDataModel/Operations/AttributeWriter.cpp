@@ -10,15 +10,13 @@
 
 namespace {
 
-// An archive that nobody knows at its former address any more has moved to where its name leads by now.
+// Null when it is where it was. By then somebody else may have its former address, so its name decides; when nobody has
+// that any more, it was given another one.
 const DMArchiveLocation* FindNewAddress(const DMArchiveLocation& former,
                                         const DMVectorManager<DMArchiveLocation>& locations) {
-    const auto isThere = [&](const auto& location) {
-        return location->GetConnectionString() == former.GetConnectionString();
-    };
     const auto* const found = FindByName(locations, former.GetName());
     const bool hasMoved =
-        found && found->GetLocationType() == ArchiveLocationType::Archive && std::ranges::none_of(locations, isThere);
+        found && found->GetLocationType() == ArchiveLocationType::Archive && !found->IsSameArchive(former);
     return hasMoved ? found : nullptr;
 }
 
@@ -65,15 +63,30 @@ std::vector<std::string> AttributeWriter::DescribeWaiting() const {
 void AttributeWriter::GoOnWithLastSession(const DMVectorManager<DMArchiveLocation>& locations) {
     for (const DiskNote& note : AttributeChange::FindLeftNotes())
         try {
-            auto change = std::make_unique<AttributeChange>(note);
-            if (const auto* const newAddress = FindNewAddress(change->GetLocation(), locations))
-                change->SetLocation(*newAddress);
-            AttributeQueue& queue = GetQueue(change->GetLocation());
-            queue.Add(std::move(change));
+            GoOnWith(std::make_unique<AttributeChange>(note), locations);
         } catch (const DMException& exception) {
             LogException(LogLevel::Error, exception);
             note.Done();
         }
+}
+
+void AttributeWriter::FollowArchives(const DMVectorManager<DMArchiveLocation>& locations) {
+    const auto hasMoved = [&](const AttributeChange& change) {
+        return FindNewAddress(change.GetLocation(), locations) != nullptr;
+    };
+    AttributeQueue::Changes moved;
+    for (const auto& queue : queues)
+        std::ranges::move(queue->TakeOut(hasMoved), std::back_inserter(moved));
+    for (auto& change : moved)
+        GoOnWith(std::move(change), locations);
+}
+
+void AttributeWriter::GoOnWith(std::unique_ptr<AttributeChange> change,
+                               const DMVectorManager<DMArchiveLocation>& locations) {
+    if (const auto* const newAddress = FindNewAddress(change->GetLocation(), locations))
+        change->MoveTo(*newAddress);
+    AttributeQueue& queue = GetQueue(change->GetLocation());
+    queue.Add(std::move(change));
 }
 
 std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit) {

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+class AttributeChange;
 class AttributeQueue;
 class DMArchiveLocation;
 class DMDicomTreeElement;
@@ -50,15 +51,17 @@ public:
     std::vector<std::string> DescribeWaiting() const; // a line for each value
 
     // For the start of the program: goes on with what the last session could not store, however it ended. What others
-    // have changed meanwhile is not overwritten; the user is told. An archive that has moved gets it at the address
-    // that these locations have for its name.
+    // have changed meanwhile is not overwritten; the user is told.
     void GoOnWithLastSession(const DMVectorManager<DMArchiveLocation>& locations);
+    // Whenever locations have changed: an archive that has moved gets what waits for it where its name leads by now.
+    void FollowArchives(const DMVectorManager<DMArchiveLocation>& locations);
     // For its end. Waits at most that long, with the user, who may give it up. Hands back what the archive has not
     // confirmed, which is left for the next session.
     std::vector<std::string> Finish(std::chrono::milliseconds limit);
 
 private:
     AttributeQueue& GetQueue(const DMArchiveLocation& location);
+    void GoOnWith(std::unique_ptr<AttributeChange> change, const DMVectorManager<DMArchiveLocation>& locations);
 
     OperationListener& listener;
     std::vector<std::unique_ptr<AttributeQueue>> queues; // one for each archive that has got something

@@ -2,7 +2,6 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
-#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -60,7 +59,7 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
-    document.GetArchiveLocations().TakeOthersChanges();
+    document.GetQueries().FollowArchives();
     if (profile.ShowsWorkListViewer())
         platform::RunApplicationCommand(command::RaiseWorkList);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);

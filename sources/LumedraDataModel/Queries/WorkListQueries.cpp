@@ -128,9 +128,14 @@ void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
     DMLumedraWorkflow(operations.CreateObserver()).QueryElement(element, *settings.profileManager.GetSelectedProfile());
 }
 
+void WorkListQueries::FollowArchives() {
+    settings.archiveLocations.TakeOthersChanges();
+    operations.GetAttributeWriter().FollowArchives(settings.archiveLocations);
+}
+
 // The default profile, turned to the master archive.
 DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
-    settings.archiveLocations.TakeOthersChanges();
+    FollowArchives();
     auto* master = settings.archiveLocations.GetMasterArchiveLocation();
     if (!master)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");

@@ -39,6 +39,9 @@ public:
     std::string DescribeEmptyWorkList() const;
 
     bool WasListUsed(const DMPACSProfile& profile) const; // since the program began
+    // For the beginning of a list, when no images are open: where administrators have moved an archive it is asked from
+    // now on, and gets what still waits for it.
+    void FollowArchives();
     void ActivatePACSProfile(DMPACSProfile* profile);
     // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
     // cancel it.

@@ -50,6 +50,9 @@ public:
     // host:port, or the folder of a medium with a backslash at its end. Follows changes of port, host and address at
     // once, any other with the next copy.
     const std::string& GetConnectionString() const { return connectionString; }
+    bool IsSameArchive(const DMArchiveLocation& other) const { // whatever its name and the quality of its images
+        return connectionString == other.connectionString && aeTitle == other.aeTitle;
+    }
 
     // Of images that the archive sends: 0 as stored, for a local network; 1 compressed without loss; 2 for review.
     int GetImageQuality() const { return imageQuality; }

@@ -86,9 +86,7 @@ void DMQualityControlSession::Logout(bool silent) {
 
 // A location may have been edited since: then it is another archive, which has not been asked.
 bool DMQualityControlSession::IsLoggedIn(const DMArchiveLocation& where) const {
-    return location && location->GetName() == where.GetName() &&
-           location->GetConnectionString() == where.GetConnectionString() &&
-           location->GetAETitle() == where.GetAETitle();
+    return location && location->GetName() == where.GetName() && location->IsSameArchive(where);
 }
 
 bool DMQualityControlSession::MayImport(const DMArchiveLocation& where) const {

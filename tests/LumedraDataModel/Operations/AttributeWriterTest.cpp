@@ -214,6 +214,40 @@ TEST_F(AttributeWriterTest, AnArchiveThatHasMovedGetsWhatTheLastSessionCouldNotS
     EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
 }
 
+TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFormerAddress) {
+    const auto leftNotes = AttributeChange::FindLeftNotes().size();
+    test::PracticeArchive atFormerAddress({.objects = {StudyFolder()}});
+    const DMArchiveLocation present = location;
+    locations.Add(std::make_unique<DMArchiveLocation>(present));
+    location.SetPort(atFormerAddress.Port());
+    auto somebodyElse = std::make_unique<DMArchiveLocation>(location);
+    somebodyElse->SetName("Somebody Else");
+    locations.Add(std::move(somebodyElse));
+    atFormerAddress.Suspend();
+    auto& image = *GetImages()[0];
+    Store(tag::Diagnosed, "N"); // on its way
+    Store(tag::Diagnosed, "Y");
+    Store(tag::StudyDescription, "Chest");
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
+
+    writer.FollowArchives(locations);
+    Study().SetAttributeValue(tag::Diagnosed, "");
+    writer.Restore(workList, location);
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "");
+    writer.Restore(workList, present);
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y") << "the user has seen it there";
+    writer.FollowArchives(locations); // changes nothing any more
+    ASSERT_TRUE(WaitForIdle());
+    atFormerAddress.Resume();
+    EXPECT_THAT(GetStoredValues(), ElementsAre("N", "Y", "Chest"));
+    EXPECT_THAT(ends, ElementsAre("N", "Y", "Chest"));
+    EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute), testing::Optional(HasSubstr("L 1 2 3 4")));
+    EXPECT_THAT(log.errorText, IsEmpty());
+    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes + 1) << "the mark is looked at once more";
+    for (const auto& request : atFormerAddress.Seen("request"))
+        EXPECT_THAT(request["service"], testing::Not(testing::AnyOf("set", "annotate")));
+}
+
 TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextSession) {
     auto& image = *GetImages()[0];
     const auto calibrate = [&](AttributeWriter& session, const std::string& size) {

@@ -1,6 +1,8 @@
 #include "LumedraGUI/Dialogs/Archives/EditArchiveLocations.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
@@ -43,6 +45,7 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
               .create = [&] { edit(newLocation); },
               .edit = [&](const std::string& name) { edit(*locations.FindArchiveLocation(name)); }},
              parent);
+    document.GetOperations().GetAttributeWriter().FollowArchives(locations);
 }
 
 void ChooseMasterArchiveLocation(DMLumedraDoc& document, QWidget* parent) {
