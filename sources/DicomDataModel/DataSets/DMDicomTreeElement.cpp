@@ -179,14 +179,19 @@ std::optional<std::string> DMDicomTreeElement::GetAttributeValue(std::uint32_t t
     return form == ValueForm::Stored ? attribute->GetValue() : attribute->GetDisplayValue();
 }
 
-void DMDicomTreeElement::ReadTextsAnew(const std::string& characterSet) {
-    if (characterSet.empty() || !std::exchange(isCharacterSetMissing, false))
+void DMDicomTreeElement::SetCharacterSet(const std::string& answered) {
+    characterSet = answered;
+    isCharacterSetMissing = answered.empty();
+}
+
+void DMDicomTreeElement::ReadTextsAnew(const std::string& toldByImage) {
+    if (toldByImage.empty() || !std::exchange(isCharacterSetMissing, false))
         return;
     const auto former = GetAttributes();
     for (const auto& [tag, attribute] : former)
         if (const auto bytes = EncodeText(attribute.GetValue(), "ISO_IR 100")) // as they came
-            SetAttributeValue(tag, DecodeText(*bytes, characterSet));
-    missingCharacterSet = characterSet;
+            SetAttributeValue(tag, DecodeText(*bytes, toldByImage));
+    missingCharacterSet = toldByImage;
 }
 
 std::string DMDicomTreeElement::FindMissingCharacterSet() const {

@@ -71,11 +71,12 @@ public:
     virtual std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None,
                                                          ValueForm form = ValueForm::Display) const;
 
-    // An answer may leave out its character set. Its texts are read as UTF-8 or Latin-1 then, and anew once an image
+    // That of the answer, which may leave it out. Its texts are read as UTF-8 or Latin-1 then, and anew once an image
     // tells the set.
-    void SetCharacterSetMissing() { isCharacterSetMissing = true; }
-    void ReadTextsAnew(const std::string& characterSet); // does nothing when the set was not missing
-    std::string FindMissingCharacterSet() const;         // that an image here or of an ancestor has told; or empty
+    void SetCharacterSet(const std::string& answered);
+    const std::string& GetCharacterSet() const { return characterSet; }
+    void ReadTextsAnew(const std::string& toldByImage); // does nothing when the set was not missing
+    std::string FindMissingCharacterSet() const;        // that an image here or of an ancestor has told; or empty
 
     // The value contains the pattern up to its first '*' or '?', in any letter case. Dates and times may also lie in a
     // range "from-to", and dates may be relative ("TODAY", "DAYS7"). With relatives searched, descendants decide before
@@ -104,6 +105,7 @@ private:
     DMDicomTreeElement* parent = nullptr;
     Children children;
     bool selected;
+    std::string characterSet;
     bool isCharacterSetMissing = false;
     std::string missingCharacterSet;
 };

@@ -1,5 +1,6 @@
 #include "DicomDataModel/DataSets/Person.h"
 
+#include "DicomDataModel/DataSets/CharacterSet.h"
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "Platform/Texts/TextCase.h"
 
@@ -7,6 +8,7 @@
 #include <QStringList>
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
@@ -40,16 +42,21 @@ bool HasLatinLetters(const std::string& name) {
     return std::ranges::any_of(name, [](char letter) { return (letter | 0x20) >= 'a' && (letter | 0x20) <= 'z'; });
 }
 
-// "Dvoák" of "Dvořák": only letters beyond ASCII are missing, or question marks.
-bool IsLeftOf(const std::string& name, const std::string& archivedName) {
-    const auto left = QString::fromStdString(archivedName).remove('?');
-    qsizetype next = 0;
-    for (const QChar letter : QString::fromStdString(name))
+// "Dvoák" of "Dvořák": only letters that may get lost are missing, or question marks.
+bool IsLeftOf(const std::string& name, const std::string& archivedName,
+              const std::function<bool(char32_t)>& mayBeLost) {
+    const auto left = QString::fromStdString(archivedName).remove('?').toStdU32String();
+    std::size_t next = 0;
+    for (const char32_t letter : QString::fromStdString(name).toStdU32String())
         if (next < left.size() && left[next] == letter)
             ++next;
-        else if (letter.unicode() < 0x80)
+        else if (!mayBeLost(letter))
             return false;
     return next == left.size();
+}
+
+bool IsBeyondAscii(char32_t letter) {
+    return letter >= 0x80;
 }
 
 } // namespace
@@ -84,8 +91,17 @@ bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name)
         return !HasLatinLetters(name);
     return std::ranges::equal(
         SplitString(archivedName, '='), SplitString(name, '='), [](const auto& archived, const auto& writing) {
-            return HasLostItsLetters(archived) ? !HasLatinLetters(writing) : IsLeftOf(writing, archived);
+            return HasLostItsLetters(archived) ? !HasLatinLetters(writing) : IsLeftOf(writing, archived, IsBeyondAscii);
         });
+}
+
+bool HasLostOnlyLettersBeyond(const std::string& characterSet, const std::string& answeredName,
+                              const std::string& name) {
+    const auto isBeyond = [&](char32_t letter) {
+        return !EncodeText(QString::fromUcs4(&letter, 1).toStdString(), characterSet);
+    };
+    const bool writesOthers = !EncodeText(answeredName, characterSet); // whatever it declares
+    return !writesOthers && IsLeftOf(name, answeredName, isBeyond);
 }
 
 bool DoNamesAgree(const std::string& one, const std::string& other) {

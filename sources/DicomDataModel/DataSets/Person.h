@@ -31,5 +31,8 @@ bool HasLostItsLetters(const std::string& storedName);
 // An archive's name against the whole one, of which it may know one writing only: "Kim^Minji=^=^" for
 // "Kim^Minji=金^敏智=김^민지".
 bool IsNameAsFarAsKept(const std::string& archivedName, const std::string& name);
+// "uczak^Adam" is what an answer in Latin-1 has of "Łuczak^Adam". A name that differs otherwise has been corrected.
+bool HasLostOnlyLettersBeyond(const std::string& characterSet, const std::string& answeredName,
+                              const std::string& name);
 // Of one person, though differently written, or by an archive that could not write all of it.
 bool DoNamesAgree(const std::string& one, const std::string& other);

@@ -6,6 +6,7 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DicomErrors.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
@@ -150,11 +151,22 @@ std::optional<std::string> DMImage::GetFrameValue(int frame, std::uint32_t tag, 
     const bool searchAncestors = relatives == Relatives::Ancestors || relatives == Relatives::All;
     auto text =
         DMDicomTreeElement::GetAttributeValue(tag, searchAncestors ? Relatives::Ancestors : Relatives::None, form);
-    if (text && !text->empty())
+    if (text && !text->empty() && !(tag == tag::PatientName && searchAncestors && IsListedNameIncomplete()))
         return text;
     text = FindDatasetValue(tag, frame);
     const bool isName = DMDicomDictionary::FindValueRepresentation(tag) == DMValueRepresentation::PN;
     return text && isName && form == ValueForm::Display ? FormatPersonName(*text) : text;
+}
+
+bool DMImage::IsListedNameIncomplete() const {
+    const DMDicomTreeElement* answer = this;
+    while (answer && !answer->HasAttribute(tag::PatientName))
+        answer = answer->GetParent();
+    const auto own = FindDatasetValue(tag::PatientName);
+    if (!answer || !own)
+        return false;
+    const std::string listed = answer->FindAttribute(tag::PatientName)->GetValue();
+    return listed != *own && HasLostOnlyLettersBeyond(answer->GetCharacterSet(), listed, *own);
 }
 
 std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag, int frame) const {

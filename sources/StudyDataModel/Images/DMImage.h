@@ -44,7 +44,8 @@ public:
     std::string GetInvalidReason() const; // empty for a valid image, and for one that nobody has loaded yet
     std::string Describe() const;         // for the log
 
-    // From the answer, else from the data set as it stands there. An empty value is none.
+    // From the answer, else from the data set as it stands there. An empty value is none, and a name that has lost
+    // letters in the answer likewise.
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None,
                                                  ValueForm form = ValueForm::Display) const override {
         return GetFrameValue(1, tag, relatives, form);
@@ -123,6 +124,7 @@ public:
 
 private:
     std::optional<std::string> FindDatasetValue(std::uint32_t tag, int frame = 1) const;
+    bool IsListedNameIncomplete() const;          // the archive could not write all of what the data set tells
     std::string GetText(std::uint32_t tag) const; // also of an ancestor; empty when there is none
 
     bool FindProperty(int frame, std::uint32_t tag, double& value) const;

@@ -81,8 +81,7 @@ QueryCriteria DMFlatQueryWorkflow::GetCriteria() const {
 
 std::unique_ptr<DMDicomTreeElement> DMFlatQueryWorkflow::CreateResult(const DMDataset& response) const {
     auto result = std::make_unique<DMDicomTreeElement>(resultLevel);
-    if (ReadAnswer(response, tag::SpecificCharacterSet).value_or("").empty())
-        result->SetCharacterSetMissing();
+    result->SetCharacterSet(ReadAnswer(response, tag::SpecificCharacterSet).value_or(""));
     for (const auto key : returnKeys) {
         const auto tag = IsWorklistServer() ? ToWorklistTag(key) : key;
         std::string value;

@@ -78,8 +78,7 @@ std::unique_ptr<DMDicomTreeElement> CreateElement(int level, const DMDataset& an
     else
         element = std::make_unique<DMDicomTreeElement>(level);
     element->SetAttributeValue(DMPACSMetaModel::GetUniqueKeyTag(level), ""); // by which others name it
-    if (ReadAnswer(answer, tag::SpecificCharacterSet).value_or("").empty())
-        element->SetCharacterSetMissing();
+    element->SetCharacterSet(ReadAnswer(answer, tag::SpecificCharacterSet).value_or(""));
     for (const auto tag : GetReturnKeys(level))
         TakeValue(*element, answer, tag);
     if (level == level::Study)

@@ -70,3 +70,28 @@ TEST(Person, ANameIsKnownByWhatAnArchiveCouldWriteOfIt) {
     for (const auto& [archived, name, isKnown] : cases)
         EXPECT_EQ(IsNameAsFarAsKept(archived, name), isKnown) << archived;
 }
+
+TEST(Person, OnlyLettersThatAnAnswerCannotWriteAreMissingThere) {
+    const struct {
+        const char* characterSet;
+        const char* answered;
+        const char* name;
+        bool isIncomplete;
+    } cases[] = {
+        {"ISO_IR 100", "uczak^Adam", "Łuczak^Adam", true},
+        {"ISO_IR 100", "?uczak^Adam", "Łuczak^Adam", true},
+        {"ISO_IR 100", "ahin^Gül", "Şahin^Gül", true},
+        {"ISO_IR 100", "Kim^Minji=^", "Kim^Minji=金^敏智", true},
+        {"", "ahin^Gl", "Şahin^Gül", true},
+        {"ISO_IR 100", "ahin^Gl", "Şahin^Gül", false}, // corrected: it could write the "ü"
+        {"ISO_IR 100", "Sahin^Gül", "Şahin^Gül", false},
+        {"ISO_IR 100", "Nowak^Adam", "Łuczak^Adam", false},
+        {"ISO_IR 101", "uczak^Adam", "Łuczak^Adam", false},
+        {"ISO_IR 192", "Nguyễn^Anh", "Nguyễễn^Anh", false},
+        {"", "Nguyễn^Anh", "Nguyễễn^Anh", false},
+        {"ISO_IR 100", "Nguyễn^Anh", "Nguyễễn^Anh", false}, // its answers are UTF-8 in truth
+    };
+    for (const auto& [characterSet, answered, name, isIncomplete] : cases)
+        EXPECT_EQ(HasLostOnlyLettersBeyond(characterSet, answered, name), isIncomplete)
+            << answered << ", " << characterSet;
+}

@@ -86,17 +86,29 @@ TEST_F(WorkflowTest, AnImageTellsInWhichLettersItsArchiveWritesNames) {
 }
 
 TEST_F(WorkflowTest, AnImageTellsTheNameThatItsArchiveCannotWrite) {
-    const samples::Patient patient{.name = "Διονυσιος^Αννα", .characterSet = "ISO_IR 126"};
-    const auto folder =
-        samples::Save({samples::CrThorax({.patient = patient, .matrix = 16})}, test::SandboxFolder() / "latin");
+    const struct {
+        samples::Patient patient;
+        const char* listed;
+        const char* shown;
+    } cases[] = {
+        {{.id = "GREEK-1", .name = "Διονυσιος^Αννα", .characterSet = "ISO_IR 126"}, "", "Διονυσιος, Αννα"},
+        {{.id = "POLISH-1", .name = "Łuczak^Adam", .characterSet = "ISO_IR 192"}, "Uczak, Adam", "Łuczak, Adam"},
+    };
+    std::vector<samples::Images> studies;
+    for (const auto& [patient, listed, shown] : cases)
+        studies.push_back(samples::CrThorax({.patient = patient, .matrix = 16}));
+    const auto folder = samples::Save(studies, test::SandboxFolder() / "latin");
     const test::ForeignArchive latin(test::ForeignArchive::Maker::Orthanc, {{"WS", GetListenPort()}}, folder);
     const auto location = LocationAt(latin.Port(), latin.AeTitle());
-    Query(workList, Profile(location));
-    auto& shown = *GetImages().at(0);
-    EXPECT_EQ(shown.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or(""), "");
-    Query(shown, Profile(location));
-    shown.ValidateDataset();
-    EXPECT_EQ(shown.GetAttributeValue(tag::PatientName, Relatives::Ancestors), "Διονυσιος, Αννα");
+    for (const auto& [patient, listed, shown] : cases) {
+        const DMDicomAttribute id(tag::PatientID, patient.id);
+        Query(workList, Profile(location, SelectionType::MostRecentStudy, {id}));
+        auto& image = *GetImages().at(0);
+        EXPECT_EQ(image.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or(""), listed);
+        Query(image, Profile(location));
+        image.ValidateDataset();
+        EXPECT_EQ(image.GetAttributeValue(tag::PatientName, Relatives::Ancestors), shown);
+    }
     DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
 }
 
