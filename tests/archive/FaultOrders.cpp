@@ -19,11 +19,12 @@ const std::map<std::string, Fault> faultWords = {
     {"wrong-instance", Fault::WrongInstance},
     {"wrong-command", Fault::WrongCommand},
     {"pending", Fault::Pending},
+    {"limit", Fault::Limit},
 };
 
 bool NeedsNumber(Fault fault) {
     return fault == Fault::Status || fault == Fault::Delay || fault == Fault::Drop || fault == Fault::Abort ||
-           fault == Fault::Pending;
+           fault == Fault::Pending || fault == Fault::Limit;
 }
 
 bool ConcernsAssociation(Fault fault) {

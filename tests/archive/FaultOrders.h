@@ -20,6 +20,7 @@ enum class Fault {
     WrongInstance, // answers name another SOP Instance UID than the one asked for
     WrongCommand,  // answers are of another kind than the request
     Pending,       // a change says for this many progress requests that it is still going on
+    Limit,         // a search is cancelled by the archive when there are more answers than this
 };
 
 // The faults that the archive was ordered to make, so that its peers can be tried against them.

@@ -4,6 +4,8 @@
 #include "archive/PrivateAttributes.h"
 #include "archive/QueryLevels.h"
 
+#include <limits>
+
 namespace archive {
 
 namespace {
@@ -41,8 +43,9 @@ void FindObjects(Archive& archive, Exchange& exchange) {
     if (most > 0 && entities.size() > most)
         entities.resize(most);
     const AnswerMaker answers(objects, *level, keys);
+    auto left = exchange.FindFault(Fault::Limit).value_or(std::numeric_limits<int>::max());
     for (const auto& entity : entities) {
-        if (exchange.IsCancelled())
+        if (left-- == 0 || exchange.IsCancelled())
             return exchange.Answer(STATUS_FIND_Cancel);
         const auto answer = MakeDataset(answers.Make(*entity));
         if (!archive.tellsCharacterSet)

@@ -44,6 +44,7 @@ Faults
   wrong-message, wrong-instance, wrong-command
                                     answers name another message ID, another SOP Instance UID, or are of another kind
   pending N                         (progress) changes say N times that they are still going on
+  limit N                           (find) searches with more than N answers end with the status 0xFE00 after these
 
 Events, one a line: the kind, then "name=value" parted by tabs; \t, \n, \r and \\ in values are written so.
   association  association calling called pdu implementation version

@@ -5,7 +5,7 @@
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "DicomDataModel/Network/DicomErrors.h"
-#include "LumedraInfrastructure/Errors/DMException.h"
+#include "DicomDataModel/Requests/LimitedAnswers.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>
 
@@ -40,12 +40,15 @@ DMDicomCommand::Datasets DMDicomQuery::Query(DMDataset& request) {
                           "It has to know this workstation as \"" +
                               GetLocalAeTitle() + "\".\n" + exception.GetDescription());
     }
+    if (isLimited)
+        throw LimitedAnswers(std::move(answers));
     return answers;
 }
 
 // To some archives the creators of private attributes are conditions, which nothing there meets. Only what is found
 // without them and still not found with them proves it: a study may have arrived between two searches.
 DMDicomCommand::Datasets DMDicomQuery::Search(DMDataset& request) {
+    isLimited = false;
     DMDataset plainRequest(std::make_unique<DcmDataset>(*request.GetDcmDataset()));
     if (!plainRequest.RemovePrivateTags() || HasPrivateCondition(request))
         return Find(request);
@@ -79,7 +82,10 @@ DMDicomCommand::Datasets DMDicomQuery::Find(DMDataset& request) {
         auto dataset = ReceiveDataset(answer);
         if (!DICOM_PENDING_STATUS(answer.status)) {
             lastStatus = answer.status;
-            CheckDicomStatus(answer.status);
+            if (lastStatus == STATUS_FIND_Cancel_MatchingTerminatedDueToCancelRequest && !association.IsCancelled())
+                isLimited = true;
+            else
+                CheckDicomStatus(lastStatus);
             return answers;
         }
         if (dataset)

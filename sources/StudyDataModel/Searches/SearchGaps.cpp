@@ -4,12 +4,14 @@
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 std::string SearchGaps::Describe() const {
-    constexpr unsigned onlyTheFirst = 29006, onlyOfNewest = 29007, withoutRegard = 29008;
+    constexpr unsigned onlyTheFirst = 29006, onlyOfNewest = 29007, withoutRegard = 29008, limitedByArchive = 29013;
     std::string text;
     const auto add = [&](unsigned id, const std::string& value) {
         text += (text.empty() ? "" : " ") + platform::FormatString(id, {value});
     };
-    if (isOnlyOfNewest)
+    if (limitOfArchive > 0)
+        add(limitedByArchive, std::to_string(limitOfArchive));
+    else if (isOnlyOfNewest)
         add(onlyOfNewest, std::to_string(mostStudies));
     else if (isCutOff)
         add(onlyTheFirst, std::to_string(mostStudies));

@@ -9,6 +9,7 @@
 struct SearchGaps {
     static constexpr std::size_t mostStudies = 500; // that archives are asked for
 
+    std::size_t limitOfArchive = 0;              // it has told only so many; 0: all that it was asked for
     bool isCutOff = false;                       // there were as many answers
     bool isOnlyOfNewest = false;                 // only so many studies were looked into
     std::vector<std::uint32_t> ignoredKeys = {}; // of the filter: the archive does not tell them

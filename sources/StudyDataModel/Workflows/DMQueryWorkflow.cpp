@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
+#include "DicomDataModel/Requests/LimitedAnswers.h"
 #include "DicomDataModel/Tasks/DMDicomObserver.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
@@ -302,8 +303,13 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
 
 DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question, int childLevel) {
     const auto keys = AddReturnKeys(question.criteria, {childLevel});
-    if (childLevel == level::Study)
-        return StudySearch([this](const QueryCriteria& asked) { return Query(asked); }).Find(keys);
+    if (childLevel == level::Study) {
+        StudySearch search([this](const QueryCriteria& asked) { return Query(asked); });
+        auto studies = search.Find(keys);
+        if (search.GetGaps().limitOfArchive > 0) // nobody would know of the priors that are missing
+            throw LimitedAnswers(std::move(studies));
+        return studies;
+    }
     auto answers = Query(keys);
     if (childLevel == level::Series)
         std::erase_if(answers, [search = profile.GetSearchAttributes(false)](const auto& series) {

@@ -4,7 +4,7 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
-#include "LumedraInfrastructure/Errors/DMException.h"
+#include "DicomDataModel/Requests/LimitedAnswers.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
@@ -94,30 +94,42 @@ DMDicomCommand::Datasets StudySearch::Find(QueryCriteria question) {
     return studies;
 }
 
-// Some archives refuse a question without any condition. Most studies meet this one.
-DMDicomCommand::Datasets StudySearch::AskForStudies(const QueryCriteria& question) const {
+// A part of the studies is better than none, as long as the user is told so.
+DMDicomCommand::Datasets StudySearch::AskUpToLimit(const QueryCriteria& question) {
     try {
         return ask(question);
+    } catch (const LimitedAnswers& limited) {
+        if (limited.answers->empty())
+            throw;
+        gaps.limitOfArchive = limited.answers->size();
+        return std::move(*limited.answers);
+    }
+}
+
+// Some archives refuse a question without any condition. Most studies meet this one.
+DMDicomCommand::Datasets StudySearch::AskForStudies(const QueryCriteria& question) {
+    try {
+        return AskUpToLimit(question);
     } catch (const DMException& refusal) {
         if (refusal.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED || std::ranges::any_of(question, IsCondition))
             throw;
         LogException(LogLevel::Warn, refusal);
         auto dated = question;
         dated.emplace_back(tag::StudyDate, anyDate);
-        return ask(dated);
+        return AskUpToLimit(dated);
     }
 }
 
 // Without a condition a large archive would take minutes to tell all that it has.
 DMDicomCommand::Datasets StudySearch::AskForNewest(QueryCriteria question) {
     if (std::ranges::any_of(question, IsCondition))
-        return ask(question);
+        return AskUpToLimit(question);
     question.emplace_back(tag::StudyDate);
     for (const char* const period : {"DAYS7", "DAYS100", "DAYS1000"}) {
         question.back().SetValue(period);
-        auto studies = ask(question);
+        auto studies = AskUpToLimit(question);
         gaps.isOnlyOfNewest = studies.size() >= SearchGaps::mostStudies;
-        if (gaps.isOnlyOfNewest)
+        if (gaps.isOnlyOfNewest || gaps.limitOfArchive > 0)
             return studies;
     }
     question.pop_back();

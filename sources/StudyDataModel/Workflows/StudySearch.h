@@ -22,7 +22,8 @@ public:
     const SearchGaps& GetGaps() const { return gaps; }
 
 private:
-    Datasets AskForStudies(const QueryCriteria& question) const;
+    Datasets AskUpToLimit(const QueryCriteria& question);
+    Datasets AskForStudies(const QueryCriteria& question);
     Datasets FindInOtherWays(const QueryCriteria& question);
     Datasets AskForNewest(QueryCriteria question);
     void Apply(const DMDicomAttribute& condition, Datasets& studies);

@@ -90,6 +90,7 @@ TEST_F(DMDicomQueryTest, TellsWhyTheArchiveDidNotSearch) {
     const std::pair<const char*, testing::Matcher<std::string>> cases[] = {
         {"status 0xA700", StartsWith("The archive has no time or no room")},
         {"status 0x0124", AllOf(StartsWith(rights), HasSubstr("does not allow"))},
+        {"limit 1", StartsWith("The archive has told only a part")},
         {"abort 0", AllOf(StartsWith(rights), EndsWith("was lost."))},
     };
     for (const auto& [fault, reason] : cases) {

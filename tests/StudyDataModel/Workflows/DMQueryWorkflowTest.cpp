@@ -85,6 +85,21 @@ TEST_F(DMQueryWorkflowTest, TellsWhenThereMayBeMoreStudiesThanItAsksFor) {
     EXPECT_EQ(workList.GetSearchGaps().Describe(), "");
 }
 
+TEST_F(DMQueryWorkflowTest, ListsWhatAnArchiveTellsThatLimitsItsAnswersAndSaysSo) {
+    archive.Order("fault find limit 2");
+    Query(workList);
+    EXPECT_THAT(workList.GetQueriedStudies(), SizeIs(2));
+    EXPECT_THAT(workList.GetSearchGaps().Describe(), testing::HasSubstr("only 2 studies"));
+
+    // Nobody may miss a part of an examination.
+    archive.Order("clear");
+    Query(workList);
+    EXPECT_EQ(workList.GetSearchGaps().Describe(), "");
+    archive.Order("fault find limit 1");
+    auto& patient = FindPatient("Anna");
+    EXPECT_THAT(Query(patient)->errors, ElementsAre(testing::HasSubstr("has told only a part")));
+}
+
 TEST_F(DMQueryWorkflowTest, PatientsWithoutAnIdKeepTheirOwnStudies) {
     Query(workList);
     for (const std::string name : {"Berta", "Carla"}) {
