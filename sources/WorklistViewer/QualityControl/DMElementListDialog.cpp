@@ -1,5 +1,8 @@
 #include "WorklistViewer/QualityControl/DMElementListDialog.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/Person.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraGUI/Dialogs/Searches/DMDicomAttributesEditDialog.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -12,6 +15,7 @@
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
+#include "WorklistViewer/QualityControl/WaitForArchive.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -65,6 +69,22 @@ std::unique_ptr<DMDicomTreeElement> MakePatient(const DMDicomTreeElement& reques
         elements[level - level::Series]->SetAttributeValue(tag, attribute.GetValue());
     }
     return patient;
+}
+
+// As the first image of the study tells it.
+std::string ReadPatientName(const std::string& study, DMArchiveLocation archive) {
+    DMSearchFilter filter("", {DMDicomAttribute(tag::StudyInstanceUID, study)});
+    const DMPACSProfile profile("", &archive, &filter, nullptr, DMSelectionFilter(SelectionType::Element), false, true,
+                                true);
+    DMWorkList found;
+    DMQCActionEdit::QueryElementAndWait(found, profile);
+    const auto images = found.GetImages();
+    if (images.empty())
+        return "";
+    auto& image = dynamic_cast<DMImage&>(*images.front());
+    WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.LoadImages({&image}, profile); });
+    image.ValidateDataset();
+    return image.GetDataset() ? image.GetDataset()->FindValue(tag::PatientName).value_or("") : "";
 }
 
 } // namespace
@@ -253,9 +273,31 @@ bool DMElementListDialog::CheckRequest(const DMDicomTreeElement& request) {
     return action.HasValidTarget();
 }
 
+// Answers to searches lack the letters that the archive cannot write in them. Its images have the whole name.
+void DMElementListDialog::CompleteName(DMDicomTreeElement& match) const {
+    const auto study = match.GetAttributeValue(tag::StudyInstanceUID, Relatives::All, ValueForm::Stored);
+    const auto answered = match.GetAttributeValue(tag::PatientName, Relatives::All, ValueForm::Stored).value_or("");
+    if (!study || answered == GetStoredValue(action.GetFirstSource(), tag::PatientName))
+        return;
+    try {
+        const std::string name = ReadPatientName(*study, action.GetArchiveLocation());
+        if (name.empty() || !IsNameAsFarAsKept(answered, name)) // it is another one by now
+            return;
+        for (auto* next = &match; next && next->GetLevel() != level::WorkList; next = next->GetParent())
+            next->SetAttributeValue(tag::PatientName, name);
+    } catch (const DMException& exception) {
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            throw;
+        LogException(LogLevel::Warn, exception); // the user sees the name, and can correct it
+    }
+}
+
 void DMElementListDialog::OnOK() {
-    if (Control(platform::IDOK)->isEnabled())
-        EndDialog(platform::IDOK);
+    if (!Control(platform::IDOK)->isEnabled())
+        return;
+    if (!IsWorkListServerChosen() && (IsMove(action) || action.GetLevel() == level::Patient))
+        CompleteName(*table->GetCurrent());
+    EndDialog(platform::IDOK);
 }
 
 const DMDicomTreeElement& DMElementListDialog::GetSelectedElement() const {

@@ -33,6 +33,7 @@ private:
     std::string DescribeTask() const;
     void OnSelectionChanged();
     bool CheckRequest(const DMDicomTreeElement& request);
+    void CompleteName(DMDicomTreeElement& match) const;
 
     std::optional<int> FindChosenLevel() const;
 

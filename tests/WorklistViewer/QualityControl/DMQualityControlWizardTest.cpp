@@ -1,6 +1,8 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomNetwork.h"
+#include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -11,6 +13,8 @@
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+#include "Support/ForeignArchive.h"
+#include "WorklistViewer/QualityControl/DMEditDialog.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
@@ -178,6 +182,37 @@ TEST_F(DMQualityControlWizardTest, ANameOfWhichTheArchiveLacksLettersDoesNotRepl
         };
         Run(import, {takeOver});
     }
+}
+
+TEST_F(DMQualityControlWizardTest, ImagesOfADiscGetAllLettersOfANameThatTheArchiveCannotTell) {
+    const samples::Patient known{.id = "CZ1", .name = "Dvořák^Jiří", .characterSet = "ISO_IR 192"};
+    const auto folder =
+        samples::Save({samples::CrThorax({.patient = known, .matrix = 16})}, test::SandboxFolder() / "cz");
+    const int port = test::FreePort();
+    InitDicomNetwork(port, "WS");
+    const test::ForeignArchive orthanc(test::ForeignArchive::Maker::Orthanc, {{"WS", port}}, folder);
+    const DMArchiveLocation master("Master", "127.0.0.1", orthanc.AeTitle(), orthanc.Port(),
+                                   ArchiveLocationType::Archive, "", true, 0);
+    Store(samples::CrThorax({.patient = {.id = "FOREIGN8", .name = "DVORAK^JIRI"}, .number = 2, .matrix = 16}));
+    QueryWorkList();
+    DMQCActionImport import("", master, GetImages("FOREIGN8"));
+    const auto find = [](Dialog& dialog) {
+        Enter(patientIdToFind, "CZ1", searchByPatientId)(dialog);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+        Click(platform::IDOK)(dialog);
+    };
+    const auto takeOver = [&](Dialog& dialog) {
+        const ScriptedDialogs search({find});
+        Click(findButton)(dialog);
+        Click(nextButton)(dialog);
+    };
+    const ScriptedDialogs user({takeOver});
+    DMEditDialog edit(import, document.GetDicomNetwork().GetMwlServerLocation());
+    edit.DoModal();
+    import.SetModifiedAttributes(edit.GetNewValues());
+    EXPECT_TRUE(import.IsValid()) << import.GetHint();
+    EXPECT_EQ(import.GetModifiedAttributes().FindAttribute(tag::PatientName)->GetValue(), "Dvořák^Jiří");
+    DMDicomTasking::DestroyInstance(); // Orthanc waits for the end of connections
 }
 
 TEST_F(DMQualityControlWizardTest, OldImagesOfADiscComeIntoANewerStudyOnlyOnRequest) {
