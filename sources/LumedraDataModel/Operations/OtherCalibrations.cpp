@@ -71,12 +71,19 @@ Calibrations AskForCalibrations(const std::map<DMImage*, DMDicomAttributesContai
 
 } // namespace
 
-bool FollowCalibration(DMImage& image, DMLumedraDoc& document) {
-    if (!image.CalibrateMeasurements())
-        return false;
+bool IsCalibratedAnew(DMImage& image) {
+    return std::ranges::any_of(image.GetAnnotationsOverlay()->GetAnnotationList(), [&](const auto& annotation) {
+        const auto* const measurement = dynamic_cast<const DMMeasurementAnnotation*>(annotation.get());
+        DMCalibrationInfo present;
+        image.GetCalibration(present, std::max(annotation->GetFrameNumber(), 1)); // 0 stands for all frames
+        return measurement && measurement->GetCalibration() != present;
+    });
+}
+
+void FollowCalibration(DMImage& image, DMLumedraDoc& document) {
+    image.CalibrateMeasurements();
     platform::PostToUserInterfaceThread(
         [text = DescribeNewCalibration(image, document)] { platform::ShowMessageBox(text); });
-    return true;
 }
 
 bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& document) {

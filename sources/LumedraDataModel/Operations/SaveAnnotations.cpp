@@ -30,11 +30,15 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
         auto* const image = dynamic_cast<DMImage*>(pointer.Get());
         if (failure || !image || writer.IsStoring(*image, tag::GraphAttribute))
             return;
-        const bool isCalibratedAnew = FollowCalibration(*image, document);
+        const bool isCalibratedAnew = IsCalibratedAnew(*image); // as what others have drawn since is already
         if (!image->ReadNewAnnotations() && !isCalibratedAnew)
             return;
+        if (isCalibratedAnew)
+            FollowCalibration(*image, document);
         DMOverlayHint hint(*image->GetAnnotationsOverlay());
         document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
+        if (isCalibratedAnew)
+            SaveAnnotations(*image, document); // templates of another size are stored with another corner
     };
     writer.Store(image, tag::GraphAttribute, text, *document.GetPACSProfileManager().GetSelectedProfile(),
                  followArchive, overlay->GetKnownRecords());

@@ -8,8 +8,11 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoTemplateManager.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMExtendedLineAnnotation.h"
+#include "StudyDataModel/Annotations/TemplateFolder.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
@@ -67,6 +70,19 @@ public:
         GetImage().GetAnnotationsOverlay()->ApplyCalibration([&](int) { return DMCalibrationInfo(size, size); });
         SaveCalibration(GetImage(), former, workstation.GetDocument());
     }
+    void Parse(const std::string& records) {
+        DMAnnotationsOverlayParser parser(*GetImage().GetAnnotationsOverlay());
+        parser.Parse(records);
+        ASSERT_THAT(parser.GetMessages(), IsEmpty());
+        GetImage().CalibrateMeasurements();
+    }
+    std::vector<RECT> GetPlacesOfTemplates() {
+        std::vector<RECT> places;
+        for (const auto& annotation : GetImage().GetAnnotationsOverlay()->GetAnnotationList())
+            if (annotation->GetType() == AnnotationType::OrthoProsthesis)
+                places.push_back(annotation->GetBoundingRect());
+        return places;
+    }
     void Delete(int x) {
         auto& overlay = *GetImage().GetAnnotationsOverlay();
         const auto& annotations = overlay.GetAnnotationList();
@@ -101,8 +117,19 @@ private:
     Workstation workstation;
 };
 
+const DMOrthoTemplateDataId cup{"cup", "X200", OrthoComponentType::Cup, OrthoSide::Left, OrthoImageOrientation::AP};
+
 class SaveAnnotationsTest : public testing::Test {
 protected:
+    // The folder of the templates is looked up only once, and each workstation begins with empty settings.
+    static void SetUpTestSuite() {
+        const TemplateFolder folder;
+        folder.Write("Template.ini", "Version=1.0\r\n");
+        folder.Write("cup", "*points\r\npolygons=1\r\nrot.x=1000\r\nrot.y=1000\r\n"
+                            "0.x=0\r\n0.y=0\r\n1.x=2000\r\n1.y=0\r\n2.x=2000\r\n2.y=2000\r\n");
+        DMOrthoTemplateData(cup).Load();
+    }
+
     static std::filesystem::path ImageFolder() {
         static const auto folder =
             samples::Save({samples::CrThorax({.matrix = 16})}, test::SandboxFolder() / "image-of-two-readers");
@@ -220,4 +247,30 @@ TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
     second.Save();
     EXPECT_THAT(second.GetLengths(), ElementsAre(40, 40, 40));
     EXPECT_THAT(Reader(archive).GetLengths(), ElementsAre(40, 40, 40));
+}
+
+TEST_F(SaveAnnotationsTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHasCalibrated) {
+    DMOrthoTemplateManager::GetInstance().AddTemplate(std::make_unique<DMOrthoTemplateData>(cup));
+    first.Calibrate(1);
+    first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0");
+    first.Save();
+    Reader third(archive);
+    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
+    first.Calibrate(0.5);
+    first.Save();
+
+    third.Draw(1); // and leaves the template alone
+    third.Save();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 1; }));
+    EXPECT_THAT(third.GetPlacesOfTemplates(), ElementsAre(RECT{90, 190, 130, 230}));
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), ElementsAre(RECT{90, 190, 130, 230}));
+
+    first.Calibrate(1);
+    first.Save();
+    third.Parse("Y 300 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0"); // its head is at (320, 220)
+    third.Save();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 2; }));
+    const auto lieAroundTheirHeads = UnorderedElementsAre(RECT{100, 200, 120, 220}, RECT{310, 210, 330, 230});
+    EXPECT_THAT(third.GetPlacesOfTemplates(), lieAroundTheirHeads);
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), lieAroundTheirHeads);
 }
