@@ -138,6 +138,12 @@ bool IsUnlikely(const Choice& choice) {
     return displaySet.GetFrameCount() == 0 && std::ranges::any_of(displaySet.GetSeries()->GetChildren(), isLoaded);
 }
 
+// Without a place of its own it repeats in slices what a picture shows.
+bool IsTomosynthesisOfStandardView(DMImage& image) {
+    return image.GetFrameList()->GetFrameCount() > 1 && GetMammographyView(image).IsStandard() &&
+           GetViewModifiers(image).empty();
+}
+
 class Dealer {
 public:
     Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
@@ -283,7 +289,7 @@ void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
         const DMDisplaySet& displaySet = *choice.images.displaySet;
         const bool isOfBreast = IsMammogram(*displaySet.GetSeries());
         const bool repeatsPicture = !isStandard && isOfBreast && choice.radiograph &&
-                                    choice.radiograph->GetImage()->GetFrameList()->GetFrameCount() > 1; // in slices
+                                    IsTomosynthesisOfStandardView(*choice.radiograph->GetImage());
         const bool isPreferred = order == MammogramOrder::NewestStudyFirst && !repeatsPicture &&
                                  (isNewestOfBreast ? isOfBreast && IsToBeRead(displaySet) : !isOfBreast);
         return (isPreferred ? 0 : 2) + (isStandard ? 0 : 1);
