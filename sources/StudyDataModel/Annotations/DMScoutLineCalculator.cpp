@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 namespace {
@@ -61,19 +62,30 @@ std::array<PointF, 2> DMScoutLineCalculator::ComputeCut(const DMFrame* sliceFram
     std::ranges::transform(corners, heights.begin(),
                            [&](const DMVector3d& corner) { return (corner - localizer.position).Dot(normal); });
     const auto [lowest, highest] = std::ranges::minmax(heights);
-    const double height = isShadow ? (lowest + highest) / 2 : std::clamp(0.0, lowest, highest);
+    const double height = isShadow ? (lowest + highest) / 2 : 0;
 
+    using Line = std::array<PointF, 2>;
+    const auto getLength = [](const Line& line) { return std::hypot(line[1].x - line[0].x, line[1].y - line[0].y); };
     std::vector<PointF> ends;
+    Line nearestSide{};
+    double least = std::numeric_limits<double>::max();
     for (std::size_t from = 0; from < corners.size(); ++from) {
         const std::size_t to = (from + 1) % corners.size();
         const double part = (height - heights[from]) / (heights[to] - heights[from]);
         if (part >= 0 && part <= 1) // never along a side that is parallel to the localizer
             ends.push_back(Project(corners[from] + (corners[to] - corners[from]) * part));
+        if (const double distance = std::abs(heights[from]) + std::abs(heights[to]); distance < least) {
+            least = distance;
+            nearestSide = {Project(corners[from]), Project(corners[to])};
+        }
     }
-    if (ends.empty()) // all of the slice is parallel
-        return {Project(corners[0]), Project(corners[1])};
-    const auto getDistance = [&](PointF end) { return std::hypot(end.x - ends[0].x, end.y - ends[0].y); };
-    return {ends[0], std::ranges::max(ends, {}, getDistance)};
+    Line cut = nearestSide;
+    for (double length = 1; const PointF end : ends) // a corner that only touches it is no line
+        if (const Line line{ends[0], end}; getLength(line) > length) {
+            length = getLength(line);
+            cut = line;
+        }
+    return cut;
 }
 
 PointF DMScoutLineCalculator::Project(const DMVector3d& point) const {

@@ -54,6 +54,7 @@ TEST(DMScoutLineCalculator, SliceAtAnAngleIsWhereItCutsTheLocalizer) {
         {"near its front", "-50\\-20\\10", tilted, "MR", 150},
         {"behind the localizer: its front is nearest", "-50\\20\\10", tilted, "MR", 180},
         {"before it: its back is", "-50\\-120\\10", tilted, "MR", 60},
+        {"likewise, though not quite straight", "-50\\20\\40", "1\\-0.001\\0\\0.001\\1\\0", "MR", 120},
         {"in a shadow its middle", "-50\\20\\10", tilted, "CT", 120},
     };
     for (const auto& [what, position, orientation, modality, row] : cases) {
