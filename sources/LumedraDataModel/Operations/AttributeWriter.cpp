@@ -10,13 +10,13 @@
 
 namespace {
 
-// Null when it is where it was. By then somebody else may have its former address, so its name decides; when nobody has
-// that any more, it was given another one.
+// Null when it is where it was, by whatever name. Else its name decides: somebody else may have its former address.
 const DMArchiveLocation* FindNewAddress(const DMArchiveLocation& former,
                                         const DMVectorManager<DMArchiveLocation>& locations) {
+    const auto isThere = [&](const auto& location) { return location->IsSameArchive(former); };
     const auto* const found = FindByName(locations, former.GetName());
     const bool hasMoved =
-        found && found->GetLocationType() == ArchiveLocationType::Archive && !found->IsSameArchive(former);
+        found && found->GetLocationType() == ArchiveLocationType::Archive && std::ranges::none_of(locations, isThere);
     return hasMoved ? found : nullptr;
 }
 

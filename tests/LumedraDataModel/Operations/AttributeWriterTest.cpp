@@ -214,6 +214,22 @@ TEST_F(AttributeWriterTest, AnArchiveThatHasMovedGetsWhatTheLastSessionCouldNotS
     EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
 }
 
+// A new archive gets the name, while the old one goes on under another.
+TEST_F(AttributeWriterTest, WhatWaitsStaysWithAnArchiveThatIsCalledOtherwiseByNow) {
+    auto former = std::make_unique<DMArchiveLocation>(location);
+    former->SetName("Former");
+    locations.Add(std::move(former));
+    auto successor = std::make_unique<DMArchiveLocation>(location);
+    successor->SetPort(9);
+    locations.Add(std::move(successor));
+    archive.Suspend();
+    Store(tag::Diagnosed, "Y");
+    writer.FollowArchives(locations);
+    archive.Resume();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
+}
+
 TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFormerAddress) {
     const auto leftNotes = AttributeChange::FindLeftNotes().size();
     test::PracticeArchive atFormerAddress({.objects = {StudyFolder()}});
@@ -222,6 +238,7 @@ TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFo
     location.SetPort(atFormerAddress.Port());
     auto somebodyElse = std::make_unique<DMArchiveLocation>(location);
     somebodyElse->SetName("Somebody Else");
+    somebodyElse->SetAETitle("ELSE");
     locations.Add(std::move(somebodyElse));
     atFormerAddress.Suspend();
     auto& image = *GetImages()[0];
