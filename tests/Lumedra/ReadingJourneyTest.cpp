@@ -388,23 +388,29 @@ TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
 
 TEST_F(ReadingJourney, SeriesThatABusyArchiveCouldNotTellAreAskedForAgainBeforeTheStudyIsShown) {
     test::PracticeArchive archive(
-        {.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64, .images = 5})},
-                                   test::SandboxFolder() / "busy")}});
+        {.objects = {samples::Save(
+             {samples::CtThorax({.patient = anna, .number = 1, .date = "20230105", .matrix = 64, .images = 5}),
+              samples::CtThorax({.patient = anna, .number = 2, .date = "20240311", .matrix = 64, .images = 5})},
+             test::SandboxFolder() / "busy")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     const test::ScriptedMessageBoxes boxes{platform::IDOK};
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
-        archive.Order("fault find status 0xA700 after 4 times 1"); // the slices, when the localizer is known
+        archive.Order("fault find status 0xA700 after 4 times 1"); // one series, when the other one is known
         ClickProfile(workList, 1);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1; }));
-        EXPECT_EQ(program.GetDocument().GetWorkList().GetImages().size(), 1U);
+        EXPECT_THAT(program.GetDocument().GetWorkList().GetImages().size(), AllOf(Gt(0U), Lt(6U)));
         EXPECT_FALSE(platform::GetCommandState(workList, command::CopyToCd).enabled) << "half a study";
         EXPECT_TRUE(platform::GetCommandState(workList, command::ViewImages).enabled);
+        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier); // the prior study, which has come
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return program.GetDocument().GetQueries().IsIdle() &&
+                   program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
+        }));
         workList.GetActions().Execute(command::ViewImages);
         WaitForImages();
-        EXPECT_EQ(program.GetDocument().GetWorkList().GetSelectedImageElements().size(), 6U);
-        EXPECT_EQ(GetView(1).GetFrameList().GetFrameCount(), 5);
+        EXPECT_EQ(program.GetDocument().GetWorkList().GetSelectedImageElements().size(), 12U);
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -265,7 +265,7 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     const bool isNothingChosen = !element.IsSelected() && !element.GetChildren().empty();
     if (isNothingChosen && !IsSearchByNumber())
         return; // by a user who has changed his mind meanwhile, or since the former choice has gone
-    if (!document.GetCurrentWorkList().HasSelectedImages())
+    if (!element.IsSelected() || element.GetSelectedDescendants(level::Image).empty())
         platform::ShowMessageBox(
             platform::LoadString(elementLevel == level::WorkList ? text::NothingFound : hasGoneMeanwhile));
     else if (showsImagesAfterQuery && IsPatientUncertain())

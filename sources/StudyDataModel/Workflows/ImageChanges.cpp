@@ -65,6 +65,7 @@ struct KnownStudy {
           date(GetValue(study, tag::StudyDate)),
           missingCharacterSet(study.FindMissingCharacterSet()),
           patient(study),
+          person(patient.id, patient.name, GetValue(study, tag::PatientBirthDate, Relatives::Ancestors)),
           series(GetKnownSeries(study)) {
         for (const auto& each : study.GetParent()->GetChildren())
             studiesOfPatient.insert(GetValue(*each, tag::StudyInstanceUID));
@@ -74,6 +75,7 @@ struct KnownStudy {
     const std::string date;
     const std::string missingCharacterSet;
     const Patient patient;
+    const Person person; // as the work list compares them: names may change
     const SeriesByUid series;
     Uids studiesOfPatient;
 };
@@ -106,11 +108,13 @@ public:
             return {};
         std::vector<std::string> others;
         for (const auto& study :
-             Ask("STUDY", {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName},
+             Ask("STUDY", {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName, tag::PatientBirthDate},
                  {DMDicomAttribute(tag::PatientID, known.patient.id), DMDicomAttribute(tag::StudyDate, known.date),
                   DMDicomAttribute(tag::StudyInstanceUID)})) {
             const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
-            if (Patient(*study).IsSameAs(known.patient) && // the ID may have a "*" in it, or be that of several people
+            const Person person(read(tag::PatientID), read(tag::PatientName), read(tag::PatientBirthDate));
+            const bool isSamePerson = Patient(*study).IsSameAs(known.patient) || person.IsSameAs(known.person);
+            if (isSamePerson && // the ID may have a "*" in it, or be that of several people
                 !known.studiesOfPatient.contains(read(tag::StudyInstanceUID)))
                 others.push_back(FormatStudy(read(tag::ModalitiesInStudy), known.date, read(tag::StudyTime)));
         }

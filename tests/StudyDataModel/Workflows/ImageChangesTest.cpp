@@ -74,6 +74,11 @@ TEST_F(ImageChangesTest, NameStudiesOfThePatientThatHaveComeOnTheSameDay) {
     const std::string date = study->GetAttributeValue(tag::StudyDate, Relatives::None, ValueForm::Stored).value();
     study->SetAttributeValue(tag::StudyInstanceUID, "1.2.3"); // as if that in the archive were another one
     EXPECT_THAT(find(), testing::ElementsAre(testing::HasSubstr(FormatDicomDate(date))));
+    const std::string name = study->GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored).value();
+    study->SetAttributeValue(tag::PatientName, "Married" + name.substr(name.find('^')));
+    EXPECT_THAT(find(), testing::SizeIs(1)) << "the work list has both as one patient";
+    study->SetAttributeValue(tag::PatientBirthDate, "19010101");
+    EXPECT_THAT(find(), testing::IsEmpty()) << "somebody else has the same ID";
 
     archive.Order("fault find status 0xA900 after 1");
     EXPECT_NE(Find(), "0 new, 0 gone") << "also when the archive does not tell of other studies";
