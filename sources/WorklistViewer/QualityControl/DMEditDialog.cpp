@@ -181,7 +181,8 @@ bool DMEditDialog::IsBetterKnown(const Item& item, const std::string& matching) 
 bool DMEditDialog::IsLeftOpenByOrder(const Item& item, const std::string& ordered) const {
     if (item.tag == tag::StudyDate || item.tag == tag::StudyTime)
         return true;
-    const bool tellsWhose = item.level == level::Patient || item.tag == tag::AccessionNumber;
+    const bool tellsWhose =
+        item.level == level::Patient || item.tag == tag::AccessionNumber || item.tag == tag::ReferringPhysicianName;
     const bool isOfSomebodyElse =
         GetValue(action.GetTarget(), tag::PatientID) != GetStoredValue(action.GetFirstSource(), tag::PatientID);
     return ordered.empty() && !(tellsWhose && isOfSomebodyElse);

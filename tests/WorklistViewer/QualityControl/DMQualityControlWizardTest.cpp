@@ -271,7 +271,7 @@ TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTh
     };
     EXPECT_THAT(giveTo({"C1", "F", "ORDER1", ""}), Contains("C1 20240115 ORDER1 Referrer^Robin F"));
     EXPECT_THAT(giveTo({"C1", "F", "ORDER2", "Order^Olga"}), Contains("C1 20240115 ORDER2 Order^Olga F"));
-    EXPECT_THAT(giveTo({"C2", "", "", ""}), Contains("C2 20240115  Order^Olga ")) << "whose sex nobody has told";
+    EXPECT_THAT(giveTo({"C2", "", "", ""}), Contains("C2 20240115   ")) << "sex and doctor were another patient's";
 }
 
 TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {
