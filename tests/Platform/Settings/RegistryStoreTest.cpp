@@ -381,29 +381,35 @@ bool JournalCounts(const std::filesystem::path& file) {
     return ReadFile(file.string() + "-journal").substr(0, 1) > std::string(1, '\0');
 }
 
-// Kills a process that writes the tree so often when the condition holds.
-void KillWriterWhen(const std::function<bool()>& condition, const std::filesystem::path& file, int times) {
+// It dies when its changes stand in the file, but the journal still counts.
+void KillWriterBeforeItsEnd(const std::filesystem::path& file) {
     const pid_t writer = Start([&] {
+        static const sqlite3_vfs* const system = sqlite3_vfs_find(nullptr);
+        static sqlite3_vfs deadly = *system;
+        static sqlite3_io_methods methods;
+        deadly.zName = "deadly";
+        deadly.xOpen = [](sqlite3_vfs*, sqlite3_filename name, sqlite3_file* opened, int flags, int* actualFlags) {
+            const int result = system->xOpen(const_cast<sqlite3_vfs*>(system), name, opened, flags, actualFlags);
+            if (result == SQLITE_OK && (flags & SQLITE_OPEN_MAIN_DB)) {
+                methods = *opened->pMethods;
+                methods.xSync = [](sqlite3_file*, int) { return ::kill(getpid(), SIGKILL); };
+                opened->pMethods = &methods;
+            }
+            return result;
+        };
+        sqlite3_vfs_register(&deadly, 1);
         FileRegistryStore store(file, Readers::Everybody);
-        for (int number = 0; number < times; ++number)
-            SaveTree(store, std::to_string(getpid() + number)); // another text than before
-        pause();
+        SaveTree(store, "lost");
     });
-    while (!condition()) {
-    }
-    ::kill(writer, SIGKILL);
     WaitFor(writer);
+    ASSERT_TRUE(JournalCounts(file));
 }
 
 TEST_F(RegistryStore, HearsOfWhatIsWrittenAfterAWriterWasKilled) {
     const auto running = Open();
     SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Everybody), "old");
-    while (!JournalCounts(file)) {
-        ReadTree(running);
-        const auto readCountOfWrites = [&] { return ReadFile(file).substr(24, 4); };
-        const auto before = readCountOfWrites();
-        KillWriterWhen([&] { return readCountOfWrites() != before; }, file, 1);
-    }
+    ReadTree(running);
+    KillWriterBeforeItsEnd(file);
     EXPECT_TRUE(running.KeyExists("Tree"));
     ASSERT_EQ(Open().Write("Tree\\0", "0", Text("new")), ERROR_SUCCESS);
     EXPECT_EQ(ReadText(running, "Tree\\0", "0"), "new");
@@ -411,8 +417,7 @@ TEST_F(RegistryStore, HearsOfWhatIsWrittenAfterAWriterWasKilled) {
 
 TEST_F(RegistryStore, RepairsACopyForThoseWhoMayNotWriteAfterAWriterWasKilled) {
     SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Everybody), "old");
-    while (!JournalCounts(file))
-        KillWriterWhen([&] { return JournalCounts(file); }, file, 1000000);
+    KillWriterBeforeItsEnd(file);
     AllowWriting(false);
     const pid_t reader = StartAsOrdinaryUser([&] {
         const auto store = Open();
