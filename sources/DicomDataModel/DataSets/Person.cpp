@@ -100,8 +100,8 @@ bool HasLostOnlyLettersBeyond(const std::string& characterSet, const std::string
     const auto isBeyond = [&](char32_t letter) {
         return !EncodeText(QString::fromUcs4(&letter, 1).toStdString(), characterSet);
     };
-    const bool writesOthers = !EncodeText(answeredName, characterSet); // whatever it declares
-    return !writesOthers && IsLeftOf(name, answeredName, isBeyond);
+    const bool isWrittenInIt = EncodeText(answeredName, characterSet).has_value(); // some archives declare another one
+    return isWrittenInIt && IsLeftOf(name, answeredName, isBeyond);
 }
 
 bool DoNamesAgree(const std::string& one, const std::string& other) {

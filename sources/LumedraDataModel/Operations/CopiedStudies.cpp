@@ -26,14 +26,6 @@ std::map<std::string, std::string> DescribeStudies(const std::vector<DMDicomTree
     return studies;
 }
 
-StudiesOfImages ReadStudies(const std::vector<DMDicomTreeElement*>& images) {
-    StudiesOfImages studies;
-    for (const auto* const image : images)
-        studies.emplace(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""),
-                        image->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""));
-    return studies;
-}
-
 // An archive may have one study for two patients.
 std::string DescribePatients(const std::vector<OwnedStudy>& studies, const std::string& uid) {
     std::set<std::string> patients;
@@ -53,7 +45,7 @@ CopiedStudies::CopiedStudies(const std::vector<DMDicomTreeElement*>& images, con
     : source(source),
       destination(destination),
       studies(DescribeStudies(images)),
-      images(ReadStudies(images)),
+      images(ReadStudiesOfImages(images)),
       before(FindIn(source)),
       thereBefore(FindIn(destination)),
       imagesThereBefore(thereBefore.empty() ? StudiesOfImages() : FindStudiesOfImages(this->images, destination, 5s)),

@@ -1,6 +1,7 @@
 #include "LumedraDataModel/Operations/OwnedStudy.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
@@ -87,6 +88,14 @@ std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const D
                 std::ranges::move(FindStudies(facade, key), std::back_inserter(found));
     });
     return found;
+}
+
+StudiesOfImages ReadStudiesOfImages(const std::vector<DMDicomTreeElement*>& images) {
+    StudiesOfImages studies;
+    for (const auto* const image : images)
+        studies.emplace(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""),
+                        image->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""));
+    return studies;
 }
 
 bool IsInStudy(const StudiesOfImages& images, const StudiesOfImages::value_type& image) {

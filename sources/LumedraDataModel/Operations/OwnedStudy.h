@@ -10,6 +10,7 @@
 #include <vector>
 
 class DMArchiveLocation;
+class DMDicomTreeElement;
 
 // A study and whose it is, as stored.
 struct OwnedStudy {
@@ -37,6 +38,8 @@ std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const D
                                          std::chrono::seconds longestSilence);
 
 using StudiesOfImages = std::multimap<std::string, std::string>; // their UIDs, by those of the images
+
+StudiesOfImages ReadStudiesOfImages(const std::vector<DMDicomTreeElement*>& images);
 
 // An archive may have one image in several studies.
 bool IsInStudy(const StudiesOfImages& images, const StudiesOfImages::value_type& image);

@@ -218,11 +218,12 @@ void WorkListQueries::OfferNoHangingProtocols() {
 void WorkListQueries::GoOnWithCutOffQuery() {
     if (!IsIdle())
         return;
-    for (auto* const study : workList.GetSelectedStudies())
-        if (DMLumedraWorkflow::NeedsQuery(*study)) {
-            QueryElement(*study);
-            OfferNoHangingProtocols();
-        }
+    auto studies = workList.GetSelectedStudies();
+    std::erase_if(studies, [](const auto* study) { return !DMLumedraWorkflow::NeedsQuery(*study); });
+    for (auto* const study : studies)
+        QueryElement(*study);
+    if (!studies.empty())
+        OfferNoHangingProtocols();
 }
 
 void WorkListQueries::ReopenStudy(DMDicomTreeElement& study) {

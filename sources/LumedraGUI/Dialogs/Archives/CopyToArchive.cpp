@@ -26,14 +26,11 @@ using namespace std::chrono_literals;
 namespace {
 
 struct Selection {
-    explicit Selection(const DMWorkList& workList) {
-        const auto read = [](const DMDicomTreeElement& element, std::uint32_t tag) {
-            return element.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
-        };
+    explicit Selection(const DMWorkList& workList) : images(ReadStudiesOfImages(workList.GetSelectedImageElements())) {
         for (const auto* const study : workList.GetSelectedStudies())
-            studies.emplace_back([&](std::uint32_t tag) { return read(*study, tag); });
-        for (const auto* const image : workList.GetSelectedImageElements())
-            images.emplace(read(*image, tag::SOPInstanceUID), read(*image, tag::StudyInstanceUID));
+            studies.emplace_back([&](std::uint32_t tag) {
+                return study->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+            });
     }
 
     std::vector<OwnedStudy> studies;
