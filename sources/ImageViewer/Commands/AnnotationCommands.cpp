@@ -294,16 +294,14 @@ void AnnotationCommands::Calibrate(const DMAnnotation& known) {
     if (!drawnOn.IsStillShown())
         return;
     beingMeasured = nullptr;
-    if (!millimetres)
-        return view.update();
-    const double size = *millimetres / pixels;
-    DMFrame frame = view.GetState().GetFrame();
-    const std::string former = frame.GetAttributeValue(tag::PixPm).value_or("");
-    frame.SetCalibration(DMCalibrationInfo(size, size));
-    frame.GetImage()->CalibrateMeasurements();
-
-    SaveCalibration(*frame.GetImage(), former, view.GetLumedraDocument());
-    OnAnnotationsChanged();
+    const bool isCalibrated =
+        millimetres && ::Calibrate(*view.GetCurrentImage(), *millimetres / pixels, view.GetLumedraDocument());
+    if (!drawnOn.IsStillShown())
+        return;
+    if (isCalibrated)
+        OnAnnotationsChanged();
+    else
+        view.update();
 }
 
 void AnnotationCommands::Paint(QPainter& painter) const {

@@ -39,22 +39,27 @@ bool HasMeasurements(DMImage& image) {
     });
 }
 
-DMDicomAttributesContainer MakeQuestion(const DMImage& image) {
+DMDicomAttributesContainer MakeQuestion(const DMImage& image, const std::vector<std::uint32_t>& wanted) {
     DMDicomAttributesContainer question;
     question.SetAttributeValue(tag::QueryRetrieveLevel, "IMAGE");
     for (const auto tag : {tag::StudyInstanceUID, tag::SeriesInstanceUID, tag::SOPInstanceUID})
         question.SetAttributeValue(tag,
                                    image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or(""));
-    question.SetAttributeValue(tag::PixPm, "");
+    for (const auto tag : wanted)
+        question.SetAttributeValue(tag, "");
     return question;
 }
 
-using Calibrations = std::map<DMImage*, std::string>; // as they are stored
+using StoredValues = std::map<std::uint32_t, std::string>; // by their tags; without those that are empty
 
-Calibrations AskForCalibrations(const std::map<DMImage*, DMDicomAttributesContainer>& questions,
-                                const DMArchiveLocation& location) {
-    Calibrations calibrations;
-    platform::RunInBackground("Looking for new calibrations...", [&](const std::stop_token& stop) {
+std::map<DMImage*, StoredValues> AskArchive(const std::vector<DMImage*>& images,
+                                            const std::vector<std::uint32_t>& wanted,
+                                            const DMArchiveLocation& location) {
+    std::map<DMImage*, DMDicomAttributesContainer> questions;
+    for (DMImage* const image : images)
+        questions.emplace(image, MakeQuestion(*image, wanted));
+    std::map<DMImage*, StoredValues> present;
+    platform::RunInBackground("Looking for changes of other readers...", [&](const std::stop_token& stop) {
         DMDicomCommandFacade archive;
         archive.SetStopToken(stop);
         for (const auto& [image, question] : questions) {
@@ -62,14 +67,38 @@ Calibrations AskForCalibrations(const std::map<DMImage*, DMDicomAttributesContai
             ConnectToArchive(archive, location, DicomCommandKind::Query);
             archive.LimitSilence(5s);
             for (const auto& answer : archive.Query(request))
-                if (const auto present = answer->FindValue(tag::PixPm); present && !present->empty())
-                    calibrations[image] = *present;
+                for (const auto tag : wanted)
+                    if (const auto value = answer->FindValue(tag); value && !value->empty())
+                        present[image][tag] = *value;
         }
     });
-    return calibrations;
+    return present;
+}
+
+// Null when nobody else can change the images.
+const DMArchiveLocation* FindSharedArchive(DMLumedraDoc& document) {
+    const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+    return location && location->GetLocationType() == ArchiveLocationType::Archive ? location : nullptr;
+}
+
+// Images that are open can be used without their archive. False when the user does not want to wait for it.
+bool GoOnAfter(const DMException& exception) {
+    LogException(LogLevel::Warn, exception);
+    return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED;
 }
 
 } // namespace
+
+DMCalibrationInfo GetCalibration(const DMImage& image) {
+    DMCalibrationInfo calibration;
+    image.GetCalibration(calibration);
+    return calibration;
+}
+
+void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document) {
+    DMOverlayHint hint(*image.GetAnnotationsOverlay());
+    document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
+}
 
 bool IsCalibratedAnew(DMImage& image) {
     return std::ranges::any_of(image.GetAnnotationsOverlay()->GetAnnotationList(), [&](const auto& annotation) {
@@ -87,29 +116,27 @@ void FollowCalibration(DMImage& image, DMLumedraDoc& document) {
 }
 
 bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& document) {
-    const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
-    if (!location || location->GetLocationType() != ArchiveLocationType::Archive)
+    const auto* const location = FindSharedArchive(document);
+    if (!location)
         return true;
-    std::map<DMImage*, DMDicomAttributesContainer> questions;
+    std::vector<DMImage*> measured;
     for (DMImage* const image : images) // what the user himself has entered may still be on its way
         if (HasMeasurements(*image) && !document.GetOperations().GetAttributeWriter().IsStoring(*image, tag::PixPm))
-            questions.emplace(image, MakeQuestion(*image));
-    if (questions.empty())
+            measured.push_back(image);
+    if (measured.empty())
         return true;
 
     std::set<std::string> changes;
     try {
-        for (const auto& [image, calibration] : AskForCalibrations(questions, *location)) {
-            image->SetAttributeValue(tag::PixPm, calibration);
+        for (const auto& [image, present] : AskArchive(measured, {tag::PixPm}, *location)) {
+            image->SetAttributeValue(tag::PixPm, present.at(tag::PixPm));
             if (!image->CalibrateMeasurements())
                 continue;
             changes.insert(DescribeNewCalibration(*image, document));
-            DMOverlayHint hint(*image->GetAnnotationsOverlay());
-            document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
+            ShowAnnotationsAnew(*image, document);
         }
-    } catch (const DMException& exception) { // images that are open can be used without their archive
-        LogException(LogLevel::Warn, exception);
-        return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED;
+    } catch (const DMException& exception) {
+        return GoOnAfter(exception);
     }
     if (changes.empty())
         return true;
@@ -117,5 +144,29 @@ bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& docume
     for (const std::string& change : changes)
         text += change + "\n\n";
     platform::ShowMessageBox(text + "Nothing was printed or exported. Look at the new lengths first.");
+    return false;
+}
+
+bool HaveLatestAnnotations(DMImage& image, DMLumedraDoc& document) {
+    const auto* const location = FindSharedArchive(document);
+    if (!location || document.GetOperations().GetAttributeWriter().IsStoring(image, tag::PixPm))
+        return true;
+    StoredValues present;
+    try {
+        present = AskArchive({&image}, {tag::PixPm, tag::GraphAttribute}, *location)[&image];
+    } catch (const DMException& exception) {
+        return GoOnAfter(exception);
+    }
+    const DMCalibrationInfo former = GetCalibration(image);
+    if (present.contains(tag::PixPm))
+        image.SetAttributeValue(tag::PixPm, present[tag::PixPm]);
+    if (present.contains(tag::GraphAttribute))
+        image.FollowArchive(present[tag::GraphAttribute]);
+    image.CalibrateMeasurements();
+    ShowAnnotationsAnew(image, document);
+    if (GetCalibration(image) == former)
+        return true;
+    platform::ShowMessageBox(DescribeNewCalibration(image, document) +
+                             "\n\nYours was not taken. Look at the new lengths first.");
     return false;
 }

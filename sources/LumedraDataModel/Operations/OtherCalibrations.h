@@ -1,11 +1,16 @@
 #pragma once
 
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
+
 #include <vector>
 
 class DMImage;
 class DMLumedraDoc;
 
 // Other readers calibrate images that are open here: all lengths that were measured in them change.
+
+DMCalibrationInfo GetCalibration(const DMImage& image);
+void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document);
 
 // For an image whose values have just come from the archive: whether what is measured in it has still another one.
 bool IsCalibratedAnew(DMImage& image);
@@ -16,3 +21,8 @@ void FollowCalibration(DMImage& image, DMLumedraDoc& document);
 // when it has a new calibration: the user is told, and sees the new lengths first. So it is when he does not wait for
 // the answer.
 bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& document);
+
+// For an image that is about to be calibrated. Templates are stored by their corners, which lie elsewhere with another
+// size: so those that others have moved or deleted since, and may have left by now, are taken over before. Asks the
+// archive. False when it has a new calibration, which the user is told, or when he does not wait for the answer.
+bool HaveLatestAnnotations(DMImage& image, DMLumedraDoc& document);

@@ -6,8 +6,6 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
-#include "LumedraDataModel/ViewHints.h"
-#include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Images/DMImage.h"
@@ -25,19 +23,18 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
         !writer.IsStoring(image, tag::GraphAttribute)) // else the archive is to get something else
         return;
     overlay->NameChange(text);
-    const auto followArchive = [&document, &writer,
+    const auto followArchive = [&document, &writer, former = GetCalibration(image),
                                 pointer = platform::WeakPointer<DMDicomTreeElement>(&image)](const auto* failure) {
         auto* const image = dynamic_cast<DMImage*>(pointer.Get());
         if (failure || !image || writer.IsStoring(*image, tag::GraphAttribute))
             return;
         const bool isCalibratedAnew = IsCalibratedAnew(*image); // as what others have drawn since is already
-        if (!image->ReadNewAnnotations() && !isCalibratedAnew)
-            return;
+        const bool isChanged = image->ReadNewAnnotations() || isCalibratedAnew;
         if (isCalibratedAnew)
             FollowCalibration(*image, document);
-        DMOverlayHint hint(*image->GetAnnotationsOverlay());
-        document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
-        if (isCalibratedAnew)
+        if (isChanged)
+            ShowAnnotationsAnew(*image, document);
+        if (isCalibratedAnew || GetCalibration(*image) != former)
             SaveAnnotations(*image, document); // templates of another size are stored with another corner
     };
     writer.Store(image, tag::GraphAttribute, text, *document.GetPACSProfileManager().GetSelectedProfile(),

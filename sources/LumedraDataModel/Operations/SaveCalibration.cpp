@@ -4,11 +4,13 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
-#include "LumedraDataModel/ViewHints.h"
-#include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Images/DMImage.h"
+
+namespace {
 
 void SaveCalibration(DMImage& image, const std::string& former, DMLumedraDoc& document) {
     const auto followArchive = [&document,
@@ -17,10 +19,21 @@ void SaveCalibration(DMImage& image, const std::string& former, DMLumedraDoc& do
         if (!failure || !image)
             return;
         image->CalibrateMeasurements();
-        DMOverlayHint hint(*image->GetAnnotationsOverlay());
-        document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
+        ShowAnnotationsAnew(*image, document);
     };
     document.GetOperations().GetAttributeWriter().Store(
         image, tag::PixPm, image.GetAttributeValue(tag::PixPm).value_or(""),
         *document.GetPACSProfileManager().GetSelectedProfile(), followArchive, former);
+}
+
+} // namespace
+
+bool Calibrate(DMImage& image, double pixelSize, DMLumedraDoc& document) {
+    if (!HaveLatestAnnotations(image, document))
+        return false;
+    const std::string former = image.GetAttributeValue(tag::PixPm).value_or("");
+    image.SetCalibration({pixelSize, pixelSize});
+    image.CalibrateMeasurements();
+    SaveCalibration(image, former, document);
+    return true;
 }

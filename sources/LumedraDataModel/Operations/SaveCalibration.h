@@ -1,10 +1,9 @@
 #pragma once
 
-#include <string>
-
 class DMImage;
 class DMLumedraDoc;
 
-// Stores how large the pixels of an image are, which the user has just told, in the background. When another reader has
-// calibrated it since it was opened, his calibration stays, and the measurements here follow it.
-void SaveCalibration(DMImage& image, const std::string& former, DMLumedraDoc& document);
+// Gives the measurements in an image the size of its pixels that the user has just told, in millimetres, and stores it
+// in the background. False when he does not wait for what others have drawn there, or one of them has calibrated it
+// since it was opened: then that calibration stays, the measurements here follow it, and the user is told.
+bool Calibrate(DMImage& image, double pixelSize, DMLumedraDoc& document);

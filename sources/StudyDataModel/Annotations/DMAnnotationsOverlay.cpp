@@ -75,9 +75,14 @@ void DMAnnotationsOverlay::NameChange(std::string& text) {
     AddKnownRecords(text);
 }
 
-std::string DMAnnotationsOverlay::FollowArchive(std::string_view text) {
+std::string DMAnnotationsOverlay::MergeInto(std::string_view stored) const {
+    return AnnotationsMerge{lastText, GetKnownRecords()}(stored).value_or(std::string(stored));
+}
+
+std::string DMAnnotationsOverlay::FollowArchive(std::string_view text, const DMCalibrationInfo& presentCalibration) {
     const Pieces present = DMAnnotationsOverlayParser::SplitAnnotations(text);
-    const std::string formerText = std::exchange(lastText, text);
+    const std::string formerText = std::exchange(lastText, text) + FindResizedLeftovers(presentCalibration);
+    calibration = presentCalibration;
     const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(formerText);
     AddKnownRecords(text);
     std::erase_if(annotations, [&](const auto& annotation) {
@@ -96,6 +101,30 @@ std::string DMAnnotationsOverlay::FollowArchive(std::string_view text) {
     return added;
 }
 
+// Whoever calibrates an image stores its templates anew, with other corners. Those that this reader has moved or
+// deleted meanwhile are none that others have added.
+std::string DMAnnotationsOverlay::FindResizedLeftovers(const DMCalibrationInfo& present) const {
+    std::string leftovers;
+    if (present == calibration)
+        return leftovers;
+    std::set<std::string> seen;
+    for (const auto& annotation : annotations)
+        seen.insert(WriteRecord(*annotation));
+    for (const auto& record : knownRecords) {
+        if (seen.contains(record))
+            continue;
+        DMAnnotationsOverlay copy(coordinates);
+        DMAnnotationsOverlayParser(copy).Parse(record);
+        for (const auto& size : {calibration, present})
+            copy.ApplyCalibration([&](int) { return size; });
+        std::string resized;
+        copy.WriteAnnotations(resized);
+        if (resized != "\r\n" + record)
+            leftovers += resized;
+    }
+    return leftovers;
+}
+
 // Some records look different when they are read and written again. As long as the user leaves such an annotation alone
 // it is written as it was, else it would seem to others that he has deleted it and added another.
 void DMAnnotationsOverlay::KeepFormsOf(std::string_view text) {
@@ -111,11 +140,12 @@ void DMAnnotationsOverlay::KeepFormsOf(std::string_view text) {
 
 bool DMAnnotationsOverlay::ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration) {
     bool isNew = false;
+    calibration = getCalibration(0);
     for (const auto& annotation : annotations)
         if (auto* measurement = dynamic_cast<DMMeasurementAnnotation*>(annotation.get())) {
-            const DMCalibrationInfo calibration = getCalibration(measurement->GetFrameNumber());
-            isNew |= measurement->GetCalibration() != calibration;
-            measurement->SetCalibration(calibration);
+            const DMCalibrationInfo ofFrame = getCalibration(measurement->GetFrameNumber());
+            isNew |= measurement->GetCalibration() != ofFrame;
+            measurement->SetCalibration(ofFrame);
             measurement->ApplyCalibration();
         }
     return isNew;

@@ -1,13 +1,12 @@
 #pragma once
 
 #include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/RecordCoordinates.h"
 
 #include <functional>
 #include <map>
 #include <set>
-
-class DMCalibrationInfo;
 
 // The user's annotations and measurements of an image.
 class DMAnnotationsOverlay : public DMOverlay {
@@ -25,9 +24,10 @@ public:
     // For a text that he has made of the annotations, which is to be stored: names it as his change. See
     // AnnotationsMerge.
     void NameChange(std::string& text);
-    // The archive has this text now. Annotations that others have deleted are gone afterwards, but for the one that he
-    // works with at the moment; the records of those that they have added come back.
-    std::string FollowArchive(std::string_view text);
+    std::string MergeInto(std::string_view stored) const; // what he has named so far
+    // The archive has this text and calibration now. Annotations that others have deleted are gone afterwards, but for
+    // the one that he works with at the moment; the records of those that they have added come back.
+    std::string FollowArchive(std::string_view text, const DMCalibrationInfo& present);
 
     // Gives each measurement the calibration of its frame; true when one had another.
     bool ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration);
@@ -48,8 +48,10 @@ private:
     std::string WriteRecord(const DMAnnotation& annotation) const;
     void AddKnownRecords(std::string_view text);
     void KeepFormsOf(std::string_view text);
+    std::string FindResizedLeftovers(const DMCalibrationInfo& present) const;
 
     RecordCoordinates coordinates;
+    DMCalibrationInfo calibration;
     std::set<std::string, std::less<>> knownRecords;
     std::string reader; // that nobody else is called, nor he himself when he opens the image once more
     int changeCount = 0;

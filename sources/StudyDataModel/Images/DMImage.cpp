@@ -294,22 +294,27 @@ std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {
     return annotationsOverlay;
 }
 
+void DMImage::FollowArchive(const std::string& storedAnnotations) {
+    SetAttributeValue(tag::GraphAttribute, GetAnnotationsOverlay()->MergeInto(storedAnnotations));
+    ReadNewAnnotations();
+    SetAttributeValue(tag::GraphAttribute, storedAnnotations);
+}
+
 bool DMImage::ReadNewAnnotations() {
     if (!annotationsOverlay)
         return false;
     std::string records;
     GetInstanceProperty(tag::GraphAttribute, records, "");
     const auto formerCount = annotationsOverlay->GetAnnotationCount();
-    const std::string added = annotationsOverlay->FollowArchive(records);
+    DMCalibrationInfo calibration;
+    GetCalibration(calibration);
+    const std::string added = annotationsOverlay->FollowArchive(records, calibration);
     DMAnnotationsOverlayParser parser(*annotationsOverlay);
     parser.Parse(added);
     if (annotationsOverlay->GetAnnotationCount() == formerCount && added.empty())
         return false;
 
     CalibrateMeasurements();
-    DMCalibrationInfo calibration;
-    GetCalibration(calibration);
-
     messages.insert(messages.end(), parser.GetMessages().begin(), parser.GetMessages().end());
     if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
         messages.push_back(platform::LoadString(text::TemplateNotCalibrated));

@@ -84,6 +84,8 @@ public:
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
     // Follows what others have added to the stored records and deleted there since. True when there is any.
     bool ReadNewAnnotations();
+    // The archive has this by now; changes of the user that are still on their way to it stay.
+    void FollowArchive(const std::string& storedAnnotations);
     void SetSeen() { seen = true; } // by the user, in a viewport
     bool IsSeen() const { return seen; }
     // What the user should hear of the image, such as why its templates cannot be seen; each text is given out once.

@@ -9,6 +9,7 @@
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoTemplateManager.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMExtendedLineAnnotation.h"
@@ -64,12 +65,8 @@ public:
             lengths.push_back(dynamic_cast<DMLengthMeasurementAnnotation&>(*annotation).GetLength());
         return lengths;
     }
-    void Calibrate(double size) {
-        const std::string former = GetImage().GetAttributeValue(tag::PixPm).value_or("");
-        GetImage().SetCalibration({size, size});
-        GetImage().GetAnnotationsOverlay()->ApplyCalibration([&](int) { return DMCalibrationInfo(size, size); });
-        SaveCalibration(GetImage(), former, workstation.GetDocument());
-    }
+    bool Calibrate(double size) { return ::Calibrate(GetImage(), size, workstation.GetDocument()); }
+    void Leave() { workstation.GetDocument().GetWorkList().RemoveAllChildren(); }
     void Parse(const std::string& records) {
         DMAnnotationsOverlayParser parser(*GetImage().GetAnnotationsOverlay());
         parser.Parse(records);
@@ -82,6 +79,16 @@ public:
             if (annotation->GetType() == AnnotationType::OrthoProsthesis)
                 places.push_back(annotation->GetBoundingRect());
         return places;
+    }
+    void MoveTemplate(int dx) {
+        for (const auto& annotation : GetImage().GetAnnotationsOverlay()->GetAnnotationList())
+            if (auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get()))
+                prosthesis->GetComponent(0)->Move(dx, 0);
+    }
+    void DeleteAll() {
+        auto& overlay = *GetImage().GetAnnotationsOverlay();
+        while (!overlay.GetAnnotationList().empty())
+            overlay.RemoveAnnotation(overlay.GetAnnotationList().front().get());
     }
     void Delete(int x) {
         auto& overlay = *GetImage().GetAnnotationsOverlay();
@@ -138,6 +145,17 @@ protected:
 
     test::PracticeArchive archive{{.objects = {ImageFolder()}}};
     Reader first{archive}, second{archive};
+};
+
+// A cup of 20 mm is planned, with its joint at (110, 210).
+class TemplateOfTwoReadersTest : public SaveAnnotationsTest {
+protected:
+    TemplateOfTwoReadersTest() {
+        DMOrthoTemplateManager::GetInstance().AddTemplate(std::make_unique<DMOrthoTemplateData>(cup));
+        first.Calibrate(1);
+        first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0");
+        first.Save();
+    }
 };
 
 } // namespace
@@ -249,11 +267,7 @@ TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
     EXPECT_THAT(Reader(archive).GetLengths(), ElementsAre(40, 40, 40));
 }
 
-TEST_F(SaveAnnotationsTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHasCalibrated) {
-    DMOrthoTemplateManager::GetInstance().AddTemplate(std::make_unique<DMOrthoTemplateData>(cup));
-    first.Calibrate(1);
-    first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0");
-    first.Save();
+TEST_F(TemplateOfTwoReadersTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHasCalibrated) {
     Reader third(archive);
     const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
     first.Calibrate(0.5);
@@ -273,4 +287,63 @@ TEST_F(SaveAnnotationsTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHa
     const auto lieAroundTheirHeads = UnorderedElementsAre(RECT{100, 200, 120, 220}, RECT{310, 210, 330, 230});
     EXPECT_THAT(third.GetPlacesOfTemplates(), lieAroundTheirHeads);
     EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), lieAroundTheirHeads);
+}
+
+TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesTakesOverWhatOthersHaveDoneBeforeTheyLeft) {
+    Reader third(archive);
+    first.MoveTemplate(50);
+    first.Save();
+    first.Leave();
+    EXPECT_TRUE(third.Calibrate(0.5));
+    third.Save();
+    const auto liesAroundItsNewJoint = ElementsAre(RECT{140, 190, 180, 230});
+    EXPECT_THAT(third.GetPlacesOfTemplates(), liesAroundItsNewJoint);
+    Reader fourth(archive);
+    EXPECT_THAT(fourth.GetPlacesOfTemplates(), liesAroundItsNewJoint);
+
+    fourth.DeleteAll();
+    fourth.Save();
+    fourth.Leave();
+    EXPECT_TRUE(third.Calibrate(1));
+    third.Save();
+    EXPECT_THAT(third.GetPlacesOfTemplates(), IsEmpty());
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), IsEmpty());
+}
+
+TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsMovedOrDeletedWhileAnotherReaderCalibratesIsThereOnlyOnce) {
+    Reader third(archive);
+    first.Calibrate(0.5);
+    first.Save();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    third.MoveTemplate(50);
+    third.Save();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 1 && third.IsSaved(); }));
+    const auto liesAroundItsNewJoint = ElementsAre(RECT{140, 190, 180, 230});
+    EXPECT_THAT(third.GetPlacesOfTemplates(), liesAroundItsNewJoint);
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), liesAroundItsNewJoint);
+
+    first.Draw(1);
+    first.Save();
+    third.Calibrate(1);
+    third.Save();
+    first.DeleteAll();
+    first.Save();
+    EXPECT_THAT(first.GetPlacesOfTemplates(), IsEmpty());
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return first.IsSaved(); }));
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), IsEmpty());
+}
+
+TEST_F(TemplateOfTwoReadersTest, AnImageCanBeCalibratedWithoutItsArchive) {
+    archive.Order("fault find status 0xA700 times 1");
+    EXPECT_TRUE(first.Calibrate(0.5));
+    first.Save();
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), ElementsAre(RECT{90, 190, 130, 230}));
+}
+
+TEST_F(TemplateOfTwoReadersTest, ANewerCalibrationStaysAndIsTold) {
+    second.Measure(); // with that which he has seen
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    EXPECT_FALSE(second.Calibrate(3));
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Yours was not taken")));
+    EXPECT_TRUE(second.Calibrate(3));
 }
