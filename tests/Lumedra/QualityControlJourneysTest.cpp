@@ -402,6 +402,10 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
         other.Stop();
         EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("does not tell"));
         other.Restart();
+        archive.Restart(); // which ends the connections that are open
+        archive.Order("fault association refuse");
+        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("does not tell whether")));
+        archive.Order("clear");
     });
     EXPECT_THAT(AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}),
                 UnorderedElementsAre("A1 Olsen^Olga", "B1 Berg^Bo"));

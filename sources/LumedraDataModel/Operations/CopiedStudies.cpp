@@ -41,14 +41,13 @@ std::string DescribePatients(const std::vector<OwnedStudy>& studies, const std::
 } // namespace
 
 CopiedStudies::CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMArchiveLocation& source,
-                             const DMArchiveLocation& destination)
+                             const DMArchiveLocation& destination, ExistingCopy existing)
     : source(source),
       destination(destination),
       studies(DescribeStudies(images)),
       images(ReadStudiesOfImages(images)),
       before(FindIn(source)),
-      thereBefore(FindIn(destination)),
-      imagesThereBefore(thereBefore.empty() ? StudiesOfImages() : FindStudiesOfImages(this->images, destination, 5s)),
+      existing(std::move(existing)),
       note(subject, {{description, "from " + source.GetName() + " to " + destination.GetName() + "\n" + Describe()}}) {}
 
 std::string CopiedStudies::Describe() const {
@@ -73,20 +72,21 @@ std::vector<OwnedStudy> CopiedStudies::FindIn(const DMArchiveLocation& archive) 
 }
 
 std::string CopiedStudies::DescribeDifferences() const {
+    std::string differences;
     try {
         const auto here = FindIn(source);
-        const std::string corrections = DescribeCorrections(here);
-        const std::string kept = corrections.empty() ? DescribeWhatWasKept(here, FindIn(destination)) : corrections;
+        differences = DescribeCorrections(here);
+        if (differences.empty())
+            differences = DescribeWhatWasKept(here, FindIn(destination));
         const StudiesOfImages present = FindStudiesOfImages(images, destination, 5s);
-        return (kept.empty() && MayHaveReplaced(present)
-                    ? "\n\n" + destination.GetName() +
+        if (differences.empty() && MayHaveReplaced(present))
+            differences = "\n\n" + destination.GetName() +
                           " had images of this before. Archives either keep those as they are or replace them: look "
-                          "whether corrections and measurements are right there."
-                    : kept) +
-               DescribeOtherOwners(present);
-    } catch (const DMException&) { // the user does not wait for it
-        return "";
+                          "whether corrections and measurements are right there.";
+        differences += DescribeOtherOwners(present);
+    } catch (const DMException&) { // the user does not wait for more, or the archive does not tell it
     }
+    return differences;
 }
 
 // The destination may have some images with the former data, and some with the new ones.
@@ -126,9 +126,9 @@ std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& he
 
 // An archive that finds none of them now cannot look for images alone, and could not before.
 bool CopiedStudies::MayHaveReplaced(const StudiesOfImages& present) const {
-    return !thereBefore.empty() && (present.empty() || std::ranges::any_of(images, [this](const auto& image) {
-                                        return IsInStudy(imagesThereBefore, image);
-                                    }));
+    return present.empty()
+               ? existing.hasStudies
+               : std::ranges::any_of(images, [this](const auto& image) { return IsInStudy(existing.images, image); });
 }
 
 // Some archives keep images in the study that they were moved from, or send those of each study.

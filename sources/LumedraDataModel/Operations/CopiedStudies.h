@@ -10,14 +10,20 @@
 
 class DMDicomTreeElement;
 
+// What the destination has of the studies before a copy, as far as it tells.
+struct ExistingCopy {
+    bool hasStudies = false;
+    StudiesOfImages images; // also in other studies
+};
+
 // What a copy takes to another archive, as it was in the beginning: by the end the work list may show something else.
 // A copy that is cut off leaves half a study, which looks whole, so it stays noted on disk until the user has heard how
 // it ended.
 class CopiedStudies {
 public:
-    // Asks both archives whose they are. Throws when the user does not wait for that.
+    // Asks the source whose they are. Throws when the user does not wait for that.
     CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMArchiveLocation& source,
-                  const DMArchiveLocation& destination);
+                  const DMArchiveLocation& destination, ExistingCopy existing);
 
     std::string Describe() const; // a line for each
     // Why the destination may not have them as the source has them now. Mostly empty.
@@ -34,8 +40,8 @@ private:
     const DMArchiveLocation source, destination;
     const std::map<std::string, std::string> studies; // for people, by their UIDs
     const StudiesOfImages images;
-    const std::vector<OwnedStudy> before, thereBefore; // in the source, and in the destination
-    const StudiesOfImages imagesThereBefore;
+    const std::vector<OwnedStudy> before; // in the source
+    const ExistingCopy existing;
     const DiskNote note;
 };
 

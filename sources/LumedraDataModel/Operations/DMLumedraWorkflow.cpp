@@ -4,7 +4,6 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Requests/DMDicomCommandFacade.h"
-#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -185,10 +184,11 @@ std::vector<DMImage*> DMLumedraWorkflow::LoadImagesAndWait(const Elements& image
 }
 
 bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& profile,
-                               const DMArchiveLocation& destination) {
+                               const DMArchiveLocation& destination, const ExistingCopy& existing) {
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
-    observer->SetCopiedStudies(std::make_shared<CopiedStudies>(images, *profile.GetArchiveLocation(), destination));
+    observer->SetCopiedStudies(
+        std::make_shared<CopiedStudies>(images, *profile.GetArchiveLocation(), destination, existing));
     StartForEach(OperationType::CopyTo, platform::FormatString(text::CopyTo, {destination.GetName()}), images,
                  [&](DMImage& image) {
                      DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile), destination.GetAETitle(), observer);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
@@ -37,7 +38,8 @@ public:
     void FlatQuery(DMDicomTreeElement& element, const std::vector<std::uint32_t>& returnKeys,
                    const DMArchiveLocation& location, const DMSearchFilter* filter); // the answers become its children
     void LoadImages(const Elements& images, const DMPACSProfile& profile);
-    bool CopyTo(const Elements& images, const DMPACSProfile& profile, const DMArchiveLocation& destination);
+    bool CopyTo(const Elements& images, const DMPACSProfile& profile, const DMArchiveLocation& destination,
+                const ExistingCopy& existing = {});
     void DeleteImages(const Elements& images, const DMPACSProfile& profile, bool postResults);
     // For these the caller starts the operation at the observer.
     void StoreImage(DMImage& image, const DMArchiveLocation& location, bool releaseAfterwards);

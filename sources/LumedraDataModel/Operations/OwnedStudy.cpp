@@ -118,7 +118,10 @@ StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchi
             }
         });
     } catch (const DMException& exception) {
-        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+        const DMErrorCode code = exception.GetErrorCode();
+        const bool isRefused = // by a status or by the end of the connection
+            code == DMDicomErrorCode::COMMAND_FAILED || code == DMDicomErrorCode::ARCHIVE_NOT_FOUND;
+        if (!isRefused)
             throw;
         LogException(LogLevel::Warn, exception); // many archives look in one series only
     }

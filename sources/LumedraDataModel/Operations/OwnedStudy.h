@@ -44,7 +44,8 @@ StudiesOfImages ReadStudiesOfImages(const std::vector<DMDicomTreeElement*>& imag
 // An archive may have one image in several studies.
 bool IsInStudy(const StudiesOfImages& images, const StudiesOfImages::value_type& image);
 
-// Asks the archive in which studies it has these images. It tells of none when it cannot look for images alone.
+// Asks the archive in which studies it has these images. It tells of none when it cannot look for images alone. Throws
+// when it is busy, or silent for so long.
 StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchiveLocation& archive,
                                     std::chrono::seconds longestSilence);
 

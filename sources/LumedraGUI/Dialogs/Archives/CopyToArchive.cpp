@@ -4,6 +4,7 @@
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <ranges>
 #include <set>
 
@@ -62,13 +64,6 @@ std::vector<OwnedStudy> AskFor(const std::vector<OwnedStudy>& studies, const Mov
     return FindOwnedStudies(keys, archive, 20s);
 }
 
-bool WantsCopy(const std::string& doubt) {
-    return platform::ShowMessageBox({.text = doubt + "\n\nCopy the images all the same?",
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Warning,
-                                     .defaultIsNo = true}) == platform::IDYES;
-}
-
 // Each hospital numbers its patients itself. Where the same ID is somebody else's, both would be one patient to many.
 // Where the study is somebody else's, one of the archives has been corrected: the copy would take that back, or leave
 // the study with both patients. Most archives keep an image once, so the copy would take it from where it was moved to.
@@ -103,44 +98,83 @@ bool LeaveOutPresentImages(Selection& selection, const StudiesOfImages& present,
     return answer != platform::IDCANCEL;
 }
 
-// One question for all of them.
-bool AreForSamePatients(Selection& selection, const DMArchiveLocation& source, const DMArchiveLocation& destination) {
-    constexpr std::size_t mostDoubts = 5;
-    std::vector<std::string> doubts;
-    const auto present = FindStudiesOfImages(selection.images, destination, 20s);
-    const auto moved = FindMovedImages(selection.images, present);
-    const auto owned = AskFor(selection.studies, moved, destination);
-    for (const OwnedStudy& here : selection.studies)
-        for (const OwnedStudy& there : owned)
-            if (const std::string doubt = FindDoubt(here, there, moved); !doubt.empty()) {
-                const std::string text = "In " + destination.GetName() + " " + doubt +
-                                         "\nThere: " + there.patient.Describe() + "\nHere: " + here.patient.Describe();
-                if (std::ranges::find(doubts, text) == doubts.end())
-                    doubts.push_back(text);
+using Doubts = std::vector<std::string>;
+
+void LogUnlessCancelled(const DMException& exception) {
+    if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+        throw;
+    LogException(LogLevel::Warn, exception);
+}
+
+ExistingCopy AskDestination(const Selection& selection, const DMArchiveLocation& destination, Doubts& doubts) {
+    ExistingCopy existing;
+    try {
+        existing.images = FindStudiesOfImages(selection.images, destination, 20s);
+        const auto moved = FindMovedImages(selection.images, existing.images);
+        const auto owned = AskFor(selection.studies, moved, destination);
+        for (const OwnedStudy& here : selection.studies)
+            for (const OwnedStudy& there : owned) {
+                existing.hasStudies |= here.uid == there.uid;
+                if (const std::string doubt = FindDoubt(here, there, moved); !doubt.empty()) {
+                    const std::string text = "In " + destination.GetName() + " " + doubt +
+                                             "\nThere: " + there.patient.Describe() +
+                                             "\nHere: " + here.patient.Describe();
+                    if (std::ranges::find(doubts, text) == doubts.end())
+                        doubts.push_back(text);
+                }
             }
-    const auto sent = FindStudiesOfImages(selection.images, source, 20s); // some archives send an image of each study
-    for (const auto& other : DescribeOtherStudies(selection.images, sent, source, 20s))
-        doubts.push_back("In " + source.GetName() + " another study has " + other + "\nIt may be copied with them.");
+    } catch (const DMException& exception) {
+        LogUnlessCancelled(exception);
+        const DMErrorCode code = exception.GetErrorCode();
+        const bool canBeSearched = // not all that take images can
+            code != DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && code != DMDicomErrorCode::ASSOCIATION_REJECTED;
+        if (canBeSearched)
+            doubts.push_back(destination.GetName() + " does not tell whose the studies are there.");
+    }
+    return existing;
+}
+
+// Some archives send an image of each study that has it.
+void AskSource(const Selection& selection, const DMArchiveLocation& source, Doubts& doubts) {
+    try {
+        const auto sent = FindStudiesOfImages(selection.images, source, 20s);
+        for (const auto& other : DescribeOtherStudies(selection.images, sent, source, 20s))
+            doubts.push_back("In " + source.GetName() + " another study has " + other +
+                             "\nIt may be copied with them.");
+    } catch (const DMException& exception) {
+        LogUnlessCancelled(exception);
+        doubts.push_back(source.GetName() + " does not tell whether another study there has these images, too.");
+    }
+}
+
+// One question for all of them.
+bool WantsCopyDespite(const Doubts& doubts) {
+    constexpr std::size_t mostDoubts = 5;
     std::string text;
     for (const auto& doubt : doubts | std::views::take(mostDoubts))
         text += (text.empty() ? "" : "\n\n") + doubt;
     if (doubts.size() > mostDoubts)
         text += "\n\nThe same holds for " + std::to_string(doubts.size() - mostDoubts) + " others.";
-    return (doubts.empty() || WantsCopy(text)) && LeaveOutPresentImages(selection, present, destination);
+    return doubts.empty() || platform::ShowMessageBox({.text = text + "\n\nCopy the images all the same?",
+                                                       .buttons = platform::MessageBoxButtons::YesNo,
+                                                       .icon = platform::MessageBoxIcon::Warning,
+                                                       .defaultIsNo = true}) == platform::IDYES;
 }
 
-bool WantsCopyFor(Selection& selection, const DMArchiveLocation& source, const DMArchiveLocation& destination) {
+// Leaves out what the user does not want to copy. None when he has given up.
+std::optional<ExistingCopy> Confirm(Selection& selection, const DMArchiveLocation& source,
+                                    const DMArchiveLocation& destination) {
     try {
-        return AreForSamePatients(selection, source, destination);
+        Doubts doubts;
+        auto existing = AskDestination(selection, destination, doubts);
+        AskSource(selection, source, doubts);
+        if (WantsCopyDespite(doubts) && LeaveOutPresentImages(selection, existing.images, destination))
+            return existing;
     } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-        const DMErrorCode code = exception.GetErrorCode();
-        if (code == DMDicomErrorCode::USER_CANCELLED)
-            return false;
-        const bool canBeSearched = // not all that take images can
-            code != DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && code != DMDicomErrorCode::ASSOCIATION_REJECTED;
-        return !canBeSearched || WantsCopy(destination.GetName() + " does not tell whose the studies are there.");
+        if (exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED)
+            throw;
     }
+    return std::nullopt;
 }
 
 // The newest first.
@@ -178,12 +212,13 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
     Selection selection(document.GetCurrentWorkList());
-    if (!WantsCopyFor(selection, *source, destination))
+    const auto existing = Confirm(selection, *source, destination);
+    if (!existing)
         return;
     auto images = document.GetCurrentWorkList().GetSelectedImageElements(); // which may have changed meanwhile
     std::erase_if(images, [&](const auto* image) {
         return !selection.images.contains(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
     });
     if (!images.empty())
-        DMLumedraWorkflow(document.GetOperations().CreateObserver()).CopyTo(images, profile, destination);
+        DMLumedraWorkflow(document.GetOperations().CreateObserver()).CopyTo(images, profile, destination, *existing);
 }
