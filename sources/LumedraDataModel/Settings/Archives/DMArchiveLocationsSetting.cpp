@@ -83,12 +83,16 @@ StoredLocations ToStored(const DMVectorManager<DMArchiveLocation>& locations, bo
     return stored;
 }
 
+// What an administrator has imported for the machine may have been a user's own.
 bool Read(const std::string& key, bool perUser, StoredLocations& stored) {
     bool isStored = false;
+    const auto read = [&](DMRegistryRecord& element, int) {
+        stored.emplace_back().Exchange(element);
+        stored.back().readOnly |= !perUser;
+    };
     DMRegistryRecord::Load(key, perUser, [&](DMRegistryRecord& record) {
         isStored = true;
-        record.ExchangeList(countName, 0,
-                            [&](DMRegistryRecord& element, int) { stored.emplace_back().Exchange(element); });
+        record.ExchangeList(countName, 0, read);
     });
     return isStored;
 }
@@ -147,7 +151,7 @@ std::unique_ptr<DMArchiveLocation> DMArchiveLocationsSetting::FindOthersChange(c
     const auto stored = std::ranges::find(all, name, &StoredLocation::GetName);
     auto location = stored == all.end() ? nullptr : stored->MakeLocation();
     const auto* const known = FindByName(memory.machine, name);
-    if (!location || !location->IsReadOnly() || (known && IsSame(*known, *location)))
+    if (!location || (known && IsSame(*known, *location)))
         return nullptr;
     const auto* const former = FindByName(locations, name);
     location->SetMaster(former && former->IsMaster());

@@ -186,6 +186,23 @@ TEST_F(DMArchiveLocationsSettingTest, WhatAnotherAdministratorHasChangedStays) {
     EXPECT_THAT(machine, IsSupersetOf({Pair("0|Port Number", "dword:1"), Pair("1|Port Number", "dword:2")}));
 }
 
+TEST_F(DMArchiveLocationsSettingTest, WhatWasAUsersOwnIsForAllOnceItIsImportedForTheMachine) {
+    Add("Hospital", true);
+    Save();
+    DMEasyPersist::WriteDWORD("ArchiveLocations\\0", "readOnly", 0, false);
+    DMPACSProfileManager profiles;
+    DMArchiveLocationList list(profiles);
+    {
+        const test::OrdinaryUser user;
+        list.LoadArchiveLocations();
+        list.SaveArchiveLocations();
+        EXPECT_THAT(test::StoredForm("ArchiveLocations"), IsEmpty()) << "the user has none";
+    }
+    DMEasyPersist::WriteDWORD("ArchiveLocations\\0", "Port Number", 105, false);
+    list.TakeOthersChanges();
+    EXPECT_EQ(list[0]->GetPort(), 105);
+}
+
 TEST_F(DMArchiveLocationsSettingTest, DamageCostsTheValueOrTheLocation) {
     for (const char* name : {"A", "B", "C"})
         Add(name, false);
