@@ -176,9 +176,13 @@ void QualityControlCommands::OnLogout() {
 }
 
 void QualityControlCommands::OnUpdateLogout(platform::CommandState& state) {
-    const std::string location = GetQualityControlSession().GetLocationName();
-    state.text = location.empty() ? "Lo&gout..." : "Lo&gout from " + location + "...";
-    state.enabled = GetQualityControlSession().IsLoggedIn();
+    const DMQualityControlSession& session = GetQualityControlSession();
+    const std::string name = session.GetLocationName();
+    const DMArchiveLocation* const archive = document.GetArchiveLocations().FindArchiveLocation(name);
+    const bool hasMoved = archive && !session.IsLoggedIn(*archive);
+    state.text =
+        name.empty() ? "Lo&gout..." : "Lo&gout from " + name + (hasMoved ? " (moved: log in again)..." : "...");
+    state.enabled = session.IsLoggedIn();
 }
 
 // Changes

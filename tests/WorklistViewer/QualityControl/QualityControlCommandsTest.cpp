@@ -72,6 +72,16 @@ TEST_F(QualityControlCommandsTest, AreThereForThoseWhoMayUseThem) {
     EXPECT_THAT(GetEnabled(), ElementsAre(command::QualityControlLogout));
 }
 
+TEST_F(QualityControlCommandsTest, AnArchiveThatMovesAsksForAnotherLogin) {
+    LogIn(archive, location, "Expert=Y");
+    Select("A1", 1);
+    EXPECT_EQ(GetCommandState(commands, command::QualityControlLogout).text, "Lo&gout from Practice...");
+    document.GetArchiveLocations()[0]->SetPort(location.GetPort() + 1);
+    EXPECT_THAT(GetEnabled(), ElementsAre(command::QualityControlLogout));
+    EXPECT_EQ(GetCommandState(commands, command::QualityControlLogout).text,
+              "Lo&gout from Practice (moved: log in again)...");
+}
+
 TEST_F(QualityControlCommandsTest, AreAboutOnePatientStudyOrSeries) {
     LogIn(archive, location, "Expert=Y");
     Select("A1", 2);
