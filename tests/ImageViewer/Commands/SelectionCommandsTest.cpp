@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/MissedMessages.h"
+#include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -156,6 +157,26 @@ TEST_F(CommentOnSlice, ThatWasOnItsWayWhenTheProgramEndedIsTold) {
                 testing::Each(testing::AllOf(testing::HasSubstr("may not be stored there"),
                                              testing::HasSubstr("Sample, Sophie (SAMPLE-00), study of 11-03-2024:\n"
                                                                 "Series 2, image 1: Look here"))));
+}
+
+TEST_F(CommentOnSlice, IsStoredWhereTheArchiveHasMovedMeanwhile) {
+    Add();
+    auto& locations = station.document.GetArchiveLocations();
+    DMArchiveLocation former("Moved", "127.0.0.1", archive.AeTitle(), test::FreePort(), ArchiveLocationType::Archive,
+                             "", false, 0);
+    former.SetReadOnly(true);
+    locations.UpdateArchiveLocation(former, former);
+    Comment([&](platform::Dialog& dialog) {
+        station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(
+            locations.FindArchiveLocation("Moved"));
+        const std::string key = "ArchiveLocations\\" + std::to_string(locations.GetCount() - 1);
+        DMEasyPersist::WriteDWORD(key, "Port Number", static_cast<DWORD>(archive.Port()), false);
+        platform::SetControlText(*dialog.Control(textEdit), "Look here");
+        PressOk(dialog);
+        PressOk(dialog);
+    });
+    EXPECT_THAT(failures, testing::SizeIs(1));
+    EXPECT_THAT(SeenComments(), testing::SizeIs(1));
 }
 
 TEST_F(CommentOnSlice, BelongsToWhomQualityControlHasGivenTheStudyMeanwhile) {

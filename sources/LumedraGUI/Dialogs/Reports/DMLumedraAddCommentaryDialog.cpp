@@ -2,7 +2,9 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraGUI/Dialogs/Reports/ReportDialog.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Reporting/AddToStudy.h"
 #include "Reporting/DMKODataset.h"
@@ -51,8 +53,13 @@ void DMLumedraAddCommentaryDialog::OnOK() {
         std::apply([&](const auto&... values) { comment->SetDocumentContent(values...); }, entered);
         comment->Create();
     }
-    if (!StoreDocument(*comment, document))
-        return;
+    try {
+        if (!StoreDocument(*comment, document))
+            return;
+    } catch (const DMException&) {
+        document.GetQueries().FollowArchives(); // for the next try
+        throw;
+    }
     EndDialog(platform::IDOK);
     if (DMDicomTreeElement* const commented = study.Get())
         AddToStudy(*commented, std::move(comment), document);

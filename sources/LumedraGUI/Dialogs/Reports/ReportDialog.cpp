@@ -3,6 +3,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -80,6 +81,7 @@ void ReportDialog::OnOK() {
             return;
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
+        document.GetQueries().FollowArchives(); // for the next try
         platform::ShowMessageBox(platform::LoadString(kind.refusal) + "\n" + exception.GetDescription());
         return;
     }
