@@ -121,6 +121,7 @@ std::error_code DiscSession::Remove() const {
     if (fs::remove(file, error); !error)
         fs::remove_all(folder, error);
     std::error_code ignored;
+    fs::remove(GetSources(), ignored);
     for (const char* const unfinished : {".new", ".old", ".part"}) // when the program was killed
         fs::remove_all(folder.string() + unfinished, ignored);
     return error;

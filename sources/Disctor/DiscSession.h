@@ -32,6 +32,9 @@ public:
     void EndFilling() const;
     bool IsIncomplete() const;
 
+    // Whoever fills it notes where its studies are from. Goes with the session.
+    std::filesystem::path GetSources() const { return folder.string() + ".from"; }
+
     void Empty() const; // for the next disc
     std::error_code Remove() const;
 

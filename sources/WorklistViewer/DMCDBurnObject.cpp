@@ -16,6 +16,7 @@
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -32,6 +33,7 @@
 #include <QCoreApplication>
 #include <dcmtk/dcmdata/dcdatset.h>
 
+#include <fstream>
 #include <future>
 
 using namespace std::chrono_literals;
@@ -244,24 +246,22 @@ std::optional<DiscContent> ReadContent(const DiscSession& disc) {
                                                                                : std::nullopt;
 }
 
-// Quality control may have corrected or moved images since they were copied.
-bool IsUpToDate(const DiscContent& content, const std::map<std::string, DMArchiveLocation>& archives,
-                const DMPACSProfile& profile) {
-    std::string changes;
-    for (const DMDicomTreeElement* const study : content.workList->GetStudies()) {
-        const auto archive = archives.find(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
-        DMArchiveLocation location = archive == archives.end() ? *profile.GetArchiveLocation() : archive->second;
-        DMPACSProfile source = profile;
-        source.SetArchiveLocation(&location);
-        const auto found = DescribeFormerPatients({study}, source);
-        if (!found)
-            return false;
-        changes += *found;
-    }
-    return changes.empty() || Ask("In the archive these images of the CD belong to another patient, or are not in "
-                                  "their study:\n" +
-                                      changes + "\n\nWrite the CD all the same?",
-                                  true);
+// The names of archives, by the UIDs of studies. The next session may have to know them.
+void NoteSources(const DiscSession& disc, const std::vector<DMDicomTreeElement*>& images, const std::string& archive) {
+    std::set<std::string> studies;
+    for (const DMDicomTreeElement* const image : images)
+        studies.insert(image->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""));
+    std::ofstream file(disc.GetSources(), std::ios::app);
+    for (const auto& study : studies)
+        file << study << '\t' << archive << '\n';
+}
+
+std::map<std::string, std::string> ReadSources(const DiscSession& disc) {
+    std::map<std::string, std::string> archives;
+    std::ifstream file(disc.GetSources());
+    for (std::string study, archive; std::getline(file, study, '\t') && std::getline(file, archive);)
+        archives[study] = archive;
+    return archives;
 }
 
 // Whoever hands the CD out reads whose images are on it.
@@ -285,9 +285,6 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         studies[GetUids(*image)] = DescribeStudy(*image, document.GetDisplaySets());
     if (!BelongToTheirPatients({elements.begin(), elements.end()}, profile) || !IsQualitySufficient(elements, profile))
         return;
-    for (const DMDicomTreeElement* const image : elements)
-        archives.insert_or_assign(image->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""),
-                                  *profile.GetArchiveLocation());
     const auto getOthers = [&] {
         DMLumedraWorkflow::Elements others;
         for (const auto& reference : references)
@@ -321,7 +318,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         return;
     if (answer == platform::IDNO)
         if (const auto content = ReadContent(DiscSession(*session));
-            content && (batches == 1 || IsUpToDate(*content, archives, profile)))
+            content && (batches == 1 || IsUpToDate(DiscSession(*session), *content->workList, profile)))
             BurnDisc(*session, content->Describe(!missing.empty()));
     session.reset();
 }
@@ -339,7 +336,7 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
         if (content->uids.empty()) {
             disc.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", isIncomplete) &&
-                   IsUpToDate(*content, archives, profile)) {
+                   IsUpToDate(disc, *content->workList, profile)) {
             if (!BurnDisc(number, description))
                 return false;
             copied.insert(content->uids.begin(), content->uids.end());
@@ -348,6 +345,28 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
         }
     }
     return true;
+}
+
+// Quality control may have corrected or moved images since they were copied.
+bool DMCDBurnObject::IsUpToDate(const DiscSession& disc, const DMWorkList& content,
+                                const DMPACSProfile& profile) const {
+    const auto archives = ReadSources(disc);
+    std::string changes;
+    for (const DMDicomTreeElement* const study : content.GetStudies()) {
+        const auto archive = archives.find(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+        DMPACSProfile source = profile;
+        if (archive != archives.end())
+            if (auto* const location = document.GetArchiveLocations().FindArchiveLocation(archive->second))
+                source.SetArchiveLocation(location);
+        const auto found = DescribeFormerPatients({study}, source);
+        if (!found)
+            return false;
+        changes += *found;
+    }
+    return changes.empty() || Ask("In the archive these images of the CD belong to another patient, or are not in "
+                                  "their study:\n" +
+                                      changes + "\n\nWrite the CD all the same?",
+                                  true);
 }
 
 bool DMCDBurnObject::BeginDisc() {
@@ -405,6 +424,7 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
     fullQuality.SetArchiveLocation(&location);
     const DiscSession disc(*session);
     disc.BeginFilling();
+    NoteSources(disc, elements, location.GetName());
     Images images; // which a query that is still under way may replace
     Uids unavailable;
     for (DMImage* const image : DMLumedraWorkflow(observer).LoadImagesAndWait(elements, fullQuality)) {

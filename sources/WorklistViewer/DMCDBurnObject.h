@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Platform/Windows/WeakPointer.h"
-#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <cstdint>
 #include <map>
@@ -15,6 +14,8 @@ class DMDataset;
 class DMImage;
 class DMLumedraDoc;
 class DMPACSProfile;
+class DMWorkList;
+class DiscSession;
 
 // Copies images to a CD for other hospitals, with a viewer if the user wants it. The images of several commands can go
 // on one disc. What could not be written is offered again at the next command.
@@ -33,6 +34,7 @@ private:
     using Studies = std::map<std::string, std::string>; // that of each image, by its UID, in words
 
     bool OfferEarlierDiscs(const DMPACSProfile& profile);
+    bool IsUpToDate(const DiscSession& disc, const DMWorkList& content, const DMPACSProfile& profile) const;
     bool BeginDisc();
     bool AddViewer() const;
     bool AddViewerFiles(const std::string& folder) const;
@@ -44,9 +46,8 @@ private:
     void LeaveDisc(); // for the next command
 
     DMLumedraDoc& document;
-    std::optional<std::int32_t> session;               // the disc that waits for more images
-    int batches = 0;                                   // commands whose images are on it
-    Uids copied;                                       // what is on it, and on discs that were written before it
-    std::map<std::string, DMArchiveLocation> archives; // that the studies on all of these are from, by their UIDs
-    Uids missing;                                      // what should be on it, too, but could not be had
+    std::optional<std::int32_t> session; // the disc that waits for more images
+    int batches = 0;                     // commands whose images are on it
+    Uids copied;                         // what is on it, and on discs that were written before it
+    Uids missing;                        // what should be on it, too, but could not be had
 };

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "Platform/Texts/StringTable.h"
 #include "Support/ForeignArchive.h"
@@ -52,7 +53,7 @@ protected:
         const test::ScriptedMessageBoxes boxes(answers);
         const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false,
                                     true, false);
-        burner.CopyToCD({images.begin(), images.end()}, profile);
+        burner->CopyToCD({images.begin(), images.end()}, profile);
         return boxes.Texts();
     }
 
@@ -61,7 +62,7 @@ protected:
     const EmptySettings settings;
     const fs::path disc = test::SandboxFolder() / "disc.iso";
     DMLumedraDoc document;
-    DMCDBurnObject burner{document};
+    std::optional<DMCDBurnObject> burner{document}; // of this session
 };
 
 const std::string viewer = platform::LoadString(4066);
@@ -165,6 +166,20 @@ TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {
     EXPECT_FALSE(fs::exists(disc));
     const auto offer = StartsWith("A CD with 6 images of");
     EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDYES, IDNO, IDCANCEL}), ElementsAre(offer, question, offer, viewer, more));
+}
+
+TEST_F(DMCDBurnObjectTest, ADiscOfAnEarlierSessionIsComparedWithTheArchiveThatItIsFrom) {
+    document.GetArchiveLocations().UpdateArchiveLocation(location, location);
+    EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    const test::PracticeArchive other(
+        {.objects = {samples::Save({samples::CrThorax({.patient = {.id = "C1", .name = "Kim^Minji"}, .matrix = 16})},
+                                   test::SandboxFolder() / "other")}});
+    location = DMArchiveLocation("Other", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive, "",
+                                 false, 0);
+    QueryWorkList();
+    burner.emplace(document);
+    EXPECT_THAT(Copy("C1", {IDYES, IDOK, IDNO, IDCANCEL}),
+                ElementsAre(StartsWith("A CD with 4 images of Hansen, Anna"), written, viewer, more));
 }
 
 TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {
