@@ -188,7 +188,8 @@ bool DMEditDialog::IsLeftOpenByOrder(const Item& item, const std::string& ordere
     return ordered.empty() && !(tellsWhose && isOfSomebodyElse);
 }
 
-// A move takes over what the match knows, and keeps the rest; an edit is only about one level.
+// A move takes over what the match knows, and keeps the rest, as it is or as the user has typed it; an edit is only
+// about one level.
 void DMEditDialog::TakeMatch(const DMDicomTreeElement& match, bool isOrder) {
     const DMDicomAttributesContainer target = CollectAttributes(match);
     action.SetTarget(target);
@@ -197,10 +198,11 @@ void DMEditDialog::TakeMatch(const DMDicomTreeElement& match, bool isOrder) {
         const std::string matching = GetValue(target, items[i].tag);
         rows[i].match->SetValue(matching);
         const bool isWanted = IsMove(action) || items[i].level == action.GetLevel();
-        const bool isKnown = items[i].level >= match.GetLevel() && !IsBetterKnown(items[i], matching) &&
-                             !(isOrder && IsLeftOpenByOrder(items[i], matching));
-        rows[i].original->setChecked(isWanted && !isKnown);
-        rows[i].match->setChecked(isWanted && isKnown);
+        const bool isBetterKnown = IsBetterKnown(items[i], matching);
+        const bool isLeftOpen = items[i].level < match.GetLevel() || (isOrder && IsLeftOpenByOrder(items[i], matching));
+        const bool isTyped = rows[i].newValue->isModified();
+        rows[i].original->setChecked(isWanted && (isBetterKnown || (isLeftOpen && !isTyped)));
+        rows[i].match->setChecked(isWanted && !isBetterKnown && !isLeftOpen);
     }
     Transfer(&Fields::original);
     Transfer(&Fields::match);
