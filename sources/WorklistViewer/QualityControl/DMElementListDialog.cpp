@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/Person.h"
-#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraGUI/Dialogs/Searches/DMDicomAttributesEditDialog.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -285,10 +284,8 @@ void DMElementListDialog::CompleteName(DMDicomTreeElement& match) const {
             return;
         for (auto* next = &match; next && next->GetLevel() != level::WorkList; next = next->GetParent())
             next->SetAttributeValue(tag::PatientName, name);
-    } catch (const DMException& exception) {
-        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-            throw;
-        LogException(LogLevel::Warn, exception); // the user sees the name, and can correct it
+    } catch (const DMException& exception) {     // also when the user does not wait for it
+        LogException(LogLevel::Warn, exception); // he sees the name, and can correct it
     }
 }
 

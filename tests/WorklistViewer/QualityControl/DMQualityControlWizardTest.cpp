@@ -25,6 +25,7 @@
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
 #include <QLabel>
+#include <QProgressBar>
 #include <QTest>
 #include <dcmtk/dcmdata/dctk.h>
 
@@ -157,6 +158,31 @@ TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
     };
     Run(move, {findBo, Click(nextButton), check, WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
+}
+
+TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitForAnImageOfThePatientGetsWhatTheArchiveHasAnsweredAndWhatHeHasTyped) {
+    DMQCActionMove move("", location, *GetImages("A1")[0], level::Study, false);
+    const auto findBo = [&](Dialog& dialog) {
+        Enter(patientIdToFind, "B1", searchByPatientId)(dialog);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+        archive.Order("fault image silence");
+        QTimer impatience;
+        QObject::connect(&impatience, &QTimer::timeout, [&] {
+            if (auto* const window = QApplication::activeModalWidget(); window && window->findChild<QProgressBar*>())
+                window->close();
+        });
+        impatience.start(20);
+        Click(platform::IDOK)(dialog);
+    };
+    const auto type = [&](Dialog& dialog) {
+        QTest::keyClicks(dialog.Control(newStudyDescription), " of Bo");
+        const ScriptedDialogs search({findBo});
+        Click(findButton)(dialog);
+        EXPECT_EQ(GetControlText(*dialog.Control(newPatientName)), "Berg^Bo");
+        EXPECT_THAT(GetControlText(*dialog.Control(newStudyDescription)), testing::EndsWith(" of Bo"));
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(move, {Click(platform::IDCANCEL), type});
 }
 
 TEST_F(DMQualityControlWizardTest, ANameOfWhichTheArchiveLacksLettersDoesNotReplaceThatOfTheImages) {
