@@ -86,6 +86,17 @@ std::string ReadPatientName(const std::string& study, DMArchiveLocation archive)
     return image.GetDataset() ? image.GetDataset()->FindValue(tag::PatientName).value_or("") : "";
 }
 
+// That of which the archive has answered what it can write.
+bool IsWholeName(const std::string& name, const DMDicomTreeElement& match) {
+    const auto* answer = &match;
+    while (answer->GetParent() && !answer->HasAttribute(tag::PatientName))
+        answer = answer->GetParent();
+    const std::string answered =
+        answer->GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored).value_or("");
+    return HasLostItsLetters(answered) ? IsNameAsFarAsKept(answered, name)
+                                       : HasLostOnlyLettersBeyond(answer->GetCharacterSet(), answered, name);
+}
+
 } // namespace
 
 DMElementListDialog::DMElementListDialog(DMQCActionEdit& action, const DMArchiveLocation& workListServer,
@@ -272,7 +283,8 @@ bool DMElementListDialog::CheckRequest(const DMDicomTreeElement& request) {
     return action.HasValidTarget();
 }
 
-// Answers to searches lack the letters that the archive cannot write in them. Its images have the whole name.
+// Answers to searches lack the letters that the archive cannot write in them. Its images have the whole name, or, where
+// the archive sends them uncorrected, a former one.
 void DMElementListDialog::CompleteName(DMDicomTreeElement& match) const {
     const auto study = match.GetAttributeValue(tag::StudyInstanceUID, Relatives::All, ValueForm::Stored);
     const auto answered = match.GetAttributeValue(tag::PatientName, Relatives::All, ValueForm::Stored).value_or("");
@@ -280,7 +292,7 @@ void DMElementListDialog::CompleteName(DMDicomTreeElement& match) const {
         return;
     try {
         const std::string name = ReadPatientName(*study, action.GetArchiveLocation());
-        if (name.empty() || !IsNameAsFarAsKept(answered, name)) // it is another one by now
+        if (!IsWholeName(name, match))
             return;
         for (auto* next = &match; next && next->GetLevel() != level::WorkList; next = next->GetParent())
             next->SetAttributeValue(tag::PatientName, name);
