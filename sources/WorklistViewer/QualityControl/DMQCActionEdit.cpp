@@ -51,6 +51,10 @@ std::string ToStoredForm(std::uint32_t tag, const std::string& typed) {
     return Trim(typed.substr(0, comma)) + '^' + Trim(typed.substr(comma + 1));
 }
 
+bool AreSameInCapitals(const std::string& one, const std::string& other) {
+    return platform::ToUpper(one) == platform::ToUpper(other);
+}
+
 bool IsSex(const std::string& value) {
     constexpr std::string_view sexes[] = {"", "F", "M", "O"};
     return std::ranges::find(sexes, value) != std::end(sexes);
@@ -248,7 +252,11 @@ bool DMQCActionEdit::HasNoPatientId() const {
 }
 
 std::string DMQCActionEdit::GetNewValue(std::uint32_t tag) const {
-    return IsModified(tag) ? GetValue(modified, tag) : GetSourceValue(tag);
+    return GetNewValue(modified, tag);
+}
+
+std::string DMQCActionEdit::GetNewValue(const Attributes& values, std::uint32_t tag) const {
+    return values.HasAttribute(tag) ? GetValue(values, tag) : GetSourceValue(tag);
 }
 
 // The archive has it already.
@@ -295,6 +303,7 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
             return Refuse(targetPatientExists
                               ? platform::FormatString(text::StudyOfAnotherPatient, {patientId, accessionNumber})
                               : platform::FormatString(text::StudyOfKnownPatient, {accessionNumber, *owner}));
+        TakeNameAsWritten(studies, values);
         values.RemoveAttribute(tag::StudyInstanceUID);
         if (!study.empty() && MovesImages())
             values.SetAttributeValue(tag::StudyInstanceUID, study);
@@ -320,23 +329,36 @@ bool DMQCActionEdit::IsNew(const Attributes& values, std::uint32_t tag) const {
 
 // Studies of one patient ID that tell of different people are no place for anybody.
 bool DMQCActionEdit::IsSamePatient(const Attributes& study, const Attributes& values) const {
-    const auto getNew = [&](auto tag) {
-        return values.HasAttribute(tag) ? GetValue(values, tag) : GetSourceValue(tag);
-    };
     const auto isNew = [&](auto tag) { return IsNew(values, tag); };
     if (AreSourcesArchived() && !isNew(tag::PatientID) && std::ranges::none_of(identityTags, isNew))
         return true; // they stay where they are
     return std::ranges::all_of(identityTags, [&](auto tag) {
-        const auto known = GetValue(study, tag);
-        return !study.HasAttribute(tag) || known == getNew(tag) ||
-               (tag == tag::PatientName && IsNameAsFarAsKept(known, getNew(tag)));
+        const auto known = GetValue(study, tag), present = GetNewValue(values, tag);
+        return !study.HasAttribute(tag) || known == present ||
+               (tag == tag::PatientName && IsNameAsFarAsKept(platform::ToUpper(known), platform::ToUpper(present)));
     });
+}
+
+// "BRANDT^HELGA" comes to the studies of "Brandt^Helga" under the name that they have.
+void DMQCActionEdit::TakeNameAsWritten(const std::vector<Attributes>& studies, Attributes& values) const {
+    if (!MovesImages() && !IsNew(values, tag::PatientID))
+        return;
+    const auto name = GetNewValue(values, tag::PatientName);
+    const auto hasName = [&](const auto& study) { return GetValue(study, tag::PatientName) == name; };
+    const auto isSimilar = [&](const auto& study) {
+        return AreSameInCapitals(GetValue(study, tag::PatientName), name);
+    };
+    const auto similar = std::ranges::find_if(studies, isSimilar);
+    if (similar != studies.end() && std::ranges::none_of(studies, hasName))
+        values.SetAttributeValue(tag::PatientName, GetValue(*similar, tag::PatientName));
 }
 
 // Else the images stay with their patient, whose data are corrected.
 bool DMQCActionEdit::IsForAnotherPerson(const Attributes& values) const {
     return AreSourcesArchived() && (MovesImages() || targetPatientExists) && IsNew(values, tag::PatientID) &&
-           std::ranges::any_of(identityTags, [&](auto tag) { return IsNew(values, tag); });
+           std::ranges::any_of(identityTags, [&](auto tag) {
+               return IsNew(values, tag) && !AreSameInCapitals(GetValue(values, tag), GetSourceValue(tag));
+           });
 }
 
 // The one that the user has chosen, if it has the accession number, else the images' own, else any. Empty: none has it.

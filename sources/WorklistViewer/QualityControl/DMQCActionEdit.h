@@ -82,6 +82,8 @@ private:
     bool IsKnown(const DMDicomAttribute& value) const;
     bool HasWildcard(const DMDicomAttribute& value) const;
     bool IsSamePatient(const Attributes& study, const Attributes& values) const;
+    std::string GetNewValue(const Attributes& values, std::uint32_t tag) const;
+    void TakeNameAsWritten(const std::vector<Attributes>& studies, Attributes& values) const;
     bool IsNew(const Attributes& values, std::uint32_t tag) const; // not what the images have
     bool IsForAnotherPerson(const Attributes& values) const;
     std::string ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,

@@ -74,7 +74,7 @@ void WriteOrder(const Order& order, const std::filesystem::path& folder) {
     DcmFileFormat file;
     DcmDataset& entry = *file.getDataset();
     entry.putAndInsertString(DCM_PatientID, order.patientId.c_str());
-    entry.putAndInsertString(DCM_PatientName, "Latz^Lola");
+    entry.putAndInsertString(DCM_PatientName, "LATZ^LOLA");
     entry.putAndInsertString(DCM_PatientSex, order.sex.c_str());
     entry.putAndInsertString(DCM_AccessionNumber, order.accessionNumber.c_str());
     entry.putAndInsertString(DCM_ReferringPhysicianName, order.referringPhysician.c_str());
@@ -292,12 +292,13 @@ TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTh
         };
         Run(move, {find, Click(nextButton), Click(writeButton), WaitForEnd});
         patientId = order.patientId;
-        return AskArchive("STUDY", {tag::PatientID, tag::StudyDate, tag::AccessionNumber, tag::ReferringPhysicianName,
-                                    tag::PatientSex});
+        return AskArchive("STUDY", {tag::PatientID, tag::PatientName, tag::StudyDate, tag::AccessionNumber,
+                                    tag::ReferringPhysicianName, tag::PatientSex});
     };
-    EXPECT_THAT(giveTo({"C1", "F", "ORDER1", ""}), Contains("C1 20240115 ORDER1 Referrer^Robin F"));
-    EXPECT_THAT(giveTo({"C1", "F", "ORDER2", "Order^Olga"}), Contains("C1 20240115 ORDER2 Order^Olga F"));
-    EXPECT_THAT(giveTo({"C2", "", "", ""}), Contains("C2 20240115   ")) << "sex and doctor were another patient's";
+    EXPECT_THAT(giveTo({"C1", "F", "ORDER1", ""}), Contains("C1 Latz^Lola 20240115 ORDER1 Referrer^Robin F"));
+    EXPECT_THAT(giveTo({"C1", "F", "ORDER2", "Order^Olga"}), Contains("C1 Latz^Lola 20240115 ORDER2 Order^Olga F"));
+    EXPECT_THAT(giveTo({"C2", "", "", ""}), Contains("C2 LATZ^LOLA 20240115   "))
+        << "sex and doctor were another patient's";
 }
 
 TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {
