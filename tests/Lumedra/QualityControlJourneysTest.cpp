@@ -231,6 +231,16 @@ TEST_F(QualityControlJourneys, OneSeriesIsMovedToAnotherPatient) {
     EXPECT_THAT(homes(), IsSupersetOf({"CT A1 Hansen^Anna", "CT B1 Berg^Bo"}));
 }
 
+TEST_F(QualityControlJourneys, BothPartsOfASplitStudyAreSelected) {
+    Work([&] {
+        Choose("Hansen, Anna");
+        ChooseRows(level::Series, 2, {1});
+        Order(command::MoveSeries, {Click(platform::IDCANCEL), Enter(newAccessionNumber, "SPLIT", nextButton),
+                                    Click(writeButton), WaitForEnd});
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->GetWorkList().GetSelectedStudies().size() == 2; }));
+    });
+}
+
 TEST_F(QualityControlJourneys, TwoImagesOfAStudyAreDeleted) {
     const auto chooseImages = [&](std::size_t count, const std::vector<int>& rows) {
         Choose("Hansen, Anna");

@@ -36,8 +36,10 @@ DMSelectionFilter GetSelection(const DMPACSProfile& profile, const WorkListQueri
     return selection;
 }
 
-DMSelectionFilter SelectAgain(const DMWorkList& workList) {
+DMSelectionFilter SelectAgain(const DMWorkList& workList, const std::string& destinationStudy) {
     std::vector<DMDicomAttribute> keys;
+    if (!destinationStudy.empty())
+        keys.emplace_back(tag::StudyInstanceUID, destinationStudy);
     for (const auto* const study : workList.GetSelectedStudies())
         keys.emplace_back(tag::StudyInstanceUID, study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
     return DMSelectionFilter(SelectionType::MatchingStudies, keys);
@@ -77,9 +79,9 @@ void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     });
 }
 
-void ShowChangedArchive(DMLumedraDoc& document) {
+void ShowChangedArchive(DMLumedraDoc& document, const std::string& destinationStudy) {
     DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
-    const OtherSelection forThisQuery(profile, SelectAgain(document.GetWorkList()));
+    const OtherSelection forThisQuery(profile, SelectAgain(document.GetWorkList(), destinationStudy));
     QueryPACSProfile(document, profile);
 }
 

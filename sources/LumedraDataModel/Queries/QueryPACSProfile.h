@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 class DMLumedraDoc;
 class DMPACSProfile;
 
@@ -14,7 +16,7 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
 void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
 
 // After a change in the archive, with the selected profile. Those of the selected studies that are still there stay
-// selected, and no others: the next order would be about them.
-void ShowChangedArchive(DMLumedraDoc& document);
+// selected, with the one that their images have gone to, and no others: the next order would be about them.
+void ShowChangedArchive(DMLumedraDoc& document, const std::string& destinationStudy = "");
 
 void RefreshWorkList(DMLumedraDoc& document); // the selected profile asks again, or the user

@@ -50,10 +50,10 @@ private:
 };
 
 // Nothing old stays in the list, also when the user then does not say what to look for.
-void Refresh(DMLumedraDoc& document) {
+void Refresh(DMLumedraDoc& document, const std::string& destinationStudy) {
     DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     if (!profile.IsAdHocQuery())
-        return ShowChangedArchive(document);
+        return ShowChangedArchive(document, destinationStudy);
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
@@ -61,6 +61,13 @@ void Refresh(DMLumedraDoc& document) {
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
     document.UpdateTitle();
     AskAndQueryPACSProfile(document, profile);
+}
+
+// Of images that are moved. Empty: it is not known, or there is none.
+std::string FindDestinationStudy(const DMQCAction& action) {
+    const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
+    const auto* const study = edit ? edit->GetModifiedAttributes().FindAttribute(tag::StudyInstanceUID) : nullptr;
+    return study ? study->GetValue() : "";
 }
 
 // An archive that does not tell has told the user enough about the images.
@@ -199,8 +206,9 @@ void DMQualityControlWizard::CarryOut() {
 void DMQualityControlWizard::ShowWhatIsThere() {
     platform::RunApplicationCommand(command::MakeWorkListMainWindow);
     // The command that has started this still holds what goes when the archive is asked again.
-    platform::PostToUserInterfaceThread([document = platform::WeakPointer(&document)] {
-        if (auto* const present = document.Get())
-            Refresh(*present);
-    });
+    platform::PostToUserInterfaceThread(
+        [document = platform::WeakPointer(&document), study = FindDestinationStudy(action)] {
+            if (auto* const present = document.Get())
+                Refresh(*present, study);
+        });
 }

@@ -24,6 +24,7 @@ enum Controls {
     newPatientId = 20563,
     newPatientName,
     accessionNumberOfImport = newPatientId + 4,
+    newAccessionNumber = newPatientId + 5,
     newStudyDescription = newPatientId + 6,
     nextButton = 20583,
     firstOriginal = 20585,
