@@ -23,7 +23,7 @@ std::string GetCodedView(const DMDicomTreeElement& element) {
     if (image && image->GetDataset())
         image->GetDataset()->GetSequenceItemString(tag::ViewCodeSequence, tag::CodeValue, code);
     const auto* const found = std::ranges::find(views, code, &std::pair<std::string_view, const char*>::first);
-    return found == std::end(views) ? "" : found->second;
+    return found == std::end(views) ? code : found->second;
 }
 
 std::string GetSide(const DMDicomTreeElement& image) {

@@ -8,7 +8,7 @@ class DMImage;
 // Which breast a mammogram shows, and from where. Machines tell it in many ways.
 struct MammographyView {
     std::string side; // "R" or "L"; empty when the image does not tell
-    std::string view; // "CC", "MLO" and others; empty likewise
+    std::string view; // "CC", "MLO" and others, or their code; empty likewise
 
     bool IsStandard() const; // one of the four that every examination has
     bool operator==(const MammographyView&) const = default;

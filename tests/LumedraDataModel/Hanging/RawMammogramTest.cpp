@@ -32,8 +32,14 @@ TEST(RawMammogram, IsMissedUnlessItsOwnExposureIsShown) {
         const char* study;
         std::vector<std::pair<DcmTagKey, const char*>> other; // image beside the raw one
         bool isShown;
+        std::vector<std::pair<DcmTagKey, const char*>> own = {};
     } cases[] = {
         {"finished picture", {}, true},
+        {"finished picture of an additional view", {{DCM_ViewPosition, "ML"}}, true, {{DCM_ViewPosition, "ML"}}},
+        {"untold side", {{DCM_ImageLaterality, ""}}, false, {{DCM_ImageLaterality, ""}}},
+        {"time with a fraction", {{DCM_AcquisitionTime, "101300"}}, true, {{DCM_AcquisitionTime, "101300.000"}}},
+        {"slices of its projections", {{DCM_NumberOfFrames, "40"}}, true, {{DCM_NumberOfFrames, "9"}}},
+        {"picture without slices", {}, false, {{DCM_NumberOfFrames, "9"}}},
         {"raw one only", {isRaw}, false},
         {"other side", {{DCM_ImageLaterality, "L"}}, false},
         {"other view", {{DCM_ViewPosition, "MLO"}}, false},
@@ -41,18 +47,19 @@ TEST(RawMammogram, IsMissedUnlessItsOwnExposureIsShown) {
         {"tomosynthesis", {{DCM_NumberOfFrames, "40"}}, false},
         {"finished picture that cannot be shown", {{DCM_Rows, "60000"}, {DCM_Columns, "60000"}}, false},
     };
-    for (const auto& [description, other, isShown] : cases) {
+    for (auto [description, other, isShown, own] : cases) {
+        own.push_back(isRaw);
         DMWorkList workList;
         auto& study = Add(Add(workList));
         auto& rawSeries = Add(study, {{tag::Modality, "MG"}});
-        rawSeries.AddChild(Mammogram({isRaw}));
+        rawSeries.AddChild(Mammogram(own));
         const auto& raw = dynamic_cast<const DMImage&>(*rawSeries.GetChildren().front());
         auto& series = Add(study, {{tag::Modality, "MG"}});
         series.AddChild(Mammogram(other));
         EXPECT_EQ(IsRawOfShownMammogram(raw), isShown) << description;
         EXPECT_FALSE(IsRawOfShownMammogram(dynamic_cast<const DMImage&>(*series.GetChildren().front()))) << description;
 
-        rawSeries.AddChild(Mammogram({isRaw}));
+        rawSeries.AddChild(Mammogram(own));
         EXPECT_FALSE(IsRawOfShownMammogram(raw)) << description << ", with two raw ones";
     }
 }
