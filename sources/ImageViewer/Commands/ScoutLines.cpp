@@ -48,7 +48,7 @@ void ScoutLines::OnUpdate(int hint, platform::Payload* payload) {
 }
 
 void ScoutLines::ShowLinesOf(const DMDisplaySetHint& hint) {
-    if (!hint.displaySet || hint.displaySet == displaySet.lock().get() || hint.displaySet == view.GetDisplaySet())
+    if (!hint.displaySet || hint.displaySet == displaySet.lock().get())
         return;
     displaySet = hint.displaySet->weak_from_this();
     slicesTaken = 0;
@@ -65,7 +65,8 @@ void ScoutLines::OnFrameChanged() {
 void ScoutLines::Rebuild() {
     const bool hadLines = std::exchange(overlay, nullptr) != nullptr;
     const DMFrame& localizer = view.GetState().GetFrame();
-    if (localizer.IsValid() && slices.HasFrames() && AreCrossing(localizer, *slices.GetFirstFrame())) {
+    const bool isOfSlices = displaySet.lock().get() == view.GetDisplaySet();
+    if (localizer.IsValid() && !isOfSlices && slices.HasFrames() && AreCrossing(localizer, *slices.GetFirstFrame())) {
         overlay = std::make_shared<DMScoutLinesOverlay>(&localizer, &slices);
         overlay->SetMarkEnds(true);
     }

@@ -107,6 +107,23 @@ TEST(ScoutLines, FollowTheViewportInUseAlsoWhereSlicesTookThePlaceOfALocalizer) 
     }
 }
 
+TEST(ScoutLines, ALocalizerHasNoneWhileItsOwnSeriesIsOpenedInThePlaceOfTheSlices) {
+    ViewingStation station;
+    station.AddImages(samples::MrBrain({.matrix = 32, .images = 6}));
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 2, true,
+                                            {MakeViewPort({"SAGITTAL"}, true), MakeViewPort({"AXIAL"}, false)})},
+                  "Scout lines"});
+    station.ReceiveAll();
+    DMFrameView &localizer = station.GetView(0), &slices = station.GetView(1);
+    const auto hasLines = [&] { return localizer.GetState().GetOverlay(OverlayType::ScoutLines) != nullptr; };
+    station.window->SetActiveView(&slices);
+    ASSERT_TRUE(hasLines());
+    for (int step = 0; step < 4; ++step) { // through all series
+        slices.OnCmdMsg(command::NextSeries, 0, {});
+        EXPECT_EQ(hasLines(), slices.GetDisplaySet() != localizer.GetDisplaySet());
+    }
+}
+
 TEST(ScoutLines, ParallelSlicesHaveNone) {
     constexpr int slicesOfSeries = 4;
     auto slices = samples::MrBrain({.matrix = 32, .images = slicesOfSeries});
