@@ -280,7 +280,8 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
         return !isOfBreast && protocol.UsesPriorStudy() && isSuitable(protocol) &&
                CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
-    const auto* const found = FindProtocol(matching, compares, workList, CountNeededPlaces(newest) + 1, monitors);
+    const auto newPlaces = CountNeededPlaces(newest), places = newPlaces + (isOfBreast ? newPlaces : 1);
+    const auto* const found = FindProtocol(matching, compares, workList, places, monitors);
     const auto seriesOfDay = GetSeriesOfNewestDay(workList);
     if (found && HidesRadiographsOfDay(*found, seriesOfDay, monitors))
         return FindRoomyGrid(matching, CountNeededPlaces(seriesOfDay) + 1, monitors);

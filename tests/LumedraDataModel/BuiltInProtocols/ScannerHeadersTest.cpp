@@ -435,6 +435,12 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
     }
 }
 
+TEST(ScannerHeaders, GiveOldAndNewMammogramsAMonitorEachAlsoBesideAThird) {
+    const ReplacedMonitors monitors{{2048, 2560}, {2048, 2560}, {1280, 1024}};
+    EXPECT_EQ(Open({{now, mammography, fourViews}, {before, mammography, fourViews}}, 3),
+              "2 X 2: RCC | LCC | RMLO | LMLO || old RCC | old LCC | old RMLO | old LMLO ||  |  |  | ");
+}
+
 TEST(ScannerHeaders, NeverLeadAnImageToThePlaceOfAnother) {
     const std::vector<Study> leftBreast{{now, mammography, {fourViews[0], fourViews[2]}},
                                         {before, mammography, fourViews}};
