@@ -167,6 +167,7 @@ private:
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
+    void PutRepeatedViewsOfTodayLast(Choices& choices) const;
     std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
     void LineUpBreasts(Choices& choices, std::size_t places) const;
     std::string GetSide(const Choice& choice) const;
@@ -181,6 +182,9 @@ private:
     }
     bool IsToBeRead(const DMDisplaySet& displaySet) const {
         return studiesToRead.contains(displaySet.GetSeries()->GetParent());
+    }
+    bool AreToBeRead(const Choice& choice, const Choice& other) const {
+        return IsToBeRead(*choice.images.displaySet) && IsToBeRead(*other.images.displaySet);
     }
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
@@ -243,6 +247,7 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     if (choices.size() > places) { // nothing of the newest study is left out for an earlier one
         choices = all;
         PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
+        PutRepeatedViewsOfTodayLast(choices);
         LineUpBreasts(choices, places);
     }
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
@@ -301,6 +306,25 @@ void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
     });
 }
 
+// Who was called back on the day of the screening has a second picture of one breast, and the other one is to be seen,
+// too.
+void Dealer::PutRepeatedViewsOfTodayLast(Choices& choices) const {
+    const auto earlier =
+        std::ranges::find_if(choices, [this](const Choice& choice) { return !IsToBeRead(*choice.images.displaySet); });
+    std::map<MammographyView, Choice> standard;
+    Choices additional, repeated;
+    for (const auto& choice : std::ranges::subrange(choices.begin(), earlier))
+        if (const auto place = FindPlace(choice); !place)
+            additional.push_back(choice);
+        else if (!standard.try_emplace(place->view, choice).second)
+            repeated.push_back(choice);
+    if (repeated.empty())
+        return;
+    auto next = std::ranges::copy(standard | std::views::values, choices.begin()).out;
+    next = std::ranges::copy(additional, next).out;
+    std::ranges::copy(repeated, next);
+}
+
 std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice) const {
     return choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
 }
@@ -315,7 +339,8 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
     for (const auto& choice : choices) {
         const auto place = FindPlace(choice);
         const bool isLeft = place && place->view.side == "L";
-        const bool isPair = isLeft && right && right->study == place->study && right->view.view == place->view.view;
+        const bool isPair = isLeft && right && right->view.view == place->view.view &&
+                            (right->study == place->study || AreToBeRead(linedUp.back(), choice));
         if (right && !isPair)
             linedUp.emplace_back();
         if (place && !isPair && linedUp.size() % 2 == 1) // behind a magnification, say
