@@ -73,7 +73,13 @@ bool LooksAuxiliary(const DMDicomTreeElement& series) {
 
 } // namespace
 
+bool IsWorkedOutFromImages(const DMDicomTreeElement& series) {
+    return HasModality(series, {"SEG", "REG", "RTDOSE", "RTPLAN", "RTSTRUCT"});
+}
+
 bool IsAuxiliary(const DMDicomTreeElement& series) {
+    if (IsWorkedOutFromImages(series))
+        return true;
     return HasModality(series, {"CT", "MR"}) && LooksAuxiliary(series) &&
            std::ranges::any_of(series.GetParent()->GetChildren(), [](const auto& other) {
                return HasModality(*other, {"CT", "MR"}) && !LooksAuxiliary(*other);

@@ -28,6 +28,8 @@ bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomT
 std::vector<DMDicomTreeElement*> GetSeriesWithPictures(const DMWorkList& workList) {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO", "SR"});
+    if (!std::ranges::all_of(series, [](const auto* element) { return IsWorkedOutFromImages(*element); }))
+        std::erase_if(series, [](const auto* element) { return IsWorkedOutFromImages(*element); });
     SortNewestFirst(series);
     return series;
 }
