@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
@@ -186,7 +187,7 @@ void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& opera
         ShowNewName();
     if (image.IsLoaded()) {
         document.GetHanging().OnImageLoaded(image);
-    } else if (!image.IsNoPicture() && image.IsSupportedForProcessing()) {
+    } else if (!image.IsNoPicture() && image.IsSupportedForProcessing() && !IsWorkedOutFromImages(*image.GetParent())) {
         AddInvalidImage(image, operation);
     }
     if (image.GetAttributeValue(tag::Modality) == "KO")
