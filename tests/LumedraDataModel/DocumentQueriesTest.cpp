@@ -25,6 +25,7 @@
 #include <QCoreApplication>
 #include <QTimer>
 #include <dcmtk/dcmdata/dcdatset.h>
+#include <dcmtk/dcmdata/dcuid.h>
 
 #include <gmock/gmock.h>
 
@@ -294,6 +295,21 @@ TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
                                                   command::ShowReportWindow));
     DMImage unloaded;
     EXPECT_EQ(test::FailureOf([&] { document.GetHanging().OnImageLoaded(unloaded); }), "Invalid image.\n");
+}
+
+TEST_F(DocumentQueriesTest, ADoseReportOpensItsWindowOnlyWithoutTheImagesOfTheStudy) {
+    auto& study = Add(Add(document.GetWorkList()));
+    auto &images = Add(study, {{tag::Modality, "CT"}}), &reports = Add(study, {{tag::Modality, "SR"}});
+    reports.AddChild(LoadedImage({{tag::SOPClassUID, UID_XRayRadiationDoseSRStorage}}));
+    reports.SetSelected(true, false, true);
+    document.GetHangingProtocolManager().AddHangingProtocol({{DMHangingProtocolMonitor(true, 1, 1, true)}, "1 X 1"});
+    document.GetHangingProtocolManager().SelectHangingProtocol(0);
+    for (const bool withImages : {true, false}) {
+        images.SetSelected(withImages, false, true);
+        document.GetHanging().BuildDisplaySets();
+        document.GetHanging().OnImageLoaded(dynamic_cast<DMImage&>(*reports.GetChildren().front()));
+        EXPECT_EQ(std::ranges::count(workstation.commands, command::ShowReportWindow), withImages ? 0 : 1);
+    }
 }
 
 TEST_F(DocumentQueriesTest, WhatIsStillToBeStoredIsThereWhenItsElementComesAgain) {

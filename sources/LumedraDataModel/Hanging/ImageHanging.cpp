@@ -11,6 +11,23 @@
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 
+#include <dcmtk/dcmdata/dcuid.h>
+
+#include <algorithm>
+
+namespace {
+
+// Nearly every CT has one. It would cover the images, so that it waits until somebody opens it.
+bool IsDoseReport(const DMImage& image) {
+    constexpr std::string_view storageClasses[] = {
+        UID_XRayRadiationDoseSRStorage, UID_EnhancedXRayRadiationDoseSRStorage,
+        UID_RadiopharmaceuticalRadiationDoseSRStorage, UID_PatientRadiationDoseSRStorage};
+    return std::ranges::find(storageClasses, image.GetAttributeValue(tag::SOPClassUID).value_or("")) !=
+           std::end(storageClasses);
+}
+
+} // namespace
+
 ImageHanging::ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList,
                            DMDisplaySetManager& displaySets)
     : document(document), settings(settings), workList(workList), displaySets(displaySets) {}
@@ -64,13 +81,17 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
 
     if (image.IsMammoTechnicianReport())
         platform::RunApplicationCommand(command::ShowTechniciansReport, image);
-    else if (image.IsStructuredReport())
+    else if (image.IsStructuredReport() && (!IsDoseReport(image) || AreOnlyReportsOpened()))
         ShowReport(image);
 
     if (changed.empty())
         return;
     DMDisplaySetVectorHint hint(std::move(changed));
     document.UpdateAllViews(nullptr, hint::DisplaySetsChanged, &hint);
+}
+
+bool ImageHanging::AreOnlyReportsOpened() const {
+    return displaySets.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded).empty();
 }
 
 // Once for all reports of a study: the user may have closed them.

@@ -32,6 +32,7 @@ public:
     void ForgetReports() { studiesWithReports.clear(); } // they are told of anew when they are loaded
 
 private:
+    bool AreOnlyReportsOpened() const;
     void ShowReport(const DMImage& report);
 
     DMLumedraDoc& document;
