@@ -136,7 +136,7 @@ bool DMArchiveLocationList::TakeOthersChange(const std::string& name) {
 }
 
 void DMArchiveLocationList::TakeOthersChanges() {
-    for (const auto& name : GetNames())
+    for (const auto& name : DMArchiveLocationsSetting(*this, memory).GetNamesForMachine())
         TakeOthersChange(name);
 }
 

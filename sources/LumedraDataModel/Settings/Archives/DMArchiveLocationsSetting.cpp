@@ -145,6 +145,14 @@ bool DMArchiveLocationsSetting::Save() {
     return isSaved && SaveForUser() == platform::ERROR_SUCCESS;
 }
 
+std::vector<std::string> DMArchiveLocationsSetting::GetNamesForMachine() const {
+    StoredLocations all;
+    Read(GetName(), false, all);
+    std::vector<std::string> names;
+    std::ranges::transform(all, std::back_inserter(names), &StoredLocation::GetName);
+    return names;
+}
+
 std::unique_ptr<DMArchiveLocation> DMArchiveLocationsSetting::FindOthersChange(const std::string& name) const {
     StoredLocations all;
     Read(GetName(), false, all);

@@ -24,6 +24,7 @@ public:
     // False when the registry failed. Only administrators change the locations of the machine; for others they stay as
     // they were, and that is no failure. What other administrators have changed meanwhile stays, too.
     [[nodiscard]] bool Save() override;
+    std::vector<std::string> GetNamesForMachine() const; // as stored by now
     // As another administrator has stored it meanwhile; null when none has added or changed it.
     std::unique_ptr<DMArchiveLocation> FindOthersChange(const std::string& name) const;
     // Whether there is such a change. Then it is taken in.

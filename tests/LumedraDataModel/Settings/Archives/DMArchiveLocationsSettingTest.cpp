@@ -203,6 +203,22 @@ TEST_F(DMArchiveLocationsSettingTest, WhatWasAUsersOwnIsForAllOnceItIsImportedFo
     EXPECT_EQ(list[0]->GetPort(), 105);
 }
 
+// What waits for the former archive finds it there.
+TEST_F(DMArchiveLocationsSettingTest, AnArchiveThatGivesItsNameToAnotherIsKnownByItsNewNameToProgramsThatRun) {
+    Add("Hospital", true);
+    Save();
+    DMPACSProfileManager profiles;
+    DMArchiveLocationList list(profiles);
+    list.LoadArchiveLocations();
+    locations[0]->SetName("Old hospital");
+    Add("Hospital", true).SetPort(105);
+    Save();
+    list.TakeOthersChanges();
+    ASSERT_THAT(list.GetNames(), UnorderedElementsAre("Hospital", "Old hospital"));
+    EXPECT_EQ(list.FindArchiveLocation("Hospital")->GetPort(), 105);
+    EXPECT_EQ(list.FindArchiveLocation("Old hospital")->GetPort(), 11112);
+}
+
 TEST_F(DMArchiveLocationsSettingTest, DamageCostsTheValueOrTheLocation) {
     for (const char* name : {"A", "B", "C"})
         Add(name, false);
