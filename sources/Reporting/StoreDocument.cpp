@@ -9,7 +9,8 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraDataModel/Operations/WithOpenArchive.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/MissedMessages.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -127,17 +128,24 @@ bool FollowOthers(ImageDocument& imageDocument, const DMArchiveLocation& locatio
     return true;
 }
 
-} // namespace
-
-bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document) {
-    const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+bool StoreIn(const DMArchiveLocation* location, ImageDocument& imageDocument, DMLumedraDoc& document) {
     if (location && location->GetLocationType() == ArchiveLocationType::Archive &&
         !FollowOthers(imageDocument, *location, document))
         return false;
     const DiskNote note(subject, {{description, Describe(imageDocument)}});
     const auto hasEnded = qScopeGuard([&] { note.Done(); }); // a failure is told now
-    document.StoreDatasetToArchive(imageDocument);
+    document.StoreDatasetToArchive(imageDocument, location);
     return true;
+}
+
+} // namespace
+
+bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document) {
+    bool isStored = false;
+    WithOpenArchive(document, [&](const DMPACSProfile& profile) {
+        isStored = StoreIn(profile.GetArchiveLocation(), imageDocument, document);
+    });
+    return isStored;
 }
 
 void KeepUnstoredText(const ImageDocument& imageDocument) {

@@ -173,10 +173,10 @@ TEST_F(CommentOnSlice, IsStoredWhereTheArchiveHasMovedMeanwhile) {
         DMEasyPersist::WriteDWORD(key, "Port Number", static_cast<DWORD>(archive.Port()), false);
         platform::SetControlText(*dialog.Control(textEdit), "Look here");
         PressOk(dialog);
-        PressOk(dialog);
     });
-    EXPECT_THAT(failures, testing::SizeIs(1));
+    EXPECT_THAT(failures, testing::IsEmpty());
     EXPECT_THAT(SeenComments(), testing::SizeIs(1));
+    EXPECT_EQ(locations.FindArchiveLocation("Moved")->GetPort(), former.GetPort()) << "images that are open stay there";
 }
 
 TEST_F(CommentOnSlice, BelongsToWhomQualityControlHasGivenTheStudyMeanwhile) {

@@ -140,12 +140,16 @@ void DMArchiveLocationList::TakeOthersChanges() {
         TakeOthersChange(name);
 }
 
+DMArchiveLocation DMArchiveLocationList::GetPresent(const DMArchiveLocation& location) {
+    const auto changed = DMArchiveLocationsSetting(*this, memory).FindOthersChange(location.GetName());
+    return changed ? *changed : location;
+}
+
 DMArchiveLocation DMArchiveLocationList::GetPresentMaster() {
     const DMArchiveLocation* const master = GetMasterArchiveLocation();
     if (!master)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
-    const auto changed = DMArchiveLocationsSetting(*this, memory).FindOthersChange(master->GetName());
-    return changed ? *changed : *master;
+    return GetPresent(*master);
 }
 
 void DMArchiveLocationList::ShowHidden() {

@@ -19,9 +19,11 @@ public:
     bool LoadArchiveLocations(); // false when there is none then
     void SaveArchiveLocations();
     bool TakeOthersChange(const std::string& name); // false when no other administrator has added or changed it
-    // Of all locations that are known here. Images that are open would follow them: to be called when these have gone.
+    // Of all locations, also new ones. Images that are open would follow them: to be called when these have gone.
     void TakeOthersChanges();
-    DMArchiveLocation GetPresentMaster(); // with such changes, which it leaves to be taken
+    // With such changes, which these leave to be taken
+    DMArchiveLocation GetPresent(const DMArchiveLocation& location);
+    DMArchiveLocation GetPresentMaster();
     // And saves it. An administrator makes it for all users of the machine, unless it takes the place of settings that
     // were damaged: theirs are in order.
     void CreateDefaultArchiveLocation(bool afterDamage);

@@ -2,9 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
-#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraGUI/Dialogs/Reports/ReportDialog.h"
-#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Reporting/AddToStudy.h"
 #include "Reporting/DMKODataset.h"
@@ -53,13 +51,8 @@ void DMLumedraAddCommentaryDialog::OnOK() {
         std::apply([&](const auto&... values) { comment->SetDocumentContent(values...); }, entered);
         comment->Create();
     }
-    try {
-        if (!StoreDocument(*comment, document))
-            return;
-    } catch (const DMException&) {
-        document.GetQueries().FollowArchives(); // for the next try
-        throw;
-    }
+    if (!StoreDocument(*comment, document))
+        return;
     EndDialog(platform::IDOK);
     if (DMDicomTreeElement* const commented = study.Get())
         AddToStudy(*commented, std::move(comment), document);

@@ -3,7 +3,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
-#include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Operations/WithOpenArchive.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -81,7 +81,6 @@ void ReportDialog::OnOK() {
             return;
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
-        document.GetQueries().FollowArchives(); // for the next try
         platform::ShowMessageBox(platform::LoadString(kind.refusal) + "\n" + exception.GetDescription());
         return;
     }
@@ -104,8 +103,10 @@ bool ReportDialog::IsStudyWhole() const {
     const auto* const reported = study.Get();
     if (!reported)
         return true;
-    const auto& profile = *document.GetPACSProfileManager().GetSelectedProfile();
-    const auto gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed.size();
+    std::size_t gone = 0;
+    WithOpenArchive(document, [&](const DMPACSProfile& profile) {
+        gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed.size();
+    });
     return gone == 0 ||
            platform::ShowMessageBox(
                {.text = "Images that have gone from this study since you opened it: " + std::to_string(gone) +
