@@ -12,6 +12,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/FollowOtherReaders.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -78,6 +79,7 @@ void ImageCommands::ViewSelectedImages() {
     document.GetOperations().CancelAllOperations();
     viewerManager.CloseWindowsBesideImages();
     ShowImagesOnMonitors();
+    FollowOtherReaders(document);
 
     const auto images = document.GetHanging().GetImageLoadOrder();
     if (images.empty())

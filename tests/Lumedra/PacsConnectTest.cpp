@@ -312,8 +312,9 @@ TEST_F(PacsConnectTest, AnswersThatTheArchiveWasNotThere) {
         for (const char* const command : {"-aA12", "-pDOE1", "-m -aA2"}) {
             SCOPED_TRACE(command);
             const test::ScriptedMessageBoxes boxes{platform::IDOK};
-            archive.Order("fault find status 0xA700 times 1");
+            archive.Order("fault find status 0xA700");
             EXPECT_EQ(PacsConnectCommand(command, document), 30);
+            archive.Order("clear");
             EXPECT_THAT(boxes.Texts(), SizeIs(1));
             QTest::qWait(50);
             EXPECT_THAT(boxes.Texts(), SizeIs(1)) << "told once";

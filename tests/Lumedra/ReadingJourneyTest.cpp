@@ -14,6 +14,7 @@
 #include "Platform/Commands/WorkListCommandIds.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
@@ -538,6 +539,33 @@ TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
         EXPECT_THAT(clickAndDelete(true, {platform::IDNO}), ElementsAre(HasSubstr("Another image is selected")));
         const test::ScriptedDialogs confirmation({Press(platform::IDCANCEL)});
         EXPECT_THAT(clickAndDelete(false, {}), IsEmpty());
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, AStudyOpensAsOthersHaveLeftItSinceItWasListed) {
+    const test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                                   test::SandboxFolder() / "listed-before")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        DMDicomTreeElement sameImage(level::Image);
+        sameImage.SetAttribute(
+            *program.GetDocument().GetWorkList().GetSelectedImages().front()->FindAttribute(tag::SOPInstanceUID));
+        const auto other = std::make_shared<DMLumedraDocObserver>();
+        other->StartOperation(OperationType::SetAttributes);
+        DMPACSWorkflowProxy::Set(
+            sameImage, tag::GraphAttribute, "N\r\nX 12 0 12 9", other,
+            {program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation(), nullptr, DMSelectionFilter()});
+        other->WaitWhileRunning();
+
+        workList.GetActions().Execute(command::ViewImages);
+        WaitForImages();
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return GetView(0).GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationList().size() == 1; }));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

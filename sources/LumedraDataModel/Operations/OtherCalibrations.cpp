@@ -50,7 +50,10 @@ DMDicomAttributesContainer MakeQuestion(const DMImage& image, const std::vector<
     return question;
 }
 
-using StoredValues = std::map<std::uint32_t, std::string>; // by their tags; without those that are empty
+void TakeCalibration(DMImage& image, const StoredValues& present) {
+    if (const auto calibration = present.find(tag::PixPm); calibration != present.end())
+        image.SetAttributeValue(tag::PixPm, calibration->second);
+}
 
 std::map<DMImage*, StoredValues> AskArchive(const std::vector<DMImage*>& images,
                                             const std::vector<std::uint32_t>& wanted,
@@ -75,12 +78,6 @@ std::map<DMImage*, StoredValues> AskArchive(const std::vector<DMImage*>& images,
     return present;
 }
 
-// Null when nobody else can change the images.
-const DMArchiveLocation* FindSharedArchive(DMLumedraDoc& document) {
-    const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
-    return location && location->GetLocationType() == ArchiveLocationType::Archive ? location : nullptr;
-}
-
 // Images that are open can be used without their archive. False when the user does not want to wait for it.
 bool GoOnAfter(const DMException& exception) {
     LogException(LogLevel::Warn, exception);
@@ -88,6 +85,21 @@ bool GoOnAfter(const DMException& exception) {
 }
 
 } // namespace
+
+const DMArchiveLocation* FindSharedArchive(DMLumedraDoc& document) {
+    const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+    return location && location->GetLocationType() == ArchiveLocationType::Archive ? location : nullptr;
+}
+
+bool FollowArchive(DMImage& image, const StoredValues& present, DMLumedraDoc& document) {
+    TakeCalibration(image, present);
+    const bool areLengthsNew = IsCalibratedAnew(image);
+    if (const auto annotations = present.find(tag::GraphAttribute); annotations != present.end())
+        image.FollowArchive(annotations->second);
+    image.CalibrateMeasurements();
+    ShowAnnotationsAnew(image, document);
+    return areLengthsNew;
+}
 
 DMCalibrationInfo GetCalibration(const DMImage& image) {
     DMCalibrationInfo calibration;
@@ -111,6 +123,10 @@ bool IsCalibratedAnew(DMImage& image) {
 
 void FollowCalibration(DMImage& image, DMLumedraDoc& document) {
     image.CalibrateMeasurements();
+    TellNewCalibration(image, document);
+}
+
+void TellNewCalibration(const DMImage& image, DMLumedraDoc& document) {
     platform::PostToUserInterfaceThread(
         [text = DescribeNewCalibration(image, document)] { platform::ShowMessageBox(text); });
 }
@@ -128,12 +144,12 @@ bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& docume
 
     std::set<std::string> changes;
     try {
-        for (const auto& [image, present] : AskArchive(measured, {tag::PixPm}, *location)) {
-            image->SetAttributeValue(tag::PixPm, present.at(tag::PixPm));
-            if (!image->CalibrateMeasurements())
+        for (const auto& [image, present] : AskArchive(measured, {tag::PixPm, tag::GraphAttribute}, *location)) {
+            TakeCalibration(*image, present);
+            if (!IsCalibratedAnew(*image))
                 continue;
+            FollowArchive(*image, present, document);
             changes.insert(DescribeNewCalibration(*image, document));
-            ShowAnnotationsAnew(*image, document);
         }
     } catch (const DMException& exception) {
         return GoOnAfter(exception);
@@ -158,12 +174,7 @@ bool HaveLatestAnnotations(DMImage& image, DMLumedraDoc& document) {
         return GoOnAfter(exception);
     }
     const DMCalibrationInfo former = GetCalibration(image);
-    if (present.contains(tag::PixPm))
-        image.SetAttributeValue(tag::PixPm, present[tag::PixPm]);
-    if (present.contains(tag::GraphAttribute))
-        image.FollowArchive(present[tag::GraphAttribute]);
-    image.CalibrateMeasurements();
-    ShowAnnotationsAnew(image, document);
+    FollowArchive(image, present, document);
     if (GetCalibration(image) == former)
         return true;
     platform::ShowMessageBox(DescribeNewCalibration(image, document) +

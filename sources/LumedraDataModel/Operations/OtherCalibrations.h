@@ -2,12 +2,24 @@
 
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 
+#include <cstdint>
+#include <map>
+#include <string>
 #include <vector>
 
+class DMArchiveLocation;
 class DMImage;
 class DMLumedraDoc;
 
 // Other readers calibrate images that are open here: all lengths that were measured in them change.
+
+using StoredValues = std::map<std::uint32_t, std::string>; // by their tags; without those that are empty
+
+// Null when nobody else can change the images.
+const DMArchiveLocation* FindSharedArchive(DMLumedraDoc& document);
+// For an image that is open, when the archive has told its calibration and annotations. True when other lengths are
+// seen now than before.
+bool FollowArchive(DMImage& image, const StoredValues& present, DMLumedraDoc& document);
 
 DMCalibrationInfo GetCalibration(const DMImage& image);
 void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document);
@@ -16,6 +28,7 @@ void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document);
 bool IsCalibratedAnew(DMImage& image);
 // Then all lengths change, which the user is told; the views are still to hear of it.
 void FollowCalibration(DMImage& image, DMLumedraDoc& document);
+void TellNewCalibration(const DMImage& image, DMLumedraDoc& document); // when the present event has ended
 
 // For images that are to leave this workstation with the lengths that are measured in them. Asks the archive. False
 // when it has a new calibration: the user is told, and sees the new lengths first. So it is when he does not wait for

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
+#include "LumedraDataModel/Operations/SaveAnnotations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
@@ -20,6 +21,7 @@ void SaveCalibration(DMImage& image, const std::string& former, DMLumedraDoc& do
             return;
         image->CalibrateMeasurements();
         ShowAnnotationsAnew(*image, document);
+        SaveAnnotations(*image, document); // templates of another size are stored with another corner
     };
     document.GetOperations().GetAttributeWriter().Store(
         image, tag::PixPm, image.GetAttributeValue(tag::PixPm).value_or(""),

@@ -66,6 +66,19 @@ void DMPACSWorkflowProxy::FlatQuery(DMDicomTreeElement& element, Observer observ
          std::make_unique<DMDicomMessenger>(&element, std::move(observer)));
 }
 
+void DMPACSWorkflowProxy::AskForPresentValues(DMDicomTreeElement& patient,
+                                              std::unique_ptr<PresentValuesWorkflow> question) {
+    class Nobody : public DMDicomObserver {
+        void OnResult(DMDicomTreeElement*) override {}
+        void OnError(const DMException&, DMDicomTreeElement*) override {}
+        void ProgressStart() override {}
+        void ProgressStep() override {}
+        void ProgressEnd() override {}
+    };
+    Post(DicomPostType::Attributes, std::move(question),
+         std::make_unique<DMDicomMessenger>(&patient, std::make_shared<Nobody>()));
+}
+
 std::uint16_t DMPACSWorkflowProxy::Modify(std::uint16_t type, DMDataset* request, std::string& transactionUid,
                                           const DMArchiveLocation& location, std::unique_ptr<DMDataset>& response) {
     return DMModifyWorkflow(location).Modify(type, request, transactionUid, response);

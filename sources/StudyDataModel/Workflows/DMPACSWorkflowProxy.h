@@ -3,6 +3,7 @@
 #include "DicomDataModel/Tasks/DMDicomMessenger.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "StudyDataModel/Searches/DMQueryProfile.h"
+#include "StudyDataModel/Workflows/PresentValuesWorkflow.h"
 
 class DMDataset;
 class DMDicomTreeElement;
@@ -25,6 +26,9 @@ public:
     static void Delete(DMDicomTreeElement& element, Observer observer, DMQueryProfile profile);
     static void FlatQuery(DMDicomTreeElement& element, Observer observer, std::vector<std::uint32_t> returnKeys,
                           DMQueryProfile profile);
+
+    // Nobody waits for it, and nobody is told when the archive does not answer.
+    static void AskForPresentValues(DMDicomTreeElement& patient, std::unique_ptr<PresentValuesWorkflow> question);
 
     // These return with the archive's status. See DMModifyWorkflow.
     static std::uint16_t Modify(std::uint16_t type, DMDataset* request, std::string& transactionUid,

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Operations/FollowOtherReaders.h"
 #include "LumedraDataModel/Operations/SaveCalibration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
@@ -40,10 +41,21 @@ public:
     explicit Reader(const test::PracticeArchive& archive) {
         workstation.UseArchive(
             {"Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
-        if (!workstation.QueryProfile("Local All Archive") || !workstation.ExpandPatient("SAMPLE-00") ||
-            !workstation.ViewImages("1 X 1"))
+        List();
+        Open();
+    }
+
+    void List() {
+        if (!workstation.QueryProfile("Local All Archive") || !workstation.ExpandPatient("SAMPLE-00"))
+            throw std::runtime_error("The image is not found: " + testing::PrintToString(workstation.errors));
+    }
+    void Open() {
+        if (!workstation.ViewImages("1 X 1"))
             throw std::runtime_error("The image does not come: " + testing::PrintToString(workstation.errors));
     }
+    void FollowOthers() { FollowOtherReaders(workstation.GetDocument()); }
+    DMDicomTreeElement& GetStudy() { return *GetImage().GetAncestor(level::Study); }
+    void MarkDiagnosed() { workstation.GetDocument().MarkDiagnosed(GetStudy(), true); }
 
     DMImage& GetImage() {
         return dynamic_cast<DMImage&>(*workstation.GetDocument().GetWorkList().GetSelectedImageElements().at(0));
@@ -265,6 +277,29 @@ TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
     second.Save();
     EXPECT_THAT(second.GetLengths(), ElementsAre(40, 40, 40));
     EXPECT_THAT(Reader(archive).GetLengths(), ElementsAre(40, 40, 40));
+}
+
+TEST_F(SaveAnnotationsTest, WhoOpensWhatWasListedBeforeSeesItAsItIsNow) {
+    first.Measure();
+    first.Save();
+    second.List();
+    first.Calibrate(2);
+    first.MarkDiagnosed();
+    first.Save();
+    second.FollowOthers();
+    second.Open();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return second.GetLengths() == std::vector<double>{20}; }));
+    EXPECT_EQ(second.GetStudy().GetAttributeValue(tag::Diagnosed), "Y");
+
+    first.Calibrate(3);
+    first.Save();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    archive.Order("fault find delay 1200");
+    second.FollowOthers();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has calibrated the image")))
+        << "since he has read the former length";
+    EXPECT_THAT(second.GetLengths(), ElementsAre(30));
 }
 
 TEST_F(TemplateOfTwoReadersTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHasCalibrated) {
