@@ -181,9 +181,12 @@ void OperationReports::OnResult(const DMObserverNotificationData& data) {
 }
 
 void OperationReports::OnImageLoaded(DMImage& image, DMLumedraDocObserver& operation) {
-    const auto formerName = image.GetAttributeValue(tag::PatientName, Relatives::Ancestors);
+    const auto getListedName = [&] {
+        return image.GetParent()->GetAttributeValue(tag::PatientName, Relatives::Ancestors);
+    };
+    const auto formerName = getListedName();
     image.ValidateDataset();
-    if (image.GetAttributeValue(tag::PatientName, Relatives::Ancestors) != formerName)
+    if (getListedName() != formerName)
         ShowNewName();
     if (image.IsLoaded()) {
         document.GetHanging().OnImageLoaded(image);

@@ -95,6 +95,22 @@ void DMImage::ReadTextsOfAnswers() {
         for (const auto& study : patient->GetChildren())
             if (study->GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored) == formerName)
                 study->ReadTextsAnew(characterSet);
+    CompleteListedNames();
+}
+
+// The patient keeps his, by which the archive finds him.
+void DMImage::CompleteListedNames() {
+    const auto getListed = [](const DMDicomTreeElement& study) {
+        return study.GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored);
+    };
+    const auto* const patient = GetAncestor(level::Patient);
+    const auto listed = patient ? getListed(*GetAncestor(level::Study)) : std::nullopt;
+    const auto whole = GetAttributeValue(tag::PatientName, Relatives::Ancestors, ValueForm::Stored);
+    if (!listed || !whole || whole == listed)
+        return;
+    for (const auto& study : patient->GetChildren())
+        if (getListed(*study) == listed)
+            study->SetAttributeValue(tag::PatientName, *whole);
 }
 
 void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {

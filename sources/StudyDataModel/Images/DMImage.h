@@ -135,6 +135,7 @@ private:
     bool FindProperty(int frame, std::uint32_t tag, std::string& value) const;
 
     void ReadTextsOfAnswers();
+    void CompleteListedNames();
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel(int frame) const;

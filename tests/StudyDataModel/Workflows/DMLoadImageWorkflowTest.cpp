@@ -108,6 +108,11 @@ TEST_F(WorkflowTest, AnImageTellsTheNameThatItsArchiveCannotWrite) {
         Query(image, Profile(location));
         image.ValidateDataset();
         EXPECT_EQ(image.GetAttributeValue(tag::PatientName, Relatives::Ancestors), shown);
+        auto& listedPatient = *image.GetAncestor(level::Patient);
+        EXPECT_EQ(GetPatientNames(listedPatient, NamedBy::AllStudies), shown) << "in window titles";
+        listedPatient.SetSelected(false, false, true);
+        Query(listedPatient, Profile(location));
+        EXPECT_THAT(workList.GetStudies(), testing::SizeIs(1)) << "he is found again";
     }
     DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
 }
