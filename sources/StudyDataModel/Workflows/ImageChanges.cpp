@@ -11,6 +11,7 @@
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 #include "StudyDataModel/Workflows/QueryCriteria.h"
+#include "StudyDataModel/Workflows/StudySearch.h"
 
 #include <map>
 
@@ -103,14 +104,21 @@ public:
         }
     }
 
-    std::vector<std::string> AskForOtherStudies() const {
+    // Those that the profile searches for.
+    std::vector<std::string> AskForOtherStudies(const QueryCriteria& search) const {
         if (known.date.empty() || known.patient.id.empty())
             return {};
+        QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"),
+                               DMDicomAttribute(tag::PatientID, known.patient.id),
+                               DMDicomAttribute(tag::StudyDate, known.date), DMDicomAttribute(tag::StudyInstanceUID)};
+        for (const auto& key : search)
+            if (!HasCriterion(question, key.GetTag()))
+                question.push_back(key);
+        for (const auto tag : {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName, tag::PatientBirthDate})
+            if (!HasCriterion(question, tag))
+                question.emplace_back(tag);
         std::vector<std::string> others;
-        for (const auto& study :
-             Ask("STUDY", {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName, tag::PatientBirthDate},
-                 {DMDicomAttribute(tag::PatientID, known.patient.id), DMDicomAttribute(tag::StudyDate, known.date),
-                  DMDicomAttribute(tag::StudyInstanceUID)})) {
+        for (const auto& study : StudySearch([this](const auto& asked) { return Send(asked); }).Find(question)) {
             const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
             const Person person(read(tag::PatientID), read(tag::PatientName), read(tag::PatientBirthDate));
             const bool isSamePerson = Patient(*study).IsSameAs(known.patient) || person.IsSameAs(known.person);
@@ -139,6 +147,10 @@ private:
             question.emplace_back(tag::StudyInstanceUID, known.uid);
         for (const auto tag : wanted)
             question.emplace_back(tag);
+        return Send(question);
+    }
+
+    DMDicomCommand::Datasets Send(const QueryCriteria& question) const {
         DMDataset request;
         AddCriteriaToDataset(question, request);
         ConnectToArchive(archive, location, DicomCommandKind::Query);
@@ -221,10 +233,8 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         });
         changes = Compare(known.series, presentSeries, present);
         changes.patient = newPatient;
-        if (!search.empty()) // the user does not want to see all
-            return;
         try {
-            changes.otherStudies = present.AskForOtherStudies();
+            changes.otherStudies = present.AskForOtherStudies(search);
         } catch (const DMException& exception) { // what has become of this study is more important
             if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
                 throw;

@@ -74,6 +74,13 @@ TEST_F(ImageChangesTest, NameStudiesOfThePatientThatHaveComeOnTheSameDay) {
     const std::string date = study->GetAttributeValue(tag::StudyDate, Relatives::None, ValueForm::Stored).value();
     study->SetAttributeValue(tag::StudyInstanceUID, "1.2.3"); // as if that in the archive were another one
     EXPECT_THAT(find(), testing::ElementsAre(testing::HasSubstr(FormatDicomDate(date))));
+    const std::string modality = GetSeries().GetAttributeValue(tag::Modality).value();
+    const auto location = Location();
+    for (const auto& [wanted, count] : {std::pair(modality, 1U), std::pair(std::string("US"), 0U)}) {
+        const DMSearchFilter filter("", {DMDicomAttribute(tag::Modality, wanted)});
+        const DMQueryProfile profile(&location, &filter, DMSelectionFilter(), true);
+        EXPECT_THAT(FindImageChanges(*study, profile, 5s).otherStudies, testing::SizeIs(count)) << wanted;
+    }
     const std::string name = study->GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored).value();
     study->SetAttributeValue(tag::PatientName, "Married" + name.substr(name.find('^')));
     EXPECT_THAT(find(), testing::SizeIs(1)) << "the work list has both as one patient";
