@@ -68,7 +68,7 @@ void ImageCommands::OnViewImages() {
 
 void ImageCommands::ViewSelectedImages() {
     // They come when it is known what there is. The archive's answer may be on its way from another thread.
-    if (!document.GetQueries().IsIdle() || !document.GetCurrentWorkList().HasSelectedImages()) {
+    if (!document.GetQueries().IsSelectionKnown()) {
         document.GetQueries().SetShowsImagesAfterQuery(true);
         return document.GetQueries().GoOnWithCutOffQuery();
     }

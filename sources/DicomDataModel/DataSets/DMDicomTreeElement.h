@@ -23,6 +23,13 @@ inline constexpr int Image = 2;
 // downwards, child by child.
 enum class Relatives { None, Ancestors, Descendants, All };
 
+// Whether the archive has told all that is right below an element.
+enum class Completeness {
+    Complete,
+    Limited, // it tells only so much
+    Unknown  // it was asked and has not answered, or not yet
+};
+
 enum class ValueForm {
     Display, // as the user reads it
     Stored   // as the archive sent it
@@ -53,6 +60,9 @@ public:
     DMDicomTreeElement* GetAncestor(int ancestorLevel) const;
     // This element when it has the level, else all of that level below it.
     std::vector<DMDicomTreeElement*> GetDescendants(int descendantLevel);
+
+    Completeness GetCompleteness() const { return completeness; }
+    void SetCompleteness(Completeness newCompleteness) { completeness = newCompleteness; }
 
     bool IsSelected() const { return selected; }
     // With ancestors updated, each of them is selected exactly when one of its children is.
@@ -105,6 +115,7 @@ private:
     DMDicomTreeElement* parent = nullptr;
     Children children;
     bool selected;
+    Completeness completeness = Completeness::Complete;
     std::string characterSet;
     bool isCharacterSetMissing = false;
     std::string missingCharacterSet;

@@ -69,6 +69,7 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     else if (IsOtherStudyOfSameDay(series, displaySets))
         sharedDate = DescribeStudyDate(series, displaySets);
     undatedStudies = CountUnopenedUndatedStudies(series, displaySets);
+    mayHaveMoreStudies = series.GetAncestor(level::Patient)->GetCompleteness() != Completeness::Complete;
     const DMImage* loaded = nullptr;
     for (const auto* element : displaySets.GetExpectedImages(series)) {
         const auto* const image = dynamic_cast<const DMImage*>(element);

@@ -10,10 +10,11 @@ struct SeriesStatus {
     SeriesStatus() = default;
     SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& document);
 
-    std::string priorDate;          // of the study, when a newer one is opened, too; else empty
-    std::string sharedDate;         // and time, when an older one of the same day is opened, too; else empty
-    std::string patientInImages;    // when a disc lists them as somebody else's; else empty
-    std::size_t undatedStudies = 0; // of the patient, which are not opened
+    std::string priorDate;           // of the study, when a newer one is opened, too; else empty
+    std::string sharedDate;          // and time, when an older one of the same day is opened, too; else empty
+    std::string patientInImages;     // when a disc lists them as somebody else's; else empty
+    std::size_t undatedStudies = 0;  // of the patient, which are not opened
+    bool mayHaveMoreStudies = false; // the patient, as the archive has not told all
     int missingImages = 0;
     bool isLoading = false;         // so the missing images may still come
     std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture

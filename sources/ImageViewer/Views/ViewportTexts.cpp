@@ -130,6 +130,8 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
         addWrapped(platform::FormatString(stacksNotShownText, {status.unseenStacks}));
     if (status.undatedStudies > 0)
         addWarning(platform::FormatString(undatedStudiesText, {std::to_string(status.undatedStudies)}));
+    if (status.mayHaveMoreStudies)
+        addWrapped(platform::LoadString(text::MayHaveMoreStudies));
     if (!status.patientInImages.empty())
         addWarning(platform::FormatString(otherPatientText, {status.patientInImages}));
     if (!status.priorDate.empty())

@@ -85,6 +85,18 @@ bool WorkListQueries::IsIdle() const {
     return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
 
+bool WorkListQueries::IsSelectionKnown() const {
+    return IsIdle() && !FindUnknownPatient() && workList.HasSelectedImages();
+}
+
+DMDicomTreeElement* WorkListQueries::FindUnknownPatient() const {
+    if (!workList.HasSelectedPatient())
+        return nullptr;
+    auto* const patient = workList.GetSelectedPatient();
+    const bool isUnknown = patient->GetCompleteness() == Completeness::Unknown;
+    return isUnknown && patient != patientAskedForAgain.Get() ? patient : nullptr;
+}
+
 bool WorkListQueries::WasListUsed(const DMPACSProfile& profile) const {
     return &profile == settings.profileManager.GetSelectedProfile() || places.contains(profile.GetUniqueId());
 }
@@ -218,6 +230,11 @@ void WorkListQueries::OfferNoHangingProtocols() {
 void WorkListQueries::GoOnWithCutOffQuery() {
     if (!IsIdle())
         return;
+    if (auto* const patient = FindUnknownPatient()) {
+        patientAskedForAgain = patient;
+        QueryElement(*patient);
+        return OfferNoHangingProtocols();
+    }
     auto studies = workList.GetSelectedStudies();
     std::erase_if(studies, [](const auto* study) { return !DMLumedraWorkflow::NeedsQuery(*study); });
     for (auto* const study : studies)
@@ -300,13 +317,19 @@ bool WorkListQueries::IsPatientUncertain() const {
            });
 }
 
-// The views show again what is selected, and what has come before the failure.
+// The views show again what is selected, and what has come before the failure. Today's study can be read without the
+// patient's others.
 void WorkListQueries::OnQueryFailed(const DMLumedraDocObserver& query) {
     if (!IsIdle())
         return;
     for (const auto& reference : query.GetElements())
         if (const auto* const element = reference.Get())
             ShowLoadedElements(element->GetLevel());
+    const auto* const patient = patientAskedForAgain.Get();
+    if (!patient || !query.IsAbout(*patient))
+        return;
+    GoOnWithCutOffQuery();
+    ShowImagesAfterQuery();
 }
 
 void WorkListQueries::ShowLoadedElements(int level) {

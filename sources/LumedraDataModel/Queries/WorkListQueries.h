@@ -34,6 +34,7 @@ public:
     void SaveSelectedPatient();
 
     bool IsIdle() const; // the work list has what it was asked for
+    bool IsSelectionKnown() const; // all of it; what the archive refuses to tell twice is done without
     bool IsWorkListBeingFilled() const;
     // For lists that have nothing to show: because there is nothing, or because nobody knows.
     std::string DescribeEmptyWorkList() const;
@@ -70,6 +71,7 @@ private:
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
+    DMDicomTreeElement* FindUnknownPatient() const; // who is selected, and to be asked for once more
     void OfferNoHangingProtocols();
     void ShowImagesAfterQuery();
     void TraceWorkListLoading(int level, const std::string& step);
@@ -81,6 +83,7 @@ private:
     ImageHanging& hanging;
     DMWorkList& workList;
     bool showsImagesAfterQuery = false;
+    platform::WeakPointer<DMDicomTreeElement> patientAskedForAgain;
     QTimer userIsBusy;                                   // with a dialog, while images wait to be shown
     std::map<int, DMWorkList::RememberedPatient> places; // of the user, in the lists of these profiles
     DMSearchFilter adHocSearchFilter;

@@ -229,6 +229,7 @@ inline constexpr unsigned ShownSeries = 6220;
 inline constexpr unsigned ShownImage = 6221;
 inline constexpr unsigned ViewportsLinked = 6222;
 inline constexpr unsigned PriorStudy = 6223;
+inline constexpr unsigned MayHaveMoreStudies = 6240;
 inline constexpr unsigned ImagesToCome = 6224;
 inline constexpr unsigned ImagesMissing = 6225;
 inline constexpr unsigned MarkPriorDiagnosed = 6226;

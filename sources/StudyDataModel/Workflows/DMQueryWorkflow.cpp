@@ -3,7 +3,6 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
-#include "DicomDataModel/Requests/LimitedAnswers.h"
 #include "DicomDataModel/Tasks/DMDicomObserver.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
@@ -161,6 +160,34 @@ std::vector<platform::WeakPointer<DMDicomTreeElement>> Watch(const std::vector<D
     return {elements.begin(), elements.end()};
 }
 
+// The archive had told no other study when the user chose it.
+bool IsChosen(const DMDicomTreeElement& study) {
+    return study.IsSelected() && !study.GetChildren().empty();
+}
+
+bool HasChosenStudy(const DMDicomTreeElement& element) {
+    return element.GetLevel() == level::Patient &&
+           std::ranges::any_of(element.GetChildren(), [](const auto& study) { return IsChosen(*study); });
+}
+
+// A search for other things may have found studies that an archive leaves out when it limits its answers.
+void TakeStudies(DMDicomTreeElement& patient, Elements told, Completeness completeness) {
+    const auto getUid = [](const DMDicomTreeElement& study) { return GetKey(study, tag::StudyInstanceUID); };
+    std::unordered_set<std::string> toldUids, keptUids;
+    for (const auto& study : told)
+        toldUids.insert(getUid(*study));
+    patient.RemoveChildren([&](const DMDicomTreeElement& study) {
+        const bool isLeftOut = completeness == Completeness::Limited && !toldUids.contains(getUid(study));
+        return !IsChosen(study) && !isLeftOut;
+    });
+    for (const auto& study : patient.GetChildren())
+        keptUids.insert(getUid(*study));
+    for (auto& study : told)
+        if (!keptUids.contains(getUid(*study)))
+            patient.AddChild(std::move(study));
+    patient.SetCompleteness(completeness);
+}
+
 } // namespace
 
 void DMQueryWorkflow::ReadElement(const DMDicomTreeElement& element) {
@@ -178,7 +205,7 @@ void DMQueryWorkflow::QueryTree(const ElementPointer& pointer) {
     UseElement(pointer, [&](const DMDicomTreeElement& element) {
         level = element.GetLevel();
         isKnown = level <= level::Study && !element.GetChildren().empty();
-        isChosen = isKnown && element.IsSelected();
+        isChosen = (isKnown && element.IsSelected()) || HasChosenStudy(element);
     });
     if (level == level::Series && isKnown)
         return;
@@ -208,8 +235,10 @@ int DMQueryWorkflow::GetStopLevel(int level) const {
 
 void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel) {
     Question question;
-    UseElement(pointer, [&](const DMDicomTreeElement& element) {
+    UseElement(pointer, [&](DMDicomTreeElement& element) {
         question = GetDefaultKeys(element);
+        if (question.level == level::Patient)
+            element.SetCompleteness(Completeness::Unknown);
         missingCharacterSet = element.FindMissingCharacterSet();
     });
     if (question.level == level::WorkList)
@@ -297,25 +326,30 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
     UseElement(pointer, [&](DMDicomTreeElement& element) {
         if (childLevel == level::Image && children.empty())
             element.SetAttributeValue(tag::NumberOfSeriesRelatedInstances, "0");
-        element.SetChildren(std::move(children));
+        if (childLevel == level::Study)
+            TakeStudies(element, std::move(children), completeness);
+        else
+            element.SetChildren(std::move(children));
     });
 }
 
 DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question, int childLevel) {
     const auto keys = AddReturnKeys(question.criteria, {childLevel});
-    if (childLevel == level::Study) {
-        StudySearch search([this](const QueryCriteria& asked) { return Query(asked); });
-        auto studies = search.Find(keys);
-        if (search.GetGaps().limitOfArchive > 0) // nobody would know of the priors that are missing
-            throw LimitedAnswers(std::move(studies));
-        return studies;
-    }
+    if (childLevel == level::Study)
+        return FindStudies(keys);
     auto answers = Query(keys);
     if (childLevel == level::Series)
         std::erase_if(answers, [search = profile.GetSearchAttributes(false)](const auto& series) {
             return IsUnwantedSeries(*series, search);
         });
     return answers;
+}
+
+DMDicomCommand::Datasets DMQueryWorkflow::FindStudies(const QueryCriteria& criteria) {
+    StudySearch search([this](const QueryCriteria& asked) { return Query(asked); });
+    auto studies = search.Find(criteria);
+    completeness = search.GetGaps().limitOfArchive > 0 ? Completeness::Limited : Completeness::Complete;
+    return studies;
 }
 
 DMDicomCommand::Datasets DMQueryWorkflow::Query(const QueryCriteria& question) {

@@ -28,10 +28,12 @@ private:
     void QueryWorkList(const ElementPointer& workList, const QueryCriteria& criteria);
     void BasicQuery(const ElementPointer& element, const Question& question);
     DMDicomCommand::Datasets FindChildren(const Question& question, int childLevel);
+    DMDicomCommand::Datasets FindStudies(const QueryCriteria& criteria);
     DMDicomCommand::Datasets Query(const QueryCriteria& question);
 
     int GetStopLevel(int level) const;
     Question GetDefaultKeys(const DMDicomTreeElement& element) const;
 
-    std::string missingCharacterSet; // of the answers; see DMDicomTreeElement
+    Completeness completeness = Completeness::Complete; // of the last answers about a patient's studies
+    std::string missingCharacterSet;                    // of the answers; see DMDicomTreeElement
 };

@@ -14,6 +14,7 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Texts/StringTable.h"
+#include "Platform/Texts/TextIds.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
@@ -34,6 +35,10 @@ struct Appearance {
 };
 constexpr Appearance appearances[] = {
     {level::Patient, 5180, 5097}, {level::Study, 5182, 5099}, {level::Series, 5181, 5098}, {level::Image, 5179, 5096}};
+
+bool IsOfIncompletePatient(const DMDicomTreeElement* study) {
+    return study->GetParent()->GetCompleteness() != Completeness::Complete;
+}
 
 const Appearance& GetAppearance(int level) {
     return *std::ranges::find(appearances, level, &Appearance::level);
@@ -294,6 +299,8 @@ void DMDicomAttributesListView::RefreshRows() {
     SortWorkList();
     if (GetSelectionLevel() == level::Patient)
         SetNotice(GetLumedraDocument().GetCurrentWorkList().GetSearchGaps().Describe());
+    else if (level == level::Study && std::ranges::any_of(rows, IsOfIncompletePatient))
+        SetNotice(platform::LoadString(text::MayHaveMoreStudies));
 }
 
 // They also show what is known of the elements below theirs.

@@ -91,13 +91,21 @@ TEST_F(DMQueryWorkflowTest, ListsWhatAnArchiveTellsThatLimitsItsAnswersAndSaysSo
     EXPECT_THAT(workList.GetQueriedStudies(), SizeIs(2));
     EXPECT_THAT(workList.GetSearchGaps().Describe(), testing::HasSubstr("only 2 studies"));
 
-    // Nobody may miss a part of an examination.
     archive.Order("clear");
     Query(workList);
     EXPECT_EQ(workList.GetSearchGaps().Describe(), "");
-    archive.Order("fault find limit 1");
     auto& patient = FindPatient("Anna");
-    EXPECT_THAT(Query(patient)->errors, ElementsAre(testing::HasSubstr("has told only a part")));
+    EXPECT_EQ(patient.GetCompleteness(), Completeness::Complete);
+    const auto known = patient.GetChildren().size();
+    archive.Order("fault find limit 1");
+    EXPECT_THAT(Query(patient)->errors, IsEmpty());
+    EXPECT_THAT(patient.GetChildren(), SizeIs(known)) << "the work list has found them already";
+    EXPECT_EQ(patient.GetCompleteness(), Completeness::Limited);
+
+    // Nobody may miss a part of an examination.
+    auto& study = *workList.GetSelectedStudies().at(0);
+    study.RemoveAllChildren();
+    EXPECT_THAT(Query(study)->errors, ElementsAre(testing::HasSubstr("has told only a part")));
 }
 
 TEST_F(DMQueryWorkflowTest, PatientsWithoutAnIdKeepTheirOwnStudies) {
