@@ -445,6 +445,34 @@ TEST_F(ReadingJourney, WhereTheArchiveDoesNotTellThePatientsStudiesTheUserKnowsI
     });
 }
 
+TEST_F(ReadingJourney, AnImpatientUserDoesNotMakeASlowArchiveBeginAnew) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "slow")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        archive.Order("fault find delay 1000 times 1");
+        archive.Order("forget");
+        Execute(command::NextPatient);
+        const auto countSearches = [&] {
+            return std::ranges::count_if(archive.Seen("request"),
+                                         [](const auto& request) { return request["00100020"] == "B1"; });
+        };
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return countSearches() == 1; }));
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
+        EXPECT_EQ(countSearches(), 1);
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, ImagesGoOnComingWhileTheUserOnlyLooksAtSearchCriteria) {
     test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
                                                               samples::CrThorax({.patient = bo, .matrix = 64})},

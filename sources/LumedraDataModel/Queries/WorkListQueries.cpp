@@ -85,6 +85,11 @@ bool WorkListQueries::IsIdle() const {
     return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
 
+bool WorkListQueries::IsAskingFor(const DMDicomTreeElement& element) const {
+    return std::ranges::any_of(operations.GetQueries(workList),
+                               [&](const auto& query) { return query->IsAbout(element); });
+}
+
 bool WorkListQueries::IsSelectionKnown() const {
     return IsIdle() && !FindUnknownPatient() && workList.HasSelectedImages();
 }

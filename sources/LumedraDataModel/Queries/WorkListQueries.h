@@ -34,6 +34,7 @@ public:
     void SaveSelectedPatient();
 
     bool IsIdle() const; // the work list has what it was asked for
+    bool IsAskingFor(const DMDicomTreeElement& element) const;
     bool IsSelectionKnown() const; // all of it; what the archive refuses to tell twice is done without
     bool IsWorkListBeingFilled() const;
     // For lists that have nothing to show: because there is nothing, or because nobody knows.

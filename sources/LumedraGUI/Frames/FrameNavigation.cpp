@@ -62,14 +62,16 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
     const auto direction = FindDirection(workList, id);
     if (!direction)
         return;
+    DMDicomTreeElement* const next = FindPatient(workList, *direction);
+    if (!next)
+        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
+    if (document.GetQueries().IsAskingFor(*next)) // a slow archive need not begin anew when the user gets impatient
+        return document.GetQueries().SetShowsImagesAfterQuery(true);
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
     const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
-    DMDicomTreeElement* const next = FindPatient(workList, *direction);
-    if (!next)
-        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
     DMDicomHint emptied(level::Study);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
     document.GetQueries().ExpandTreeElements({next}, former);
