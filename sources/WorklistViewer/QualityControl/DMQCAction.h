@@ -56,6 +56,8 @@ public:
     // change. Throws when the archive does not tell.
     Owners FindOwners() const;
     virtual bool AreSourcesArchived() const { return true; }
+    // Else the archive does it with all that it has of the patient or study.
+    virtual bool IsAboutListedImages() const { return true; }
 
     // Goes to the audit log at once, as what became of a transaction after it was sent.
     void LogOutcome(const std::string& text);

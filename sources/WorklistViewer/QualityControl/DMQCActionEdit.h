@@ -22,6 +22,7 @@ public:
     Images PrepareImageList() override;
 
     bool IsValid() const override;
+    bool IsAboutListedImages() const override { return MovesImages() || GetLevel() < level::Study; }
     int GetTransactionCount() const override { return static_cast<int>(imageLists.size() + newAges.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
 

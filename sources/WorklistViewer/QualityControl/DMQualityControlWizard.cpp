@@ -20,6 +20,7 @@
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+#include "WorklistViewer/QualityControl/LaterImages.h"
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
 #include <set>
@@ -77,6 +78,18 @@ bool IsTorn(const DMQCActionImport& import) {
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
         return false;
+    }
+}
+
+void TellLaterImages(const LaterImages& images) {
+    try {
+        if (const auto count = images.Count(); count > 0)
+            platform::ShowMessageBox("Meanwhile the archive has got " + std::to_string(count) + " more " +
+                                     (count == 1 ? "image" : "images") +
+                                     " of this study. Nothing was done with what has come since you gave the "
+                                     "order.\n\nGive it again once all images are there.");
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
     }
 }
 
@@ -192,6 +205,7 @@ bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAtt
 
 void DMQualityControlWizard::CarryOut() {
     const DiskNote note = NoteChange(action);
+    const LaterImages laterImages(action);
     DMModifyProgressDialog progress(action, platform::GetWindowInUse());
     if (progress.DoModal() != platform::IDOK)
         return; // the program ends: the next session tells of it
@@ -201,6 +215,8 @@ void DMQualityControlWizard::CarryOut() {
         platform::ShowMessageBox("While the images were being stored, somebody else has changed this patient in the "
                                  "archive, or imported the same images for another patient. Some of them may have the "
                                  "wrong data.\n\nDelete these images from the archive, and import them again.");
+    if (action.GetFailedTransactionCount() == 0) // else the user looks again anyhow
+        TellLaterImages(laterImages);
 }
 
 void DMQualityControlWizard::ShowWhatIsThere() {

@@ -332,6 +332,28 @@ TEST_F(DMQualityControlWizardTest, WhoSharesAPatientIDIsNotChangedUnasked) {
     EXPECT_THAT(question.Texts(), testing::SizeIs(2));
 }
 
+TEST_F(DMQualityControlWizardTest, WhoMovesOrDeletesAStudyHearsOfImagesThatHaveComeMeanwhile) {
+    const auto send = [&](const std::string& patientId, int images) {
+        Store(samples::CtThorax({.patient = {.id = patientId, .name = "Latz^Lola"}, .matrix = 16, .images = images}));
+    };
+    const auto sendOneMore = [&](const std::string& patientId, int button) {
+        return [=](Dialog& dialog) {
+            send(patientId, 2);
+            Click(button)(dialog);
+        };
+    };
+    send("C1", 1);
+    send("C2", 1);
+    QueryWorkList();
+    DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+    DMQCActionDelete deletion("", location, *GetImages("C2")[0], level::Study);
+    const ScriptedMessageBoxes reports{platform::IDOK, platform::IDOK};
+    Run(move,
+        {Click(platform::IDCANCEL), Enter(newPatientId, "C3", nextButton), sendOneMore("C1", writeButton), WaitForEnd});
+    Run(deletion, {sendOneMore("C2", platform::IDOK), WaitForEnd});
+    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("1 more image"), HasSubstr("1 more image")));
+}
+
 TEST_F(DMQualityControlWizardTest, NothingIsWrittenWhenAnotherWorkstationHasMadeItSomebodyElses) {
     const auto changeElsewhere = [&](const std::string& patientId, const std::string& newId) {
         return [=, this](Dialog& dialog) {
