@@ -315,6 +315,29 @@ TEST_F(ArchiveDialogsTest, ADiscIsNotOfferedAsTheMasterArchiveAndDoesNotBecomeIt
     EXPECT_EQ(locations.GetMasterArchiveLocation()->GetName(), "Hospital");
 }
 
+TEST_F(ArchiveDialogsTest, WhoDeletesTheMasterArchiveChoosesAnotherOne) {
+    auto& locations = document->GetArchiveLocations();
+    for (const char* const name : {"Other hospital", "New"}) {
+        const DMArchiveLocation archive(name, "10.0.0.7", "PACS", 104, ArchiveLocationType::Archive, "", false, 0);
+        locations.UpdateArchiveLocation(archive, archive);
+    }
+    for (const auto& profile : document->GetPACSProfileManager().GetProfiles())
+        profile->SetArchiveLocation(locations.FindArchiveLocation("New"));
+    const test::ScriptedDialogs user({[](const Dialog& list) {
+                                          Enter(list, objectList, "Local");
+                                          Click(list, deleteButton);
+                                          Click(list, platform::IDOK);
+                                      },
+                                      [](const Dialog& master) {
+                                          auto* const names = master.findChild<QListWidget*>();
+                                          names->setCurrentItem(names->findItems("New", Qt::MatchExactly).at(0));
+                                          Click(master, platform::IDOK);
+                                      }});
+    EditArchiveLocations(*document, nullptr);
+    EXPECT_THAT(locations.GetNames(), ElementsAre("Other hospital", "New"));
+    EXPECT_EQ(locations.GetMasterArchiveLocation()->GetName(), "New");
+}
+
 TEST_F(ArchiveDialogsTest, OthersSeeWhatOnlyAnAdministratorMayChange) {
     Restart(); // now the administrator's settings are stored
     const test::OrdinaryUser ordinaryUser;

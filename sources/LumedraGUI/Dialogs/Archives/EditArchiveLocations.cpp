@@ -15,6 +15,19 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 
+namespace {
+
+// A disc can store nothing.
+std::vector<std::string> GetNamesOfArchives(const DMArchiveLocationList& locations) {
+    std::vector<std::string> names;
+    for (const auto& location : locations)
+        if (location->GetLocationType() == ArchiveLocationType::Archive)
+            names.push_back(location->GetName());
+    return names;
+}
+
+} // namespace
+
 void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     DMArchiveLocationList& locations = document.GetArchiveLocations();
     DMPACSProfileFolderList& profiles = document.GetPACSProfileFolders(); // which know locations by their names
@@ -28,11 +41,15 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
         document.GetSettings().FollowArchives();
         profiles.SavePACSProfiles();
     };
+    bool isMasterGone = false;
     const auto remove = [&](const std::string& name) {
         if (HaveOthersChanged(locations, name))
             return;
+        const auto* const master = locations.GetMasterArchiveLocation();
+        const bool isMaster = master && master == locations.FindArchiveLocation(name);
         locations.DeleteArchiveLocation(name);
         locations.SaveArchiveLocations();
+        isMasterGone |= isMaster && !locations.FindArchiveLocation(name);
     };
     const DMArchiveLocation newLocation({}, "127.0.0.1", {}, 104, ArchiveLocationType::Archive, "C:\\SPOOL\\", false,
                                         0);
@@ -46,6 +63,8 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
               .edit = [&](const std::string& name) { edit(*locations.FindArchiveLocation(name)); }},
              parent);
     document.GetOperations().GetAttributeWriter().FollowArchives(locations);
+    if (isMasterGone && GetNamesOfArchives(locations).size() > 1) // patients are looked up there by their numbers
+        ChooseMasterArchiveLocation(document, parent);
 }
 
 void ChooseMasterArchiveLocation(DMLumedraDoc& document, QWidget* parent) {
@@ -53,10 +72,7 @@ void ChooseMasterArchiveLocation(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation* const master = locations.GetMasterArchiveLocation();
     if (!master)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Master Archive Location not found.\n");
-    std::vector<std::string> names;
-    for (const auto& location : locations)
-        if (location->GetLocationType() == ArchiveLocationType::Archive) // a disc can store nothing
-            names.push_back(location->GetName());
+    const std::vector<std::string> names = GetNamesOfArchives(locations);
     const bool isOffered = std::ranges::find(names, master->GetName()) != names.end();
     DMSelectDataBaseLocationDialog dialog("Set Master Archive Location", "Set one archive location to &master:", names,
                                           isOffered || names.empty() ? master->GetName() : names.front(), parent);
