@@ -13,7 +13,9 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
+#include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -28,6 +30,7 @@
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
+#include <dcmtk/dcmdata/dctk.h>
 
 #include <gmock/gmock.h>
 
@@ -36,6 +39,17 @@ using namespace testing;
 namespace {
 
 const samples::Patient anna{.id = "A1", .name = "Hansen^Anna"}, bo{.id = "B1", .name = "Jensen^Bo"};
+
+samples::ImageMaker MakeReport(const samples::ImageMaker& makeImage, const char* storageClass) {
+    return [=] {
+        const auto image = CreateTreeElement(std::make_unique<DMDataset>(makeImage()));
+        DMSRDataset report(*image);
+        report.SetDocumentContent({"Left, not right"});
+        report.Create("Report");
+        report.SetValue(tag::SOPClassUID, storageClass);
+        return std::make_unique<DcmDataset>(*report.GetDcmDataset());
+    };
+}
 
 // On two monitors with a window each, which has one viewport.
 class ReadingJourney : public ProgramTest {
@@ -161,13 +175,15 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
     });
 }
 
-TEST_F(ReadingJourney, ImagesThatTheScannerSendsLaterAreShownBeforeTheStudyIsDiagnosed) {
+TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiagnosed) {
     const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
     const samples::Images late(slices.end() - 2, slices.end()), early(slices.begin() + 1, slices.end() - 2);
     const test::PracticeArchive archive(
         {.objects = {samples::Save({early, samples::CrThorax({.patient = bo, .matrix = 64})},
                                    test::SandboxFolder() / "early")}});
-    const auto lateFolder = samples::Save({late}, test::SandboxFolder() / "late");
+    const samples::Images reports{MakeReport(slices.front(), UID_BasicTextSRStorage),
+                                  MakeReport(slices.front(), UID_XRayRadiationDoseSRStorage)};
+    const auto lateFolder = samples::Save({late, reports}, test::SandboxFolder() / "late");
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
@@ -185,7 +201,8 @@ TEST_F(ReadingJourney, ImagesThatTheScannerSendsLaterAreShownBeforeTheStudyIsDia
             Execute(command::MarkDiagnosed, 0);
             EXPECT_FALSE(IsDiagnosed(0));
             Execute(command::MarkDiagnosed, 0);
-            EXPECT_THAT(reader.Texts(), Each(HasSubstr("New images: 2\n")));
+            EXPECT_THAT(reader.Texts(),
+                        Each(AllOf(HasSubstr("New images: 2\n"), HasSubstr("New reports and comments: 1\n"))));
         }
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 5; }));

@@ -108,11 +108,12 @@ bool IsStudyUnchanged(DMFrameView& view, std::vector<std::string>& newStudies) {
         !ConfirmsNewPatient(*changes.patient, "Mark the study of " + changes.patient->present + " as diagnosed?"))
         return false;
     const bool isListFromOrder = document.GetWorkList().GetQueriedStudies().empty(); // which may leave out images
-    if (changes.removed.empty() && (changes.added == 0 || isListFromOrder))
+    if (changes.removed.empty() && (changes.added + changes.addedReports == 0 || isListFromOrder))
         return asked.IsStillShown();
     const int answer = platform::ShowMessageBox(
         {.text = platform::FormatString(showChangedStudy,
-                                        {std::to_string(changes.added), std::to_string(changes.removed.size())}),
+                                        {std::to_string(changes.added), std::to_string(changes.removed.size()),
+                                         std::to_string(changes.addedReports)}),
          .buttons = platform::MessageBoxButtons::YesNoCancel,
          .icon = platform::MessageBoxIcon::Question});
     if (!asked.IsStillShown())

@@ -10,23 +10,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
-
-#include <dcmtk/dcmdata/dcuid.h>
-
-#include <algorithm>
-
-namespace {
-
-// Nearly every CT has one. It would cover the images, so that it waits until somebody opens it.
-bool IsDoseReport(const DMImage& image) {
-    constexpr std::string_view storageClasses[] = {
-        UID_XRayRadiationDoseSRStorage, UID_EnhancedXRayRadiationDoseSRStorage,
-        UID_RadiopharmaceuticalRadiationDoseSRStorage, UID_PatientRadiationDoseSRStorage};
-    return std::ranges::find(storageClasses, image.GetAttributeValue(tag::SOPClassUID).value_or("")) !=
-           std::end(storageClasses);
-}
-
-} // namespace
+#include "StudyDataModel/Images/DoseReport.h"
 
 ImageHanging::ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList,
                            DMDisplaySetManager& displaySets)
@@ -79,9 +63,10 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
     DMDisplaySetManager::DisplaySets changed;
     displaySets.AddImageToDisplaySets(&image, changed);
 
+    const bool isDoseReport = IsDoseReport(image.GetAttributeValue(tag::SOPClassUID).value_or(""));
     if (image.IsMammoTechnicianReport())
         platform::RunApplicationCommand(command::ShowTechniciansReport, image);
-    else if (image.IsStructuredReport() && (!IsDoseReport(image) || AreOnlyReportsOpened()))
+    else if (image.IsStructuredReport() && (!isDoseReport || AreOnlyReportsOpened())) // which would cover the images
         ShowReport(image);
 
     if (changed.empty())

@@ -8,6 +8,7 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Windows/UserWait.h"
+#include "StudyDataModel/Images/DoseReport.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 #include "StudyDataModel/Workflows/QueryCriteria.h"
@@ -19,8 +20,13 @@ namespace {
 
 using Uids = std::set<std::string>;
 
-bool HasPictures(const std::optional<std::string>& modality) {
-    return modality != "SR" && modality != "KO" && modality != "PR";
+// Also a comment
+bool IsReport(const std::string& modality) {
+    return modality == "SR" || modality == "KO";
+}
+
+bool HasPictures(const std::string& modality) {
+    return !IsReport(modality) && modality != "PR";
 }
 
 std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag, Relatives relatives = Relatives::None) {
@@ -28,7 +34,7 @@ std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag, Relat
 }
 
 struct Series {
-    bool hasPictures = true;
+    std::string modality;
     Uids images; // none when nobody wanted to see it
 };
 using SeriesByUid = std::map<std::string, Series>;
@@ -36,8 +42,8 @@ using SeriesByUid = std::map<std::string, Series>;
 SeriesByUid GetKnownSeries(const DMDicomTreeElement& study) {
     SeriesByUid known;
     for (const auto& series : study.GetChildren()) {
-        auto& [hasPictures, images] = known[GetValue(*series, tag::SeriesInstanceUID)];
-        hasPictures = HasPictures(GetValue(*series, tag::Modality));
+        auto& [modality, images] = known[GetValue(*series, tag::SeriesInstanceUID)];
+        modality = GetValue(*series, tag::Modality);
         for (const auto& image : series->GetChildren())
             images.insert(GetValue(*image, tag::SOPInstanceUID));
     }
@@ -131,12 +137,20 @@ public:
 
     DMDicomCommand::Datasets AskForPatient() const { return Ask("STUDY", {tag::PatientID, tag::PatientName}); }
 
-    Uids AskForImages(const std::string& seriesUid) const {
-        Uids uids;
-        for (const auto& image :
-             Ask("IMAGE", {tag::SOPInstanceUID}, {DMDicomAttribute(tag::SeriesInstanceUID, seriesUid)}))
-            uids.insert(ReadAnswer(*image, tag::SOPInstanceUID).value_or(""));
-        return uids;
+    struct Images {
+        Uids all;
+        Uids doseReports; // among them
+    };
+    Images AskForImages(const std::string& seriesUid) const {
+        Images images;
+        for (const auto& image : Ask("IMAGE", {tag::SOPInstanceUID, tag::SOPClassUID},
+                                     {DMDicomAttribute(tag::SeriesInstanceUID, seriesUid)})) {
+            const std::string uid = ReadAnswer(*image, tag::SOPInstanceUID).value_or("");
+            images.all.insert(uid);
+            if (IsDoseReport(ReadAnswer(*image, tag::SOPClassUID).value_or("")))
+                images.doseReports.insert(uid);
+        }
+        return images;
     }
 
 private:
@@ -194,20 +208,23 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
                      const StudyInArchive& study) {
     ImageChanges changes;
     const auto remove = [&](const Series& series, Uids images) {
-        (series.hasPictures ? changes.removed : changes.removedDocuments).merge(images);
+        (HasPictures(series.modality) ? changes.removed : changes.removedDocuments).merge(images);
     };
     for (const auto& answer : presentSeries) {
         const std::string uid = GetUid(*answer);
         const auto found = knownSeries.extract(uid);
-        const Series known = found ? found.mapped() : Series{HasPictures(ReadAnswer(*answer, tag::Modality)), {}};
+        const Series known = found ? found.mapped() : Series{ReadAnswer(*answer, tag::Modality).value_or(""), {}};
         const bool isSame = found ? known.images.empty() || ReadAnswer(*answer, tag::NumberOfSeriesRelatedInstances) ==
                                                                 std::to_string(known.images.size())
-                                  : !known.hasPictures;
+                                  : known.modality == "PR";
         if (isSame)
             continue;
-        const Uids present = study.AskForImages(uid);
-        if (known.hasPictures)
-            changes.added += FindOthers(present, known.images).size();
+        const auto [present, doseReports] = study.AskForImages(uid);
+        const Uids added = FindOthers(present, known.images);
+        if (HasPictures(known.modality))
+            changes.added += added.size();
+        else if (IsReport(known.modality))
+            changes.addedReports += FindOthers(added, doseReports).size();
         remove(known, FindOthers(known.images, present));
     }
     for (const auto& [uid, series] : knownSeries)

@@ -21,6 +21,7 @@ struct PatientChange {
 // sending, quality control may have moved some to another patient, or given him all of the study.
 struct ImageChanges {
     std::size_t added = 0;
+    std::size_t addedReports = 0;           // and comments, by others; those that were stored here are in the tree
     std::set<std::string> removed;          // their UIDs
     std::set<std::string> removedDocuments; // reports and the like, which do not count as images
     std::optional<PatientChange> patient;
