@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "StudyDataModel/WorkList/StudiesOfOneDay.h"
 
 #include <algorithm>
 
@@ -23,8 +24,13 @@ std::string GetDate(const DMDicomTreeElement& study) {
     return GetDigits(study, tag::StudyDate, 8);
 }
 
+StudyBegin GetBegin(const DMDicomTreeElement& study) {
+    return {GetDate(study), GetDigits(study, tag::StudyTime, 4)};
+}
+
 std::string DescribeDateAndTime(const DMDicomTreeElement& study) {
-    return FormatStudy("", GetDate(study), GetDigits(study, tag::StudyTime, 4));
+    const auto [date, time] = GetBegin(study);
+    return FormatStudy("", date, time);
 }
 
 std::string DescribeStudy(const DMDicomTreeElement& element, const std::string& date) {
@@ -57,12 +63,12 @@ std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplay
 
 std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
                                                        const std::function<bool(const DMDicomTreeElement&)>& isMeant) {
-    const auto date = GetDate(study);
     std::vector<std::string> others;
     for (const auto& other : study.GetParent()->GetChildren())
-        if (other.get() != &study && !date.empty() && GetDate(*other) == date && isMeant(*other))
-            others.push_back(FormatStudy(other->GetAttributeValue(tag::ModalitiesInStudy).value_or(""), date,
-                                         GetDigits(*other, tag::StudyTime, 4)));
+        if (const StudyBegin begin = GetBegin(*other);
+            other.get() != &study && AreOfOneDay(begin, GetBegin(study)) && isMeant(*other))
+            others.push_back(
+                FormatStudy(other->GetAttributeValue(tag::ModalitiesInStudy).value_or(""), begin.date, begin.time));
     return others;
 }
 

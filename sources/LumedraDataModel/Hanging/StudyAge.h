@@ -15,7 +15,8 @@ bool IsOfPriorStudy(const DMDicomTreeElement& element, const DMDisplaySetManager
 bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySetManager& opened); // there
 // "24-12-2026", or "24-12-2026 09:12" when another one is of the same day
 std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
-// "CT 24-12-2026 11:30": those of the patient's other studies of that day, opened or not, that are meant
+// "CT 24-12-2026 11:30": those of the patient's other studies of that day, opened or not, that are meant. The evening
+// before and the night after belong to it.
 std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
                                                        const std::function<bool(const DMDicomTreeElement&)>& isMeant);
 // Of the same patient and without a date: one may be the newest.

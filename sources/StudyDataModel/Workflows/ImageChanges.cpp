@@ -10,6 +10,7 @@
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Images/DoseReport.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+#include "StudyDataModel/WorkList/StudiesOfOneDay.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 #include "StudyDataModel/Workflows/QueryCriteria.h"
 #include "StudyDataModel/Workflows/StudySearch.h"
@@ -69,7 +70,7 @@ struct Patient {
 struct KnownStudy {
     explicit KnownStudy(const DMDicomTreeElement& study)
         : uid(GetValue(study, tag::StudyInstanceUID)),
-          date(GetValue(study, tag::StudyDate)),
+          begin{GetValue(study, tag::StudyDate), GetValue(study, tag::StudyTime)},
           missingCharacterSet(study.FindMissingCharacterSet()),
           patient(study),
           person(patient.id, patient.name, GetValue(study, tag::PatientBirthDate, Relatives::Ancestors)),
@@ -79,7 +80,7 @@ struct KnownStudy {
     }
 
     const std::string uid;
-    const std::string date;
+    const StudyBegin begin;
     const std::string missingCharacterSet;
     const Patient patient;
     const Person person; // as the work list compares them: names may change
@@ -112,25 +113,29 @@ public:
 
     // Those that the profile searches for.
     std::vector<std::string> AskForOtherStudies(const QueryCriteria& search) const {
-        if (known.date.empty() || known.patient.id.empty())
+        if (known.begin.date.empty() || known.patient.id.empty())
             return {};
         QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"),
                                DMDicomAttribute(tag::PatientID, known.patient.id),
-                               DMDicomAttribute(tag::StudyDate, known.date), DMDicomAttribute(tag::StudyInstanceUID)};
+                               DMDicomAttribute(tag::StudyDate, GetDatesOfOneDay(known.begin.date)),
+                               DMDicomAttribute(tag::StudyInstanceUID)};
         for (const auto& key : search)
             if (!HasCriterion(question, key.GetTag()))
                 question.push_back(key);
-        for (const auto tag : {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName, tag::PatientBirthDate})
+        for (const auto tag :
+             {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName, tag::PatientBirthDate, tag::Diagnosed})
             if (!HasCriterion(question, tag))
                 question.emplace_back(tag);
         std::vector<std::string> others;
         for (const auto& study : StudySearch([this](const auto& asked) { return Send(asked); }).Find(question)) {
             const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
+            const StudyBegin begin{read(tag::StudyDate), read(tag::StudyTime)};
             const Person person(read(tag::PatientID), read(tag::PatientName), read(tag::PatientBirthDate));
             const bool isSamePerson = Patient(*study).IsSameAs(known.patient) || person.IsSameAs(known.person);
             if (isSamePerson && // the ID may have a "*" in it, or be that of several people
+                AreOfOneDay(begin, known.begin) && read(tag::Diagnosed) != "Y" &&
                 !known.studiesOfPatient.contains(read(tag::StudyInstanceUID)))
-                others.push_back(FormatStudy(read(tag::ModalitiesInStudy), known.date, read(tag::StudyTime)));
+                others.push_back(FormatStudy(read(tag::ModalitiesInStudy), begin.date, begin.time));
         }
         return others;
     }

@@ -25,7 +25,8 @@ struct ImageChanges {
     std::set<std::string> removed;          // their UIDs
     std::set<std::string> removedDocuments; // reports and the like, which do not count as images
     std::optional<PatientChange> patient;
-    std::vector<std::string> otherStudies; // of the same patient and day, that have come since: "DX 2026-12-28 14:10"
+    // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
+    std::vector<std::string> otherStudies;
 };
 
 // Asks the archive while the user waits. Throws when it does not tell, or is silent for so long.

@@ -293,14 +293,14 @@ TEST(SelectionCommands, AnEmptyViewportStandsForTheNewestStudy) {
     EXPECT_THAT(told.Texts(), testing::ElementsAre(testing::HasSubstr("Click an image of the study")));
 }
 
-TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOtherUntilItIsMarkedToo) {
-    const auto chest = [](int number, const std::string& time) {
-        return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
+TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreMarkedToo) {
+    const auto chest = [](int number, const std::string& time, const std::string& date = "20241225") {
+        return samples::DxPelvis({.number = number, .date = date, .time = time, .matrix = 64});
     };
-    const auto images = Join(chest(1, "020000"), chest(2, "091200"));
+    const auto images = Join(Join(chest(1, "020000"), chest(2, "120000")), chest(3, "235000", "20241224"));
     ViewingStation station;
     const ArchiveOfImages archive(station.document, images);
-    station.Show(images, 1, 2);
+    station.Show(images, 1, 3);
     const auto getNote = [&] {
         std::string note;
         for (const auto* const label : station.window->statusBar()->findChildren<QLabel*>())
@@ -313,7 +313,11 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOtherUntilItIsMarke
         return getNote();
     };
     EXPECT_THAT(mark(0), testing::EndsWith("not marked as diagnosed yet: 25-12-2024 02:00"));
-    EXPECT_EQ(mark(1), "");
+    EXPECT_THAT(mark(1), testing::EndsWith("not marked as diagnosed yet: 24-12-2024 23:50")) << "midnight between them";
+    {
+        const test::ScriptedMessageBoxes prior{platform::IDYES};
+        EXPECT_EQ(mark(2), "");
+    }
     EXPECT_TRUE(
         test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
 

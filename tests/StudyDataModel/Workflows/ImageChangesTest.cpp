@@ -84,6 +84,13 @@ TEST_F(ImageChangesTest, NameStudiesOfThePatientThatHaveComeOnTheSameDay) {
     const std::string name = study->GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored).value();
     study->SetAttributeValue(tag::PatientName, "Married" + name.substr(name.find('^')));
     EXPECT_THAT(find(), testing::SizeIs(1)) << "the work list has both as one patient";
+    for (const auto& [day, time, count] : {std::tuple("20240310", "231500", 1U), std::tuple("20240310", "221500", 0U),
+                                           std::tuple("20240311", "", 1U), std::tuple("20240312", "", 0U)}) {
+        study->SetAttributeValue(tag::StudyDate, day);
+        study->SetAttributeValue(tag::StudyTime, time);
+        EXPECT_THAT(find(), testing::SizeIs(count)) << "that of 10:15 on 11-03-2024, " << day << " " << time;
+    }
+    study->SetAttributeValue(tag::StudyDate, date);
     study->SetAttributeValue(tag::PatientBirthDate, "19010101");
     EXPECT_THAT(find(), testing::IsEmpty()) << "somebody else has the same ID";
 
