@@ -237,7 +237,7 @@ void AttributeChange::Follow(const AttributeChange& older) {
 void AttributeChange::Replace(AttributeChange& older) {
     done.insert(done.begin(), older.done.begin(), older.done.end());
     restored.insert(restored.begin(), older.restored.begin(), older.restored.end());
-    isDelayTold |= older.isDelayTold;
+    isDelayTold |= older.IsPromised();
     begin = older.begin;
     looks = std::min(looks, older.looks); // what one of them has to bring is not there yet
     Follow(older);

@@ -29,6 +29,8 @@ public:
     const DMArchiveLocation& GetLocation() const { return location; }
     void MoveTo(const DMArchiveLocation& newLocation); // where nobody has been asked yet
     std::string GetDescription() const;
+    bool IsMark() const { return key.GetLevel() == level::Image; }          // or a calibration or turn
+    bool IsPromised() const { return isDelayTold || !earlierTime.empty(); } // to the user, for later
     DMMessengerSet::Merge GetMerge() const; // null: the value is stored whatever the archive has
 
     bool HasSameTarget(const AttributeChange& other) const;

@@ -44,7 +44,7 @@ public:
 
     void OnResult(DMDicomTreeElement*) override {
         if (!queue.sent->HasGivenWay())
-            return queue.OnEnd(nullptr);
+            return OnStored();
         const DMException reason(DMBasicErrorCode::FUNCTION_FAILED,
                                  "It has been changed by somebody else since you opened it, and stays so.");
         TellRefusal(reason, nullptr);
@@ -54,10 +54,12 @@ public:
         const DMErrorCode& code = exception.GetErrorCode();
         if (queue.sent->GetLooks() > 0)
             return queue.PutOff(code);
-        if (code == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT && IsMark()) {
-            if (!std::exchange(queue.isLackTold, true))
-                TellLack(exception, element);
-            return queue.OnEnd(&exception);
+        const bool isRefused = code == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT;
+        if (queue.sent->IsMark() && (isRefused || (queue.isLackTold && IsAboutArchive(code)))) {
+            const std::string broken = queue.DescribePromisedMarks();
+            if (!std::exchange(queue.isLackTold, true) || !broken.empty())
+                TellLack(broken, exception, element);
+            return queue.EndMarks(exception);
         }
         if (!IsWorthAnotherTry(code)) {
             TellRefusal(exception, element);
@@ -73,7 +75,11 @@ public:
     }
 
 private:
-    bool IsMark() const { return queue.sent->GetKey().GetLevel() == level::Image; }
+    void OnStored() {
+        if (queue.sent->IsMark())
+            queue.isLackTold = false; // another archive has taken its place
+        queue.OnEnd(nullptr);
+    }
 
     // A refusal stays, all else may pass.
     bool IsWorthAnotherTry(const DMErrorCode& code) const {
@@ -83,12 +89,13 @@ private:
     }
 
     // Most makers' archives have no service for it.
-    void TellLack(const DMException& reason, DMDicomTreeElement* element) {
-        const std::string text =
-            " keeps images and reports only. What you draw, measure, calibrate or turn is gone when you open another "
-            "patient. Print or export the images on which you need it.";
-        DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), queue.sent->GetLocation().GetName() + text),
-                                      element);
+    void TellLack(const std::string& broken, const DMException& reason, DMDicomTreeElement* element) {
+        std::string text = queue.sent->GetLocation().GetName() +
+                           " keeps images and reports only. What you draw, measure, calibrate or turn is gone when you "
+                           "open another patient. Print or export the images on which you need it.";
+        if (!broken.empty())
+            text += "\n\nThis was to be stored later, and cannot be:" + broken;
+        DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), text), element);
     }
 
     void TellRefusal(const DMException& reason, DMDicomTreeElement* element) {
@@ -114,6 +121,9 @@ AttributeQueue::AttributeQueue(const DMArchiveLocation& location, OperationListe
 AttributeQueue::~AttributeQueue() {
     if (request)
         request->Cancel(); // it reports nothing any more
+    for (const auto& change : changes)
+        if (IsHopeless(*change))
+            change->RemoveNote();
 }
 
 void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
@@ -234,6 +244,15 @@ void AttributeQueue::OnEnd(const DMException* failure) {
         change->RemoveNote();
 }
 
+void AttributeQueue::EndMarks(const DMException& reason) {
+    request.reset();
+    sent = nullptr;
+    for (const auto& mark : TakeOut([](const auto& change) { return change.IsMark() && change.GetLooks() == 0; })) {
+        mark->End(&reason, false);
+        mark->RemoveNote();
+    }
+}
+
 void AttributeQueue::PutOff(const DMErrorCode& reason) {
     request.reset();
     ++sent->failures;
@@ -274,10 +293,22 @@ void AttributeQueue::LookAgain() {
     StoreNext();
 }
 
+bool AttributeQueue::IsHopeless(const AttributeChange& change) const {
+    return isLackTold && change.IsMark() && !change.IsPromised();
+}
+
+std::string AttributeQueue::DescribePromisedMarks() const {
+    std::string lines;
+    for (const auto& change : changes)
+        if (change->IsMark() && change->IsPromised() && change->GetLooks() == 0)
+            lines += "\n" + change->GetDescription();
+    return lines;
+}
+
 std::vector<std::string> AttributeQueue::DescribeWaiting() const {
     std::vector<std::string> descriptions;
     for (const auto& change : changes)
-        if (change->GetLooks() == 0)
+        if (change->GetLooks() == 0 && !IsHopeless(*change))
             descriptions.push_back(change->GetDescription());
     return descriptions;
 }
@@ -286,7 +317,7 @@ std::vector<std::string> AttributeQueue::DescribeWaiting() const {
 std::string AttributeQueue::TakeNewsOfDelay(std::chrono::steady_clock::duration age) {
     std::string news;
     for (const auto& change : changes)
-        if (!isEnding && change->GetLooks() == 0 && change->GetAge() >= age &&
+        if (!isEnding && change->GetLooks() == 0 && !IsHopeless(*change) && change->GetAge() >= age &&
             !std::exchange(change->isDelayTold, true))
             news += "\n" + change->GetDescription();
     return news;

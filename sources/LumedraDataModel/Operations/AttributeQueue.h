@@ -38,8 +38,11 @@ private:
     void StoreNext();
     std::vector<AttributeChange*> GetFirstOfEachElement() const; // the others have to wait for these
     void WaitForNext();
-    void OnEnd(const DMException* failure); // of the change that was sent
-    void PutOff(const DMErrorCode& reason); // the same
+    void OnEnd(const DMException* failure);               // of the change that was sent
+    void PutOff(const DMErrorCode& reason);               // the same
+    void EndMarks(const DMException& reason);             // all of them: the archive has no service for any
+    bool IsHopeless(const AttributeChange& change) const; // the user knows that it will not be stored
+    std::string DescribePromisedMarks() const;
     std::unique_ptr<AttributeChange> TakeSent();
     Changes::iterator FindWaiting(const AttributeChange& change); // for the same target
     void LookAgainLater(std::unique_ptr<AttributeChange> change);
@@ -55,7 +58,7 @@ private:
     Clock::time_point pauseEnd; // of the archive
     int silences = 0;           // since it has last answered
     bool isEnding = false;
-    bool isLackTold = false; // that the archive stores nothing of what is drawn on images
+    bool isLackTold = false; // that the archive stores no marks
 
     Changes stored; // some time ago
     QTimer nextLook;

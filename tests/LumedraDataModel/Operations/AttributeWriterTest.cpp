@@ -11,6 +11,7 @@ using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -80,6 +81,39 @@ TEST_F(AttributeWriterTest, AnArchiveThatKeepsImagesOnlyIsNamedOnceNotForEachMea
     ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
     EXPECT_THAT(log.errorText, HasSubstr("Diagnosed"));
     EXPECT_EQ(std::ranges::count(log.news, OperationNews::Error), 2);
+}
+
+TEST_F(AttributeWriterTest, WhatWasPromisedToAnArchiveThatKeepsImagesOnlyIsToldByNameWhenItRefuses) {
+    const auto leftNotes = AttributeChange::FindLeftNotes().size();
+    archive.Stop();
+    for (DMDicomTreeElement* const image : GetImages())
+        writer.Store(*image, tag::GraphAttribute, "N", profile);
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    ASSERT_THAT(log.errorText, HasSubstr("as soon as"));
+    archive.Restart();
+    archive.Order("fault annotate refuse");
+    ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
+    EXPECT_THAT(log.errorText, AllOf(HasSubstr("keeps images and reports only"), HasSubstr("Sample, Sophie")));
+    EXPECT_TRUE(writer.IsIdle()) << "one message for all of them";
+    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes);
+}
+
+TEST_F(AttributeWriterTest, NothingIsPromisedToAnArchiveThatIsKnownToKeepImagesOnly) {
+    const auto leftNotes = AttributeChange::FindLeftNotes().size();
+    DMDicomTreeElement& image = *GetImages()[0];
+    archive.Order("fault annotate refuse");
+    writer.Store(image, tag::GraphAttribute, "N", profile);
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    archive.Stop();
+    writer.Store(image, tag::GraphAttribute, "N", profile);
+    EXPECT_TRUE(writer.IsIdle()) << "the end of the program does not wait for it";
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsStoring(image, tag::GraphAttribute); }));
+    Store(tag::Diagnosed, "Y"); // which it may store
+    ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
+    EXPECT_THAT(log.errorText, AllOf(HasSubstr("as soon as"), HasSubstr("Diagnosed"), Not(HasSubstr("annotations"))));
+    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes + 1);
+    archive.Restart();
+    EXPECT_TRUE(WaitForIdle());
 }
 
 TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeAgainMeanwhile) {
@@ -262,7 +296,7 @@ TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFo
     EXPECT_THAT(log.errorText, IsEmpty());
     EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes + 1) << "the mark is looked at once more";
     for (const auto& request : atFormerAddress.Seen("request"))
-        EXPECT_THAT(request["service"], testing::Not(testing::AnyOf("set", "annotate")));
+        EXPECT_THAT(request["service"], Not(testing::AnyOf("set", "annotate")));
 }
 
 TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextSession) {
