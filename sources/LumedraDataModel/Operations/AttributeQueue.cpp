@@ -297,6 +297,10 @@ bool AttributeQueue::IsHopeless(const AttributeChange& change) const {
     return isLackTold && change.IsMark() && !change.IsPromised();
 }
 
+bool AttributeQueue::IsExpected(const AttributeChange& change) const {
+    return change.GetLooks() == 0 && !isRemoved && !IsHopeless(change);
+}
+
 std::string AttributeQueue::DescribePromisedMarks() const {
     std::string lines;
     for (const auto& change : changes)
@@ -308,17 +312,16 @@ std::string AttributeQueue::DescribePromisedMarks() const {
 std::vector<std::string> AttributeQueue::DescribeWaiting() const {
     std::vector<std::string> descriptions;
     for (const auto& change : changes)
-        if (change->GetLooks() == 0 && !IsHopeless(*change))
+        if (IsExpected(*change))
             descriptions.push_back(change->GetDescription());
     return descriptions;
 }
 
-// A line for each change that is as old and that the user believes to be stored.
+// A line for each change that is as old.
 std::string AttributeQueue::TakeNewsOfDelay(std::chrono::steady_clock::duration age) {
     std::string news;
     for (const auto& change : changes)
-        if (!isEnding && change->GetLooks() == 0 && !IsHopeless(*change) && change->GetAge() >= age &&
-            !std::exchange(change->isDelayTold, true))
+        if (!isEnding && IsExpected(*change) && change->GetAge() >= age && !std::exchange(change->isDelayTold, true))
             news += "\n" + change->GetDescription();
     return news;
 }

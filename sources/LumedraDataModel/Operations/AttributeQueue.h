@@ -25,6 +25,8 @@ public:
     void Add(std::unique_ptr<AttributeChange> change); // in place of an older one that still waits
     // Those that another archive is to get, in their order. This one may have got the first already.
     Changes TakeOut(const std::function<bool(const AttributeChange&)>& isForAnother);
+    // It is no longer in the list of archives. It goes on, but nothing is promised to it or waits for it in the end.
+    void SetRemoved(bool removed) { isRemoved = removed; }
     std::vector<std::string> DescribeWaiting() const; // a line for each
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
     void Restore(DMDicomTreeElement& tree); // see AttributeWriter
@@ -42,6 +44,7 @@ private:
     void PutOff(const DMErrorCode& reason);               // the same
     void EndMarks(const DMException& reason);             // all of them: the archive has no service for any
     bool IsHopeless(const AttributeChange& change) const; // the user knows that it will not be stored
+    bool IsExpected(const AttributeChange& change) const; // the user believes that it will be
     std::string DescribePromisedMarks() const;
     std::unique_ptr<AttributeChange> TakeSent();
     Changes::iterator FindWaiting(const AttributeChange& change); // for the same target
@@ -58,6 +61,7 @@ private:
     Clock::time_point pauseEnd; // of the archive
     int silences = 0;           // since it has last answered
     bool isEnding = false;
+    bool isRemoved = false;
     bool isLackTold = false; // that the archive stores no marks
 
     Changes stored; // some time ago

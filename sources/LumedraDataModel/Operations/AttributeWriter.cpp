@@ -10,14 +10,15 @@
 
 namespace {
 
-// Null when it is where it was, by whatever name. Else its name decides: somebody else may have its former address.
-const DMArchiveLocation* FindNewAddress(const DMArchiveLocation& former,
-                                        const DMVectorManager<DMArchiveLocation>& locations) {
+// Where it was, by whatever name, else where its name leads: somebody else may have its former address. Null when it
+// has been removed.
+const DMArchiveLocation* FindPresent(const DMArchiveLocation& former,
+                                     const DMVectorManager<DMArchiveLocation>& locations) {
     const auto isThere = [&](const auto& location) { return location->IsSameArchive(former); };
+    if (const auto found = std::ranges::find_if(locations, isThere); found != locations.end())
+        return found->get();
     const auto* const found = FindByName(locations, former.GetName());
-    const bool hasMoved =
-        found && found->GetLocationType() == ArchiveLocationType::Archive && std::ranges::none_of(locations, isThere);
-    return hasMoved ? found : nullptr;
+    return found && found->GetLocationType() == ArchiveLocationType::Archive ? found : nullptr;
 }
 
 } // namespace
@@ -61,32 +62,53 @@ std::vector<std::string> AttributeWriter::DescribeWaiting() const {
 }
 
 void AttributeWriter::GoOnWithLastSession(const DMVectorManager<DMArchiveLocation>& locations) {
+    AttributeQueue::Changes homeless;
     for (const DiskNote& note : AttributeChange::FindLeftNotes())
         try {
-            GoOnWith(std::make_unique<AttributeChange>(note), locations);
+            auto change = std::make_unique<AttributeChange>(note);
+            if (const auto* const archive = FindPresent(change->GetLocation(), locations))
+                GoOnWith(std::move(change), *archive);
+            else
+                homeless.push_back(std::move(change));
         } catch (const DMException& exception) {
             LogException(LogLevel::Error, exception);
             note.Done();
         }
+    GiveUp(homeless);
+}
+
+void AttributeWriter::GiveUp(const std::deque<std::unique_ptr<AttributeChange>>& homeless) {
+    std::string lines;
+    for (const auto& change : homeless)
+        if (change->GetLooks() == 0)
+            lines += "\n" + change->GetDescription();
+    if (!lines.empty())
+        listener.OnNews({.news = OperationNews::Error,
+                         .text = "These changes are not stored, as their archive has been removed from the archive "
+                                 "locations. Make them again where the study is now:\n" +
+                                 lines});
+    for (const auto& change : homeless) // the user has read it
+        change->RemoveNote();
 }
 
 void AttributeWriter::FollowArchives(const DMVectorManager<DMArchiveLocation>& locations) {
     const auto hasMoved = [&](const AttributeChange& change) {
-        return FindNewAddress(change.GetLocation(), locations) != nullptr;
+        const auto* const present = FindPresent(change.GetLocation(), locations);
+        return present && !present->IsSameArchive(change.GetLocation());
     };
     AttributeQueue::Changes moved;
-    for (const auto& queue : queues)
+    for (const auto& queue : queues) {
         std::ranges::move(queue->TakeOut(hasMoved), std::back_inserter(moved));
+        queue->SetRemoved(std::ranges::none_of(locations, [&](const auto& archive) { return queue->IsOf(*archive); }));
+    }
     for (auto& change : moved)
-        GoOnWith(std::move(change), locations);
+        GoOnWith(std::move(change), *FindPresent(change->GetLocation(), locations));
 }
 
-void AttributeWriter::GoOnWith(std::unique_ptr<AttributeChange> change,
-                               const DMVectorManager<DMArchiveLocation>& locations) {
-    if (const auto* const newAddress = FindNewAddress(change->GetLocation(), locations))
-        change->MoveTo(*newAddress);
-    AttributeQueue& queue = GetQueue(change->GetLocation());
-    queue.Add(std::move(change));
+void AttributeWriter::GoOnWith(std::unique_ptr<AttributeChange> change, const DMArchiveLocation& archive) {
+    if (!archive.IsSameArchive(change->GetLocation()))
+        change->MoveTo(archive);
+    GetQueue(archive).Add(std::move(change));
 }
 
 std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit) {

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -51,9 +52,11 @@ public:
     std::vector<std::string> DescribeWaiting() const; // a line for each value
 
     // For the start of the program: goes on with what the last session could not store, however it ended. What others
-    // have changed meanwhile is not overwritten; the user is told.
+    // have changed meanwhile is not overwritten, and what waits for an archive that has been removed is given up; the
+    // user is told.
     void GoOnWithLastSession(const DMVectorManager<DMArchiveLocation>& locations);
     // Whenever locations have changed: an archive that has moved gets what waits for it where its name leads by now.
+    // One that has been removed may come back at another address, which is for the next session to decide.
     void FollowArchives(const DMVectorManager<DMArchiveLocation>& locations);
     // For its end. Waits at most that long, with the user, who may give it up. Hands back what the archive has not
     // confirmed, which is left for the next session.
@@ -61,7 +64,8 @@ public:
 
 private:
     AttributeQueue& GetQueue(const DMArchiveLocation& location);
-    void GoOnWith(std::unique_ptr<AttributeChange> change, const DMVectorManager<DMArchiveLocation>& locations);
+    void GoOnWith(std::unique_ptr<AttributeChange> change, const DMArchiveLocation& archive);
+    void GiveUp(const std::deque<std::unique_ptr<AttributeChange>>& homeless); // whose archive has been removed
 
     OperationListener& listener;
     std::vector<std::unique_ptr<AttributeQueue>> queues; // one for each archive that has got something

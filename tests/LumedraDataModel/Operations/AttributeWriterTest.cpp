@@ -12,12 +12,16 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::SizeIs;
 
 namespace {
 
 class AttributeWriterTest : public ArchiveWorkflowTest {
 protected:
-    AttributeWriterTest() { QueryWorkList(); }
+    AttributeWriterTest() {
+        QueryWorkList();
+        std::ranges::for_each(AttributeChange::FindLeftNotes(), &DiskNote::Done); // of other tests
+    }
 
     DMDicomTreeElement& Study() { return *workList.GetStudies()[0]; }
     void Store(std::uint32_t tag, const std::string& value) {
@@ -34,6 +38,11 @@ protected:
             if (request["service"] == "set")
                 values.push_back(request[request.Has("2E151061") ? "2E151061" : "00081030"]);
         return values;
+    }
+
+    void GoOnWithLastSession() {
+        locations.Add(std::make_unique<DMArchiveLocation>(location));
+        writer.GoOnWithLastSession(locations);
     }
 
     AttributeWriter writer{log};
@@ -84,7 +93,6 @@ TEST_F(AttributeWriterTest, AnArchiveThatKeepsImagesOnlyIsNamedOnceNotForEachMea
 }
 
 TEST_F(AttributeWriterTest, WhatWasPromisedToAnArchiveThatKeepsImagesOnlyIsToldByNameWhenItRefuses) {
-    const auto leftNotes = AttributeChange::FindLeftNotes().size();
     archive.Stop();
     for (DMDicomTreeElement* const image : GetImages())
         writer.Store(*image, tag::GraphAttribute, "N", profile);
@@ -95,11 +103,10 @@ TEST_F(AttributeWriterTest, WhatWasPromisedToAnArchiveThatKeepsImagesOnlyIsToldB
     ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
     EXPECT_THAT(log.errorText, AllOf(HasSubstr("keeps images and reports only"), HasSubstr("Sample, Sophie")));
     EXPECT_TRUE(writer.IsIdle()) << "one message for all of them";
-    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes);
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, NothingIsPromisedToAnArchiveThatIsKnownToKeepImagesOnly) {
-    const auto leftNotes = AttributeChange::FindLeftNotes().size();
     DMDicomTreeElement& image = *GetImages()[0];
     archive.Order("fault annotate refuse");
     writer.Store(image, tag::GraphAttribute, "N", profile);
@@ -111,7 +118,7 @@ TEST_F(AttributeWriterTest, NothingIsPromisedToAnArchiveThatIsKnownToKeepImagesO
     Store(tag::Diagnosed, "Y"); // which it may store
     ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
     EXPECT_THAT(log.errorText, AllOf(HasSubstr("as soon as"), HasSubstr("Diagnosed"), Not(HasSubstr("annotations"))));
-    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes + 1);
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1));
     archive.Restart();
     EXPECT_TRUE(WaitForIdle());
 }
@@ -149,7 +156,6 @@ TEST_F(AttributeWriterTest, AMarkFollowsItsImageToAnotherStudy) {
 }
 
 TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
-    const auto leftNotes = AttributeChange::FindLeftNotes().size();
     auto &gone = *GetImages()[0], &image = *GetImages()[1];
     workflow.DeleteImages({&gone}, profile, false);
     observer->WaitWhileRunning();
@@ -162,7 +168,7 @@ TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
     ASSERT_TRUE(WaitForNews(OperationNews::Error));
     EXPECT_THAT(log.errorText,
                 AllOf(HasSubstr("Sample, Sophie"), HasSubstr("annotations"), HasSubstr("does not have it any more")));
-    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes) << "the next session has nothing to do with it";
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty()) << "the next session has nothing to do with it";
 }
 
 // The archive has told the image anew before it had the first mark.
@@ -227,13 +233,13 @@ TEST_F(AttributeWriterTest, WhatTheArchiveHasNotGotIsStoredByTheNextSession) {
     }
     archive.Restart();
     archive.Order("forget");
-    writer.GoOnWithLastSession(locations);
+    GoOnWithLastSession();
     Study().SetAttributeValue(tag::Diagnosed, "");
     writer.Restore(workList, *profile.GetArchiveLocation());
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y") << "the user has seen it there";
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(GetStoredValues(), ElementsAre("R", "Y", "Chest"));
-    writer.GoOnWithLastSession(locations);
+    GoOnWithLastSession();
     EXPECT_TRUE(writer.IsIdle());
     EXPECT_THAT(log.errorText, IsEmpty());
 }
@@ -246,6 +252,25 @@ TEST_F(AttributeWriterTest, AnArchiveThatHasMovedGetsWhatTheLastSessionCouldNotS
     writer.GoOnWithLastSession(locations);
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
+}
+
+TEST_F(AttributeWriterTest, WhatWaitsForAnArchiveThatHasBeenRemovedIsToldAtTheNextStartAndNeverAgain) {
+    auto successor = std::make_unique<DMArchiveLocation>(location);
+    successor->SetName("Successor");
+    successor->SetAETitle("SUCCESSOR");
+    locations.Add(std::move(successor));
+    archive.Stop();
+    {
+        AttributeWriter lastSession(log);
+        lastSession.Store(Study(), tag::Diagnosed, "Y", profile);
+        lastSession.FollowArchives(locations);
+        EXPECT_THAT(lastSession.Finish(10s), IsEmpty()) << "it is in nobody's way";
+        EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1)) << "it may be entered anew";
+    }
+    writer.GoOnWithLastSession(locations);
+    EXPECT_THAT(log.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("removed")));
+    EXPECT_TRUE(writer.IsIdle());
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
 }
 
 // A new archive gets the name, while the old one goes on under another.
@@ -265,7 +290,6 @@ TEST_F(AttributeWriterTest, WhatWaitsStaysWithAnArchiveThatIsCalledOtherwiseByNo
 }
 
 TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFormerAddress) {
-    const auto leftNotes = AttributeChange::FindLeftNotes().size();
     test::PracticeArchive atFormerAddress({.objects = {StudyFolder()}});
     const DMArchiveLocation present = location;
     locations.Add(std::make_unique<DMArchiveLocation>(present));
@@ -294,7 +318,7 @@ TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFo
     EXPECT_THAT(ends, ElementsAre("N", "Y", "Chest"));
     EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute), testing::Optional(HasSubstr("L 1 2 3 4")));
     EXPECT_THAT(log.errorText, IsEmpty());
-    EXPECT_EQ(AttributeChange::FindLeftNotes().size(), leftNotes + 1) << "the mark is looked at once more";
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1)) << "the mark is looked at once more";
     for (const auto& request : atFormerAddress.Seen("request"))
         EXPECT_THAT(request["service"], Not(testing::AnyOf("set", "annotate")));
 }
@@ -315,7 +339,7 @@ TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextS
     }
     archive.Restart();
     archive.Order("forget");
-    writer.GoOnWithLastSession(locations);
+    GoOnWithLastSession();
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(log.errorText, IsEmpty());
     const auto requests = archive.Seen("request");
@@ -333,7 +357,7 @@ TEST_F(AttributeWriterTest, AMarkThatAnOlderVersionHasNotedIsStored) {
     name.key() += "3f9a.1";
     fields.insert(std::move(name));
     DiskNote("Changes", fields);
-    writer.GoOnWithLastSession(locations);
+    GoOnWithLastSession();
     ASSERT_TRUE(WaitForIdle());
     EXPECT_TRUE(std::ranges::any_of(archive.Seen("request"), [](const auto& request) {
         return request["2E151069"] == "N\r\nL 1 2 3 4\r\n~ =3f9a.1\r\n~ 3f9a.1";
@@ -373,11 +397,11 @@ TEST_F(AttributeWriterTest, ALateValueReplacesNoNewerOneOfSomebodyElse) {
 TEST_F(AttributeWriterTest, TheNextSessionOverwritesNothingOfOthers) {
     Study().SetAttributeValue(tag::StudyDescription, "Thorax");
     AttributeWriter(log).Store(Study(), tag::StudyDescription, "Chest", profile);
-    writer.GoOnWithLastSession(locations); // by now it is called otherwise
+    GoOnWithLastSession(); // by now it is called otherwise
     ASSERT_TRUE(WaitForNews(OperationNews::Error));
     EXPECT_THAT(log.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("StudyDescription"), HasSubstr("else")));
     EXPECT_THAT(GetStoredValues(), IsEmpty());
-    writer.GoOnWithLastSession(locations);
+    GoOnWithLastSession();
     EXPECT_TRUE(writer.IsIdle());
 }
 
