@@ -24,12 +24,15 @@ std::string GetAttributeName(std::uint32_t tag) {
     }
 }
 
-// "Doe, John, study of 2024-05-17: annotations (archive Local)"
-std::string Describe(const DMDicomTreeElement& element, std::uint32_t tag, const DMArchiveLocation& location) {
+// "Doe, John, study of 2024-05-17: annotations"
+std::string Describe(const DMDicomTreeElement& element, std::uint32_t tag) {
     const auto date = element.GetAttributeValue(tag::StudyDate, Relatives::Ancestors).value_or("");
     return element.GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("") +
-           (date.empty() ? "" : ", study of " + date) + ": " + GetAttributeName(tag) + " (archive " +
-           location.GetName() + ")";
+           (date.empty() ? "" : ", study of " + date) + ": " + GetAttributeName(tag);
+}
+
+std::string DescribeArchive(const std::string& name) {
+    return " (archive " + name + ")";
 }
 
 void CopyKey(const DMDicomTreeElement& element, DMDicomTreeElement& copy) {
@@ -85,6 +88,13 @@ const std::string& Get(const DiskNote& note, const char* name) {
     return found->second;
 }
 
+// Earlier versions noted the archive with it.
+std::string ReadDescription(const DiskNote& note) {
+    const std::string& description = Get(note, field::description);
+    const std::string archive = DescribeArchive(Get(note, field::archive));
+    return description.substr(0, description.size() - (description.ends_with(archive) ? archive.size() : 0));
+}
+
 DMArchiveLocation ReadLocation(const DiskNote& note) {
     return {Get(note, field::archive),
             Get(note, field::host),
@@ -104,7 +114,7 @@ AttributeChange::AttributeChange(DMDicomTreeElement& changed, DMDicomAttribute n
       key(changed.GetLevel()),
       attribute(std::move(newAttribute)),
       location(itsLocation),
-      description(Describe(changed, attribute.GetTag(), location)),
+      description(Describe(changed, attribute.GetTag())),
       values{attribute.GetValue()},
       former(FindValue(changed, attribute.GetTag())),
       done{std::move(whenDone)} {
@@ -124,7 +134,7 @@ AttributeChange::AttributeChange(const DiskNote& left)
     : key(LeadingInteger(Get(left, field::level))),
       attribute(ParseHexTag(Get(left, field::tag)), Get(left, field::value)),
       location(ReadLocation(left)),
-      description(Get(left, field::description)),
+      description(ReadDescription(left)),
       knownRecords(Get(left, field::knownRecords)),
       earlierTime(left.GetFields().contains(field::time) ? Get(left, field::time) : left.GetTime()),
       note(left),
@@ -184,8 +194,8 @@ void AttributeChange::MoveTo(const DMArchiveLocation& newLocation) {
     WriteNote();
 }
 
-std::string AttributeChange::GetDescription() const {
-    return description + (earlierTime.empty() ? "" : ", changed " + earlierTime);
+std::string AttributeChange::GetDescription(const std::string& archiveName) const {
+    return description + DescribeArchive(archiveName) + (earlierTime.empty() ? "" : ", changed " + earlierTime);
 }
 
 // Two readers may calibrate or turn an image at the same time. What is said of a study is the same by all, unless it

@@ -27,8 +27,8 @@ public:
     DMDicomTreeElement& GetKey() { return key; } // how the archive finds the element; it also gets what was stored
     const DMDicomAttribute& GetAttribute() const { return attribute; }
     const DMArchiveLocation& GetLocation() const { return location; }
-    void MoveTo(const DMArchiveLocation& newLocation); // where nobody has been asked yet
-    std::string GetDescription() const;
+    void MoveTo(const DMArchiveLocation& newLocation);                      // where nobody has been asked yet
+    std::string GetDescription(const std::string& archiveName) const;       // as it is called by now
     bool IsMark() const { return key.GetLevel() == level::Image; }          // or a calibration or turn
     bool IsPromised() const { return isDelayTold || !earlierTime.empty(); } // to the user, for later
     DMMessengerSet::Merge GetMerge() const; // null: the value is stored whatever the archive has

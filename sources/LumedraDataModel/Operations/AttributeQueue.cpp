@@ -90,7 +90,7 @@ private:
 
     // Most makers' archives have no service for it.
     void TellLack(const std::string& broken, const DMException& reason, DMDicomTreeElement* element) {
-        std::string text = queue.sent->GetLocation().GetName() +
+        std::string text = queue.archive.GetName() +
                            " keeps images and reports only. What you draw, measure, calibrate or turn is gone when you "
                            "open another patient. Print or export the images on which you need it.";
         if (!broken.empty())
@@ -99,7 +99,8 @@ private:
     }
 
     void TellRefusal(const DMException& reason, DMDicomTreeElement* element) {
-        Tell("The archive has not stored this change:\n" + queue.sent->GetDescription(), reason, element);
+        Tell("The archive has not stored this change:\n" + queue.sent->GetDescription(queue.archive.GetName()), reason,
+             element);
     }
 
     void Tell(const std::string& what, const DMException& reason, DMDicomTreeElement* element) {
@@ -157,6 +158,12 @@ AttributeQueue::Changes AttributeQueue::TakeOut(const std::function<bool(const A
     }
     StoreNext();
     return taken;
+}
+
+void AttributeQueue::Follow(const DMArchiveLocation* present) {
+    isRemoved = !present;
+    if (present)
+        archive = *present;
 }
 
 AttributeQueue::Changes::iterator AttributeQueue::FindWaiting(const AttributeChange& change) {
@@ -305,7 +312,7 @@ std::string AttributeQueue::DescribePromisedMarks() const {
     std::string lines;
     for (const auto& change : changes)
         if (change->IsMark() && change->IsPromised() && change->GetLooks() == 0)
-            lines += "\n" + change->GetDescription();
+            lines += "\n" + change->GetDescription(archive.GetName());
     return lines;
 }
 
@@ -313,7 +320,7 @@ std::vector<std::string> AttributeQueue::DescribeWaiting() const {
     std::vector<std::string> descriptions;
     for (const auto& change : changes)
         if (IsExpected(*change))
-            descriptions.push_back(change->GetDescription());
+            descriptions.push_back(change->GetDescription(archive.GetName()));
     return descriptions;
 }
 
@@ -322,6 +329,6 @@ std::string AttributeQueue::TakeNewsOfDelay(std::chrono::steady_clock::duration 
     std::string news;
     for (const auto& change : changes)
         if (!isEnding && IsExpected(*change) && change->GetAge() >= age && !std::exchange(change->isDelayTold, true))
-            news += "\n" + change->GetDescription();
+            news += "\n" + change->GetDescription(archive.GetName());
     return news;
 }

@@ -21,12 +21,14 @@ public:
     AttributeQueue(const AttributeQueue&) = delete;
     AttributeQueue& operator=(const AttributeQueue&) = delete;
 
+    const DMArchiveLocation& GetArchive() const { return archive; }
     bool IsOf(const DMArchiveLocation& location) const { return archive.IsSameArchive(location); }
     void Add(std::unique_ptr<AttributeChange> change); // in place of an older one that still waits
     // Those that another archive is to get, in their order. This one may have got the first already.
     Changes TakeOut(const std::function<bool(const AttributeChange&)>& isForAnother);
-    // It is no longer in the list of archives. It goes on, but nothing is promised to it or waits for it in the end.
-    void SetRemoved(bool removed) { isRemoved = removed; }
+    // As the list of archives has it by now, perhaps under another name. Null when it has been removed: the queue goes
+    // on, but nothing is promised any more, and nobody waits for it in the end.
+    void Follow(const DMArchiveLocation* present);
     std::vector<std::string> DescribeWaiting() const; // a line for each
     bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
     void Restore(DMDicomTreeElement& tree); // see AttributeWriter
@@ -52,7 +54,7 @@ private:
     void LookAgain();
     std::string TakeNewsOfDelay(Clock::duration age);
 
-    const DMArchiveLocation archive;
+    DMArchiveLocation archive;
     OperationListener& listener;
     Changes changes;
     AttributeChange* sent = nullptr;  // one of them

@@ -10,13 +10,19 @@
 
 namespace {
 
+const DMArchiveLocation* FindAtFormerAddress(const DMArchiveLocation& former,
+                                             const DMVectorManager<DMArchiveLocation>& locations) {
+    const auto found =
+        std::ranges::find_if(locations, [&](const auto& location) { return location->IsSameArchive(former); });
+    return found != locations.end() ? found->get() : nullptr;
+}
+
 // Where it was, by whatever name, else where its name leads: somebody else may have its former address. Null when it
 // has been removed.
 const DMArchiveLocation* FindPresent(const DMArchiveLocation& former,
                                      const DMVectorManager<DMArchiveLocation>& locations) {
-    const auto isThere = [&](const auto& location) { return location->IsSameArchive(former); };
-    if (const auto found = std::ranges::find_if(locations, isThere); found != locations.end())
-        return found->get();
+    if (const auto* const present = FindAtFormerAddress(former, locations))
+        return present;
     const auto* const found = FindByName(locations, former.GetName());
     return found && found->GetLocationType() == ArchiveLocationType::Archive ? found : nullptr;
 }
@@ -81,7 +87,7 @@ void AttributeWriter::GiveUp(const std::deque<std::unique_ptr<AttributeChange>>&
     std::string lines;
     for (const auto& change : homeless)
         if (change->GetLooks() == 0)
-            lines += "\n" + change->GetDescription();
+            lines += "\n" + change->GetDescription(change->GetLocation().GetName());
     if (!lines.empty())
         listener.OnNews({.news = OperationNews::Error,
                          .text = "These changes are not stored, as their archive has been removed from the archive "
@@ -99,7 +105,7 @@ void AttributeWriter::FollowArchives(const DMVectorManager<DMArchiveLocation>& l
     AttributeQueue::Changes moved;
     for (const auto& queue : queues) {
         std::ranges::move(queue->TakeOut(hasMoved), std::back_inserter(moved));
-        queue->SetRemoved(std::ranges::none_of(locations, [&](const auto& archive) { return queue->IsOf(*archive); }));
+        queue->Follow(FindAtFormerAddress(queue->GetArchive(), locations));
     }
     for (auto& change : moved)
         GoOnWith(std::move(change), *FindPresent(change->GetLocation(), locations));

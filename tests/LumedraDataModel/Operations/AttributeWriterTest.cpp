@@ -284,6 +284,7 @@ TEST_F(AttributeWriterTest, WhatWaitsStaysWithAnArchiveThatIsCalledOtherwiseByNo
     archive.Suspend();
     Store(tag::Diagnosed, "Y");
     writer.FollowArchives(locations);
+    EXPECT_THAT(writer.DescribeWaiting(), ElementsAre(HasSubstr("(archive Former)")));
     archive.Resume();
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
