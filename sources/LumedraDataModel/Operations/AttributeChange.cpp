@@ -189,6 +189,7 @@ void AttributeChange::CountLook() {
 
 void AttributeChange::MoveTo(const DMArchiveLocation& newLocation) {
     location = newLocation;
+    hasMoved = true;
     failures = timesMissing = 0;
     pauseEnd = {};
     WriteNote();

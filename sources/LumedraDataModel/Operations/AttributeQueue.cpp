@@ -18,7 +18,8 @@ std::chrono::seconds GetPause(int failures) {
     return std::min(longestPause, shortestPause * (1 << std::clamp(failures - 1, 0, 10)));
 }
 
-// Quality control takes an image away for some moments while it changes it.
+// Quality control takes an image away for some moments while it changes it. An archive that has taken the place of
+// another may get its studies later, so what has moved there is tried until the end of the session.
 constexpr int mostTimesMissing = 4;
 
 // Another reader, whom the archive answers much later, may overwrite annotations that he has not seen. So they are
@@ -84,7 +85,7 @@ private:
     // A refusal stays, all else may pass.
     bool IsWorthAnotherTry(const DMErrorCode& code) const {
         if (code == DMDicomErrorCode::OBJECT_NOT_FOUND)
-            return ++queue.sent->timesMissing < mostTimesMissing;
+            return ++queue.sent->timesMissing < mostTimesMissing || (queue.sent->HasMoved() && !queue.isEnding);
         return IsAboutArchive(code) || code == DMDicomErrorCode::COMMAND_FAILED;
     }
 

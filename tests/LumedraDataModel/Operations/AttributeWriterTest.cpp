@@ -254,6 +254,21 @@ TEST_F(AttributeWriterTest, AnArchiveThatHasMovedGetsWhatTheLastSessionCouldNotS
     EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
 }
 
+// The studies of the former archive are still on their way to its successor.
+TEST_F(AttributeWriterTest, WhatHasMovedToAnArchiveWaitsThereForItsStudy) {
+    locations.Add(std::make_unique<DMArchiveLocation>(location));
+    location.SetPort(9);
+    AttributeWriter(log).Store(Study(), tag::Diagnosed, "Y", profile);
+    archive.Order("forget");
+    archive.Order("fault find status 0x0000 times 8"); // it finds nothing, and is asked twice for each try
+    writer.GoOnWithLastSession(locations);
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return archive.Seen("answer").size() == 8; }, 40s));
+    test::ProcessEventsUntil([] { return false; }, 1s); // the last one arrives
+    EXPECT_THAT(writer.Finish(10s), IsEmpty());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
+    EXPECT_THAT(log.errorText, IsEmpty());
+}
+
 TEST_F(AttributeWriterTest, WhatWaitsForAnArchiveThatHasBeenRemovedIsToldAtTheNextStartAndNeverAgain) {
     auto successor = std::make_unique<DMArchiveLocation>(location);
     successor->SetName("Successor");
