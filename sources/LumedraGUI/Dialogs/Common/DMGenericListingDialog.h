@@ -9,7 +9,7 @@
 class QListWidget;
 
 // Lists named objects and tells what the user wants of them. It changes none itself: its results are IDOK for Close,
-// IDCANCEL, after which nothing is deleted, and those below.
+// IDCANCEL for Escape, and those below.
 class DMGenericListingDialog : public platform::Dialog {
 public:
     static constexpr int newResult = 100;

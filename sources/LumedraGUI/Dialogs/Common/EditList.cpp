@@ -16,15 +16,12 @@ std::string FindNewName(const std::vector<std::string>& former, const std::vecto
 
 void EditList(const EditableList& list, QWidget* parent) {
     std::string selected;
-    int result = platform::IDOK;
-    do {
+    for (;;) {
         DMGenericListingDialog dialog(list.caption, list.getNames(), list.getDescriptions(), selected, parent,
                                       list.mayRemove);
         if (list.isReadOnly)
             dialog.MarkReadOnly();
-        result = dialog.DoModal();
-        if (result == platform::IDCANCEL)
-            return;
+        const int result = dialog.DoModal();
         std::ranges::for_each(dialog.GetDeletedNames(), list.remove);
         selected = dialog.GetSelectedName();
         const auto former = list.getNames();
@@ -32,8 +29,8 @@ void EditList(const EditableList& list, QWidget* parent) {
             list.create();
         else if (result == DMGenericListingDialog::editResult)
             list.edit(selected);
+        else
+            return;
         selected = FindNewName(former, list.getNames(), selected);
-    } while (result != platform::IDOK);
-    if (list.onClose)
-        list.onClose();
+    }
 }

@@ -15,10 +15,9 @@ struct EditableList {
     std::function<void(const std::string&)> remove;
     std::function<void()> create; // asks the user for the values of a new object
     std::function<void(const std::string&)> edit;
-    std::function<void()> onClose = {}; // not after Escape
-    bool isReadOnly = false;            // the user may only look at it
+    bool isReadOnly = false; // the user may only look at it
 };
 
 // Shows the list, and again after each object that the user has made or edited, until the user closes it. What the user
-// deletes there is removed when the list is left, unless by Escape.
+// deletes there is removed when the list is left, also by Escape.
 void EditList(const EditableList& list, QWidget* parent);

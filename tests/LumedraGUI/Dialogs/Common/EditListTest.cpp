@@ -56,8 +56,7 @@ protected:
                           names.emplace_back("New Printer");
                           calls.emplace_back("create");
                       },
-                  .edit = [this](const std::string& name) { calls.push_back("edit " + name); },
-                  .onClose = [this] { calls.emplace_back("close"); }},
+                  .edit = [this](const std::string& name) { calls.push_back("edit " + name); }},
                  nullptr);
     }
 
@@ -87,7 +86,7 @@ TEST_F(EditListTest, ComesBackAfterEachObjectUntilTheUserClosesIt) {
             QTest::keyClick(&ListOf(dialog), Qt::Key_Return);
         },
     });
-    EXPECT_THAT(calls, ElementsAre("edit Paper & Card", "create", "close"));
+    EXPECT_THAT(calls, ElementsAre("edit Paper & Card", "create"));
 }
 
 TEST_F(EditListTest, RemovesWhatWasDeletedBeforeTheNextDialogOpens) {
@@ -108,7 +107,7 @@ TEST_F(EditListTest, RemovesWhatWasDeletedBeforeTheNextDialogOpens) {
             Click(dialog, platform::IDOK);
         },
     });
-    EXPECT_THAT(calls, ElementsAre("remove Paper & Card", "remove Bitmap", "edit Film", "remove Film", "close"));
+    EXPECT_THAT(calls, ElementsAre("remove Paper & Card", "remove Bitmap", "edit Film", "remove Film"));
 }
 
 TEST_F(EditListTest, WhatOthersUseStaysInTheList) {
@@ -119,15 +118,15 @@ TEST_F(EditListTest, WhatOthersUseStaysInTheList) {
         EXPECT_EQ(ListOf(dialog).count(), 3);
         Click(dialog, platform::IDOK);
     }});
-    EXPECT_THAT(calls, ElementsAre("close"));
+    EXPECT_THAT(calls, IsEmpty());
 }
 
-TEST_F(EditListTest, EscapeLeavesEverythingInPlace) {
+TEST_F(EditListTest, WhatWasDeletedDoesNotComeBackAfterEscape) {
     Edit({[](Dialog& dialog) {
         Click(dialog, deleteButton);
         QTest::keyClick(&ListOf(dialog), Qt::Key_Escape);
     }});
-    EXPECT_THAT(calls, IsEmpty());
+    EXPECT_THAT(calls, ElementsAre("remove Film"));
 }
 
 // With LUMEDRA_PICTURES set, this is the place to see how the list looks.
