@@ -19,6 +19,7 @@
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "samples/SampleStudies.h"
 
+#include <QLineEdit>
 #include <QTest>
 
 #include <csignal>
@@ -87,6 +88,26 @@ protected:
     }
 
     void Execute(unsigned command) { window->GetActions().Execute(command); }
+
+    // Ends when the study is selected that the archive has under this number.
+    void LookUp(unsigned command, const std::string& number) {
+        Execute(command);
+        const auto fields = window->findChildren<QLineEdit*>();
+        auto* const field = *std::ranges::find_if(
+            fields, [this](const auto* edit) { return edit->isVisible() && edit->window() != window; });
+        QTest::keyClicks(field, QString::fromStdString(number));
+        QTest::keyClick(field, Qt::Key_Return);
+        QApplication::processEvents(); // the former work list goes
+        WaitForSelected(command == command::TypePatientId ? tag::PatientID : tag::AccessionNumber, number);
+    }
+
+    void WaitForSelected(std::uint32_t tag, const std::string& value) {
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            const auto studies = document->GetWorkList().GetSelectedStudies();
+            return document->GetQueries().IsSelectionKnown() && studies.size() == 1 &&
+                   studies.front()->GetAttributeValue(tag, Relatives::Ancestors) == value;
+        })) << value;
+    }
 
     // Answers what the user is told.
     std::vector<std::string> Order(unsigned command, const std::vector<Step>& steps,
@@ -173,6 +194,22 @@ TEST_F(QualityControlJourneys, AMisspeltNameIsCorrected) {
         Choose("Hansen, Anne");
     });
     EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName}), ElementsAre("A1 Hansen^Anne", "B1 Berg^Bo"));
+}
+
+TEST_F(QualityControlJourneys, WhoWasLookedUpByAWrongNumberIsShownWithTheRightOne) {
+    Work([&] {
+        LookUp(command::TypePatientId, "A1");
+        Order(command::EditPatient, {Enter(newPatientId, "X7", nextButton), Click(writeButton), WaitForEnd});
+        WaitForSelected(tag::PatientID, "X7");
+        const auto study = document->GetWorkList().GetSelectedStudies().at(0);
+        LookUp(command::TypeAccessionNumber, study->GetAttributeValue(tag::AccessionNumber).value());
+        Order(command::EditStudy, {Enter(newAccessionNumber, "", nextButton), Click(writeButton), WaitForEnd});
+        WaitForSelected(tag::AccessionNumber, "");
+        LookUp(command::TypePatientId, "X7");
+        Order(command::MoveStudy,
+              {Click(platform::IDCANCEL), Enter(newPatientId, "Y8", nextButton), Click(writeButton), WaitForEnd});
+        WaitForSelected(tag::PatientID, "Y8");
+    });
 }
 
 TEST_F(QualityControlJourneys, TheNextOrderIsNeverAboutSomebodyElse) {

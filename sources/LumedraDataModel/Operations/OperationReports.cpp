@@ -213,7 +213,7 @@ void OperationReports::OnEnded(DMLumedraDocObserver& operation) {
         document.GetQueries().OnQueryFailed(operation);
     Report(operation, document.GetDisplaySets());
     if (operation.GetOperationType() == OperationType::Delete) // the work list still has what has gone
-        ShowChangedArchive(document);
+        ShowChangedArchive(document, {});
 }
 
 // The last one of several operations does it.

@@ -36,10 +36,10 @@ DMSelectionFilter GetSelection(const DMPACSProfile& profile, const WorkListQueri
     return selection;
 }
 
-DMSelectionFilter SelectAgain(const DMWorkList& workList, const std::string& destinationStudy) {
+DMSelectionFilter SelectAgain(const DMWorkList& workList, const DMDicomAttributesContainer& newValues) {
     std::vector<DMDicomAttribute> keys;
-    if (!destinationStudy.empty())
-        keys.emplace_back(tag::StudyInstanceUID, destinationStudy);
+    if (const auto* const destination = newValues.FindAttribute(tag::StudyInstanceUID))
+        keys.push_back(*destination);
     for (const auto* const study : workList.GetSelectedStudies())
         keys.emplace_back(tag::StudyInstanceUID, study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
     return DMSelectionFilter(SelectionType::MatchingStudies, keys);
@@ -79,9 +79,11 @@ void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     });
 }
 
-void ShowChangedArchive(DMLumedraDoc& document, const std::string& destinationStudy) {
+void ShowChangedArchive(DMLumedraDoc& document, const DMDicomAttributesContainer& newValues) {
     DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
-    const OtherSelection forThisQuery(profile, SelectAgain(document.GetWorkList(), destinationStudy));
+    const DMSelectionFilter selection = SelectAgain(document.GetWorkList(), newValues);
+    document.GetQueries().FollowStudies(selection.GetKeys(), newValues);
+    const OtherSelection forThisQuery(profile, selection);
     QueryPACSProfile(document, profile);
 }
 

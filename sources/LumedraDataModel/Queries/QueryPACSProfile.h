@@ -1,7 +1,6 @@
 #pragma once
 
-#include <string>
-
+class DMDicomAttributesContainer;
 class DMLumedraDoc;
 class DMPACSProfile;
 
@@ -16,7 +15,8 @@ void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
 void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
 
 // After a change in the archive, with the selected profile. Those of the selected studies that are still there stay
-// selected, with the one that their images have gone to, and no others: the next order would be about them.
-void ShowChangedArchive(DMLumedraDoc& document, const std::string& destinationStudy = "");
+// selected, with the one that their images have gone to, and no others: the next order would be about them. The new
+// values are those that the user has given them.
+void ShowChangedArchive(DMLumedraDoc& document, const DMDicomAttributesContainer& newValues);
 
 void RefreshWorkList(DMLumedraDoc& document); // the selected profile asks again, or the user

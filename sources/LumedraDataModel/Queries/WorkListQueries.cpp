@@ -180,6 +180,17 @@ void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
         ShowLoadedElements(level::WorkList);
 }
 
+void WorkListQueries::FollowStudies(const std::vector<DMDicomAttribute>& studyUids,
+                                    const DMDicomAttributesContainer& newValues) {
+    const auto isNew = [&](const auto& key) { return newValues.HasAttribute(key.GetTag()); };
+    if (studyUids.empty() || !IsSearchByNumber() || std::ranges::none_of(adHocSearchFilter.GetAttributes(), isNew))
+        return;
+    std::string anyOfThem;
+    for (const auto& uid : studyUids)
+        anyOfThem += (anyOfThem.empty() ? "" : "\\") + uid.GetValue();
+    adHocSearchFilter = DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, anyOfThem)}, false);
+}
+
 std::unique_ptr<DMWorkList> WorkListQueries::LookFor(const DMSearchFilter& searchFilter) {
     auto filter = searchFilter;
     const DMSelectionFilter nothing(SelectionType::MatchingStudies); // so that no series are asked for

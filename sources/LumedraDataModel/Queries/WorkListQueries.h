@@ -51,6 +51,9 @@ public:
                                bool showWorkListViewer);
     // What the master archive finds, for whoever wants to know it before the present patient goes. Waits likewise.
     std::unique_ptr<DMWorkList> LookFor(const DMSearchFilter& searchFilter);
+    // When they have got new values, among them the number by which the user has searched: they are searched for
+    // instead, whosever they are now.
+    void FollowStudies(const std::vector<DMDicomAttribute>& studyUids, const DMDicomAttributesContainer& newValues);
     void SetShowsImagesAfterQuery(bool show) { showsImagesAfterQuery = show; }
     // Asks the archive for what is below the element, if that is not known yet (true); else selects or deselects. What
     // is asked for later takes the place of what is still under way.

@@ -56,10 +56,16 @@ void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select)
 }
 
 DMDicomTreeElement* DMSelectionFilter::ChoosePatient(const DMWorkList& workList) const {
-    auto* const patient = workList.FindSelectedPatient();
-    if (patient || (!replacesPatient && workList.HadSelectedPatient()))
+    if (auto* const patient = workList.FindSelectedPatient())
         return patient;
-    return workList.GetPatientInDirection(PatientDirection::First);
+    if (replacesPatient || !workList.HadSelectedPatient())
+        return workList.GetPatientInDirection(PatientDirection::First);
+    const auto hasMatchingStudy = [this](const auto* patient) {
+        return std::ranges::any_of(patient->GetChildren(), [this](const auto& study) { return IsMatching(*study); });
+    };
+    const auto patients = workList.GetPatients();
+    const auto found = std::ranges::find_if(patients, hasMatchingStudy); // his images have gone there
+    return found == patients.end() ? nullptr : *found;
 }
 
 void DMSelectionFilter::SelectStudies(DMDicomTreeElement& patient) const {
@@ -75,6 +81,10 @@ void DMSelectionFilter::SelectStudies(DMDicomTreeElement& patient) const {
 
 void DMSelectionFilter::SelectMatchingStudies(const DMDicomTreeElement& patient) const {
     for (const auto& study : patient.GetChildren())
-        if (std::ranges::any_of(keys, [&](const DMDicomAttribute& key) { return HasNumber(*study, key); }))
+        if (IsMatching(*study))
             study->SetSelected(true, true, true);
+}
+
+bool DMSelectionFilter::IsMatching(const DMDicomTreeElement& study) const {
+    return std::ranges::any_of(keys, [&](const DMDicomAttribute& key) { return HasNumber(study, key); });
 }

@@ -29,7 +29,7 @@ public:
     const std::vector<DMDicomAttribute>& GetKeys() const { return keys; }
 
     // For a list that is asked for once more: the user's next order must not be about somebody else when the selected
-    // patient has gone meanwhile.
+    // patient has gone meanwhile. Only who has one of the matching studies now is selected instead.
     void ReplaceNoPatient() { replacesPatient = false; }
 
     // Without select, the element and everything below it is deselected.
@@ -39,6 +39,7 @@ private:
     DMDicomTreeElement* ChoosePatient(const DMWorkList& workList) const; // null for nobody
     void SelectStudies(DMDicomTreeElement& patient) const;
     void SelectMatchingStudies(const DMDicomTreeElement& patient) const;
+    bool IsMatching(const DMDicomTreeElement& study) const;
 
     SelectionType type;
     std::vector<DMDicomAttribute> keys;

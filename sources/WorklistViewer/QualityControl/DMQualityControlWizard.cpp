@@ -51,10 +51,10 @@ private:
 };
 
 // Nothing old stays in the list, also when the user then does not say what to look for.
-void Refresh(DMLumedraDoc& document, const std::string& destinationStudy) {
+void Refresh(DMLumedraDoc& document, const DMDicomAttributesContainer& newValues) {
     DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     if (!profile.IsAdHocQuery())
-        return ShowChangedArchive(document, destinationStudy);
+        return ShowChangedArchive(document, newValues);
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
@@ -64,11 +64,9 @@ void Refresh(DMLumedraDoc& document, const std::string& destinationStudy) {
     AskAndQueryPACSProfile(document, profile);
 }
 
-// Of images that are moved. Empty: it is not known, or there is none.
-std::string FindDestinationStudy(const DMQCAction& action) {
+DMDicomAttributesContainer GetNewValues(const DMQCAction& action) {
     const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
-    const auto* const study = edit ? edit->GetModifiedAttributes().FindAttribute(tag::StudyInstanceUID) : nullptr;
-    return study ? study->GetValue() : "";
+    return edit ? edit->GetModifiedAttributes() : DMDicomAttributesContainer();
 }
 
 // An archive that does not tell has told the user enough about the images.
@@ -223,8 +221,8 @@ void DMQualityControlWizard::ShowWhatIsThere() {
     platform::RunApplicationCommand(command::MakeWorkListMainWindow);
     // The command that has started this still holds what goes when the archive is asked again.
     platform::PostToUserInterfaceThread(
-        [document = platform::WeakPointer(&document), study = FindDestinationStudy(action)] {
+        [document = platform::WeakPointer(&document), newValues = GetNewValues(action)] {
             if (auto* const present = document.Get())
-                Refresh(*present, study);
+                Refresh(*present, newValues);
         });
 }
