@@ -415,7 +415,7 @@ TEST_F(ReadingJourney, SeriesThatABusyArchiveCouldNotTellAreAskedForAgainBeforeT
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
-        archive.Order("fault find status 0xA700 after 4 times 1"); // one series, when the other one is known
+        archive.Order("fault find status 0xA700 after 5 times 1"); // one series, when the other one is known
         ClickProfile(workList, 1);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1; }));
         EXPECT_THAT(program.GetDocument().GetWorkList().GetImages().size(), AllOf(Gt(0U), Lt(6U)));

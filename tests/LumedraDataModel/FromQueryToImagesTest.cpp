@@ -1,9 +1,15 @@
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/ForeignArchive.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
@@ -19,6 +25,7 @@
 
 using testing::ElementsAreArray;
 using testing::IsEmpty;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -137,6 +144,43 @@ TEST(FromQueryToImages, RawMammogramsAreMissedOnlyWithoutTheFinishedOnes) {
     ASSERT_TRUE(workstation.ExpandPatient("SAMPLE-00"));
     EXPECT_FALSE(workstation.ViewImages("MAMMO 2X2 (MG) (S)"));
     EXPECT_THAT(workstation.errors, testing::ElementsAre(testing::HasSubstr("(6/8)")));
+}
+
+// The scanner has sent the first images before its operator saw that he had begun with the wrong patient.
+TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnImages) {
+    const auto images = samples::CtThorax({.matrix = 16, .images = 3});
+    const auto makeOf = [](const samples::ImageMaker& make, const char* patientId) {
+        return [=] {
+            auto image = make();
+            image->putAndInsertString(DCM_PatientID, patientId);
+            return image;
+        };
+    };
+    std::vector<samples::ImageMaker> sent{makeOf(images.front(), "WRONG"), makeOf(images.back(), "WRONG")};
+    for (const auto& image : images)
+        sent.push_back(makeOf(image, "RIGHT"));
+    const test::ForeignArchive archive(test::ForeignArchive::Maker::Orthanc, {{"XQZAE", 3000}},
+                                       samples::Save({sent}, test::SandboxFolder() / "two-patients"));
+    Workstation workstation;
+    workstation.UseArchive(
+        {"Foreign", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
+    auto& document = workstation.GetDocument();
+    for (const auto& [patientId, count] : {std::pair("WRONG", 2), std::pair("RIGHT", 4)}) {
+        SCOPED_TRACE(patientId);
+        ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+        ASSERT_TRUE(workstation.ExpandPatient(patientId));
+        ASSERT_TRUE(workstation.ViewImages("1 X 1")) << testing::PrintToString(workstation.errors);
+        const auto shown = document.GetWorkList().GetSelectedImages();
+        EXPECT_THAT(shown, testing::SizeIs(count));
+        for (const auto* image : shown)
+            EXPECT_EQ(image->GetDataset()->FindValue(tag::PatientID), patientId);
+        const auto& study = *document.GetWorkList().GetSelectedStudies().at(0);
+        EXPECT_THAT(study.GetOtherPatients(), testing::SizeIs(1)) << "which the viewports tell";
+        const auto changes =
+            DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s);
+        EXPECT_EQ(changes.added, 0);
+        EXPECT_THAT(changes.removed, IsEmpty());
+    }
 }
 
 TEST(FromQueryToImages, WithADisc) {

@@ -4,6 +4,7 @@
 #include "Platform/Windows/WeakPointer.h"
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -64,6 +65,12 @@ public:
     Completeness GetCompleteness() const { return completeness; }
     void SetCompleteness(Completeness newCompleteness) { completeness = newCompleteness; }
 
+    // Of a study that the archive has for several patients, as it was begun with the wrong one, say: who else has
+    // images there.
+    using PatientNames = std::map<std::string, std::string>; // by their IDs
+    const PatientNames& GetOtherPatients() const { return otherPatients; }
+    void SetOtherPatients(PatientNames patients) { otherPatients = std::move(patients); }
+
     bool IsSelected() const { return selected; }
     // With ancestors updated, each of them is selected exactly when one of its children is.
     void SetSelected(bool select, bool updateAncestors, bool applyToDescendants);
@@ -116,6 +123,7 @@ private:
     Children children;
     bool selected;
     Completeness completeness = Completeness::Complete;
+    PatientNames otherPatients;
     std::string characterSet;
     bool isCharacterSetMissing = false;
     std::string missingCharacterSet;

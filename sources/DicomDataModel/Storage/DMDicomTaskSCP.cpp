@@ -60,9 +60,9 @@ void DMDicomTaskSCP::WaitForMessage(DicomGuest guest) {
 }
 
 int DMDicomTaskSCP::ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& requester,
-                                const std::string& studyInstanceUid) {
+                                const std::string& studyInstanceUid, const std::string& patientId) {
     const std::lock_guard guard(expectedImagesLock);
-    expectedImages.push_back({++lastRegistration, sopInstanceUid, &requester, studyInstanceUid});
+    expectedImages.push_back({++lastRegistration, sopInstanceUid, &requester, studyInstanceUid, patientId});
     return lastRegistration;
 }
 
@@ -82,25 +82,27 @@ bool DMDicomTaskSCP::IsExpected(const std::string& sopInstanceUid) {
 bool DMDicomTaskSCP::OnDatasetReceived(std::unique_ptr<DMDataset> dataset) {
     if (dataset == nullptr)
         return false;
-    std::string uid, study;
+    std::string uid, study, patient;
     dataset->FindStringOrDefault(tag::SOPInstanceUID, uid, "");
     dataset->FindStringOrDefault(tag::StudyInstanceUID, study, "");
-    const auto isOfStudy = [&](const ExpectedImage& image) {
-        return image.studyInstanceUid.empty() || image.studyInstanceUid == study;
+    dataset->FindStringOrDefault(tag::PatientID, patient, "");
+    const auto isWanted = [&](const ExpectedImage& image) {
+        return (image.studyInstanceUid.empty() || image.studyInstanceUid == study) &&
+               (image.patientId.empty() || image.patientId == patient);
     };
 
     // Held until the requester has taken the data set: it may withdraw and go at any time.
     const std::lock_guard guard(expectedImagesLock);
     const auto expected = std::ranges::min_element(expectedImages, {}, [&](const ExpectedImage& image) {
-        return std::tuple(image.sopInstanceUid != uid, !isOfStudy(image), image.hasOneOfOtherStudy);
+        return std::tuple(image.sopInstanceUid != uid, !isWanted(image), image.hasOther);
     });
     if (expected == expectedImages.end() || expected->sopInstanceUid != uid)
         return false; // it is another one than the command has named, or another copy was faster
     const bool taken = expected->requester->Finish(std::move(dataset));
-    if (isOfStudy(*expected))
+    if (isWanted(*expected))
         expectedImages.erase(expected);
     else
-        expected->hasOneOfOtherStudy = true;
+        expected->hasOther = true;
     return taken;
 }
 

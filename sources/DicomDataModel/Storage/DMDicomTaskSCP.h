@@ -16,10 +16,11 @@ public:
     DMDicomTaskSCP();
 
     // The observer's Finish gets the next data set with this SOP Instance UID, in the order of registration, and others
-    // until one is of this study, if one is given: archives that have an image in several studies send it of each. It
-    // must not register others. After WithdrawImage the observer is not touched any more.
+    // until one is of this study and patient, as far as they are given: archives that have an image in several studies,
+    // or for several patients, send it of each. It must not register others. After WithdrawImage the observer is not
+    // touched any more.
     int ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& requester,
-                    const std::string& studyInstanceUid = "");
+                    const std::string& studyInstanceUid = "", const std::string& patientId = "");
     void WithdrawImage(int registration);
     bool IsExpected(const std::string& sopInstanceUid); // else the image need not even be received
 
@@ -48,8 +49,9 @@ private:
         int registration;
         std::string sopInstanceUid;
         DMDicomObserver* requester;
-        std::string studyInstanceUid;    // empty when any will do
-        bool hasOneOfOtherStudy = false; // which has to do when no other comes
+        std::string studyInstanceUid; // empty when any will do
+        std::string patientId;        // likewise
+        bool hasOther = false;        // of another study or patient, which has to do when no other comes
     };
 
     void ServeOne() override; // has those served who have spoken, and accepts at most one association

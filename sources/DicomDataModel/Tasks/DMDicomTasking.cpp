@@ -19,8 +19,9 @@ std::atomic<DMDicomTasking*> instance; // owned; the pools' own threads use it u
 } // namespace
 
 DMDicomTasking::ExpectedImage::ExpectedImage(DMDicomTaskSCP& service, const std::string& sopInstanceUid,
-                                             DMDicomObserver& observer, const std::string& studyInstanceUid)
-    : service(service), registration(service.ExpectImage(sopInstanceUid, observer, studyInstanceUid)) {}
+                                             DMDicomObserver& observer, const std::string& studyInstanceUid,
+                                             const std::string& patientId)
+    : service(service), registration(service.ExpectImage(sopInstanceUid, observer, studyInstanceUid, patientId)) {}
 
 DMDicomTasking::ExpectedImage::~ExpectedImage() {
     service.WithdrawImage(registration);
@@ -81,6 +82,7 @@ bool DMDicomTasking::PostRequest(DicomPostType type, std::unique_ptr<DMMethodReq
 }
 
 DMDicomTasking::ExpectedImage DMDicomTasking::ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer,
-                                                          const std::string& studyInstanceUid) {
-    return {static_cast<DMDicomTaskSCP&>(*pools[0]), sopInstanceUid, observer, studyInstanceUid};
+                                                          const std::string& studyInstanceUid,
+                                                          const std::string& patientId) {
+    return {static_cast<DMDicomTaskSCP&>(*pools[0]), sopInstanceUid, observer, studyInstanceUid, patientId};
 }

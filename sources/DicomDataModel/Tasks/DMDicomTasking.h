@@ -34,7 +34,7 @@ public:
     class ExpectedImage {
     public:
         ExpectedImage(DMDicomTaskSCP& service, const std::string& sopInstanceUid, DMDicomObserver& observer,
-                      const std::string& studyInstanceUid);
+                      const std::string& studyInstanceUid, const std::string& patientId);
         ~ExpectedImage();
         ExpectedImage(const ExpectedImage&) = delete;
         ExpectedImage& operator=(const ExpectedImage&) = delete;
@@ -55,7 +55,8 @@ public:
     // False when the request was not queued, which destroys it.
     bool PostRequest(DicomPostType type, std::unique_ptr<DMMethodRequest> request);
     [[nodiscard]] ExpectedImage ExpectImage(const std::string& sopInstanceUid, DMDicomObserver& observer,
-                                            const std::string& studyInstanceUid = "");
+                                            const std::string& studyInstanceUid = "",
+                                            const std::string& patientId = "");
 
 private:
     DMDicomTasking();

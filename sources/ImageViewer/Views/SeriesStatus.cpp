@@ -70,6 +70,8 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         sharedDate = DescribeStudyDate(series, displaySets);
     undatedStudies = CountUnopenedUndatedStudies(series, displaySets);
     mayHaveMoreStudies = series.GetAncestor(level::Patient)->GetCompleteness() != Completeness::Complete;
+    for (const auto& [id, name] : series.GetParent()->GetOtherPatients())
+        otherPatients += (otherPatients.empty() ? "" : ", ") + FormatPatient(name, id);
     const DMImage* loaded = nullptr;
     for (const auto* element : displaySets.GetExpectedImages(series)) {
         const auto* const image = dynamic_cast<const DMImage*>(element);

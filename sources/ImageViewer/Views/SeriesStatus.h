@@ -15,6 +15,7 @@ struct SeriesStatus {
     std::string patientInImages;     // when a disc lists them as somebody else's; else empty
     std::size_t undatedStudies = 0;  // of the patient, which are not opened
     bool mayHaveMoreStudies = false; // the patient, as the archive has not told all
+    std::string otherPatients;       // for whom the archive has further images of the study; else empty
     int missingImages = 0;
     bool isLoading = false;         // so the missing images may still come
     std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture

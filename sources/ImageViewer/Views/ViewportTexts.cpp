@@ -18,7 +18,8 @@
 namespace {
 
 constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232,
-                   otherPatientText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239;
+                   otherPatientText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
+                   otherPatientsOfStudyText = 6241;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -132,6 +133,8 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
         addWarning(platform::FormatString(undatedStudiesText, {std::to_string(status.undatedStudies)}));
     if (status.mayHaveMoreStudies)
         addWrapped(platform::LoadString(text::MayHaveMoreStudies));
+    if (!status.otherPatients.empty())
+        addWrapped(platform::FormatString(otherPatientsOfStudyText, {status.otherPatients}));
     if (!status.patientInImages.empty())
         addWarning(platform::FormatString(otherPatientText, {status.patientInImages}));
     if (!status.priorDate.empty())

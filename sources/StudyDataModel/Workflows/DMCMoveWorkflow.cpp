@@ -57,7 +57,7 @@ std::unique_ptr<DMDataset> DMCMoveWorkflow::RetrieveImage(DMDicomCommandFacade& 
         "Its entry for AE title " + aeTitle + " must be this machine, port " + std::to_string(GetListenPort()) + ".";
     DMCMoveObserver observer;
     const auto registration =
-        DMDicomTasking::Instance().ExpectImage(image.sopInstanceUid, observer, image.studyInstanceUid);
+        DMDicomTasking::Instance().ExpectImage(image.sopInstanceUid, observer, image.studyInstanceUid, image.patientId);
     try {
         MoveImage(facade, image, aeTitle);
     } catch (const DMException& exception) {

@@ -75,33 +75,41 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::Fetch() {
 // The image may name others than the work list because the archive has corrected them in its database alone. But when
 // quality control has moved it, it would be shown as the former patient's.
 void DMLoadImageWorkflow::CheckOwner() {
-    const auto differs = [&](std::uint32_t tag, const std::string& known) {
-        return ReadAnswer(*dataset, tag).value_or("") != known;
-    };
+    const auto own = [&](std::uint32_t tag) { return ReadAnswer(*dataset, tag).value_or(""); };
     const bool canChange = profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::Archive;
-    const bool isOfOtherStudy = differs(tag::StudyInstanceUID, image.studyInstanceUid);
-    if (!canChange || (!isOfOtherStudy && !differs(tag::PatientID, image.patientId)))
+    const bool isOfOtherStudy = own(tag::StudyInstanceUID) != image.studyInstanceUid;
+    const bool isOfOtherPatient = own(tag::PatientID) != image.patientId;
+    if (!canChange || (!isOfOtherStudy && !isOfOtherPatient))
         return;
-    if (!IsWhereItWas())
+    const auto patients = FindPatientsOfStudy();
+    if (!patients.contains(image.patientId) || !IsInArchive())
         throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
                           "This image belongs to another patient or study by now. Refresh the work list.");
+    if (isOfOtherPatient && patients.contains(own(tag::PatientID)))
+        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
+                          "The archive has this image for two patients, and has sent that of the other one.");
     if (isOfOtherStudy && IsInOtherStudyToo())
         throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
                           "The archive has this image in two studies, and has sent that of the other one.");
 }
 
-bool DMLoadImageWorkflow::IsWhereItWas() {
-    DMDataset sameImage, study;
-    image.PutInto(sameImage);
-    study.SetValue(tag::QueryRetrieveLevel, "STUDY");
-    study.SetValue(tag::StudyInstanceUID, image.studyInstanceUid);
-    study.SetValue(tag::PatientID, "");
+bool DMLoadImageWorkflow::IsInArchive() {
+    DMDataset question;
+    image.PutInto(question);
     Connect(DicomCommandKind::Query);
-    if (facade.Query(sameImage).empty())
-        return false;
-    return std::ranges::any_of(facade.Query(study), [&](const auto& answer) {
-        return ReadAnswer(*answer, tag::PatientID).value_or("") == image.patientId;
-    });
+    return !facade.Query(question).empty();
+}
+
+std::set<std::string> DMLoadImageWorkflow::FindPatientsOfStudy() {
+    DMDataset question;
+    question.SetValue(tag::QueryRetrieveLevel, "STUDY");
+    question.SetValue(tag::StudyInstanceUID, image.studyInstanceUid);
+    question.SetValue(tag::PatientID, "");
+    Connect(DicomCommandKind::Query);
+    std::set<std::string> patients;
+    for (const auto& answer : facade.Query(question))
+        patients.insert(ReadAnswer(*answer, tag::PatientID).value_or(""));
+    return patients;
 }
 
 bool DMLoadImageWorkflow::IsInOtherStudyToo() {

@@ -4,6 +4,7 @@
 #include "StudyDataModel/Workflows/ImageIdentifiers.h"
 
 #include <chrono>
+#include <set>
 
 // Fetches the data set of an image, unless the image has it already. Archives that do not hand it out on request send
 // it by C-MOVE.
@@ -19,9 +20,10 @@ private:
 
     std::unique_ptr<DMDataset> Fetch();
     void CheckOwner(); // throws when the archive has the image elsewhere than the work list
-    bool IsWhereItWas();
-    bool IsInOtherStudyToo();         // the one that the data set names
-    [[noreturn]] void ThrowOffline(); // and tells the user which disk is needed
+    bool IsInArchive();
+    std::set<std::string> FindPatientsOfStudy(); // their IDs
+    bool IsInOtherStudyToo();                    // the one that the data set names
+    [[noreturn]] void ThrowOffline();            // and tells the user which disk is needed
     bool ConnectToGetImages();
     std::unique_ptr<DMDataset> GetImage();
     std::unique_ptr<DMDataset> MakeRequest() const; // null when the image's UID says it all

@@ -239,10 +239,14 @@ void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel
         question = GetDefaultKeys(element);
         if (question.level == level::Patient)
             element.SetCompleteness(Completeness::Unknown);
+        if (question.level == level::Series)
+            otherPatients = element.GetParent()->GetOtherPatients();
         missingCharacterSet = element.FindMissingCharacterSet();
     });
     if (question.level == level::WorkList)
         return QueryWorkList(pointer, question.criteria);
+    if (question.level == level::Study)
+        LookForOtherPatients(pointer);
     BasicQuery(pointer, question);
     const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
     if (childLevel == stopLevel)
@@ -307,6 +311,25 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
     });
 }
 
+// Archives that file images by patient and study name one study for each of its patients, and tell the series of all of
+// them when they are asked for those of one.
+void DMQueryWorkflow::LookForOtherPatients(const ElementPointer& study) {
+    QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"), DMDicomAttribute(tag::PatientID),
+                           DMDicomAttribute(tag::PatientName)};
+    std::string patientId;
+    UseElement(study, [&](const DMDicomTreeElement& element) {
+        AddQueryCriterion(question, tag::StudyInstanceUID, element);
+        patientId = GetKey(*element.GetParent(), tag::PatientID);
+    });
+    otherPatients.clear();
+    for (const auto& answer : Query(question))
+        otherPatients.emplace(ReadAnswer(*answer, tag::PatientID).value_or(""),
+                              ReadAnswer(*answer, tag::PatientName).value_or(""));
+    if (otherPatients.erase(patientId) == 0) // he has got another ID since
+        otherPatients.clear();
+    UseElement(study, [this](DMDicomTreeElement& element) { element.SetOtherPatients(otherPatients); });
+}
+
 void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& question) {
     std::optional<StudyProgress> progress;
     if (question.level == level::Patient)
@@ -316,7 +339,7 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
     Elements children;
     std::unordered_set<std::string> keys;
     for (const auto& answer : FindChildren(question, childLevel)) {
-        const bool isNew = keys.insert(ReadAnswer(*answer, keyTag).value_or("")).second || childLevel == level::Image;
+        const bool isNew = keys.insert(ReadAnswer(*answer, keyTag).value_or("")).second;
         if (!isNew || !HasIdentity(*answer, question.identity))
             continue;
         children.push_back(CreateElement(childLevel, *answer));
@@ -334,10 +357,13 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
 }
 
 DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question, int childLevel) {
-    const auto keys = AddReturnKeys(question.criteria, {childLevel});
+    auto keys = AddReturnKeys(question.criteria, {childLevel});
     if (childLevel == level::Study)
         return FindStudies(keys);
+    if (!otherPatients.empty())
+        keys.emplace_back(tag::PatientID);
     auto answers = Query(keys);
+    std::erase_if(answers, [this](const auto& answer) { return IsOfAnyOf(*answer, otherPatients); });
     if (childLevel == level::Series)
         std::erase_if(answers, [search = profile.GetSearchAttributes(false)](const auto& series) {
             return IsUnwantedSeries(*series, search);

@@ -26,6 +26,7 @@ private:
     void QueryTree(const ElementPointer& element);
     void QueryChildren(const ElementPointer& element, int stopLevel);
     void QueryWorkList(const ElementPointer& workList, const QueryCriteria& criteria);
+    void LookForOtherPatients(const ElementPointer& study);
     void BasicQuery(const ElementPointer& element, const Question& question);
     DMDicomCommand::Datasets FindChildren(const Question& question, int childLevel);
     DMDicomCommand::Datasets FindStudies(const QueryCriteria& criteria);
@@ -35,5 +36,6 @@ private:
     Question GetDefaultKeys(const DMDicomTreeElement& element) const;
 
     Completeness completeness = Completeness::Complete; // of the last answers about a patient's studies
+    DMDicomTreeElement::PatientNames otherPatients;     // of the study that is asked about
     std::string missingCharacterSet;                    // of the answers; see DMDicomTreeElement
 };

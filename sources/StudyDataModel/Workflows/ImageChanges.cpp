@@ -74,7 +74,8 @@ struct KnownStudy {
           missingCharacterSet(study.FindMissingCharacterSet()),
           patient(study),
           person(patient.id, patient.name, GetValue(study, tag::PatientBirthDate, Relatives::Ancestors)),
-          series(GetKnownSeries(study)) {
+          series(GetKnownSeries(study)),
+          otherPatients(study.GetOtherPatients()) {
         for (const auto& each : study.GetParent()->GetChildren())
             studiesOfPatient.insert(GetValue(*each, tag::StudyInstanceUID));
     }
@@ -85,6 +86,7 @@ struct KnownStudy {
     const Patient patient;
     const Person person; // as the work list compares them: names may change
     const SeriesByUid series;
+    const DMDicomTreeElement::PatientNames otherPatients;
     Uids studiesOfPatient;
 };
 
@@ -147,9 +149,13 @@ public:
         Uids doseReports; // among them
     };
     Images AskForImages(const std::string& seriesUid) const {
+        std::vector wanted{tag::SOPInstanceUID, tag::SOPClassUID};
+        if (!known.otherPatients.empty())
+            wanted.push_back(tag::PatientID);
         Images images;
-        for (const auto& image : Ask("IMAGE", {tag::SOPInstanceUID, tag::SOPClassUID},
-                                     {DMDicomAttribute(tag::SeriesInstanceUID, seriesUid)})) {
+        for (const auto& image : Ask("IMAGE", wanted, {DMDicomAttribute(tag::SeriesInstanceUID, seriesUid)})) {
+            if (IsOfAnyOf(*image, known.otherPatients))
+                continue;
             const std::string uid = ReadAnswer(*image, tag::SOPInstanceUID).value_or("");
             images.all.insert(uid);
             if (IsDoseReport(ReadAnswer(*image, tag::SOPClassUID).value_or("")))
@@ -251,7 +257,8 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         auto presentSeries = present.AskForSeries(search);
         const auto newPatient = FindNewPatient(known.patient, presentSeries, present);
         std::erase_if(presentSeries, [&](const auto& series) { // but not a report that was stored from here
-            return !known.series.contains(GetUid(*series)) && IsUnwantedSeries(*series, search);
+            return IsOfAnyOf(*series, known.otherPatients) ||
+                   (!known.series.contains(GetUid(*series)) && IsUnwantedSeries(*series, search));
         });
         changes = Compare(known.series, presentSeries, present);
         changes.patient = newPatient;

@@ -59,6 +59,11 @@ bool SpeaksAgainst(const DMDataset& answer, const QueryCriteria& conditions) {
     return std::ranges::any_of(conditions, [&](const auto& condition) { return Meets(answer, condition) == false; });
 }
 
+bool IsOfAnyOf(const DMDataset& answer, const DMDicomTreeElement::PatientNames& patients) {
+    const auto patientId = ReadAnswer(answer, tag::PatientID);
+    return patientId && patients.contains(*patientId);
+}
+
 bool IsUnwantedSeries(const DMDataset& answer, QueryCriteria wanted) {
     std::erase_if(wanted, [](const auto& key) {
         return DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Series;

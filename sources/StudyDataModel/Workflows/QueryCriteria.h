@@ -25,6 +25,8 @@ std::optional<std::string> ReadAnswer(const DMDataset& answer, std::uint32_t tag
 // empty.
 std::optional<bool> Meets(const DMDataset& answer, const DMDicomAttribute& condition);
 bool SpeaksAgainst(const DMDataset& answer, const QueryCriteria& conditions); // against any of them
+// What an archive tells of a study that it has for several patients may be another one's.
+bool IsOfAnyOf(const DMDataset& answer, const DMDicomTreeElement::PatientNames& patients);
 // Not all archives search for series by more than their study.
 bool IsUnwantedSeries(const DMDataset& answer, QueryCriteria wanted);
 

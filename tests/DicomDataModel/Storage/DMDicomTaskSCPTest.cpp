@@ -149,7 +149,7 @@ TEST_F(DMDicomTaskSCPTest, AnImageGoesToWhoeverAskedForItFirst) {
     EXPECT_EQ(PatientOf(other), "PATIENT-1.2.4");
 }
 
-TEST_F(DMDicomTaskSCPTest, OfAnImageInSeveralStudiesTheOneOfTheRightStudyIsTakenOrElseAnother) {
+TEST_F(DMDicomTaskSCPTest, OfAnImageInSeveralStudiesOrOfSeveralPatientsTheRightOneIsTakenOrElseAnother) {
     TestObserver first, second;
     auto& tasking = DMDicomTasking::Instance();
     const auto expectedFirst = tasking.ExpectImage("1.2.3", first, ".1");
@@ -164,6 +164,13 @@ TEST_F(DMDicomTaskSCPTest, OfAnImageInSeveralStudiesTheOneOfTheRightStudyIsTaken
     EXPECT_NE(send(".8"), 0) << "nobody waits for it any more";
     EXPECT_EQ(PatientOf(first), "PATIENT-1.2.3.1");
     EXPECT_EQ(PatientOf(second), "PATIENT-1.2.3.2");
+
+    TestObserver third; // whose image the archive has for others, too
+    const auto expectedThird = tasking.ExpectImage("1.2.3", third, "", "PATIENT-1.2.3.2");
+    for (const std::string study : {".1", ".2"})
+        EXPECT_EQ(send(study), 0);
+    EXPECT_EQ(PatientOf(third), "PATIENT-1.2.3.2");
+    EXPECT_NE(send(".1"), 0);
 }
 
 TEST_F(DMDicomTaskSCPTest, NobodyIsToldThatAnUnwantedImageWasTaken) {
