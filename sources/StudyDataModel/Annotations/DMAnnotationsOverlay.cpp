@@ -63,8 +63,10 @@ std::string DMAnnotationsOverlay::GetKnownRecords() const {
 }
 
 void DMAnnotationsOverlay::AddKnownRecords(std::string_view text) {
-    for (const std::string_view piece : DMAnnotationsOverlayParser::SplitAnnotations(text))
+    for (const std::string_view piece : DMAnnotationsOverlayParser::SplitAnnotations(text)) {
         knownRecords.emplace(piece);
+        latestRecords.emplace(piece);
+    }
 }
 
 void DMAnnotationsOverlay::NameChange(std::string& text) {
@@ -81,48 +83,67 @@ std::string DMAnnotationsOverlay::MergeInto(std::string_view stored) const {
 
 std::string DMAnnotationsOverlay::FollowArchive(std::string_view text, const DMCalibrationInfo& presentCalibration) {
     const Pieces present = DMAnnotationsOverlayParser::SplitAnnotations(text);
-    const std::string formerText = std::exchange(lastText, text) + FindResizedLeftovers(presentCalibration);
-    calibration = presentCalibration;
+    const std::string formerText = std::exchange(lastText, text);
     const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(formerText);
+    const auto resized = FindResizedTemplates(present, presentCalibration);
+    calibration = presentCalibration;
+    latestRecords.clear();
     AddKnownRecords(text);
     std::erase_if(annotations, [&](const auto& annotation) {
         const std::string record = WriteRecord(*annotation);
         if (!IsAmong(record, known) || IsAmong(record, present))
             return false;
+        if (auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get()))
+            prosthesis->SetCalibration(presentCalibration);
+        if (const auto found = resized.find(record); found != resized.end()) {
+            KeepForm(*annotation, found->second);
+            return false;
+        }
         if (IsSelected(*annotation))
-            lastText.append("\r\n").append(record); // else it would seem to be a new one of his
+            lastText.append("\r\n").append(WriteRecord(*annotation)); // else it would seem to be a new one of his
         return !IsSelected(*annotation);
     });
     std::string added;
     for (const std::string_view piece : present)
-        if (!IsAmong(piece, known) && !DMAnnotationsOverlayParser::IsForeignRecord(piece))
+        if (!IsAmong(piece, known) && !DMAnnotationsOverlayParser::IsForeignRecord(piece) &&
+            std::ranges::none_of(resized, [=](const auto& pair) { return pair.second == piece; }))
             added.append("\r\n").append(piece);
     KeepFormsOf(added);
     return added;
 }
 
-// Whoever calibrates an image stores its templates anew, with other corners. Those that this reader has moved or
-// deleted meanwhile are none that others have added.
-std::string DMAnnotationsOverlay::FindResizedLeftovers(const DMCalibrationInfo& present) const {
-    std::string leftovers;
-    if (present == calibration)
-        return leftovers;
-    std::set<std::string> seen;
-    for (const auto& annotation : annotations)
-        seen.insert(WriteRecord(*annotation));
-    for (const auto& record : knownRecords) {
-        if (seen.contains(record))
-            continue;
-        DMAnnotationsOverlay copy(coordinates);
-        DMAnnotationsOverlayParser(copy).Parse(record);
-        for (const auto& size : {calibration, present})
-            copy.ApplyCalibration([&](int) { return size; });
-        std::string resized;
-        copy.WriteAnnotations(resized);
-        if (resized != "\r\n" + record)
-            leftovers += resized;
+// Whoever calibrates an image stores its templates anew, with other corners. Tells which these are for the records that
+// this reader has seen or stored last, also when he has moved or deleted the template since.
+std::map<std::string, std::string_view>
+DMAnnotationsOverlay::FindResizedTemplates(const std::vector<std::string_view>& present,
+                                           const DMCalibrationInfo& presentCalibration) const {
+    std::map<std::string, std::string_view> resized;
+    if (presentCalibration == calibration)
+        return resized;
+    for (const std::string& record : latestRecords) {
+        const auto former = ReadTemplates(record, {calibration, presentCalibration});
+        const auto found = std::ranges::find_if(present, [&](std::string_view piece) {
+            const auto stored = former ? ReadTemplates(piece, {presentCalibration}) : nullptr;
+            return stored && stored->LiesAs(*former);
+        });
+        if (found != present.end())
+            resized.emplace(record, *found);
     }
-    return leftovers;
+    return resized;
+}
+
+// Null when the record is about something else. The image has got the calibrations one after the other.
+std::unique_ptr<DMOrthoProsthesisAnnotation>
+DMAnnotationsOverlay::ReadTemplates(std::string_view record,
+                                    std::initializer_list<DMCalibrationInfo> calibrations) const {
+    DMAnnotationsOverlay copy(coordinates);
+    DMAnnotationsOverlayParser(copy).Parse(record);
+    if (copy.annotations.empty() || copy.annotations.front()->GetType() != AnnotationType::OrthoProsthesis)
+        return nullptr;
+    for (const auto& size : calibrations)
+        copy.ApplyCalibration([&](int) { return size; });
+    return std::unique_ptr<DMOrthoProsthesisAnnotation>(
+        static_cast<DMOrthoProsthesisAnnotation*>(copy.annotations.front().release()));
 }
 
 // Some records look different when they are read and written again. As long as the user leaves such an annotation alone
@@ -131,11 +152,16 @@ void DMAnnotationsOverlay::KeepFormsOf(std::string_view text) {
     for (const std::string_view record : DMAnnotationsOverlayParser::SplitRecords(text)) {
         DMAnnotationsOverlay copy(coordinates);
         DMAnnotationsOverlayParser(copy).Parse(record);
-        std::string rewritten;
-        copy.WriteAnnotations(rewritten);
-        if (!rewritten.empty())
-            storedForms.insert_or_assign(rewritten.substr(2), std::string(record));
+        for (const auto& annotation : copy.annotations)
+            KeepForm(*annotation, record);
     }
+}
+
+void DMAnnotationsOverlay::KeepForm(const DMAnnotation& annotation, std::string_view stored) {
+    std::string rewritten;
+    annotation.WriteRecord(rewritten, coordinates);
+    if (!rewritten.empty())
+        storedForms.insert_or_assign(rewritten.substr(2), DMAnnotationsOverlayParser::SplitRecords(stored).front());
 }
 
 bool DMAnnotationsOverlay::ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration) {

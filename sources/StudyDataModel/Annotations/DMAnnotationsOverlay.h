@@ -8,6 +8,8 @@
 #include <map>
 #include <set>
 
+class DMOrthoProsthesisAnnotation;
+
 // The user's annotations and measurements of an image.
 class DMAnnotationsOverlay : public DMOverlay {
 public:
@@ -48,11 +50,16 @@ private:
     std::string WriteRecord(const DMAnnotation& annotation) const;
     void AddKnownRecords(std::string_view text);
     void KeepFormsOf(std::string_view text);
-    std::string FindResizedLeftovers(const DMCalibrationInfo& present) const;
+    void KeepForm(const DMAnnotation& annotation, std::string_view stored);
+    std::map<std::string, std::string_view> FindResizedTemplates(const std::vector<std::string_view>& present,
+                                                                 const DMCalibrationInfo& presentCalibration) const;
+    std::unique_ptr<DMOrthoProsthesisAnnotation>
+    ReadTemplates(std::string_view record, std::initializer_list<DMCalibrationInfo> calibrations) const;
 
     RecordCoordinates coordinates;
     DMCalibrationInfo calibration;
     std::set<std::string, std::less<>> knownRecords;
+    std::set<std::string, std::less<>> latestRecords; // those since he has last looked at what the archive has
     std::string reader; // that nobody else is called, nor he himself when he opens the image once more
     int changeCount = 0;
     std::string lastText;                           // that he has read or written, with its names

@@ -92,11 +92,12 @@ public:
                 places.push_back(annotation->GetBoundingRect());
         return places;
     }
-    void MoveTemplate(int dx) {
-        for (const auto& annotation : GetImage().GetAnnotationsOverlay()->GetAnnotationList())
-            if (auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get()))
-                prosthesis->GetComponent(0)->Move(dx, 0);
+    DMOrthoTemplateAnnotation& GetTemplate() {
+        const auto& annotations = GetImage().GetAnnotationsOverlay()->GetAnnotationList();
+        const auto prosthesis = std::ranges::find(annotations, AnnotationType::OrthoProsthesis, &DMAnnotation::GetType);
+        return *dynamic_cast<DMOrthoProsthesisAnnotation&>(**prosthesis).GetComponent(0);
     }
+    void MoveTemplate(int dx) { GetTemplate().Move(dx, 0); }
     void DeleteAll() {
         auto& overlay = *GetImage().GetAnnotationsOverlay();
         while (!overlay.GetAnnotationList().empty())
@@ -366,6 +367,43 @@ TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsMovedOrDeletedWhileAnotherReader
     EXPECT_THAT(first.GetPlacesOfTemplates(), IsEmpty());
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return first.IsSaved(); }));
     EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), IsEmpty());
+}
+
+TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsSelectedWhileAnotherReaderCalibratesIsThereOnlyOnce) {
+    Reader third(archive);
+    third.GetTemplate().SetSelected(true);
+    for (const double size : {0.3, 0.7, 0.5}) { // he is not content at once
+        first.Calibrate(size);
+        first.Save();
+    }
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    third.Draw(1);
+    third.Save();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 1 && third.IsSaved(); }));
+    ASSERT_THAT(third.GetPlacesOfTemplates(), testing::SizeIs(1));
+    EXPECT_TRUE(third.GetTemplate().IsSelected());
+    third.MoveTemplate(50);
+    third.Save();
+    const auto liesAroundItsNewJoint = ElementsAre(RECT{140, 190, 180, 230});
+    EXPECT_THAT(third.GetPlacesOfTemplates(), liesAroundItsNewJoint);
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), liesAroundItsNewJoint);
+}
+
+TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesMayPutATemplateBackWhereItWas) {
+    Reader third(archive);
+    third.MoveTemplate(50);
+    third.Save();
+    first.Draw(1);
+    first.Save();
+    first.MoveTemplate(-50);
+    first.Calibrate(0.5);
+    first.Save();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    third.GetTemplate().SetSelected(true);
+    third.Draw(2);
+    third.Save();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 1 && third.IsSaved(); }));
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), ElementsAre(RECT{90, 190, 130, 230}));
 }
 
 TEST_F(TemplateOfTwoReadersTest, AnImageCanBeCalibratedWithoutItsArchive) {

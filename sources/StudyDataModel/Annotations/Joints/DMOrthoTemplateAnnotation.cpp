@@ -27,6 +27,7 @@ void DMOrthoTemplateAnnotation::SetTemplateData(DMOrthoTemplateData templateData
 // The first calibration tells how large the template is that has been read; a later one corrects what the user sees.
 void DMOrthoTemplateAnnotation::Calibrate(const DMCalibrationInfo& calibration) {
     const bool isSeen = IsCalibratedInLength(), isForJoint = data.GetOutline().rotationPoint.has_value();
+    position = PointToPointF(GetPosition()); // as other readers know it, who are to find it at the same place
     const PointF formerPlace = GetPlace(isForJoint);
     SetCalibration(calibration);
     ApplyCalibration();
@@ -101,8 +102,9 @@ bool DMOrthoTemplateAnnotation::IsCalibratedInLength() const {
 
 void DMOrthoTemplateAnnotation::BeginRotation() {
     startAngle = GetAngle();
-    startPosition = position;
     pivot = GetPlace(data.GetOutline().rotationPoint.has_value());
+    const DMVector2d pixel = GetCalibration().GetPixelSize();
+    startOffset = DMVector2d((position.x - pivot.x) * pixel.x, (position.y - pivot.y) * pixel.y);
     SetOutlined(false);
 }
 
@@ -118,7 +120,7 @@ void DMOrthoTemplateAnnotation::Rotate(POINT anchor, POINT current) {
     turn.SetAngle(angle < 360 ? angle : angle - 360);
 
     const DMVector2d pixel = calibration.GetPixelSize();
-    DMVector2d offset((startPosition.x - pivot.x) * pixel.x, (startPosition.y - pivot.y) * pixel.y);
+    DMVector2d offset = startOffset;
     offset.Rotate(radians);
     position = {static_cast<float>(pivot.x + offset.x / pixel.x), static_cast<float>(pivot.y + offset.y / pixel.y)};
     RebuildPolygonPoints();

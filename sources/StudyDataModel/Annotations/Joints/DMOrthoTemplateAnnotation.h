@@ -61,5 +61,6 @@ private:
     POINT centre; // of the outline when it was placed
     // When the user began to turn it.
     float startAngle = 0;
-    PointF startPosition, pivot;
+    PointF pivot;
+    DMVector2d startOffset; // from the pivot, in millimetres: the image may be calibrated anew meanwhile
 };
