@@ -297,17 +297,19 @@ TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
     EXPECT_EQ(test::FailureOf([&] { document.GetHanging().OnImageLoaded(unloaded); }), "Invalid image.\n");
 }
 
-TEST_F(DocumentQueriesTest, ADoseReportOpensItsWindowOnlyWithoutTheImagesOfTheStudy) {
+TEST_F(DocumentQueriesTest, AReportOfAMachineOpensItsWindowOnlyWithoutTheImagesOfTheStudy) {
     auto& study = Add(Add(document.GetWorkList()));
     auto &images = Add(study, {{tag::Modality, "CT"}}), &reports = Add(study, {{tag::Modality, "SR"}});
-    reports.AddChild(LoadedImage({{tag::SOPClassUID, UID_XRayRadiationDoseSRStorage}}));
+    for (const auto* const storageClass : {UID_XRayRadiationDoseSRStorage, UID_MammographyCADSRStorage})
+        reports.AddChild(LoadedImage({{tag::SOPClassUID, storageClass}}));
     reports.SetSelected(true, false, true);
     document.GetHangingProtocolManager().AddHangingProtocol({{DMHangingProtocolMonitor(true, 1, 1, true)}, "1 X 1"});
     document.GetHangingProtocolManager().SelectHangingProtocol(0);
     for (const bool withImages : {true, false}) {
         images.SetSelected(withImages, false, true);
         document.GetHanging().BuildDisplaySets();
-        document.GetHanging().OnImageLoaded(dynamic_cast<DMImage&>(*reports.GetChildren().front()));
+        for (const auto& report : reports.GetChildren())
+            document.GetHanging().OnImageLoaded(dynamic_cast<DMImage&>(*report));
         EXPECT_EQ(std::ranges::count(workstation.commands, command::ShowReportWindow), withImages ? 0 : 1);
     }
 }

@@ -12,6 +12,22 @@
 #include "Platform/Commands/CommandTarget.h"
 #include "StudyDataModel/Images/DoseReport.h"
 
+#include <dcmtk/dcmdata/dcuid.h>
+
+#include <algorithm>
+
+namespace {
+
+// It would cover the images. What a computer has found in them (CAD) is to be read after them.
+bool WaitsUntilOpenedAlone(std::string_view storageClass) {
+    constexpr std::string_view findingsOfComputers[] = {UID_MammographyCADSRStorage, UID_ChestCADSRStorage,
+                                                        UID_ColonCADSRStorage};
+    return IsDoseReport(storageClass) ||
+           std::ranges::find(findingsOfComputers, storageClass) != std::end(findingsOfComputers);
+}
+
+} // namespace
+
 ImageHanging::ImageHanging(DMLumedraDoc& document, DocumentSettings& settings, const DMWorkList& workList,
                            DMDisplaySetManager& displaySets)
     : document(document), settings(settings), workList(workList), displaySets(displaySets) {}
@@ -63,10 +79,10 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
     DMDisplaySetManager::DisplaySets changed;
     displaySets.AddImageToDisplaySets(&image, changed);
 
-    const bool isDoseReport = IsDoseReport(image.GetAttributeValue(tag::SOPClassUID).value_or(""));
+    const bool waits = WaitsUntilOpenedAlone(image.GetAttributeValue(tag::SOPClassUID).value_or(""));
     if (image.IsMammoTechnicianReport())
         platform::RunApplicationCommand(command::ShowTechniciansReport, image);
-    else if (image.IsStructuredReport() && (!isDoseReport || AreOnlyReportsOpened())) // which would cover the images
+    else if (image.IsStructuredReport() && (!waits || AreOnlyReportsOpened()))
         ShowReport(image);
 
     if (changed.empty())
