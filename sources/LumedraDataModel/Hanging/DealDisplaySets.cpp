@@ -290,18 +290,19 @@ void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
     std::ranges::stable_partition(
         choices, [](const Choice& choice) { return !IsAuxiliary(*choice.images.displaySet->GetSeries()); });
     const bool isNewestOfBreast = CountNewestMammograms() > 0;
-    const auto getRank = [&](const Choice& choice, bool isStandard) {
+    const auto getRank = [&](const Choice& choice, const auto& place) {
+        const bool isStandard = place && place->IsStandard();
         const DMDisplaySet& displaySet = *choice.images.displaySet;
         const bool isOfBreast = IsMammogram(*displaySet.GetSeries());
         const bool repeatsPicture = !isStandard && isOfBreast && choice.radiograph &&
                                     IsTomosynthesisOfStandardView(*choice.radiograph->GetImage());
         const bool isPreferred = order == MammogramOrder::NewestStudyFirst && !repeatsPicture &&
                                  (isNewestOfBreast ? isOfBreast && IsToBeRead(displaySet) : !isOfBreast);
-        return (isPreferred ? 0 : 2) + (isStandard ? 0 : 1);
+        return (isPreferred ? 0 : 3) + (isStandard ? 0 : place ? 1 : 2);
     };
     std::ranges::stable_sort(choices, [&](const Choice& a, const Choice& b) {
         const auto place = FindPlace(a), other = FindPlace(b);
-        const int rank = getRank(a, place.has_value()), otherRank = getRank(b, other.has_value());
+        const int rank = getRank(a, place), otherRank = getRank(b, other);
         return rank != otherRank ? rank < otherRank : place && *place < *other;
     });
 }
@@ -314,7 +315,7 @@ void Dealer::PutRepeatedViewsOfTodayLast(Choices& choices) const {
     std::map<MammographyView, Choice> standard;
     Choices additional, repeated;
     for (const auto& choice : std::ranges::subrange(choices.begin(), earlier))
-        if (const auto place = FindPlace(choice); !place)
+        if (const auto place = FindPlace(choice); !place || !place->IsStandard())
             additional.push_back(choice);
         else if (!standard.try_emplace(place->view, choice).second)
             repeated.push_back(choice);
@@ -339,7 +340,7 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
     for (const auto& choice : choices) {
         const auto place = FindPlace(choice);
         const bool isLeft = place && place->view.side == "L";
-        const bool isPair = isLeft && right && right->view.view == place->view.view &&
+        const bool isPair = isLeft && right && right->view.view == place->view.view && right->kind == place->kind &&
                             (right->study == place->study || AreToBeRead(linedUp.back(), choice));
         if (right && !isPair)
             linedUp.emplace_back();
@@ -381,7 +382,7 @@ Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
         return {};
     Choices kept(standardViews);
     for (const auto& choice : choices)
-        if (const auto place = FindPlace(choice); place && place->study == 0)
+        if (const auto place = FindPlace(choice); place && place->study == 0 && place->IsStandard())
             kept[(place->view.view == "CC" ? 0U : 2U) + (place->view.side == "L" ? 1U : 0U)] = choice;
     return kept;
 }

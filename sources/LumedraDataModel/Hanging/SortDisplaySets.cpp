@@ -14,7 +14,8 @@ void PutMainImagesFirst(std::vector<DMDisplaySet*>& displaySets) {
     const auto isMain = [&](const DMDisplaySet* displaySet) {
         if (IsMammogram(*displaySet->GetSeries()))
             return std::ranges::any_of(displaySet->GetFrameList(), [&](const auto& frame) {
-                return mammograms.FindPlace(*frame->GetImage()).has_value();
+                const auto place = mammograms.FindPlace(*frame->GetImage());
+                return place && place->IsStandard();
             });
         return !IsAuxiliary(*displaySet->GetSeries());
     };

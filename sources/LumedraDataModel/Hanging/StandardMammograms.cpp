@@ -61,10 +61,27 @@ bool AreOfOneBreast(const std::set<MammographyView>& views) {
            std::ranges::all_of(views, [&](const auto& view) { return view.side == views.begin()->side; });
 }
 
+// Of each kind one image for each view that both breasts have, with the number of its kind from 1 on
+std::map<const Mammogram*, std::size_t> FindPairs(const std::vector<Mammogram>& images) {
+    std::map<std::pair<std::string, MammographyView>, const Mammogram*> taken;
+    for (const auto& image : images)
+        taken.try_emplace({image.kind, image.view}, &image);
+    std::map<std::string, std::size_t> kinds;
+    std::map<const Mammogram*, std::size_t> pairs;
+    for (const auto& image : images) {
+        const MammographyView ofOtherBreast{image.view.side == "R" ? "L" : "R", image.view.view};
+        if (!image.view.side.empty() && taken.at({image.kind, image.view}) == &image &&
+            taken.contains({image.kind, ofOtherBreast}))
+            pairs[&image] = kinds.try_emplace(image.kind, kinds.size() + 1).first->second;
+    }
+    return pairs;
+}
+
 } // namespace
 
 bool StandardMammograms::Place::operator<(const Place& other) const {
-    return std::tie(isWithoutNewOne, study, view) < std::tie(other.isWithoutNewOne, other.study, other.view);
+    return std::tie(isWithoutNewOne, study, kind, view) <
+           std::tie(other.isWithoutNewOne, other.study, other.kind, other.view);
 }
 
 StandardMammograms::StandardMammograms(const std::vector<DMDisplaySet*>& displaySets) {
@@ -83,10 +100,16 @@ StandardMammograms::StandardMammograms(const std::vector<DMDisplaySet*>& display
         std::set<MammographyView> views;
         for (const auto& shown : studies[study])
             if (shown.view.IsStandard() && views.insert(shown.view).second)
-                places[shown.image] = {AreOfOneBreast(newestViews) && !newestViews.contains(shown.view), study,
+                places[shown.image] = {AreOfOneBreast(newestViews) && !newestViews.contains(shown.view), study, 0,
                                        shown.view};
         if (newestViews.empty())
             newestViews = views;
+    }
+    if (!studies.empty()) {
+        auto& besides = studies.front();
+        std::erase_if(besides, [this](const Mammogram& image) { return places.contains(image.image); });
+        for (const auto& [image, kind] : FindPairs(besides))
+            places[image->image] = {false, 0, kind, image->view};
     }
     areOfBothBreasts = !newestViews.empty() && !AreOfOneBreast(newestViews);
 }

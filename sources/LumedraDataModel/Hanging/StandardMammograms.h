@@ -10,7 +10,8 @@ class DMDisplaySet;
 class DMImage;
 
 // Of each opened study one mammogram for each standard view, of the same kind for both breasts where there is one. The
-// others have been taken besides: magnifications, displaced implants, tomosynthesis, repeated views.
+// others have been taken besides: magnifications, displaced implants, tomosynthesis, repeated views. Those of the
+// newest study that both breasts have hang in pairs, too.
 class StandardMammograms {
 public:
     // Where one hangs among the others: studies from the newest on, the views of each in their order. When the newest
@@ -18,14 +19,16 @@ public:
     struct Place {
         bool isWithoutNewOne = false;
         std::size_t study = 0;
+        std::size_t kind = 0; // 0: a standard view; else one of a pair that was taken besides
         MammographyView view;
 
+        bool IsStandard() const { return kind == 0; }
         bool operator<(const Place& other) const;
     };
 
     explicit StandardMammograms(const std::vector<DMDisplaySet*>& displaySets); // those of the newest study first
 
-    std::optional<Place> FindPlace(const DMImage& image) const; // none when it is not one of them
+    std::optional<Place> FindPlace(const DMImage& image) const; // none when it is neither
     bool AreOfBothBreasts() const { return areOfBothBreasts; }  // in the newest study
 
 private:

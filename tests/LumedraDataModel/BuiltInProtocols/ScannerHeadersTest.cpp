@@ -45,6 +45,12 @@ Headers View(const char* side, const char* view) {
     return {std::string("ImageLaterality=") + side, std::string("ViewPosition=") + view};
 }
 
+Headers Recombined(const char* side, const char* view) {
+    Headers headers = View(side, view);
+    headers.push_back("ImageType=DERIVED\\PRIMARY\\\\RECOMBINED");
+    return headers;
+}
+
 // The side stands with each frame, the view is a code.
 Headers Tomosynthesis(const char* side, const char* viewCode) {
     return {"SOPClassUID=1.2.840.10008.5.1.4.1.1.13.1.3", frames,
@@ -285,6 +291,15 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
                fourViews}},
          "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
          "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO"},
+        {"contrast mammography, earlier ones too",
+         {{now, mammography,
+           fourViews + std::vector<Images>{{5, "LMLO contrast", 1, Recombined("L", "MLO")},
+                                           {6, "LCC contrast", 1, Recombined("L", "CC")},
+                                           {7, "RCC contrast", 1, Recombined("R", "CC")},
+                                           {8, "RMLO contrast", 1, Recombined("R", "MLO")}}},
+          {before, mammography, fourViews}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
+         "2 X 2: RCC | LCC | RMLO | LMLO || RCC contrast | LCC contrast | RMLO contrast | LMLO contrast"},
         {"tomosynthesis",
          {{now,
            mammography,
