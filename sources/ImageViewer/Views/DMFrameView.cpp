@@ -181,9 +181,19 @@ void DMFrameView::mousePressEvent(QMouseEvent* event) {
         group->OnPress();
     const POINT point = ToViewport(event->position());
     tool = ChooseTool(event->button(), point, event->modifiers());
-    pressed = point;
+    pressed = dragged = point;
     placeAtPress = pos();
-    tool->Press(point, event->modifiers());
+    window()->installEventFilter(this);
+    const auto used = tool;
+    used->Press(point, event->modifiers());
+}
+
+// A message or dialog has come up: the button goes up there, of which this view hears nothing.
+bool DMFrameView::eventFilter(QObject* window, QEvent* event) {
+    if (event->type() == QEvent::WindowBlocked)
+        if (const auto used = std::exchange(tool, nullptr))
+            used->Release(dragged);
+    return DMFrameViewBase::eventFilter(window, event);
 }
 
 // A tile may move away under the mouse when the tool steps through the frames.
@@ -195,8 +205,10 @@ void DMFrameView::mouseMoveEvent(QMouseEvent* event) {
     const POINT point = FindPlaceOfTool(*event);
     for (const auto& group : commandGroups)
         group->OnPointer(point);
-    if (tool)
-        return tool->Drag(point);
+    if (const auto used = tool) {
+        dragged = point;
+        return used->Drag(point);
+    }
     for (const auto& group : commandGroups)
         if (group->Hover(point))
             break;

@@ -53,6 +53,7 @@ private:
     ViewportCommands* FindGroupUnderWay() const;
     POINT FindPlaceOfTool(const QMouseEvent& event) const;
     bool event(QEvent* event) override;
+    bool eventFilter(QObject* window, QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -64,8 +65,9 @@ private:
 
     std::vector<std::unique_ptr<ViewportCommands>> commandGroups;
     OrthoCommands* ortho;            // one of them
-    std::unique_ptr<MouseTool> tool; // while a button is down
+    std::shared_ptr<MouseTool> tool; // while a button is down
     POINT pressed;                   // where it went down
+    POINT dragged;                   // how far the tool has come
     QPoint placeAtPress;             // of the view
     int wheelRemainder = 0;          // less than a notch
     QString messageOnFrame;

@@ -15,6 +15,7 @@
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 
+#include <QDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -242,6 +243,22 @@ TEST_F(AnnotationCommandsTest, AnnotationsMayBeHiddenWhileTheMouseButtonIsDown) 
     EXPECT_TRUE(View().GetState().IsOverlayShown(OverlayType::Annotations)) << "the new one is to be seen";
     dragAndHide({30, 12}, {40, 40});
     EXPECT_EQ(Overlay().GetAnnotationList().front()->GetAdjustmentPoint(1), (POINT{40, 40}));
+}
+
+TEST_F(AnnotationCommandsTest, ADialogThatComesUpWhileTheMouseButtonIsDownEndsTheDrag) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    QTest::mousePress(&View(), Qt::LeftButton, {}, At({25, 10}));
+    QTest::mouseMove(&View(), At({25, 20}));
+    QDialog dialog;
+    dialog.setModal(true);
+    dialog.show();
+    dialog.close(); // the button has gone up meanwhile
+    const auto& line = *Overlay().GetAnnotationList().front();
+    EXPECT_EQ(line.GetAdjustmentPoint(0), (POINT{10, 20}));
+    QTest::mouseMove(&View(), At({25, 50}));
+    Drag({25, 20}, {25, 30});
+    EXPECT_EQ(line.GetAdjustmentPoint(0), (POINT{10, 30}));
 }
 
 TEST_F(AnnotationCommandsTest, EscapeAndARightClickLeadOut) {
