@@ -18,9 +18,11 @@ POINT ReshapeTool::GetTravel(POINT point) const {
 }
 
 void ReshapeTool::Drag(POINT point) {
+    if (!commands.IsSelected(annotation))
+        return; // it may be gone
     const POINT travel = GetTravel(point);
     const bool isFixed = action == Action::MoveAll && !annotation.IsMovable();
-    if (!commands.IsSelected(annotation) || isFixed || (!hasMoved && travel == POINT()))
+    if (isFixed || (!hasMoved && travel == POINT()))
         return;
     hasMoved = true;
     const POINT place = view.GetState().ToOverlayPoint(point);

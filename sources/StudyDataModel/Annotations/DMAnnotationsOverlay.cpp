@@ -89,27 +89,38 @@ std::string DMAnnotationsOverlay::FollowArchive(std::string_view text, const DMC
     calibration = presentCalibration;
     latestRecords.clear();
     AddKnownRecords(text);
-    std::erase_if(annotations, [&](const auto& annotation) {
-        const std::string record = WriteRecord(*annotation);
-        if (!IsAmong(record, known) || IsAmong(record, present))
-            return false;
-        if (auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get()))
-            prosthesis->SetCalibration(presentCalibration);
-        if (const auto found = resized.find(record); found != resized.end()) {
-            KeepForm(*annotation, found->second);
-            return false;
-        }
-        if (IsSelected(*annotation))
-            lastText.append("\r\n").append(WriteRecord(*annotation)); // else it would seem to be a new one of his
-        return !IsSelected(*annotation);
-    });
     std::string added;
     for (const std::string_view piece : present)
         if (!IsAmong(piece, known) && !DMAnnotationsOverlayParser::IsForeignRecord(piece) &&
             std::ranges::none_of(resized, [=](const auto& pair) { return pair.second == piece; }))
             added.append("\r\n").append(piece);
+    std::erase_if(annotations, [&](const auto& annotation) {
+        const std::string record = WriteRecord(*annotation);
+        if (!IsAmong(record, known) || IsAmong(record, present))
+            return false;
+        auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get());
+        if (prosthesis)
+            prosthesis->SetCalibration(presentCalibration);
+        if (const auto found = resized.find(record); found != resized.end()) {
+            KeepForm(*annotation, found->second);
+            return false;
+        }
+        if (!IsSelected(*annotation) || (prosthesis && IsReplaced(*prosthesis, added)))
+            return true;
+        lastText.append("\r\n").append(WriteRecord(*annotation)); // else it would seem to be a new one of his
+        return false;
+    });
     KeepFormsOf(added);
     return added;
+}
+
+// Others have changed the template, or taken another one: nobody is to have two in one joint.
+bool DMAnnotationsOverlay::IsReplaced(const DMOrthoProsthesisAnnotation& prosthesis, std::string_view added) const {
+    const auto* const component = prosthesis.GetComponent(prosthesis.GetComponent(0) ? 0 : 1);
+    return std::ranges::any_of(DMAnnotationsOverlayParser::SplitAnnotations(added), [&](std::string_view record) {
+        const auto other = ReadTemplates(record, {});
+        return other && component && other->IsForJointOf(component->GetTemplateData());
+    });
 }
 
 // Whoever calibrates an image stores its templates anew, with other corners. Tells which these are for the records that

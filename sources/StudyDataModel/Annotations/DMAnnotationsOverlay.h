@@ -53,6 +53,7 @@ private:
     void KeepForm(const DMAnnotation& annotation, std::string_view stored);
     std::map<std::string, std::string_view> FindResizedTemplates(const std::vector<std::string_view>& present,
                                                                  const DMCalibrationInfo& presentCalibration) const;
+    bool IsReplaced(const DMOrthoProsthesisAnnotation& prosthesis, std::string_view added) const;
     std::unique_ptr<DMOrthoProsthesisAnnotation>
     ReadTemplates(std::string_view record, std::initializer_list<DMCalibrationInfo> calibrations) const;
 

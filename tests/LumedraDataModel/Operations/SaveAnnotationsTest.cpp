@@ -389,6 +389,16 @@ TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsSelectedWhileAnotherReaderCalibr
     EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), liesAroundItsNewJoint);
 }
 
+TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsSelectedWhileAnotherReaderMovesItIsThereOnlyOnce) {
+    Reader third(archive);
+    third.GetTemplate().SetSelected(true);
+    first.MoveTemplate(50);
+    first.Save();
+    third.Draw(1);
+    third.Save();
+    EXPECT_THAT(third.GetPlacesOfTemplates(), ElementsAre(RECT{150, 200, 170, 220}));
+}
+
 TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesMayPutATemplateBackWhereItWas) {
     Reader third(archive);
     third.MoveTemplate(50);
