@@ -29,6 +29,7 @@ struct Archive {
     FaultOrders faults;
     std::atomic<ExtraKeys> extraKeys = ExtraKeys::Match;
     std::atomic<bool> tellsCharacterSet = true;
+    std::atomic<bool> findsBeginningsOfIds = false;
     Peers peers;
     Accounts accounts;
     PatientRegister patients;

@@ -37,6 +37,8 @@ void FindObjects(Archive& archive, Exchange& exchange) {
     if (!RemoveExtraKeys(keys, *level, archive.extraKeys))
         return exchange.Answer(STATUS_FIND_Success);
 
+    if (const auto id = keys.values.find(DCM_PatientID); archive.findsBeginningsOfIds && id != keys.values.end())
+        id->second += '*';
     const auto objects = archive.objects.Objects();
     auto entities = FindEntities(objects, *level, keys);
     const auto most = std::strtoul(keys.Value(attribute::MaximumMatches).c_str(), nullptr, 10);

@@ -24,6 +24,7 @@ const char* const ordersHelp = R"(Orders
                                     any kind they find nothing, or they count as not there, as Modalities in Study then
                                     does, too. Archives of most makers do one of the latter two
   no-character-set                  answers to searches do not tell theirs from now on
+  beginnings-of-ids                 searches for a patient ID also find those that begin with it, from now on
   offline UID DISK                  the image of this SOP Instance UID is on a disk that is not in the drive; 0: it is
                                     back
   send UID TITLE                    sends an image that nobody asked for; answers the status of the peer
@@ -110,6 +111,11 @@ std::string LeaveOutCharacterSet(Archive& archive, const Words&) {
     return {};
 }
 
+std::string FindBeginningsOfIds(Archive& archive, const Words&) {
+    archive.findsBeginningsOfIds = true;
+    return {};
+}
+
 std::string MoveToDisk(Archive& archive, const Words& words) {
     if (!archive.objects.MoveToDisk(words.at(0), std::stoi(words.at(1))))
         throw std::invalid_argument("no such image");
@@ -136,10 +142,17 @@ std::string Forget(Archive& archive, const Words&) {
 
 std::string CarryOutOrder(Archive& archive, const std::string& line) {
     static const std::map<std::string, std::string (*)(Archive&, const Words&)> orders = {
-        {"peer", AddPeer},       {"account", AddAccount},      {"fault", AddFault},
-        {"clear", ClearFaults},  {"extra-keys", UseExtraKeys}, {"no-character-set", LeaveOutCharacterSet},
-        {"offline", MoveToDisk}, {"send", SendUnasked},        {"seen", TellSeen},
+        {"peer", AddPeer},
+        {"account", AddAccount},
+        {"fault", AddFault},
+        {"clear", ClearFaults},
+        {"extra-keys", UseExtraKeys},
+        {"no-character-set", LeaveOutCharacterSet},
+        {"offline", MoveToDisk},
+        {"send", SendUnasked},
+        {"seen", TellSeen},
         {"forget", Forget},
+        {"beginnings-of-ids", FindBeginningsOfIds},
     };
     auto words = Split(line);
     const auto order = words.empty() ? orders.end() : orders.find(words[0]);

@@ -166,7 +166,9 @@ std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t ta
     std::vector<DMDicomAttributesContainer> studies;
     for (const auto& study : found.GetChildren()) {
         study->ReadTextsAnew(characterSet);
-        studies.push_back(*study);
+        const std::string told = GetStoredValue(*study, tag);
+        if (told.size() <= value.size() || !told.starts_with(value)) // some archives search by the beginning
+            studies.push_back(*study);
     }
     return studies;
 }

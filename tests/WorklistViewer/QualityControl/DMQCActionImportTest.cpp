@@ -143,6 +143,18 @@ TEST_F(DMQCActionImportTest, NoneOfSeveralStudiesBringsTheAccessionNumberOfSomeb
     EXPECT_EQ(import(GetImages("A1"), {}), "");
 }
 
+TEST_F(DMQCActionImportTest, APatientIsNotTakenForOneWhoseIdBeginsWithHis) {
+    const auto import = [&](const std::string& patientId, const Changes& changes) {
+        DMQCActionImport action("", master, GetImages(patientId));
+        action.SetModifiedAttributes(Edit(action, changes));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+    };
+    receiver.Order("beginnings-of-ids");
+    import("B1", {{ tag::PatientID, "A12" }});
+    import("A1", {});
+}
+
 TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
     const std::map<std::string, int> failedTransactions{
         {"find status 0xA700 after 6", 3}, // an answer without images is asked for twice
