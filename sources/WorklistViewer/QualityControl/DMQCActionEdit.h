@@ -67,6 +67,7 @@ protected:
     std::string GetSourceValue(std::uint32_t tag) const; // of the first source
     bool HasNoPatientId() const;                         // as emergencies and discs of others
     std::string GetNewValue(std::uint32_t tag) const;    // the modified one, else that of the first source
+    std::string GetNewValue(const Attributes& values, std::uint32_t tag) const;
     void RefuseUnknown(const DMException& searchFailure);
     DMDicomAttribute ComputeAge(const std::string& studyDate) const;
     Attributes MakeRequest() const; // the modified attributes with what the archive needs besides
@@ -83,7 +84,6 @@ private:
     bool IsKnown(const DMDicomAttribute& value) const;
     bool HasWildcard(const DMDicomAttribute& value) const;
     bool IsSamePatient(const Attributes& study, const Attributes& values) const;
-    std::string GetNewValue(const Attributes& values, std::uint32_t tag) const;
     void TakeNameAsWritten(const std::vector<Attributes>& studies, Attributes& values) const;
     bool IsNew(const Attributes& values, std::uint32_t tag) const; // not what the images have
     bool IsForAnotherPerson(const Attributes& values) const;

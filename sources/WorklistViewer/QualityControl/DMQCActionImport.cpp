@@ -51,6 +51,8 @@ void DMQCActionImport::CheckTarget(Attributes& values) {
             CompareDates(study->GetValue());
         else if (const auto owner = FindOtherOwner(values.FindAttribute(tag::PatientID)->GetValue(), GetOwnStudies()))
             Refuse(platform::FormatString(text::StudyPartlyStored, {*owner}));
+        else if (GetSourceSpreadLevel() <= level::Study)
+            CheckStoredPart(GetNewValue(values, tag::AccessionNumber));
         if (valid && GetSourceSpreadLevel() > level::Study)
             CheckAccessionNumbers(values.FindAttribute(tag::PatientID)->GetValue());
     } catch (const DMException& exception) {
@@ -92,6 +94,16 @@ void DMQCActionImport::CheckAccessionNumbers(const std::string& patientId) {
             if (const auto* const owner = study.FindAttribute(tag::PatientID); owner && owner->GetValue() != patientId)
                 return Refuse(platform::FormatString(text::StudyOfKnownPatient, {number, owner->GetValue()}) +
                               "\nImport this study alone: then you can give it another accession number.");
+}
+
+// An import that was cut off may have given it another number. One study has one.
+void DMQCActionImport::CheckStoredPart(const std::string& accessionNumber) {
+    for (const auto& uid : GetOwnStudies())
+        for (const auto& study : FindStudies(tag::StudyInstanceUID, uid))
+            if (const auto* const stored = study.FindAttribute(tag::AccessionNumber);
+                stored && !stored->GetValue().empty() && stored->GetValue() != accessionNumber)
+                Refuse("The archive has images of this study already, under the accession number " +
+                       stored->GetValue() + ". Enter this number for the others, too.");
 }
 
 // Old images in a new study would be read as new ones.

@@ -34,6 +34,7 @@ private:
     // Who else has a part of the studies
     std::optional<std::string> FindOtherOwner(const std::string& patientId, const std::set<std::string>& studies) const;
     void CheckAccessionNumbers(const std::string& patientId);
+    void CheckStoredPart(const std::string& accessionNumber);
     void CompareDates(const std::string& study);
     Attributes GetNewValues(const DMImage& image) const;
     Owners FindTarget() const; // of all studies of the patient

@@ -155,6 +155,21 @@ TEST_F(DMQCActionImportTest, APatientIsNotTakenForOneWhoseIdBeginsWithHis) {
     import("A1", {});
 }
 
+TEST_F(DMQCActionImportTest, TheRestOfAStudyComesUnderTheAccessionNumberOfWhatWasStoredBefore) {
+    const auto images = GetImages("A1");
+    DMQCActionImport first("", master, {images.front()}), rest("", master, images);
+    first.SetModifiedAttributes(Edit(first, {{tag::AccessionNumber, "GIVEN"}}));
+    EXPECT_EQ(CarryOut(first), 0);
+    rest.SetModifiedAttributes(Edit(rest, {}));
+    EXPECT_FALSE(rest.IsValid());
+    EXPECT_THAT(rest.GetHint(), HasSubstr("GIVEN"));
+    rest.SetModifiedAttributes(Edit(rest, {{tag::AccessionNumber, "GIVEN"}}));
+    EXPECT_TRUE(rest.IsValid()) << rest.GetHint();
+    EXPECT_EQ(CarryOut(rest), 0);
+    EXPECT_THAT(::AskArchive(receiver, "IMAGE", {tag::AccessionNumber}),
+                testing::AllOf(SizeIs(images.size()), testing::Each("GIVEN")));
+}
+
 TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
     const std::map<std::string, int> failedTransactions{
         {"find status 0xA700 after 6", 3}, // an answer without images is asked for twice
