@@ -209,6 +209,10 @@ TEST_F(QualityControlJourneys, WhoWasLookedUpByAWrongNumberIsShownWithTheRightOn
         Order(command::MoveStudy,
               {Click(platform::IDCANCEL), Enter(newPatientId, "Y8", nextButton), Click(writeButton), WaitForEnd});
         WaitForSelected(tag::PatientID, "Y8");
+        LookUp(command::TypePatientId, "Y8");
+        Order(command::DeleteStudy, {Click(IDOK), WaitForEnd});
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->GetQueries().IsIdle(); }));
+        EXPECT_THAT(document->GetWorkList().GetPatients(), IsEmpty());
     });
 }
 

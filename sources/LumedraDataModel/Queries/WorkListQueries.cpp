@@ -115,6 +115,7 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
         return;
     operations.CancelAllOperations(); // they are about elements that will go
     SelectProfile(*profile);
+    isNumberNew = false;
     showsImagesAfterQuery = !profile->ShowsWorkListViewer();
     settings.profileFolders.SaveSelectedPACSProfile();
     hanging.ForgetMatchingHangingProtocols();
@@ -171,6 +172,7 @@ void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
     adHocSearchFilter = searchFilter;
     profile.SetSelectionFilter(selectionFilter);
     ActivatePACSProfile(&profile);
+    isNumberNew = true;
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
     const auto search = operations.GetLastObserver();
     if (!search)
@@ -299,7 +301,10 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     const bool isNothingChosen = !element.IsSelected() && !element.GetChildren().empty();
     if (isNothingChosen && !IsSearchByNumber())
         return; // by a user who has changed his mind meanwhile, or since the former choice has gone
-    if (!element.IsSelected() || element.GetSelectedDescendants(level::Image).empty())
+    const bool areImagesChosen = element.IsSelected() && !element.GetSelectedDescendants(level::Image).empty();
+    if (!areImagesChosen && elementLevel == level::WorkList && IsSearchByNumber() && !isNumberNew)
+        platform::RunApplicationCommand(command::RaiseWorkList); // which shows what is left
+    else if (!areImagesChosen)
         platform::ShowMessageBox(
             platform::LoadString(elementLevel == level::WorkList ? text::NothingFound : hasGoneMeanwhile));
     else if (showsImagesAfterQuery && IsPatientUncertain())

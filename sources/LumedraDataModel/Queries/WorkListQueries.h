@@ -87,6 +87,7 @@ private:
     ImageHanging& hanging;
     DMWorkList& workList;
     bool showsImagesAfterQuery = false;
+    bool isNumberNew = false; // the user has typed it, and not only changed or refreshed what it had found
     platform::WeakPointer<DMDicomTreeElement> patientAskedForAgain;
     QTimer userIsBusy;                                   // with a dialog, while images wait to be shown
     std::map<int, DMWorkList::RememberedPatient> places; // of the user, in the lists of these profiles
