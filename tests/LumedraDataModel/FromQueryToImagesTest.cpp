@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
@@ -152,7 +153,8 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
     const auto makeOf = [](const samples::ImageMaker& make, const char* patientId) {
         return [=] {
             auto image = make();
-            image->putAndInsertString(DCM_PatientID, patientId);
+            for (const auto& tag : {DCM_PatientID, DCM_PatientName})
+                image->putAndInsertString(tag, patientId);
             return image;
         };
     };
@@ -181,6 +183,18 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
         EXPECT_EQ(changes.added, 0);
         EXPECT_THAT(changes.removed, IsEmpty());
     }
+
+    // A copy of his images in another archive has nobody else's data.
+    std::vector<samples::ImageMaker> own(sent.end() - 4, sent.end());
+    const test::ForeignArchive other(test::ForeignArchive::Maker::Dcmqrscp, {{"XQZAE", 3000}},
+                                     samples::Save({own}, test::SandboxFolder() / "copy"));
+    const auto locate = [](const char* name, const test::ForeignArchive& of) {
+        return DMArchiveLocation(name, "127.0.0.1", of.AeTitle(), of.Port(), ArchiveLocationType::Archive, "", false,
+                                 0);
+    };
+    const auto copied = document.GetWorkList().GetSelectedImages();
+    const CopiedStudies copy({copied.begin(), copied.end()}, locate("Foreign", archive), locate("Other", other), {});
+    EXPECT_EQ(copy.DescribeDifferences(), "");
 }
 
 TEST(FromQueryToImages, WithADisc) {

@@ -111,10 +111,14 @@ std::string CopiedStudies::DescribeCorrections(const std::vector<OwnedStudy>& pr
 std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& here,
                                                const std::vector<OwnedStudy>& there) const {
     std::set<std::string> differences;
-    for (const OwnedStudy& study : there)
-        for (const OwnedStudy& own : here)
-            if (own.uid == study.uid && !own.patient.IsSameAs(study.patient))
-                differences.insert("\nThere: " + study.patient.Describe() + "\nHere: " + own.patient.Describe());
+    for (const OwnedStudy& study : there) {
+        const std::string patients = DescribePatients(here, study.uid);
+        const auto isSame = [&](const OwnedStudy& own) {
+            return own.uid == study.uid && own.patient.IsSameAs(study.patient);
+        };
+        if (!patients.empty() && std::ranges::none_of(here, isSame))
+            differences.insert("\nThere: " + study.patient.Describe() + "\nHere: " + patients);
+    }
     std::string text;
     for (const auto& difference : differences)
         text += difference;
