@@ -110,10 +110,12 @@ bool IsStudyUnchanged(DMFrameView& view, std::vector<std::string>& newStudies) {
     const bool isListFromOrder = document.GetWorkList().GetQueriedStudies().empty(); // which may leave out images
     if (changes.removed.empty() && (changes.added + changes.addedReports == 0 || isListFromOrder))
         return asked.IsStillShown();
+    const char* const placeOfComments =
+        changes.addedReports > 0 ? "\n(View > Toolbars > Comments Bar in the work list shows comments.)" : "";
     const int answer = platform::ShowMessageBox(
         {.text = platform::FormatString(showChangedStudy,
                                         {std::to_string(changes.added), std::to_string(changes.removed.size()),
-                                         std::to_string(changes.addedReports)}),
+                                         std::to_string(changes.addedReports) + placeOfComments}),
          .buttons = platform::MessageBoxButtons::YesNoCancel,
          .icon = platform::MessageBoxIcon::Question});
     if (!asked.IsStillShown())
