@@ -77,6 +77,15 @@ TEST_F(DMDicomDirTest, FindsWhatLiesBelowTheKey) {
     EXPECT_THAT(Find(*medium, "PATIENT", tag::PatientID), IsEmpty());
 }
 
+TEST_F(DMDicomDirTest, TellsWhoseTheSeriesAndImagesAreOfAStudyOfTwoPatients) {
+    test::WriteMedium(folder, {{"RIGHT", "A", "1", 1}, {"WRONG", "A", "2", 1}});
+    const auto medium = Open();
+    const auto study = test::UidOf("A");
+    EXPECT_THAT(Find(*medium, "SERIES", tag::PatientID, tag::StudyInstanceUID, study), ElementsAre("RIGHT", "WRONG"));
+    EXPECT_THAT(Find(*medium, "IMAGE", tag::PatientID, tag::SeriesInstanceUID, test::UidOf("A2")),
+                ElementsAre("WRONG"));
+}
+
 TEST_F(DMDicomDirTest, ReadsImagesWholeSoThatTheMediumMayGo) {
     test::WriteMedium(folder, twoPatients);
     const auto medium = Open();
