@@ -213,6 +213,22 @@ TEST_F(QualityControlJourneys, WhoWasLookedUpByAWrongNumberIsShownWithTheRightOn
         Order(command::DeleteStudy, {Click(IDOK), WaitForEnd});
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->GetQueries().IsIdle(); }));
         EXPECT_THAT(document->GetWorkList().GetPatients(), IsEmpty());
+
+        const auto secondStudy =
+            samples::Save({samples::CrThorax({.patient = bo, .number = 2, .date = "20190501", .matrix = 16})},
+                          test::SandboxFolder() / "second");
+        test::ServerProcess sender({"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1",
+                                    std::to_string(archive.Port()), secondStudy.string()});
+        EXPECT_EQ(sender.WaitForEnd(), 0) << sender.Output();
+        LookUp(command::TypePatientId, "B1");
+        EXPECT_THAT(Order(command::MoveStudy, {Click(platform::IDCANCEL), Enter(newPatientId, "Z9", nextButton),
+                                               Click(writeButton), WaitForEnd}),
+                    IsEmpty());
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            const auto patients = document->GetWorkList().GetPatients();
+            return document->GetQueries().IsIdle() && patients.size() == 1 && patients[0]->GetChildren().size() == 1 &&
+                   patients[0]->GetAttributeValue(tag::PatientID) == "B1";
+        })) << "whose other study is still there";
     });
 }
 

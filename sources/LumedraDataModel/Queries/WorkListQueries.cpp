@@ -187,6 +187,13 @@ void WorkListQueries::FollowStudies(const std::vector<DMDicomAttribute>& studyUi
     const auto isNew = [&](const auto& key) { return newValues.HasAttribute(key.GetTag()); };
     if (studyUids.empty() || !IsSearchByNumber() || std::ranges::none_of(adHocSearchFilter.GetAttributes(), isNew))
         return;
+    const auto stays = [&](const auto* study) {
+        const std::string uid = study->GetAttributeValue(tag::StudyInstanceUID).value_or("");
+        return std::ranges::find(studyUids, uid, &DMDicomAttribute::GetValue) == studyUids.end();
+    };
+    const bool areMoved = newValues.HasAttribute(tag::StudyInstanceUID);
+    if (areMoved && std::ranges::any_of(workList.GetStudies(), stays)) // the number still finds their former patient
+        return;
     std::string anyOfThem;
     for (const auto& uid : studyUids)
         anyOfThem += (anyOfThem.empty() ? "" : "\\") + uid.GetValue();
