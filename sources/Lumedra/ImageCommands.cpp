@@ -17,6 +17,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextCase.h"
 #include "Platform/Texts/TextIds.h"
@@ -27,12 +28,30 @@
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <QGuiApplication>
+
+namespace {
+
+bool WantsNewImages(std::size_t count) {
+    return platform::ShowMessageBox({.text = "More images have come to the archive since this study was listed: " +
+                                             std::to_string(count) + "\n\nShow them, too?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question}) == platform::IDYES;
+}
+
+} // namespace
+
 ImageCommands::ImageCommands(DMLumedraDoc& document, DMViewerManager& viewerManager)
     : document(document), viewerManager(viewerManager) {
     userIsBusy.setSingleShot(true);
     userIsBusy.setInterval(100);
     userIsBusy.callOnTimeout([this] { OnImagesShown(); });
+    newImagesWait.setSingleShot(true);
+    newImagesWait.setInterval(100);
+    newImagesWait.callOnTimeout([this] { ShowNewImages(); });
 }
+
+ImageCommands::~ImageCommands() = default;
 
 const platform::CommandMap& ImageCommands::GetCommandMap() const {
     using Commands = ImageCommands;
@@ -63,7 +82,34 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
 
 void ImageCommands::OnViewImages() {
     ViewSelectedImages();
+    FollowArchive();
     WarnOfOtherDictation(); // in front of them
+}
+
+void ImageCommands::FollowArchive() {
+    if (!document.GetQueries().IsSelectionKnown())
+        return;
+    sinceOpened.start();
+    presentStudies = FollowOtherReaders(document, [this] { ShowNewImages(); });
+}
+
+// What has come since the studies were listed. Images that the user has begun to read stay as they are, if he likes.
+void ImageCommands::ShowNewImages() {
+    constexpr int timeToRead = 1000;
+    const auto isWanted = [this] {
+        return presentStudies && presentStudies->AreStillSelected() && document.GetQueries().IsSelectionKnown();
+    };
+    if (!isWanted() || !presentStudies->HasNewImages())
+        return;
+    if (platform::IsAnyHandlerWaiting() || QGuiApplication::mouseButtons() != Qt::NoButton)
+        return newImagesWait.start();
+    const std::size_t count = presentStudies->CountNewImages();
+    if (sinceOpened.hasExpired(timeToRead) && (count == 0 || !WantsNewImages(count)))
+        return;
+    if (!isWanted())
+        return;
+    presentStudies->ListNewImages();
+    ViewSelectedImages();
 }
 
 void ImageCommands::ViewSelectedImages() {
@@ -79,7 +125,6 @@ void ImageCommands::ViewSelectedImages() {
     document.GetOperations().CancelAllOperations();
     viewerManager.CloseWindowsBesideImages();
     ShowImagesOnMonitors();
-    FollowOtherReaders(document);
 
     const auto images = document.GetHanging().GetImageLoadOrder();
     if (images.empty())
@@ -243,6 +288,7 @@ void ImageCommands::OnImagesShown() {
 
 // What nobody waits for any more must not keep the archive from what he looks at next.
 void ImageCommands::OnClearImageDisplay() {
+    presentStudies.reset();
     for (const auto& operation : document.GetOperations().GetRunning())
         if (operation->GetOperationType() == OperationType::LoadImages)
             operation->Cancel();
@@ -258,6 +304,7 @@ void ImageCommands::OnCloseImageViewers() {
 
 void ImageCommands::OnCloseImages() {
     platform::RunApplicationCommand(command::CancelAllOperations); // and nothing seems to be searched for any more
+    presentStudies.reset();
     userIsBusy.stop();
     document.SetImagesShown(false);
     viewerManager.ResetAndHideImageViewers();

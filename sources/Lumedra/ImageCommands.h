@@ -2,9 +2,11 @@
 
 #include "Platform/Commands/CommandTarget.h"
 
+#include <QElapsedTimer>
 #include <QTimer>
 
 #include <cstddef>
+#include <memory>
 #include <set>
 #include <vector>
 
@@ -15,17 +17,21 @@ class DMImageViewerFrameWnd;
 class DMHangingProtocolMonitor;
 class DMLumedraDoc;
 class DMViewerManager;
+class PresentStudies;
 
 // The commands that bring the selected images onto the monitors, as the selected hanging protocol wants them, and those
 // that take them away again.
 class ImageCommands : public platform::CommandTarget {
 public:
     ImageCommands(DMLumedraDoc& document, DMViewerManager& viewerManager);
+    ~ImageCommands() override;
 
 private:
     const platform::CommandMap& GetCommandMap() const override;
 
     void OnViewImages();
+    void FollowArchive();
+    void ShowNewImages();
     void ViewSelectedImages();
     void WarnOfOtherDictation();
     void ShowImagesOnMonitors();
@@ -57,5 +63,8 @@ private:
 
     DMLumedraDoc& document;
     DMViewerManager& viewerManager;
-    QTimer userIsBusy; // with a dialog, while images wait for a place
+    QTimer userIsBusy;                              // with a dialog, while images wait for a place
+    std::unique_ptr<PresentStudies> presentStudies; // those that are shown, as their archive has them
+    QElapsedTimer sinceOpened;
+    QTimer newImagesWait; // until the user has finished a dialog
 };

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -67,6 +68,8 @@ void WorkListCommands::OnUpdateAddComment(platform::CommandState& state) {
 }
 
 void WorkListCommands::OnCopyToCd() {
+    if (!ListNewImages(document))
+        return;
     disc.CopyToCD(document.GetCurrentWorkList().GetSelectedImageElements(),
                   *document.GetPACSProfileManager().GetSelectedProfile());
 }

@@ -50,10 +50,14 @@ TEST_F(ProgramTest, ADictationStaysWithItsPatient) {
         const auto finish = [&](const std::string& number) {
             archive.Order("forget");
             SpeechDictationFinished(document, number, 0);
-            const auto requests = archive.WaitForSeen("request");
-            EXPECT_EQ(requests.front()["2E151061"], "Y");
+            std::string marked;
+            EXPECT_TRUE(test::ProcessEventsUntil([&] {
+                for (auto& request : archive.Seen("request")) // among questions about the shown images
+                    marked = request["2E151061"] == "Y" ? request["0020000D"] : marked;
+                return !marked.empty();
+            }));
             EXPECT_FALSE(SpeechGetDictationPatient());
-            return requests.front()["0020000D"];
+            return marked;
         };
 
         viewImages("Able, Anna");

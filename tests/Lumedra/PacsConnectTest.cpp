@@ -406,7 +406,7 @@ TEST_F(PacsConnectTest, RefusesWhatWouldReplaceImagesThatAreNeeded) {
         EXPECT_EQ(PacsConnectCommand("-n", document), 100) << "the images stay";
         document.SetWorkListInUse(false);
 
-        archive.Order("fault find delay 300 times 1");
+        archive.Order("fault find delay 100"); // also for what is still asked about the shown images
         int question = 0;
         QTimer::singleShot(50, [&] { question = PacsConnectCommand("-b", document); });
         EXPECT_EQ(PacsConnectCommand("-m -aA2", document), 100);

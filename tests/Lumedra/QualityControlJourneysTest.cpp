@@ -443,6 +443,20 @@ TEST_F(QualityControlJourneys, ADiscsPatientKeepsHerLettersThoughTheDirectoryDoe
     EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName}), Contains("OTHER Иванова^Анна"));
 }
 
+TEST_F(QualityControlJourneys, ImagesThatHaveComeSinceTheirStudyWasListedAreCopiedToo) {
+    const test::PracticeArchive other;
+    const auto study = samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 5})},
+                                     test::SandboxFolder() / "whole-study");
+    Work([&] {
+        AddArchive(other);
+        Choose("Hansen, Anna");
+        test::ServerProcess scanner(
+            {"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), study});
+        EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
+        EXPECT_THAT(CopyToArchive(IDOK), HasSubstr("Completed (6/6)"));
+    });
+}
+
 TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereOnlyOnRequest) {
     const samples::Patient olga{.id = "A1", .name = "Olsen^Olga", .birthDate = "19800101"};
     test::PracticeArchive other(

@@ -4,6 +4,7 @@
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -86,6 +87,15 @@ protected:
             return app->GetDocument().GetQueries().IsIdle() &&
                    workList.windowTitle().contains(QString::fromStdString(name));
         }));
+    }
+
+    static void Send(const std::vector<samples::Images>& images, const test::PracticeArchive& archive) {
+        const auto folder = test::SandboxFolder() / "scanner";
+        std::filesystem::remove_all(folder);
+        samples::Save(images, folder);
+        test::ServerProcess scanner({"storescu", "+sd", "+r", "-R", "-aec", archive.AeTitle(), "127.0.0.1",
+                                     std::to_string(archive.Port()), folder});
+        EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
     }
 
     void TypePatientId(const std::string& id) {
@@ -183,7 +193,6 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
                                    test::SandboxFolder() / "early")}});
     const samples::Images reports{MakeReport(slices.front(), UID_BasicTextSRStorage),
                                   MakeReport(slices.front(), UID_XRayRadiationDoseSRStorage)};
-    const auto lateFolder = samples::Save({late, reports}, test::SandboxFolder() / "late");
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
@@ -193,9 +202,7 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
         WaitForImages();
         EXPECT_EQ(GetView(0).GetFrameList().GetFrameCount(), 3);
 
-        test::ServerProcess scanner({"storescu", "+sd", "+r", "-R", "-aec", archive.AeTitle(), "127.0.0.1",
-                                     std::to_string(archive.Port()), lateFolder});
-        EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
+        Send({late, reports}, archive);
         {
             const test::ScriptedMessageBoxes reader{platform::IDCANCEL, platform::IDYES};
             Execute(command::MarkDiagnosed, 0);
@@ -210,6 +217,66 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
         EXPECT_FALSE(IsDiagnosed(0));
         Execute(command::MarkDiagnosed, 0);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(0); }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhatTheScannerSendsUntilAStudyIsOpenedIsShownUnlessTheUserHasLeftItOut) {
+    const auto study = samples::CtThorax({.patient = anna, .matrix = 64, .images = 7});
+    const auto firstLate = study.end() - 4;
+    test::PracticeArchive archive({.objects = {samples::Save({samples::Images(study.begin(), firstLate),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "first-images")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        Send({{firstLate[0]}}, archive);
+        ClickHangingProtocol(workList, "1 X 1");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 4; }));
+        WaitForImages();
+
+        Send({{firstLate[1]}}, archive);
+        archive.Order("fault find delay 250");
+        {
+            const test::ScriptedMessageBoxes reader{platform::IDYES};
+            Execute(command::ViewImages);
+            WaitForImages();
+            EXPECT_THAT(reader.Texts(), IsEmpty()) << "images do not wait for a slow archive";
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 5; }));
+            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("since this study was listed: 1\n")));
+        }
+        WaitForImages();
+        archive.Order("clear");
+
+        Send({{firstLate[2]}}, archive);
+        EXPECT_TRUE(ListNewImages(program.GetDocument())) << "for a copy";
+        {
+            const test::ScriptedMessageBoxes reader{platform::IDNO};
+            Execute(command::MarkDiagnosed);
+            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("not been shown yet: 1\n")));
+        }
+
+        const DMWorkList& list = program.GetDocument().GetWorkList();
+        list.GetSelectedSeries().back()->SetSelected(false, false, true);
+        Send({{firstLate[3]}}, archive);
+        EXPECT_TRUE(ListNewImages(program.GetDocument()));
+        EXPECT_THAT(list.GetSelectedImages(), SizeIs(1)) << "the localizer";
+
+        auto& listed = *list.GetSelectedStudies().front();
+        listed.SetSelected(true, true, true);
+        list.GetSelectedSeries().back()->GetChildren().back()->SetSelected(false, true, true);
+        const auto chosen = list.GetSelectedImages().size();
+        Send({{[make = study.back()] {
+                 auto image = make();
+                 for (const auto& tag : {DCM_SeriesInstanceUID, DCM_SOPInstanceUID})
+                     image->putAndInsertString(tag, "1.2.3.4");
+                 return image;
+             }}},
+             archive);
+        EXPECT_TRUE(ListNewImages(program.GetDocument()));
+        EXPECT_THAT(list.GetSelectedImages(), SizeIs(chosen)) << "he has chosen among the images";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

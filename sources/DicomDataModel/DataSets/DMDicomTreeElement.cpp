@@ -78,6 +78,16 @@ void DMDicomTreeElement::AddChild(std::unique_ptr<DMDicomTreeElement> element) {
     children.back()->parent = this;
 }
 
+std::unique_ptr<DMDicomTreeElement> DMDicomTreeElement::ReleaseChild(const DMDicomTreeElement& child) {
+    const auto found = std::ranges::find(children, &child, &std::unique_ptr<DMDicomTreeElement>::get);
+    if (found == children.end())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "The element is no child of this one.\n");
+    auto released = std::move(*found);
+    children.erase(found);
+    released->parent = nullptr;
+    return released;
+}
+
 void DMDicomTreeElement::RemoveAllChildren() {
     RemoveChildren([](const auto&) { return true; });
 }

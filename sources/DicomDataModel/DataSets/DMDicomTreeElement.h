@@ -53,6 +53,7 @@ public:
     const Children& GetChildren() const { return children; }
     void SetChildren(Children elements); // deletes those it had, as RemoveAllChildren does
     void AddChild(std::unique_ptr<DMDicomTreeElement> element);
+    std::unique_ptr<DMDicomTreeElement> ReleaseChild(const DMDicomTreeElement& child); // for another tree
     void RemoveAllChildren(); // the root of the tree is told before
     void RemoveChildren(const std::function<bool(const DMDicomTreeElement&)>& isUnwanted); // likewise
     bool IsDescendantOf(const DMDicomTreeElement& element) const;

@@ -8,6 +8,8 @@
 #include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <set>
+
 namespace {
 
 bool IsMissing(const DMDicomTreeElement* element) {
@@ -173,11 +175,15 @@ DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySets(Reports rep
 }
 
 std::size_t DMDisplaySetManager::CountMissingImages(const DMDicomTreeElement& study) const {
-    std::ptrdiff_t count = 0;
+    std::set<const DMDicomTreeElement*> images;
     for (const auto& container : containers)
         if (container.GetSeries()->GetParent() == &study)
-            count += std::ranges::count_if(container.GetExpectedImages(), IsMissing);
-    return static_cast<std::size_t>(count);
+            images.insert(container.GetExpectedImages().begin(), container.GetExpectedImages().end());
+    for (const auto* const series : GetSeriesToShow()) // some may have been listed since the study was opened
+        if (series->GetParent() == &study)
+            for (const auto& image : series->GetChildren())
+                images.insert(image.get());
+    return static_cast<std::size_t>(std::ranges::count_if(images, IsMissing));
 }
 
 DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetUnloadedDisplaySets() const {

@@ -43,15 +43,25 @@ const std::vector<DMHangingProtocol>& ImageHanging::FindMatchingHangingProtocols
 void ImageHanging::SelectMatchingHangingProtocol() {
     if (HasStudyToCompare(document.GetCurrentWorkList()))
         return SelectHangingProtocolWithPrior();
-    if (const auto* protocol =
-            ChooseProtocol(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager))
-        settings.hangingProtocolManager.SelectHangingProtocol(protocol->GetName());
+    Select(ChooseProtocol(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager));
 }
 
 void ImageHanging::SelectHangingProtocolWithPrior() {
-    if (const auto* protocol =
-            ChooseProtocolWithPrior(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager))
-        settings.hangingProtocolManager.SelectHangingProtocol(protocol->GetName());
+    Select(ChooseProtocolWithPrior(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager));
+}
+
+void ImageHanging::Select(const DMHangingProtocol* match) {
+    if (!match)
+        return;
+    selectedMatch = match->GetName();
+    settings.hangingProtocolManager.SelectHangingProtocol(selectedMatch);
+}
+
+void ImageHanging::FollowSelection() {
+    FindMatchingHangingProtocols(true);
+    const auto* const selected = settings.hangingProtocolManager.GetSelectedHangingProtocol();
+    if (!selected || selected->GetName() == selectedMatch)
+        SelectMatchingHangingProtocol();
 }
 
 bool ImageHanging::BuildDisplaySets() {

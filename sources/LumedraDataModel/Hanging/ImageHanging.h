@@ -24,6 +24,7 @@ public:
     void ForgetMatchingHangingProtocols() { candidateProtocols.clear(); }
     void SelectMatchingHangingProtocol();  // the best one of those found last, if there is any
     void SelectHangingProtocolWithPrior(); // likewise, to see earlier studies beside the newest
+    void FollowSelection();                // which has grown: as before, unless the user has chosen the protocol
 
     bool BuildDisplaySets(); // for the selected protocol, as far as its monitors are there
     bool MergeDisplaySets();
@@ -32,6 +33,7 @@ public:
     void ForgetReports() { studiesWithReports.clear(); } // they are told of anew when they are loaded
 
 private:
+    void Select(const DMHangingProtocol* match); // if there is one
     bool AreOnlyReportsOpened() const;
     void ShowReport(const DMImage& report);
 
@@ -40,5 +42,6 @@ private:
     const DMWorkList& workList;
     DMDisplaySetManager& displaySets;
     std::vector<DMHangingProtocol> candidateProtocols;
+    std::string selectedMatch;                // the protocol that was selected here last
     std::set<std::string> studiesWithReports; // of which the application knows
 };

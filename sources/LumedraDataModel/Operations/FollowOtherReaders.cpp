@@ -9,7 +9,6 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
-#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
 #include <chrono>
 
@@ -39,7 +38,22 @@ public:
             known[image] = {GetValues(*image), image->IsSeen()};
     }
 
-    void Take(DMDicomTreeElement& element, const StoredValues& present) const {
+    void Take(DMDicomTreeElement& study, DMDicomTreeElement& present) const {
+        TakeValues(study, GetValues(present));
+        std::map<std::string, StoredValues> images;
+        for (const auto* const image : present.GetDescendants(level::Image))
+            images[image->GetAttributeValue(tag::SOPInstanceUID).value_or("")] = GetValues(*image);
+        for (auto* const image : study.GetDescendants(level::Image))
+            TakeValues(*image, images[image->GetAttributeValue(tag::SOPInstanceUID).value_or("")]);
+    }
+
+private:
+    struct Known {
+        StoredValues values;
+        bool isSeen = false;
+    };
+
+    void TakeValues(DMDicomTreeElement& element, const StoredValues& present) const {
         const AttributeWriter& writer = document.GetOperations().GetAttributeWriter();
         const auto isStoring = [&](const auto& value) { return writer.IsStoring(element, value.first); };
         const StoredValues values = GetValues(element);
@@ -60,12 +74,6 @@ public:
             ShowStudies();
     }
 
-private:
-    struct Known {
-        StoredValues values;
-        bool isSeen = false;
-    };
-
     void TakeOpened(DMImage& image, const StoredValues& present, bool wasSeen) const {
         constexpr auto timeToRead = 1s;
         const bool areLengthsRead = wasSeen || Clock::now() - begin > timeToRead;
@@ -85,14 +93,8 @@ private:
 
 } // namespace
 
-void FollowOtherReaders(DMLumedraDoc& document) {
-    const auto* const archive = FindSharedArchive(document);
-    if (!archive || !document.GetWorkList().HasSelectedPatient())
-        return;
-    DMPACSWorkflowProxy::AskForPresentValues(
-        *document.GetWorkList().GetSelectedPatient(),
-        std::make_unique<PresentValuesWorkflow>(
-            DMQueryProfile(archive, nullptr, DMSelectionFilter()), PresentValuesWorkflow::Tags{tag::Diagnosed},
-            PresentValuesWorkflow::Tags{tag::PixPm, tag::GraphAttribute, tag::Transforms},
-            [answers = Answers(document)](auto& element, const auto& present) { answers.Take(element, present); }));
+std::unique_ptr<PresentStudies> FollowOtherReaders(DMLumedraDoc& document, std::function<void()> onEnd) {
+    return std::make_unique<PresentStudies>(
+        document, [answers = Answers(document)](auto& listed, auto& present) { answers.Take(listed, present); },
+        std::move(onEnd));
 }

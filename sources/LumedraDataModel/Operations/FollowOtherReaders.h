@@ -1,7 +1,8 @@
 #pragma once
 
-class DMLumedraDoc;
+#include "LumedraDataModel/Operations/PresentStudies.h"
 
 // For the selected studies, which may have been listed long ago: asks the archive in the background what others have
-// measured, calibrated, turned or marked as diagnosed since, and shows it. Nothing waits for that.
-void FollowOtherReaders(DMLumedraDoc& document);
+// measured, calibrated, turned or marked as diagnosed since, and shows it as long as the result lives. Nothing waits
+// for that. In the end it is known whether images have come, too.
+std::unique_ptr<PresentStudies> FollowOtherReaders(DMLumedraDoc& document, std::function<void()> onEnd = {});

@@ -86,6 +86,8 @@ void DMPACSWorkflow::DoInTree(const std::function<bool()>& work) const {
 
 void DMPACSWorkflow::Connect(DicomCommandKind kind, const std::string& sopClassUid) {
     ConnectToArchive(facade, *profile.GetArchiveLocation(), kind, sopClassUid);
+    if (longestSilence)
+        facade.LimitSilence(*longestSilence);
 }
 
 bool DMPACSWorkflow::IsCancelled() const {

@@ -5,8 +5,10 @@
 #include "DicomDataModel/Tasks/DMSubjectTask.h"
 #include "StudyDataModel/Searches/DMQueryProfile.h"
 
+#include <chrono>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stop_token>
 
 class DMDicomTreeElement;
@@ -44,6 +46,7 @@ protected:
                     const std::function<void(DMDicomTreeElement&)>& use) const;
 
     void Connect(DicomCommandKind kind, const std::string& sopClassUid = {});
+    void LimitSilence(std::chrono::seconds limit) { longestSilence = limit; } // of the archive, from the next time on
     DMDicomObserver& GetObserver() const { return messenger->GetObserver(); }
     bool IsCancelled() const;
     const std::stop_token& GetStopToken() const { return messenger->GetStopToken(); }
@@ -57,4 +60,5 @@ private:
     void ReportError(const DMException& exception);
 
     DMDicomMessenger* messenger = nullptr; // of the operation that runs
+    std::optional<std::chrono::seconds> longestSilence;
 };

@@ -66,17 +66,10 @@ void DMPACSWorkflowProxy::FlatQuery(DMDicomTreeElement& element, Observer observ
          std::make_unique<DMDicomMessenger>(&element, std::move(observer)));
 }
 
-void DMPACSWorkflowProxy::AskForPresentValues(DMDicomTreeElement& patient,
-                                              std::unique_ptr<PresentValuesWorkflow> question) {
-    class Nobody : public DMDicomObserver {
-        void OnResult(DMDicomTreeElement*) override {}
-        void OnError(const DMException&, DMDicomTreeElement*) override {}
-        void ProgressStart() override {}
-        void ProgressStep() override {}
-        void ProgressEnd() override {}
-    };
-    Post(DicomPostType::Attributes, std::move(question),
-         std::make_unique<DMDicomMessenger>(&patient, std::make_shared<Nobody>()));
+void DMPACSWorkflowProxy::FindPresentStudies(DMDicomTreeElement& patient, Observer observer, DMQueryProfile profile,
+                                             PresentStudiesWorkflow::Take take) {
+    Post(DicomPostType::Attributes, std::make_unique<PresentStudiesWorkflow>(std::move(profile), std::move(take)),
+         std::make_unique<DMDicomMessenger>(&patient, std::move(observer)));
 }
 
 std::uint16_t DMPACSWorkflowProxy::Modify(std::uint16_t type, DMDataset* request, std::string& transactionUid,

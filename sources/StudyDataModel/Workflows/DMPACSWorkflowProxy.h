@@ -3,7 +3,7 @@
 #include "DicomDataModel/Tasks/DMDicomMessenger.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "StudyDataModel/Searches/DMQueryProfile.h"
-#include "StudyDataModel/Workflows/PresentValuesWorkflow.h"
+#include "StudyDataModel/Workflows/PresentStudiesWorkflow.h"
 
 class DMDataset;
 class DMDicomTreeElement;
@@ -27,8 +27,8 @@ public:
     static void FlatQuery(DMDicomTreeElement& element, Observer observer, std::vector<std::uint32_t> returnKeys,
                           DMQueryProfile profile);
 
-    // Nobody waits for it, and nobody is told when the archive does not answer.
-    static void AskForPresentValues(DMDicomTreeElement& patient, std::unique_ptr<PresentValuesWorkflow> question);
+    static void FindPresentStudies(DMDicomTreeElement& patient, Observer observer, DMQueryProfile profile,
+                                   PresentStudiesWorkflow::Take take);
 
     // These return with the archive's status. See DMModifyWorkflow.
     static std::uint16_t Modify(std::uint16_t type, DMDataset* request, std::string& transactionUid,

@@ -10,9 +10,13 @@ class DMQueryWorkflow : public DMPACSWorkflow {
 public:
     using DMPACSWorkflow::DMPACSWorkflow;
 
-private:
+protected:
     using ElementPointer = platform::WeakPointer<DMDicomTreeElement>;
 
+    void QueryTree(const ElementPointer& element);
+    DMDicomCommand::Datasets Query(const QueryCriteria& question);
+
+private:
     // What is asked about an element.
     struct Question {
         int level = 0; // of the element
@@ -23,14 +27,12 @@ private:
     void ReadElement(const DMDicomTreeElement& element) override;
     void DoWork(DMDicomMessenger& messenger) override;
 
-    void QueryTree(const ElementPointer& element);
     void QueryChildren(const ElementPointer& element, int stopLevel);
     void QueryWorkList(const ElementPointer& workList, const QueryCriteria& criteria);
     void LookForOtherPatients(const ElementPointer& study);
     void BasicQuery(const ElementPointer& element, const Question& question);
     DMDicomCommand::Datasets FindChildren(const Question& question, int childLevel);
     DMDicomCommand::Datasets FindStudies(const QueryCriteria& criteria);
-    DMDicomCommand::Datasets Query(const QueryCriteria& question);
 
     int GetStopLevel(int level) const;
     Question GetDefaultKeys(const DMDicomTreeElement& element) const;

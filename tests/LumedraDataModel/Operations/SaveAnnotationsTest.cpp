@@ -53,7 +53,7 @@ public:
         if (!workstation.ViewImages("1 X 1"))
             throw std::runtime_error("The image does not come: " + testing::PrintToString(workstation.errors));
     }
-    void FollowOthers() { FollowOtherReaders(workstation.GetDocument()); }
+    void FollowOthers() { presentStudies = FollowOtherReaders(workstation.GetDocument()); }
     DMDicomTreeElement& GetStudy() { return *GetImage().GetAncestor(level::Study); }
     void MarkDiagnosed() { workstation.GetDocument().MarkDiagnosed(GetStudy(), true); }
 
@@ -135,6 +135,7 @@ public:
 
 private:
     Workstation workstation;
+    std::unique_ptr<PresentStudies> presentStudies;
 };
 
 const DMOrthoTemplateDataId cup{"cup", "X200", OrthoComponentType::Cup, OrthoSide::Left, OrthoImageOrientation::AP};
@@ -290,7 +291,7 @@ TEST_F(SaveAnnotationsTest, WhoOpensWhatWasListedBeforeSeesItAsItIsNow) {
     second.FollowOthers();
     second.Open();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return second.GetLengths() == std::vector<double>{20}; }));
-    EXPECT_EQ(second.GetStudy().GetAttributeValue(tag::Diagnosed), "Y");
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return second.GetStudy().GetAttributeValue(tag::Diagnosed) == "Y"; }));
 
     first.Calibrate(3);
     first.Save();

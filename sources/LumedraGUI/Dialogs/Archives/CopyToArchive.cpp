@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/OwnedStudy.h"
+#include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
@@ -211,6 +212,8 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation& destination = *locations.FindArchiveLocation(dialog.GetChosenName());
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
+    if (!ListNewImages(document))
+        return;
     Selection selection(document.GetCurrentWorkList());
     const auto existing = Confirm(selection, *source, destination);
     if (!existing)

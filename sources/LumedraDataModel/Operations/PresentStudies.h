@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Platform/Windows/WeakPointer.h"
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class DMDicomObserver;
+class DMDicomTreeElement;
+class DMLumedraDoc;
+
+// The selected studies, which may have been listed long ago, as their archive has them now. It is asked in the
+// background. What is not known when this goes is not wanted any more.
+class PresentStudies : public platform::WeakTarget {
+public:
+    // Gets each study once it is known: as it is listed, and as the archive has it.
+    using Take = std::function<void(DMDicomTreeElement& listed, DMDicomTreeElement& present)>;
+
+    explicit PresentStudies(DMLumedraDoc& document, Take take = {}, std::function<void()> onEnd = {});
+    ~PresentStudies();
+
+    bool IsAsking() const;
+    bool AreStillSelected() const;
+    // What has come since the studies were listed. Where the user has chosen among series or images, no others join
+    // them.
+    bool HasNewImages() const { return !FindNewElements().empty(); } // or reports and the like
+    std::size_t CountNewImages() const;                              // without them
+    void ListNewImages();                                            // with them; selects all
+
+private:
+    class Answers;
+
+    struct Study {
+        platform::WeakPointer<DMDicomTreeElement> listed;
+        DMDicomTreeElement* present = nullptr;
+        bool isKnown = false;
+    };
+    struct NewElement {
+        DMDicomTreeElement* parent; // in the work list
+        DMDicomTreeElement* element;
+    };
+
+    void OnKnown(const DMDicomTreeElement& present);
+    std::vector<NewElement> FindNewElements() const;
+    static void AddNewElements(DMDicomTreeElement& listed, const DMDicomTreeElement& present,
+                               std::vector<NewElement>& found);
+
+    DMLumedraDoc& document;
+    const Take take;
+    const std::function<void()> onEnd;
+    std::unique_ptr<DMDicomTreeElement> patient; // beside the work list
+    std::vector<Study> studies;
+    std::shared_ptr<DMDicomObserver> answers;
+};
+
+// For images that are to leave this workstation: lists those, too, that have come since. False when the user does not
+// wait for the archive.
+bool ListNewImages(DMLumedraDoc& document);
