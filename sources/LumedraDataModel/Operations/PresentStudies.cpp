@@ -95,7 +95,11 @@ PresentStudies::~PresentStudies() = default;
 void PresentStudies::OnKnown(const DMDicomTreeElement& present) {
     const auto study = std::ranges::find(studies, &present, &Study::present);
     study->isKnown = true;
-    if (auto* const listed = study->listed.Get(); listed && take)
+    auto* const listed = study->listed.Get();
+    if (!listed)
+        return;
+    listed->SetOtherPatients(present.GetOtherPatients());
+    if (take)
         take(*listed, *study->present);
 }
 
