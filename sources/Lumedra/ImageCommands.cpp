@@ -99,10 +99,12 @@ void ImageCommands::ShowNewImages() {
     const auto isWanted = [this] {
         return presentStudies && presentStudies->AreStillSelected() && document.GetQueries().IsSelectionKnown();
     };
-    if (!isWanted() || !presentStudies->HasNewImages())
+    if (!isWanted())
         return;
     if (platform::IsAnyHandlerWaiting() || QGuiApplication::mouseButtons() != Qt::NoButton)
         return newImagesWait.start();
+    if (!presentStudies->HasNewImages()) // which looks at every image
+        return;
     const std::size_t count = presentStudies->CountNewImages();
     if (sinceOpened.hasExpired(timeToRead) && (count == 0 || !WantsNewImages(count)))
         return;

@@ -66,5 +66,5 @@ private:
     QTimer userIsBusy;                              // with a dialog, while images wait for a place
     std::unique_ptr<PresentStudies> presentStudies; // those that are shown, as their archive has them
     QElapsedTimer sinceOpened;
-    QTimer newImagesWait; // until the user has finished a dialog
+    QTimer newImagesWait; // until the user has finished a dialog, or what he does with the mouse
 };
