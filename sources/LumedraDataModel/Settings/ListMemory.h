@@ -5,6 +5,8 @@
 #include "Platform/Dialogs/MessageBox.h"
 
 #include <algorithm>
+#include <set>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -31,8 +33,8 @@ struct ListMemory {
     }
 
     // The name of a hidden one stands for the machine's. So that the user knows, and still has his own, his gets
-    // another name. A built-in one, which nobody has set up, takes the place of none. Answers those that are hidden no
-    // more.
+    // another name. But who has had the same as the machine goes with it when it changes, and a built-in one, which
+    // nobody has set up, takes the place of none. Answers those that are hidden no more.
     template <class IsSame, class IsBuiltIn>
     std::vector<Object*> ShowHidden(DMVectorManager<Object>& list, IsSame isSame, IsBuiltIn isBuiltIn) {
         std::vector<Object*> shown;
@@ -40,7 +42,9 @@ struct ListMemory {
         for (const auto& own : former) {
             const std::string name = own->GetName();
             auto* const others = FindByName(list, name);
-            if (!others || isSame(*own, *others) || isBuiltIn(*own)) {
+            if (others && isSame(*own, *others))
+                copies.insert(name);
+            if (!others || copies.contains(name) || isBuiltIn(*own)) {
                 hidden.Add(std::make_unique<Object>(*own));
                 continue;
             }
@@ -62,6 +66,7 @@ struct ListMemory {
     }
 
     DMVectorManager<Object> hidden;  // the user's whose names the machine's have
+    std::set<std::string> copies;    // the names of those that were the same as the machine's
     DMVectorManager<Object> machine; // the machine's, as they were when this program last loaded or saved them
 };
 

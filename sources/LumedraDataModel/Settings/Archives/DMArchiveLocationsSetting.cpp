@@ -28,6 +28,7 @@ struct StoredLocation {
     std::string dicomDirDirectory;
     bool useWorkingDirectory = false;
     int imageQuality = 0;
+    bool isCopy = false; // the user's, of the machine's
 };
 
 StoredLocation::StoredLocation(const DMArchiveLocation& location)
@@ -57,6 +58,8 @@ void StoredLocation::Exchange(DMRegistryRecord& record) {
     record.Exchange("DICOMDIR Directory", dicomDirDirectory);
     record.Exchange("Use working directory", useWorkingDirectory);
     record.Exchange("Image Quality Transfer", imageQuality, 0, 2);
+    if (isCopy || record.IsLoading())
+        record.ExchangeOptional("Copy of the Machine's", isCopy);
 }
 
 std::unique_ptr<DMArchiveLocation> StoredLocation::MakeLocation() const {
@@ -130,10 +133,13 @@ bool DMArchiveLocationsSetting::Load(bool perUser) {
     const bool isStored = Read(GetName(), perUser, all);
     for (const StoredLocation& stored : all) {
         auto location = stored.MakeLocation();
+        const bool isHidden = taken.contains(stored.name);
         if (!location)
             LogTrace(LogLevel::Error, "The archive location '" + stored.name + "' is of an unknown type.\n");
         else
-            (taken.contains(stored.name) ? memory.hidden : locations).Add(std::move(location));
+            (isHidden ? memory.hidden : locations).Add(std::move(location));
+        if (isHidden && stored.isCopy)
+            memory.copies.insert(stored.name);
     }
     return isStored;
 }
@@ -189,6 +195,6 @@ int DMArchiveLocationsSetting::SaveForMachine() {
 int DMArchiveLocationsSetting::SaveForUser() {
     StoredLocations stored = ToStored(locations, false);
     for (const auto& location : memory.hidden)
-        stored.emplace_back(*location);
+        stored.emplace_back(*location).isCopy = memory.copies.contains(location->GetName());
     return Write(GetName(), true, std::move(stored));
 }

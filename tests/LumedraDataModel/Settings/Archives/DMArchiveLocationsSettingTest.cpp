@@ -132,6 +132,26 @@ TEST_F(DMArchiveLocationsSettingTest, AnotherArchiveThatTakesTheNameOfTheUsersOw
     EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("now called \"PACS (own) (own)\"")));
 }
 
+TEST_F(DMArchiveLocationsSettingTest, WhoHasACopyOfTheMachinesGoesWithItWhereItMoves) {
+    Add("Hospital", true);
+    Add("Hospital", false);
+    Save();
+    const auto move = [](DWORD port) { DMEasyPersist::WriteDWORD("ArchiveLocations\\0", "Port Number", port, false); };
+    DMPACSProfileManager profiles;
+    DMArchiveLocationList list(profiles), listOfNextSession(profiles);
+    list.LoadArchiveLocations();
+    move(105);
+    list.TakeOthersChanges();
+    EXPECT_THAT(list.GetNames(), ElementsAre("Hospital"));
+    EXPECT_EQ(list[0]->GetPort(), 105);
+
+    list.SaveArchiveLocations();
+    move(106);
+    listOfNextSession.LoadArchiveLocations();
+    EXPECT_THAT(listOfNextSession.GetNames(), ElementsAre("Hospital"));
+    EXPECT_EQ(listOfNextSession[0]->GetPort(), 106);
+}
+
 TEST_F(DMArchiveLocationsSettingTest, TheBuiltInOneTakesThePlaceOfNoneThatTheUserHasSetUp) {
     locations.Add(std::make_unique<DMArchiveLocation>("Local", "127.0.0.1", "Archive", 104,
                                                       ArchiveLocationType::Archive, "C:\\SPOOL\\", false, 0));
