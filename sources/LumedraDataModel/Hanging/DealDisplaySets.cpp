@@ -18,7 +18,7 @@
 //    grid, get one each, in turn. Those that differ, in their window for example, show the same.
 // 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
 //    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
-//    grid each study has the right breast on the left. Earlier images get what room the mammograms of the newest day
+//    grid each day has the right breast on the left. Earlier images get what room the mammograms of the newest day
 //    leave, when all of these have come. Of other studies that were chosen none is left out of a grid as long as one
 //    has several stacks there.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
@@ -167,7 +167,6 @@ private:
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
-    void PutRepeatedViewsOfTodayLast(Choices& choices) const;
     std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
     void LineUpBreasts(Choices& choices, std::size_t places) const;
     std::string GetSide(const Choice& choice) const;
@@ -182,9 +181,6 @@ private:
     }
     bool IsToBeRead(const DMDisplaySet& displaySet) const {
         return studiesToRead.contains(displaySet.GetSeries()->GetParent());
-    }
-    bool AreToBeRead(const Choice& choice, const Choice& other) const {
-        return IsToBeRead(*choice.images.displaySet) && IsToBeRead(*other.images.displaySet);
     }
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
@@ -247,7 +243,6 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     if (choices.size() > places) { // nothing of the newest study is left out for an earlier one
         choices = all;
         PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
-        PutRepeatedViewsOfTodayLast(choices);
         LineUpBreasts(choices, places);
     }
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
@@ -298,32 +293,13 @@ void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
                                     IsTomosynthesisOfStandardView(*choice.radiograph->GetImage());
         const bool isPreferred = order == MammogramOrder::NewestStudyFirst && !repeatsPicture &&
                                  (isNewestOfBreast ? isOfBreast && IsToBeRead(displaySet) : !isOfBreast);
-        return (isPreferred ? 0 : 3) + (isStandard ? 0 : place ? 1 : 2);
+        return (isPreferred ? 0 : 4) + (isStandard ? 0 : !place ? 2 : place->isRepeated ? 3 : 1);
     };
     std::ranges::stable_sort(choices, [&](const Choice& a, const Choice& b) {
         const auto place = FindPlace(a), other = FindPlace(b);
         const int rank = getRank(a, place), otherRank = getRank(b, other);
         return rank != otherRank ? rank < otherRank : place && *place < *other;
     });
-}
-
-// Who was called back on the day of the screening has a second picture of one breast, and the other one is to be seen,
-// too.
-void Dealer::PutRepeatedViewsOfTodayLast(Choices& choices) const {
-    const auto earlier =
-        std::ranges::find_if(choices, [this](const Choice& choice) { return !IsToBeRead(*choice.images.displaySet); });
-    std::map<MammographyView, Choice> standard;
-    Choices additional, repeated;
-    for (const auto& choice : std::ranges::subrange(choices.begin(), earlier))
-        if (const auto place = FindPlace(choice); !place || !place->IsStandard())
-            additional.push_back(choice);
-        else if (!standard.try_emplace(place->view, choice).second)
-            repeated.push_back(choice);
-    if (repeated.empty())
-        return;
-    auto next = std::ranges::copy(standard | std::views::values, choices.begin()).out;
-    next = std::ranges::copy(additional, next).out;
-    std::ranges::copy(repeated, next);
 }
 
 std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice) const {
@@ -341,7 +317,7 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
         const auto place = FindPlace(choice);
         const bool isLeft = place && place->view.side == "L";
         const bool isPair = isLeft && right && right->view.view == place->view.view && right->kind == place->kind &&
-                            (right->study == place->study || AreToBeRead(linedUp.back(), choice));
+                            right->day == place->day;
         if (right && !isPair)
             linedUp.emplace_back();
         if (place && !isPair && linedUp.size() % 2 == 1) // behind a magnification, say
@@ -382,7 +358,7 @@ Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
         return {};
     Choices kept(standardViews);
     for (const auto& choice : choices)
-        if (const auto place = FindPlace(choice); place && place->study == 0 && place->IsStandard())
+        if (const auto place = FindPlace(choice); place && place->day == 0 && place->IsStandard())
             kept[(place->view.view == "CC" ? 0U : 2U) + (place->view.side == "L" ? 1U : 0U)] = choice;
     return kept;
 }

@@ -13,6 +13,7 @@ namespace {
 
 struct Mammogram {
     const DMImage* image;
+    std::size_t study; // from the newest on
     MammographyView view;
     std::string kind; // images of one kind are compared with each other
     bool isSpecial;   // not what anybody begins with
@@ -24,12 +25,13 @@ std::string GetValue(const DMImage& image, std::uint32_t tag) {
     return image.GetAttributeValue(tag).value_or("");
 }
 
-Mammogram Describe(DMImage& image) {
+Mammogram Describe(DMImage& image, std::size_t study) {
     const std::string modifiers = GetViewModifiers(image);
     const auto getNumber = [&](std::uint32_t tag) {
         return LeadingInteger(image.GetAttributeValue(tag, Relatives::All).value_or(""));
     };
     return {.image = &image,
+            .study = study,
             .view = GetMammographyView(image),
             .kind = GetValue(image, tag::SOPClassUID) + GetValue(image, tag::ImageType) + modifiers,
             .isSpecial = !modifiers.empty() || GetValue(image, tag::PresentationIntentType) == "FOR PROCESSING",
@@ -37,23 +39,39 @@ Mammogram Describe(DMImage& image) {
             .number = {getNumber(tag::SeriesNumber), getNumber(tag::InstanceNumber)}};
 }
 
-// Those of the kind that shows most views come first.
-void SortByKind(std::vector<Mammogram>& images) {
+// The newest come first, and of these the kind that shows most views.
+void Sort(std::vector<Mammogram>& images) {
     std::map<std::string, std::set<MammographyView>> views;
     for (const auto& image : images)
         views[image.kind].insert(image.view);
     std::ranges::stable_sort(images, std::less<>(), [&](const Mammogram& image) {
-        return std::tuple(image.isSpecial, -std::ssize(views[image.kind]), image.isTomosynthesis, image.number);
+        return std::tuple(image.isSpecial, image.study, -std::ssize(views[image.kind]), image.isTomosynthesis,
+                          image.number);
     });
 }
 
-// An ultrasound may have followed the newest mammograms.
-std::map<const DMDicomTreeElement*, std::size_t> NumberStudies(const std::vector<DMDisplaySet*>& displaySets) {
-    std::map<const DMDicomTreeElement*, std::size_t> numbers;
-    for (const auto* const displaySet : displaySets)
-        if (IsMammogram(*displaySet->GetSeries()))
-            numbers.try_emplace(displaySet->GetSeries()->GetParent(), numbers.size());
-    return numbers;
+// Each day as one examination: whoever is called back after a screening has a study of its own for that. An ultrasound
+// may have followed the newest ones.
+std::vector<std::vector<Mammogram>> CollectDays(const std::vector<DMDisplaySet*>& displaySets) {
+    std::vector<std::vector<Mammogram>> days;
+    std::map<std::string, std::size_t> dayNumbers; // by their dates, or by studies without one
+    std::map<const DMDicomTreeElement*, std::size_t> studyNumbers;
+    std::set<const DMImage*> known;
+    for (const auto* const displaySet : displaySets) {
+        if (!IsMammogram(*displaySet->GetSeries()))
+            continue;
+        const auto* const study = displaySet->GetSeries()->GetParent();
+        std::string day = study->GetAttributeValue(tag::StudyDate, Relatives::All).value_or("");
+        if (day.empty())
+            day = study->GetAttributeValue(tag::StudyInstanceUID, Relatives::All).value_or("");
+        const std::size_t dayNumber = dayNumbers.try_emplace(day, dayNumbers.size()).first->second;
+        const std::size_t studyNumber = studyNumbers.try_emplace(study, studyNumbers.size()).first->second;
+        days.resize(dayNumbers.size());
+        for (const auto& frame : displaySet->GetFrameList())
+            if (known.insert(frame->GetImage()).second)
+                days[dayNumber].push_back(Describe(*frame->GetImage(), studyNumber));
+    }
+    return days;
 }
 
 bool AreOfOneBreast(const std::set<MammographyView>& views) {
@@ -61,18 +79,24 @@ bool AreOfOneBreast(const std::set<MammographyView>& views) {
            std::ranges::all_of(views, [&](const auto& view) { return view.side == views.begin()->side; });
 }
 
-// Of each kind one image for each view that both breasts have, with the number of its kind from 1 on
-std::map<const Mammogram*, std::size_t> FindPairs(const std::vector<Mammogram>& images) {
+struct Pair {
+    std::size_t kind; // from 1 on
+    bool isRepeated;
+};
+
+// Of each kind one image for each view that both breasts have
+std::map<const Mammogram*, Pair> FindPairs(const std::vector<Mammogram>& images) {
     std::map<std::pair<std::string, MammographyView>, const Mammogram*> taken;
     for (const auto& image : images)
         taken.try_emplace({image.kind, image.view}, &image);
     std::map<std::string, std::size_t> kinds;
-    std::map<const Mammogram*, std::size_t> pairs;
+    std::map<const Mammogram*, Pair> pairs;
     for (const auto& image : images) {
         const MammographyView ofOtherBreast{image.view.side == "R" ? "L" : "R", image.view.view};
-        if (!image.view.side.empty() && taken.at({image.kind, image.view}) == &image &&
-            taken.contains({image.kind, ofOtherBreast}))
-            pairs[&image] = kinds.try_emplace(image.kind, kinds.size() + 1).first->second;
+        const auto other = taken.find({image.kind, ofOtherBreast});
+        if (!image.view.side.empty() && taken.at({image.kind, image.view}) == &image && other != taken.end())
+            pairs[&image] = {kinds.try_emplace(image.kind, kinds.size() + 1).first->second,
+                             image.study > 0 && other->second->study > 0};
     }
     return pairs;
 }
@@ -80,36 +104,28 @@ std::map<const Mammogram*, std::size_t> FindPairs(const std::vector<Mammogram>& 
 } // namespace
 
 bool StandardMammograms::Place::operator<(const Place& other) const {
-    return std::tie(isWithoutNewOne, study, kind, view) <
-           std::tie(other.isWithoutNewOne, other.study, other.kind, other.view);
+    return std::tie(isWithoutNewOne, day, kind, view) <
+           std::tie(other.isWithoutNewOne, other.day, other.kind, other.view);
 }
 
 StandardMammograms::StandardMammograms(const std::vector<DMDisplaySet*>& displaySets) {
-    const auto numbers = NumberStudies(displaySets);
-    std::vector<std::vector<Mammogram>> studies(numbers.size());
-    std::set<const DMImage*> known;
-    for (const auto* const displaySet : displaySets)
-        if (IsMammogram(*displaySet->GetSeries()))
-            for (const auto& frame : displaySet->GetFrameList())
-                if (known.insert(frame->GetImage()).second)
-                    studies[numbers.at(displaySet->GetSeries()->GetParent())].push_back(Describe(*frame->GetImage()));
-
+    auto days = CollectDays(displaySets);
     std::set<MammographyView> newestViews;
-    for (std::size_t study = 0; study < studies.size(); ++study) {
-        SortByKind(studies[study]);
+    for (std::size_t day = 0; day < days.size(); ++day) {
+        Sort(days[day]);
         std::set<MammographyView> views;
-        for (const auto& shown : studies[study])
+        for (const auto& shown : days[day])
             if (shown.view.IsStandard() && views.insert(shown.view).second)
-                places[shown.image] = {AreOfOneBreast(newestViews) && !newestViews.contains(shown.view), study, 0,
+                places[shown.image] = {AreOfOneBreast(newestViews) && !newestViews.contains(shown.view), day, 0,
                                        shown.view};
         if (newestViews.empty())
             newestViews = views;
     }
-    if (!studies.empty()) {
-        auto& besides = studies.front();
+    if (!days.empty()) {
+        auto& besides = days.front();
         std::erase_if(besides, [this](const Mammogram& image) { return places.contains(image.image); });
-        for (const auto& [image, kind] : FindPairs(besides))
-            places[image->image] = {false, 0, kind, image->view};
+        for (const auto& [image, pair] : FindPairs(besides))
+            places[image->image] = {false, 0, pair.kind, image->view, pair.isRepeated};
     }
     areOfBothBreasts = !newestViews.empty() && !AreOfOneBreast(newestViews);
 }

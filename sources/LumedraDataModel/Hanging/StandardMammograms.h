@@ -9,18 +9,19 @@
 class DMDisplaySet;
 class DMImage;
 
-// Of each opened study one mammogram for each standard view, of the same kind for both breasts where there is one. The
-// others have been taken besides: magnifications, displaced implants, tomosynthesis, repeated views. Those of the
-// newest study that both breasts have hang in pairs, too.
+// Of each day one mammogram for each standard view, the newest, and of the same kind for both breasts where there is
+// one. The others have been taken besides: magnifications, displaced implants, tomosynthesis, repeated views. Those of
+// the newest day that both breasts have hang in pairs, too.
 class StandardMammograms {
 public:
-    // Where one hangs among the others: studies from the newest on, the views of each in their order. When the newest
-    // one is about one breast, views that it does not have come last: there is nothing to compare them with.
+    // Where one hangs among the others: days from the newest on, the views of each in their order. When the newest one
+    // is about one breast, views that it does not have come last: there is nothing to compare them with.
     struct Place {
         bool isWithoutNewOne = false;
-        std::size_t study = 0;
+        std::size_t day = 0;
         std::size_t kind = 0; // 0: a standard view; else one of a pair that was taken besides
         MammographyView view;
+        bool isRepeated = false; // of a pair besides, before a later study of that day
 
         bool IsStandard() const { return kind == 0; }
         bool operator<(const Place& other) const;
@@ -29,7 +30,7 @@ public:
     explicit StandardMammograms(const std::vector<DMDisplaySet*>& displaySets); // those of the newest study first
 
     std::optional<Place> FindPlace(const DMImage& image) const; // none when it is neither
-    bool AreOfBothBreasts() const { return areOfBothBreasts; }  // in the newest study
+    bool AreOfBothBreasts() const { return areOfBothBreasts; }  // on the newest day
 
 private:
     std::map<const DMImage*, Place> places;
