@@ -16,6 +16,7 @@
 #include <functional>
 #include <map>
 #include <ranges>
+#include <set>
 
 namespace {
 
@@ -118,14 +119,29 @@ const DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
     return found == all.end() ? nullptr : (*found)->GetParent();
 }
 
+bool HasMammograms(const std::vector<DMDicomTreeElement*>& allSeries) {
+    return std::ranges::any_of(allSeries, [](const auto* series) { return IsMammogram(*series); });
+}
+
+// As when somebody was called back on the day of the screening: the other breast may be in the other study.
+bool HasMammogramsInSeveralStudies(const std::vector<DMDicomTreeElement*>& allSeries) {
+    std::set<const DMDicomTreeElement*> studies;
+    for (const auto* const series : allSeries)
+        if (IsMammogram(*series))
+            studies.insert(series->GetParent());
+    return studies.size() > 1;
+}
+
 // A single radiograph or stack has the first monitor for itself, and of several radiographs none is left out. Two
-// mammograms may be of any of the views that have a place.
-bool Fits(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& newest,
-          const DMMonitorManager& monitors) {
+// mammograms may be of any of the views that have a place. Only a grid shows more than one study of the newest day.
+bool Fits(const DMHangingProtocol& protocol, const DMWorkList& workList, const DMMonitorManager& monitors) {
+    const auto newest = GetNewestSeries(workList);
     const auto needed = CountNeededPlaces(newest), places = CountPlacesOfNewestStudy(protocol, monitors);
     if (newest.size() == 1 && needed == 1)
         return !protocol.UsesPriorStudy() && places == 1;
-    const bool isOfBreast = std::ranges::any_of(newest, [](const auto* series) { return IsMammogram(*series); });
+    const bool isOfBreast = HasMammograms(newest);
+    if (isOfBreast && !protocol.IsGrid() && HasMammogramsInSeveralStudies(GetSeriesOfNewestDay(workList)))
+        return false;
     return places >= (isOfBreast ? std::max(needed, standardViews) : needed) || !HasRadiographs(newest);
 }
 
@@ -185,10 +201,7 @@ const DMHangingProtocol* FindRoomyGrid(const std::vector<DMHangingProtocol>& mat
 // Whether a grid for the newest study has no place for radiographs of another one of its day.
 bool HidesRadiographsOfDay(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& seriesOfDay,
                            const DMMonitorManager& monitors) {
-    const bool hasRadiographs = HasRadiographs(seriesOfDay) || std::ranges::any_of(seriesOfDay, [](const auto* series) {
-                                    return IsMammogram(*series);
-                                });
-    return protocol.IsGrid() && hasRadiographs &&
+    return protocol.IsGrid() && (HasRadiographs(seriesOfDay) || HasMammograms(seriesOfDay)) &&
            CountPlacesOfNewestStudy(protocol, monitors) < CountNeededPlaces(seriesOfDay);
 }
 
@@ -197,15 +210,14 @@ bool HidesRadiographsOfDay(const DMHangingProtocol& protocol, const std::vector<
 const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matching, const IsSuitable& isSuitable,
                                       const DMWorkList& workList, std::ptrdiff_t placesInGrid,
                                       const DMMonitorManager& monitors) {
-    const auto newest = GetNewestSeries(workList);
     const auto found = std::ranges::find_if(matching, isSuitable);
     const auto* const first = found == matching.end() ? nullptr : &*found;
     if (first && !HidesRadiographsOfDay(*first, GetSeriesOfNewestDay(workList), monitors) &&
-        (Fits(*first, newest, monitors) || IsPutFirstByUser(*first, matching, isSuitable)))
+        (Fits(*first, workList, monitors) || IsPutFirstByUser(*first, matching, isSuitable)))
         return first;
-    if (HasRadiographs(newest))
+    if (HasRadiographs(GetNewestSeries(workList)))
         for (const auto& protocol : matching)
-            if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, newest, monitors))
+            if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, workList, monitors))
                 return &protocol;
     const auto* const grid =
         first ? FindRoomyGrid(matching, placesInGrid, monitors) : FindGrid(matching, placesInGrid, monitors);
@@ -276,7 +288,7 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
         return usual;
     const auto newest = GetNewestSeries(workList);
     // Protocols with earlier mammograms have no more than one view, while a grid has all of them side by side.
-    const bool isOfBreast = std::ranges::any_of(newest, [](const auto* series) { return IsMammogram(*series); });
+    const bool isOfBreast = HasMammograms(newest);
     const auto compares = [&, isSuitable = GetSuitability(workList),
                            usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
         return !isOfBreast && protocol.UsesPriorStudy() && isSuitable(protocol) &&
