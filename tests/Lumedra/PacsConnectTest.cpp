@@ -207,6 +207,22 @@ TEST_F(PacsConnectTest, EachCommandHasItsResultAndShowsExactlyWhatItNames) {
     });
 }
 
+TEST_F(PacsConnectTest, OfTwoPatientsWithOneNumberTheOneWhomTheCommandNamesIsOpened) {
+    Run([&](DMLumedraApp& app) {
+        DMLumedraDoc& document = app.GetDocument();
+        for (const std::string id : {"DOE2", "DOE3"}) {
+            SCOPED_TRACE(id);
+            EXPECT_EQ(PacsConnectCommand("-aS1 -p" + id, document), 100);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
+            const auto studies = document.GetWorkList().GetSelectedStudies();
+            ASSERT_THAT(studies, SizeIs(1));
+            EXPECT_EQ(studies[0]->GetAttributeValue(tag::PatientID, Relatives::Ancestors), id);
+            const test::ScriptedMessageBoxes alreadyOpen{platform::IDOK};
+            EXPECT_EQ(PacsConnectCommand("-m -aS1 -p" + id, document), 100);
+        }
+    });
+}
+
 TEST_F(PacsConnectTest, AStudyThatOnlyTheWorkListLacksIsNotCalledMissingInTheArchive) {
     Run([&](DMLumedraApp& app) {
         EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100);

@@ -146,7 +146,18 @@ bool DMPacsConnection::QueryByAccessionNumber(const std::string& number) {
                             false),
              DMSelectionFilter(
                  relevantPriors ? SelectionType::MatchingStudiesWithPriors : SelectionType::MatchingStudies, keys));
-    return !FindStudies(number).empty();
+    if (FindStudies(number).empty())
+        return false;
+    SelectNamedPatient();
+    return true;
+}
+
+// The first one has been selected, whoever it is.
+void DMPacsConnection::SelectNamedPatient() {
+    const auto patients = FindPatients();
+    if (patients.size() == 1 && !patients.front()->IsSelected() &&
+        document.GetQueries().ExpandTreeElements(patients, {}))
+        AwaitAnswer([&] { document.GetOperations().GetLastObserver()->WaitWhileRunning(); });
 }
 
 void DMPacsConnection::OpenByPatientId() {
@@ -200,7 +211,7 @@ void DMPacsConnection::AwaitAnswer(const std::function<void()>& runQuery) {
 
 // Whose images come must be certain. Else the user sees in the work list what there is, and chooses himself.
 void DMPacsConnection::ShowResult() {
-    const bool isOnlyPatient = document.GetCurrentWorkList().GetPatients().size() == 1;
+    const bool isOnlyPatient = FindPatients().size() == 1;
     if (isOnlyPatient && CheckPatientId())
         return ShowImages();
     platform::RunApplicationCommand(command::RaiseWorkList);
@@ -398,7 +409,20 @@ std::vector<DMDicomTreeElement*> DMPacsConnection::FindStudies(const std::string
     auto studies = document.GetCurrentWorkList().GetStudies();
     const DMDicomAttribute key(tag::AccessionNumber, accessionNumber);
     std::erase_if(studies, [&](const auto* study) { return !HasNumber(*study, key); });
-    return studies;
+    return PreferNamedPatient(std::move(studies));
+}
+
+std::vector<DMDicomTreeElement*> DMPacsConnection::FindPatients() const {
+    return PreferNamedPatient(document.GetCurrentWorkList().GetPatients());
+}
+
+std::vector<DMDicomTreeElement*> DMPacsConnection::PreferNamedPatient(std::vector<DMDicomTreeElement*> elements) const {
+    const auto isOfAnother = [this](const auto* element) {
+        return element->GetAttributeValue(tag::PatientID, Relatives::Ancestors) != patientId;
+    };
+    if (!patientId.empty() && !std::ranges::all_of(elements, isOfAnother))
+        std::erase_if(elements, isOfAnother);
+    return elements;
 }
 
 void DMPacsConnection::Warn(const std::string& text) const {

@@ -44,6 +44,7 @@ private:
     bool MayReplaceImages(std::uint32_t tag, const std::vector<std::string>& numbers);
     bool IsInArchive(std::uint32_t tag, const std::string& number);
     bool QueryByAccessionNumber(const std::string& number);
+    void SelectNamedPatient();
     void OpenByPatientId();
     void RunQuery(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter);
     void ConfirmStudy(DMDicomTreeElement& study);         // throws unless it is the patient's to whom it was told
@@ -63,6 +64,9 @@ private:
     std::optional<std::string> GetWorkListPatientId() const; // of the selected patient, or the only one
     static std::string DescribeMismatch(const std::string& told, const std::string& archived);
     std::vector<DMDicomTreeElement*> FindStudies(const std::string& accessionNumber) const;
+    std::vector<DMDicomTreeElement*> FindPatients() const;
+    // Several patients may have one number. Those of others go when some are his whom the order names.
+    std::vector<DMDicomTreeElement*> PreferNamedPatient(std::vector<DMDicomTreeElement*> elements) const;
 
     void Warn(const std::string& text) const; // unless silent
 
