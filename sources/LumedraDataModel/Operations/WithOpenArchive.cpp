@@ -20,6 +20,12 @@ void WithOpenArchive(DMLumedraDoc& document, const std::function<void(const DMPA
             throw;
         LogException(LogLevel::Warn, exception);
         profile.SetArchiveLocation(&present);
-        work(profile);
+        try {
+            work(profile);
+        } catch (const DMException& answer) {
+            if (answer.GetErrorCode() != DMDicomErrorCode::OBJECT_NOT_FOUND)
+                throw;
+            throw exception; // another archive has got the name, and the images are still in the one that is off
+        }
     }
 }

@@ -160,7 +160,6 @@ TEST_F(CommentOnSlice, ThatWasOnItsWayWhenTheProgramEndedIsTold) {
 }
 
 TEST_F(CommentOnSlice, IsStoredWhereTheArchiveHasMovedMeanwhile) {
-    Add();
     auto& locations = station.document.GetArchiveLocations();
     DMArchiveLocation former("Moved", "127.0.0.1", archive.AeTitle(), test::FreePort(), ArchiveLocationType::Archive,
                              "", false, 0);
@@ -173,8 +172,12 @@ TEST_F(CommentOnSlice, IsStoredWhereTheArchiveHasMovedMeanwhile) {
         DMEasyPersist::WriteDWORD(key, "Port Number", static_cast<DWORD>(archive.Port()), false);
         platform::SetControlText(*dialog.Control(textEdit), "Look here");
         PressOk(dialog);
+        EXPECT_THAT(failures, testing::ElementsAre(testing::HasSubstr("Unable to find")))
+            << "without the slice it is another archive, which knows nothing of what has become of it";
+        Add();
+        PressOk(dialog);
     });
-    EXPECT_THAT(failures, testing::IsEmpty());
+    EXPECT_THAT(failures, testing::SizeIs(1));
     EXPECT_THAT(SeenComments(), testing::SizeIs(1));
     EXPECT_EQ(locations.FindArchiveLocation("Moved")->GetPort(), former.GetPort()) << "images that are open stay there";
 }

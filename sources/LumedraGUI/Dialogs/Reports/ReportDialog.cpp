@@ -1,5 +1,6 @@
 #include "LumedraGUI/Dialogs/Reports/ReportDialog.h"
 
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
@@ -103,13 +104,14 @@ bool ReportDialog::IsStudyWhole() const {
     const auto* const reported = study.Get();
     if (!reported)
         return true;
-    std::size_t gone = 0;
+    std::set<std::string> gone;
     WithOpenArchive(document, [&](const DMPACSProfile& profile) {
-        gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed.size();
+        gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed;
     });
-    return gone == 0 ||
+    const bool isRefused = gone.contains(report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue());
+    return gone.empty() || isRefused || // by StoreDocument, which tells why
            platform::ShowMessageBox(
-               {.text = "Images that have gone from this study since you opened it: " + std::to_string(gone) +
+               {.text = "Images that have gone from this study since you opened it: " + std::to_string(gone.size()) +
                         "\nQuality control may have moved them to another patient, or deleted "
                         "them.\n\nStore the report all the same?",
                 .buttons = platform::MessageBoxButtons::YesNo,
