@@ -56,14 +56,17 @@ public:
         if (queue.sent->GetLooks() > 0)
             return queue.PutOff(code);
         const bool isRefused = code == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT;
-        if (queue.sent->IsMark() && (isRefused || (queue.isLackTold && IsAboutArchive(code)))) {
+        if (isRefused)
+            NoteService(false);
+        const bool isHopeless = isRefused || (queue.LacksService(*queue.sent) && IsAboutArchive(code));
+        if (queue.sent->IsMark() && isHopeless) {
             const std::string broken = queue.DescribePromisedMarks();
             if (!std::exchange(queue.isLackTold, true) || !broken.empty())
                 TellLack(broken, exception, element);
             return queue.EndMarks(exception);
         }
-        if (!IsWorthAnotherTry(code)) {
-            TellRefusal(exception, element);
+        if (isHopeless || !IsWorthAnotherTry(code)) {
+            TellRefusal(isHopeless && !isRefused ? DMException(code, DescribeLack()) : exception, element);
             return queue.OnEnd(&exception);
         }
         const bool isThere = code != DMDicomErrorCode::ARCHIVE_NOT_FOUND;
@@ -76,7 +79,10 @@ public:
     }
 
 private:
+    void NoteService(bool isThere) { (queue.sent->IsMark() ? queue.storesMarks : queue.storesValues) = isThere; }
+
     void OnStored() {
+        NoteService(true);
         if (queue.sent->IsMark())
             queue.isLackTold = false; // another archive has taken its place
         queue.OnEnd(nullptr);
@@ -90,10 +96,12 @@ private:
     }
 
     // Most makers' archives have no service for it.
+    std::string DescribeLack() const { return queue.archive.GetName() + " keeps images and reports only."; }
+
     void TellLack(const std::string& broken, const DMException& reason, DMDicomTreeElement* element) {
-        std::string text = queue.archive.GetName() +
-                           " keeps images and reports only. What you draw, measure, calibrate or turn is gone when you "
-                           "open another patient. Print or export the images on which you need it.";
+        std::string text = DescribeLack() +
+                           " What you draw, measure, calibrate or turn is gone when you open another patient. Print or "
+                           "export the images on which you need it.";
         if (!broken.empty())
             text += "\n\nThis was to be stored later, and cannot be:" + broken;
         DMLumedraDocObserver::OnError(DMException(reason.GetErrorCode(), text), element);
@@ -299,6 +307,12 @@ void AttributeQueue::LookAgain() {
         else
             changes.push_back(std::move(change));
     StoreNext();
+}
+
+// Those that lack one service mostly lack the other.
+bool AttributeQueue::LacksService(const AttributeChange& change) const {
+    const auto own = change.IsMark() ? storesMarks : storesValues;
+    return !own.value_or(storesMarks.value_or(storesValues.value_or(true)));
 }
 
 bool AttributeQueue::IsHopeless(const AttributeChange& change) const {

@@ -42,11 +42,12 @@ private:
     void StoreNext();
     std::vector<AttributeChange*> GetFirstOfEachElement() const; // the others have to wait for these
     void WaitForNext();
-    void OnEnd(const DMException* failure);               // of the change that was sent
-    void PutOff(const DMErrorCode& reason);               // the same
-    void EndMarks(const DMException& reason);             // all of them: the archive has no service for any
-    bool IsHopeless(const AttributeChange& change) const; // the user knows that it will not be stored
-    bool IsExpected(const AttributeChange& change) const; // the user believes that it will be
+    void OnEnd(const DMException* failure);                 // of the change that was sent
+    void PutOff(const DMErrorCode& reason);                 // the same
+    void EndMarks(const DMException& reason);               // all of them: the archive has no service for any
+    bool LacksService(const AttributeChange& change) const; // as far as is known
+    bool IsHopeless(const AttributeChange& change) const;   // the user knows that it will not be stored
+    bool IsExpected(const AttributeChange& change) const;   // the user believes that it will be
     std::string DescribePromisedMarks() const;
     std::unique_ptr<AttributeChange> TakeSent();
     Changes::iterator FindWaiting(const AttributeChange& change); // for the same target
@@ -64,7 +65,8 @@ private:
     int silences = 0;           // since it has last answered
     bool isEnding = false;
     bool isRemoved = false;
-    bool isLackTold = false; // that the archive stores no marks
+    bool isLackTold = false;                       // that the archive stores no marks
+    std::optional<bool> storesMarks, storesValues; // such as "Diagnosed"; none: it has not shown it yet
 
     Changes stored; // some time ago
     QTimer nextLook;

@@ -115,12 +115,26 @@ TEST_F(AttributeWriterTest, NothingIsPromisedToAnArchiveThatIsKnownToKeepImagesO
     writer.Store(image, tag::GraphAttribute, "N", profile);
     EXPECT_TRUE(writer.IsIdle()) << "the end of the program does not wait for it";
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsStoring(image, tag::GraphAttribute); }));
-    Store(tag::Diagnosed, "Y"); // which it may store
+    Store(tag::Diagnosed, "Y");
+    ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
+    EXPECT_THAT(log.errorText, AllOf(HasSubstr("has not stored"), HasSubstr("Diagnosed"), HasSubstr("images and")));
+    EXPECT_THAT(ends, ElementsAre("Y refused"));
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, DiagnosedIsPromisedToAnArchiveThatLacksAnnotationsOnly) {
+    archive.Order("fault annotate refuse");
+    Store(tag::Diagnosed, "N");
+    ASSERT_TRUE(WaitForIdle());
+    writer.Store(*GetImages()[0], tag::GraphAttribute, "N", profile);
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    archive.Stop();
+    Store(tag::Diagnosed, "Y");
     ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
     EXPECT_THAT(log.errorText, AllOf(HasSubstr("as soon as"), HasSubstr("Diagnosed"), Not(HasSubstr("annotations"))));
-    EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1));
     archive.Restart();
     EXPECT_TRUE(WaitForIdle());
+    EXPECT_THAT(ends, ElementsAre("N", "Y"));
 }
 
 TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeAgainMeanwhile) {
