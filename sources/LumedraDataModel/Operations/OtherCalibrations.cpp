@@ -33,6 +33,11 @@ std::string DescribeNewCalibration(const DMImage& image, DMLumedraDoc& document)
            "changed.";
 }
 
+// When the present event has ended
+void TellLater(const std::string& text) {
+    platform::PostToUserInterfaceThread([text] { platform::ShowMessageBox(text); });
+}
+
 bool HasMeasurements(DMImage& image) {
     return std::ranges::any_of(image.GetAnnotationsOverlay()->GetAnnotationList(), [](const auto& annotation) {
         return dynamic_cast<const DMMeasurementAnnotation*>(annotation.get());
@@ -110,6 +115,10 @@ DMCalibrationInfo GetCalibration(const DMImage& image) {
 void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document) {
     DMOverlayHint hint(*image.GetAnnotationsOverlay());
     document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
+    if (image.GetAnnotationsOverlay()->TakeOvertaken())
+        TellLater(
+            DescribeStudy(image, document.GetDisplaySets()) +
+            "\nAnother reader has changed the same annotation as you. It is now as the other reader has left it.");
 }
 
 bool IsCalibratedAnew(DMImage& image) {
@@ -127,8 +136,7 @@ void FollowCalibration(DMImage& image, DMLumedraDoc& document) {
 }
 
 void TellNewCalibration(const DMImage& image, DMLumedraDoc& document) {
-    platform::PostToUserInterfaceThread(
-        [text = DescribeNewCalibration(image, document)] { platform::ShowMessageBox(text); });
+    TellLater(DescribeNewCalibration(image, document));
 }
 
 bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& document) {

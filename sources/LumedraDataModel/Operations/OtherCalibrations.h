@@ -22,6 +22,7 @@ const DMArchiveLocation* FindSharedArchive(DMLumedraDoc& document);
 bool FollowArchive(DMImage& image, const StoredValues& present, DMLumedraDoc& document);
 
 DMCalibrationInfo GetCalibration(const DMImage& image);
+// Those that have come from the archive. Tells the user when one of them has taken the place of his own.
 void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document);
 
 // For an image whose values have just come from the archive: whether what is measured in it has still another one.

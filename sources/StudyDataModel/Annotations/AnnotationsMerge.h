@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -18,6 +20,13 @@
 // brought it (or a later one of the same reader), it was deleted there, and goes; else it has never been there, and
 // stays. Both hold afterwards what either has named.
 //
+// An annotation that has been moved, or changed otherwise, also tells what it was at first, when that was done, and
+// which change of somebody else the reader had seen there. So of one that two readers have moved, before either has
+// seen the other's change, only the later one stays:
+//
+//   L 10 20 30 50
+//   ~ =77b2.7 =9e107d9d372b =1798680000000 =3f9a.12
+//
 // Of annotations that no change is told for, which other programs or older versions have stored, the archive knows
 // best, but for those that the reader has deleted. Records of other programs are always as the archive has them.
 // Workstations that do not know the records of names keep them.
@@ -28,8 +37,20 @@ struct AnnotationsMerge {
     // What is to be stored. None: the archive has just that.
     std::optional<std::string> operator()(std::string_view present) const;
 
+    struct Origin {
+        std::string formerRecord;
+        std::int64_t time; // when the user has changed it, in milliseconds; 0: it only had to be written anew
+    };
+    using Origins = std::map<std::string, Origin, std::less<>>; // by the records that have been made of others
+
     // The text that a reader has made of the former one, which he has read or written before.
-    static std::string NameChange(std::string_view text, std::string_view former, const std::string& name);
+    static std::string NameChange(std::string_view text, std::string_view former, const std::string& name,
+                                  const Origins& origins = {});
+
+    // Whether somebody else has changed an annotation since a reader has read or written the former text, and if so,
+    // whether he had seen it as it was there.
+    enum class OtherChange { None, OfThis, OfEarlier };
+    static OtherChange FindOtherChange(std::string_view record, std::string_view former, std::string_view present);
 
     static bool HaveSameAnnotations(std::string_view text, std::string_view other);
 };

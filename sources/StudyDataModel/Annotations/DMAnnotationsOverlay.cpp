@@ -1,15 +1,16 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 
-#include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 
 #include <QUuid>
 
+#include <chrono>
 #include <ranges>
 
 namespace {
 
+using OtherChange = AnnotationsMerge::OtherChange;
 using Pieces = std::vector<std::string_view>;
 
 bool IsAmong(std::string_view piece, const Pieces& pieces) {
@@ -72,9 +73,42 @@ void DMAnnotationsOverlay::AddKnownRecords(std::string_view text) {
 void DMAnnotationsOverlay::NameChange(std::string& text) {
     if (reader.empty())
         reader = QUuid::createUuid().toString(QUuid::Id128).left(8).toStdString();
-    text = AnnotationsMerge::NameChange(text, lastText, reader + '.' + std::to_string(++changeCount));
+    const auto origins = FindOrigins();
+    for (const auto& [record, origin] : origins)
+        if (origin.time > 0 || changedRecords.contains(origin.formerRecord))
+            changedRecords.insert(record);
+    text = AnnotationsMerge::NameChange(text, lastText, reader + '.' + std::to_string(++changeCount), origins);
     lastText = text;
     AddKnownRecords(text);
+    NoteRecords();
+}
+
+void DMAnnotationsOverlay::NoteRecords() {
+    const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(lastText);
+    std::vector<NotedRecord> present;
+    for (const auto& annotation : annotations)
+        if (std::string record = WriteRecord(*annotation); IsAmong(record, known))
+            present.push_back({annotation.get(), std::move(record), {}});
+        else if (const auto* const noted = FindNoted(*annotation)) // he is just moving it
+            present.push_back(*noted);
+    notedRecords = std::move(present);
+}
+
+DMAnnotationsOverlay::NotedRecord* DMAnnotationsOverlay::FindNoted(const DMAnnotation& annotation) {
+    const auto found =
+        std::ranges::find_if(notedRecords, [&](const auto& noted) { return noted.annotation.Get() == &annotation; });
+    return found == notedRecords.end() ? nullptr : &*found;
+}
+
+AnnotationsMerge::Origins DMAnnotationsOverlay::FindOrigins() const {
+    using namespace std::chrono;
+    const auto now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    AnnotationsMerge::Origins origins;
+    for (const auto& [pointer, former, resized] : notedRecords)
+        if (const auto* const annotation = pointer.Get())
+            if (const std::string record = WriteRecord(*annotation); record != former)
+                origins[record] = {former, record == resized ? 0 : now};
+    return origins;
 }
 
 std::string DMAnnotationsOverlay::MergeInto(std::string_view stored) const {
@@ -94,10 +128,19 @@ std::string DMAnnotationsOverlay::FollowArchive(std::string_view text, const DMC
         if (!IsAmong(piece, known) && !DMAnnotationsOverlayParser::IsForeignRecord(piece) &&
             std::ranges::none_of(resized, [=](const auto& pair) { return pair.second == piece; }))
             added.append("\r\n").append(piece);
+    const auto findOtherChange = [&](std::string_view record) {
+        return AnnotationsMerge::FindOtherChange(record, formerText, text);
+    };
     std::erase_if(annotations, [&](const auto& annotation) {
         const std::string record = WriteRecord(*annotation);
-        if (!IsAmong(record, known) || IsAmong(record, present))
+        if (IsAmong(record, present))
             return false;
+        if (!IsAmong(record, known)) { // he has just drawn it, or is moving it
+            const auto* const noted = FindNoted(*annotation);
+            const bool isReplaced = noted && findOtherChange(noted->record) != OtherChange::None;
+            isOvertaken |= isReplaced;
+            return isReplaced;
+        }
         auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get());
         if (prosthesis)
             prosthesis->SetCalibration(presentCalibration);
@@ -105,7 +148,10 @@ std::string DMAnnotationsOverlay::FollowArchive(std::string_view text, const DMC
             KeepForm(*annotation, found->second);
             return false;
         }
-        if (!IsSelected(*annotation) || (prosthesis && IsReplaced(*prosthesis, added)))
+        const OtherChange otherChange = findOtherChange(record);
+        isOvertaken |= otherChange == OtherChange::OfEarlier && changedRecords.contains(record);
+        const bool isReplaced = otherChange != OtherChange::None || (prosthesis && IsReplaced(*prosthesis, added));
+        if (!IsSelected(*annotation) || isReplaced)
             return true;
         lastText.append("\r\n").append(WriteRecord(*annotation)); // else it would seem to be a new one of his
         return false;
@@ -181,9 +227,13 @@ bool DMAnnotationsOverlay::ApplyCalibration(const std::function<DMCalibrationInf
     for (const auto& annotation : annotations)
         if (auto* measurement = dynamic_cast<DMMeasurementAnnotation*>(annotation.get())) {
             const DMCalibrationInfo ofFrame = getCalibration(measurement->GetFrameNumber());
+            const std::string former = WriteRecord(*annotation);
             isNew |= measurement->GetCalibration() != ofFrame;
             measurement->SetCalibration(ofFrame);
             measurement->ApplyCalibration();
+            if (auto* const noted = FindNoted(*annotation);
+                noted && (noted->record == former || noted->resized == former))
+                noted->resized = WriteRecord(*annotation);
         }
     return isNew;
 }

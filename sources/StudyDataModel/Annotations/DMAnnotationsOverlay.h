@@ -1,5 +1,6 @@
 #pragma once
 
+#include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/RecordCoordinates.h"
@@ -7,6 +8,7 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <utility>
 
 class DMOrthoProsthesisAnnotation;
 
@@ -30,6 +32,9 @@ public:
     // The archive has this text and calibration now. Annotations that others have deleted are gone afterwards, but for
     // the one that he works with at the moment; the records of those that they have added come back.
     std::string FollowArchive(std::string_view text, const DMCalibrationInfo& present);
+    void NoteRecords(); // when they have been read or written: what is made of them is still the same annotation
+    // Whether others have changed annotations that he has changed, too, and have not seen that before. Told once.
+    bool TakeOvertaken() { return std::exchange(isOvertaken, false); }
 
     // Gives each measurement the calibration of its frame; true when one had another.
     bool ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration);
@@ -47,7 +52,15 @@ public:
     std::vector<DMAnnotation*> FindAnnotations(AnnotationKind kind, int frame = 0) const; // that are seen on the frame
 
 private:
+    struct NotedRecord {
+        platform::WeakPointer<DMAnnotation> annotation;
+        std::string record;
+        std::string resized; // the same for another calibration
+    };
+
     std::string WriteRecord(const DMAnnotation& annotation) const;
+    NotedRecord* FindNoted(const DMAnnotation& annotation);
+    AnnotationsMerge::Origins FindOrigins() const;
     void AddKnownRecords(std::string_view text);
     void KeepFormsOf(std::string_view text);
     void KeepForm(const DMAnnotation& annotation, std::string_view stored);
@@ -65,4 +78,7 @@ private:
     int changeCount = 0;
     std::string lastText;                           // that he has read or written, with its names
     std::map<std::string, std::string> storedForms; // by what is written today
+    std::vector<NotedRecord> notedRecords;
+    std::set<std::string, std::less<>> changedRecords; // that he has made of others by moving them, or otherwise
+    bool isOvertaken = false;
 };

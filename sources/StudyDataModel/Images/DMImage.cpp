@@ -327,6 +327,7 @@ bool DMImage::ReadNewAnnotations() {
     const std::string added = annotationsOverlay->FollowArchive(records, calibration);
     DMAnnotationsOverlayParser parser(*annotationsOverlay);
     parser.Parse(added);
+    annotationsOverlay->NoteRecords();
     if (annotationsOverlay->GetAnnotationCount() == formerCount && added.empty())
         return false;
 

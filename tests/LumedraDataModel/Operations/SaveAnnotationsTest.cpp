@@ -103,14 +103,20 @@ public:
         while (!overlay.GetAnnotationList().empty())
             overlay.RemoveAnnotation(overlay.GetAnnotationList().front().get());
     }
-    void Delete(int x) {
-        auto& overlay = *GetImage().GetAnnotationsOverlay();
-        const auto& annotations = overlay.GetAnnotationList();
+    DMAnnotation& GetLine(int x) {
+        const auto& annotations = GetImage().GetAnnotationsOverlay()->GetAnnotationList();
         const auto line = std::ranges::find_if(
             annotations, [=](const auto& annotation) { return annotation->GetAdjustmentPoint(0).x == x; });
-        ASSERT_NE(line, annotations.end()) << x;
-        overlay.RemoveAnnotation(line->get());
+        if (line == annotations.end())
+            throw std::runtime_error("There is no line at " + std::to_string(x));
+        return **line;
     }
+    void Move(int x, int newX) {
+        DMAnnotation& line = GetLine(x);
+        line.SetSelected(true); // as always after the mouse
+        line.Move(newX - x, 0);
+    }
+    void Delete(int x) { GetImage().GetAnnotationsOverlay()->RemoveAnnotation(&GetLine(x)); }
     void BeginToSave() { SaveAnnotations(GetImage(), workstation.GetDocument()); }
     bool IsSaved() { return workstation.GetDocument().GetOperations().GetAttributeWriter().IsIdle(); }
     void Save() {
@@ -259,6 +265,47 @@ TEST_F(SaveAnnotationsTest, WhatSomebodyHasOverwrittenUnseenIsStoredAgain) {
     second.Overwrite("N\r\nX 12 0 12 9\r\n~ second.1");
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return first.GetLines().size() == 2; }, 20s));
     EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
+}
+
+TEST_F(SaveAnnotationsTest, AnAnnotationThatTwoReadersMoveIsThereOnceWhereTheLastOneHasPutIt) {
+    first.Draw(1);
+    first.Save();
+    Reader third(archive);
+    first.Move(1, 5);
+    first.Save();
+    third.Move(1, 7);
+    third.Save();
+    EXPECT_THAT(third.GetLines(), ElementsAre(7));
+    EXPECT_THAT(Reader(archive).GetLines(), ElementsAre(7));
+
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    first.Draw(2);
+    first.Save();
+    EXPECT_THAT(first.GetLines(), UnorderedElementsAre(7, 2));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has changed the same annotation")));
+
+    first.Move(7, 8); // which he has seen by now
+    first.Save();
+    third.Draw(3);
+    third.Save();
+    EXPECT_THAT(third.GetLines(), UnorderedElementsAre(8, 2, 3)) << "and nobody is told";
+}
+
+TEST_F(SaveAnnotationsTest, AnAnnotationThatIsBeingMovedWhileAnotherReadersChangeComesIsThereOnce) {
+    first.Draw(1);
+    first.Save();
+    Reader third(archive);
+    first.Move(1, 5);
+    first.Save();
+    third.Draw(2);
+    third.BeginToSave();
+    third.Move(1, 7); // with the mouse button still down
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return third.IsSaved() && !user.Texts().empty(); }));
+    EXPECT_THAT(third.GetLines(), UnorderedElementsAre(2, 5));
+    third.Save();
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 5));
 }
 
 TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {

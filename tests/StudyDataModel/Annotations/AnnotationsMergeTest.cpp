@@ -4,7 +4,9 @@
 
 #include <array>
 #include <gtest/gtest.h>
+#include <map>
 #include <random>
+#include <ranges>
 #include <set>
 
 TEST(AnnotationsMerge, TwoReadersKeepTheirMarks) {
@@ -53,15 +55,19 @@ public:
         : name(std::move(name)), archive(archive), read(archive), known(archive), marks(Split(archive)) {}
 
     const Marks& GetMarks() const { return marks; }
-    void Change(const std::string& mark) {
+    void Change(const std::string& mark, const AnnotationsMerge::Origins& origins = {}) {
         if (marks.erase(mark) == 0)
             marks.insert(mark);
         std::string text = "N";
         for (const auto& shown : marks)
             text += "\r\n" + shown;
-        read = written = AnnotationsMerge::NameChange(text, read, name + "." + std::to_string(++count));
+        read = written = AnnotationsMerge::NameChange(text, read, name + "." + std::to_string(++count), origins);
         known += "\r\n" + read;
         isStored = false;
+    }
+    void Move(const std::string& mark, const std::string& moved, int time) {
+        marks.erase(mark);
+        Change(moved, {{moved, {mark, time}}});
     }
     void TakeStep() {
         if (isStored)
@@ -136,5 +142,36 @@ TEST(AnnotationsMerge, InWhateverOrderReadersAskAndStoreNoMarkIsLostAndNoneComes
             for (Reader& reader : readers)
                 reader.Finish();
         ASSERT_EQ(Split(archive), expected) << "seed " << seed;
+    }
+}
+
+TEST(AnnotationsMerge, OfAMarkThatSeveralReadersMoveOnlyTheLastPlaceStays) {
+    for (unsigned seed = 1; seed <= 300; ++seed) {
+        std::mt19937 random(seed);
+        std::string archive = "N\r\nL 1 0\r\nL 2 0\r\nL 3 0";
+        std::array readers{Reader("a", archive), Reader("b", archive), Reader("c", archive)};
+        std::map<std::string, std::string> expected;
+        for (const auto& mark : Split(archive))
+            expected[mark.substr(0, 3)] = mark;
+        for (int step = 1; step <= 80; ++step) {
+            Reader& reader = readers[random() % readers.size()];
+            const auto& marks = reader.GetMarks();
+            const auto choice = random() % 8;
+            if (choice == 0) {
+                const std::string mark = *std::next(marks.begin(), static_cast<int>(random() % marks.size()));
+                const std::string moved = mark.substr(0, 4) + std::to_string(step);
+                reader.Move(mark, moved, step);
+                expected[mark.substr(0, 3)] = moved;
+            } else if (choice == 1) {
+                reader.LookAgain();
+            } else {
+                reader.TakeStep();
+            }
+        }
+        for (int round = 0; round < 3; ++round)
+            for (Reader& reader : readers)
+                reader.Finish();
+        const auto places = std::views::values(expected);
+        ASSERT_EQ(Split(archive), Marks(places.begin(), places.end())) << "seed " << seed;
     }
 }
