@@ -300,8 +300,16 @@ TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
 TEST_F(DocumentQueriesTest, AReportOfAMachineOpensItsWindowOnlyWithoutTheImagesOfTheStudy) {
     auto& study = Add(Add(document.GetWorkList()));
     auto &images = Add(study, {{tag::Modality, "CT"}}), &reports = Add(study, {{tag::Modality, "SR"}});
-    for (const auto* const storageClass : {UID_XRayRadiationDoseSRStorage, UID_MammographyCADSRStorage})
+    for (const auto* const storageClass :
+         {UID_XRayRadiationDoseSRStorage, UID_PerformedImagingAgentAdministrationSRStorage,
+          UID_MammographyCADSRStorage})
         reports.AddChild(LoadedImage({{tag::SOPClassUID, storageClass}}));
+    reports.AddChild(LoadedImage({{tag::SOPClassUID, UID_EnhancedSRStorage}}));
+    dynamic_cast<DMImage&>(*reports.GetChildren().back())
+        .GetDataset()
+        ->SetSequenceItemString(tag::ConceptNameCodeSequence, tag::CodeValue, "113701"); // as a title
+    reports.AddChild(
+        LoadedImage({{tag::SOPClassUID, UID_EnhancedSRStorage}, {tag::SeriesDescription, "PhoenixZIPReport"}}));
     reports.SetSelected(true, false, true);
     document.GetHangingProtocolManager().AddHangingProtocol({{DMHangingProtocolMonitor(true, 1, 1, true)}, "1 X 1"});
     document.GetHangingProtocolManager().SelectHangingProtocol(0);

@@ -10,7 +10,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
-#include "StudyDataModel/Images/DoseReport.h"
+#include "StudyDataModel/Images/ExaminationRecord.h"
 
 #include <dcmtk/dcmdata/dcuid.h>
 
@@ -19,11 +19,12 @@
 namespace {
 
 // It would cover the images. What a computer has found in them (CAD) is to be read after them.
-bool WaitsUntilOpenedAlone(std::string_view storageClass) {
+bool WaitsUntilOpenedAlone(const DMImage& report) {
     constexpr std::string_view findingsOfComputers[] = {UID_MammographyCADSRStorage, UID_ChestCADSRStorage,
                                                         UID_ColonCADSRStorage};
-    return IsDoseReport(storageClass) ||
-           std::ranges::find(findingsOfComputers, storageClass) != std::end(findingsOfComputers);
+    return IsExaminationRecord(report) ||
+           std::ranges::find(findingsOfComputers, report.GetAttributeValue(tag::SOPClassUID).value_or("")) !=
+               std::end(findingsOfComputers);
 }
 
 } // namespace
@@ -89,10 +90,9 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
     DMDisplaySetManager::DisplaySets changed;
     displaySets.AddImageToDisplaySets(&image, changed);
 
-    const bool waits = WaitsUntilOpenedAlone(image.GetAttributeValue(tag::SOPClassUID).value_or(""));
     if (image.IsMammoTechnicianReport())
         platform::RunApplicationCommand(command::ShowTechniciansReport, image);
-    else if (image.IsStructuredReport() && (!waits || AreOnlyReportsOpened()))
+    else if (image.IsStructuredReport() && (!WaitsUntilOpenedAlone(image) || AreOnlyReportsOpened()))
         ShowReport(image);
 
     if (changed.empty())

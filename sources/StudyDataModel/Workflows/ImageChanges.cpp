@@ -8,7 +8,7 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Windows/UserWait.h"
-#include "StudyDataModel/Images/DoseReport.h"
+#include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/StudiesOfOneDay.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
@@ -146,7 +146,7 @@ public:
 
     struct Images {
         Uids all;
-        Uids doseReports; // among them
+        Uids examinationRecords; // among them
     };
     Images AskForImages(const std::string& seriesUid) const {
         std::vector wanted{tag::SOPInstanceUID, tag::SOPClassUID};
@@ -158,8 +158,8 @@ public:
                 continue;
             const std::string uid = ReadAnswer(*image, tag::SOPInstanceUID).value_or("");
             images.all.insert(uid);
-            if (IsDoseReport(ReadAnswer(*image, tag::SOPClassUID).value_or("")))
-                images.doseReports.insert(uid);
+            if (IsExaminationRecord(ReadAnswer(*image, tag::SOPClassUID).value_or("")))
+                images.examinationRecords.insert(uid);
         }
         return images;
     }
@@ -230,12 +230,12 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
                                   : known.modality == "PR";
         if (isSame)
             continue;
-        const auto [present, doseReports] = study.AskForImages(uid);
+        const auto [present, examinationRecords] = study.AskForImages(uid);
         const Uids added = FindOthers(present, known.images);
         if (HasPictures(known.modality))
             changes.added += added.size();
         else if (IsReport(known.modality))
-            changes.addedReports += FindOthers(added, doseReports).size();
+            changes.addedReports += FindOthers(added, examinationRecords).size();
         remove(known, FindOthers(known.images, present));
     }
     for (const auto& [uid, series] : knownSeries)
