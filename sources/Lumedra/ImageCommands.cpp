@@ -66,6 +66,7 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
             {command::RestoreImageViewers, &Commands::OnRestoreImageViewers},
             {command::MinimiseImageViewers, &Commands::OnMinimiseImageViewers},
             {command::ToggleFullScreenOfImageViewers, &Commands::OnToggleFullScreen},
+            {command::LeaveStudyAsShown, &Commands::OnLeaveStudyAsShown},
             {command::AreImageViewersVisible, &Commands::AreImageViewersVisible},
             {command::ShowReportWindow, &Commands::OnShowReportWindow},
             {command::CloseReportWindow, &Commands::OnCloseReportWindow},
@@ -112,6 +113,11 @@ void ImageCommands::ShowNewImages() {
         return;
     presentStudies->ListNewImages();
     ViewSelectedImages();
+}
+
+void ImageCommands::OnLeaveStudyAsShown(DMDicomTreeElement& study) {
+    if (presentStudies)
+        presentStudies->LeaveAsListed(study);
 }
 
 void ImageCommands::ViewSelectedImages() {

@@ -32,6 +32,7 @@ private:
     void OnViewImages();
     void FollowArchive();
     void ShowNewImages();
+    void OnLeaveStudyAsShown(DMDicomTreeElement& study);
     void ViewSelectedImages();
     void WarnOfOtherDictation();
     void ShowImagesOnMonitors();

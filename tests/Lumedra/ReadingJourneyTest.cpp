@@ -281,6 +281,30 @@ TEST_F(ReadingJourney, WhatTheScannerSendsUntilAStudyIsOpenedIsShownUnlessTheUse
     });
 }
 
+TEST_F(ReadingJourney, WhoMarksAStudyAlthoughImagesHaveComeIsNotAskedAboutThemAgain) {
+    const auto study = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
+    const auto late = study.end() - 2;
+    test::PracticeArchive archive({.objects = {samples::Save({samples::Images(study.begin() + 1, late),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "known")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        Send({{late, study.end()}}, archive);
+        archive.Order("fault find delay 250");
+        const test::ScriptedMessageBoxes reader{platform::IDNO};
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        test::ProcessEventsUntil([&] { return reader.Texts().size() > 1; }, std::chrono::seconds(1));
+        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("New images: 2\n")));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlowArchive) {
     test::PracticeArchive archive({.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64}),
                                                               samples::CrThorax({.patient = bo, .matrix = 64})},

@@ -13,6 +13,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 
@@ -122,5 +123,7 @@ bool IsStudyUnchanged(DMFrameView& view, std::vector<std::string>& newStudies) {
         return false;
     if (answer == platform::IDYES)
         document.GetQueries().ReopenStudy(study);
+    if (answer == platform::IDNO)
+        platform::RunApplicationCommand(command::LeaveStudyAsShown, study);
     return answer == platform::IDNO;
 }

@@ -134,7 +134,7 @@ std::vector<PresentStudies::NewElement> PresentStudies::FindNewElements() const 
     if (IsListFromOrder(document.GetWorkList()))
         return found;
     for (const Study& study : studies)
-        if (auto* const listed = study.listed.Get(); listed && study.isKnown)
+        if (auto* const listed = study.listed.Get(); listed && study.isKnown && !study.isLeftAsListed)
             AddNewElements(*listed, *study.present, found);
     return found;
 }
@@ -163,6 +163,11 @@ void PresentStudies::ListNewImages() {
     document.GetHanging().FollowSelection();
     DMDicomHint hint(level::Study);
     document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+}
+
+void PresentStudies::LeaveAsListed(const DMDicomTreeElement& study) {
+    for (Study& each : studies)
+        each.isLeftAsListed |= each.listed.Get() == &study;
 }
 
 bool ListNewImages(DMLumedraDoc& document) {

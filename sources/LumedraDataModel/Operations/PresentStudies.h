@@ -27,6 +27,7 @@ public:
     bool HasNewImages() const { return !FindNewElements().empty(); } // or reports and the like
     std::size_t CountNewImages() const;                              // without them
     void ListNewImages();                                            // with them; selects all
+    void LeaveAsListed(const DMDicomTreeElement& study);             // has no new images from now on
 
 private:
     class Answers;
@@ -35,6 +36,7 @@ private:
         platform::WeakPointer<DMDicomTreeElement> listed;
         DMDicomTreeElement* present = nullptr;
         bool isKnown = false;
+        bool isLeftAsListed = false;
     };
     struct NewElement {
         DMDicomTreeElement* parent; // in the work list

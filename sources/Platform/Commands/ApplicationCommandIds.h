@@ -2,6 +2,7 @@
 
 #include "Platform/Commands/CommandTarget.h"
 
+class DMDicomTreeElement;
 class DMImage;
 class DMLumedraFrameWnd;
 class DMPACSProfile;
@@ -38,6 +39,7 @@ inline constexpr unsigned HideTechniciansReport = 36031;
 inline constexpr unsigned IsTechniciansReportVisible = 36032; // answers by its result
 inline constexpr unsigned HasTechniciansReport = 36033;       // answers by its result
 inline constexpr WithObject<DMPACSProfile> AskCustomQuery{36034};
+inline constexpr WithObject<DMDicomTreeElement> LeaveStudyAsShown{36035}; // the user knows that more images have come
 
 // An archive operation has begun, gone on or ended.
 inline constexpr unsigned ProgressStart = 37081;
