@@ -246,7 +246,7 @@ void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel
     if (question.level == level::WorkList)
         return QueryWorkList(pointer, question.criteria);
     if (question.level == level::Study)
-        LookForOtherPatients(pointer);
+        AskAboutStudy(pointer);
     BasicQuery(pointer, question);
     const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
     if (childLevel == stopLevel)
@@ -313,18 +313,24 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
 
 // Archives that file images by patient and study name one study for each of its patients, and tell the series of all of
 // them when they are asked for those of one.
-void DMQueryWorkflow::LookForOtherPatients(const ElementPointer& study) {
+void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
     QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"), DMDicomAttribute(tag::PatientID),
                            DMDicomAttribute(tag::PatientName)};
+    if (asksForMark)
+        question.emplace_back(tag::Diagnosed);
     std::string patientId;
     UseElement(study, [&](const DMDicomTreeElement& element) {
         AddQueryCriterion(question, tag::StudyInstanceUID, element);
         patientId = GetKey(*element.GetParent(), tag::PatientID);
     });
     otherPatients.clear();
-    for (const auto& answer : Query(question))
-        otherPatients.emplace(ReadAnswer(*answer, tag::PatientID).value_or(""),
-                              ReadAnswer(*answer, tag::PatientName).value_or(""));
+    const auto answers = Query(question);
+    for (const auto& answer : answers) {
+        const auto id = ReadAnswer(*answer, tag::PatientID).value_or("");
+        otherPatients.emplace(id, ReadAnswer(*answer, tag::PatientName).value_or(""));
+        if (asksForMark && (id == patientId || answers.size() == 1))
+            UseElement(study, [&](DMDicomTreeElement& element) { TakeValue(element, *answer, tag::Diagnosed); });
+    }
     if (otherPatients.erase(patientId) == 0) // he has got another ID since
         otherPatients.clear();
     UseElement(study, [this](DMDicomTreeElement& element) { element.SetOtherPatients(otherPatients); });

@@ -14,7 +14,8 @@ protected:
     using ElementPointer = platform::WeakPointer<DMDicomTreeElement>;
 
     void QueryTree(const ElementPointer& element);
-    DMDicomCommand::Datasets Query(const QueryCriteria& question);
+
+    bool asksForMark = false; // whether the studies are diagnosed by now
 
 private:
     // What is asked about an element.
@@ -29,10 +30,11 @@ private:
 
     void QueryChildren(const ElementPointer& element, int stopLevel);
     void QueryWorkList(const ElementPointer& workList, const QueryCriteria& criteria);
-    void LookForOtherPatients(const ElementPointer& study);
+    void AskAboutStudy(const ElementPointer& study);
     void BasicQuery(const ElementPointer& element, const Question& question);
     DMDicomCommand::Datasets FindChildren(const Question& question, int childLevel);
     DMDicomCommand::Datasets FindStudies(const QueryCriteria& criteria);
+    DMDicomCommand::Datasets Query(const QueryCriteria& question);
 
     int GetStopLevel(int level) const;
     Question GetDefaultKeys(const DMDicomTreeElement& element) const;

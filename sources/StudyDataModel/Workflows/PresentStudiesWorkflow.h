@@ -13,7 +13,6 @@ public:
 
 private:
     void DoWork(DMDicomMessenger& messenger) override;
-    void AskForMark(const ElementPointer& study);
 
     const Take take;
 };
