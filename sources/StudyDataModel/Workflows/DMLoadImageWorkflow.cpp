@@ -5,6 +5,7 @@
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Tasks/DMDicomObserver.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/System/Memory.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -76,19 +77,43 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::Fetch() {
 // quality control has moved it, it would be shown as the former patient's.
 void DMLoadImageWorkflow::CheckOwner() {
     const auto own = [&](std::uint32_t tag) { return ReadAnswer(*dataset, tag).value_or(""); };
-    const bool canChange = profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::Archive;
-    const bool isOfOtherStudy = own(tag::StudyInstanceUID) != image.studyInstanceUid;
-    const bool isOfOtherPatient = own(tag::PatientID) != image.patientId;
-    if (!canChange || (!isOfOtherStudy && !isOfOtherPatient))
+    const std::string ownStudy = own(tag::StudyInstanceUID), ownSeries = own(tag::SeriesInstanceUID);
+    const DMArchiveLocation& archive = *profile.GetArchiveLocation();
+    const bool canChange = archive.GetLocationType() == ArchiveLocationType::Archive;
+    const bool isOfOtherStudy = ownStudy != image.studyInstanceUid;
+    if (!canChange || (!isOfOtherStudy && own(tag::PatientID) == image.patientId))
         return;
+
+    std::string correction;
+    for (const auto& value :
+         {image.patientId, image.studyInstanceUid, image.seriesInstanceUid, own(tag::PatientID), ownStudy, ownSeries})
+        correction += value + '\n';
+    ArchiveExperience& experience = ArchiveExperience::Instance();
+    if (experience.IsKnownAsCorrected(archive, correction, requested, image.sopInstanceUid))
+        return;
+    AskForOwner();
+    if (!experience.NoteCorrectedImage(archive, correction, requested))
+        return;
+    try {
+        const auto asked = ArchiveExperience::Clock::now();
+        if (!isOfOtherStudy || FindImages(ownStudy, ownSeries).empty())
+            experience.NoteCorrectedSeries(archive, correction, asked,
+                                           FindImages(image.studyInstanceUid, image.seriesInstanceUid));
+    } catch (const DMException& exception) { // perhaps there are too many; it goes on being asked for each
+        LogException(LogLevel::Warn, exception);
+    }
+}
+
+void DMLoadImageWorkflow::AskForOwner() {
+    const auto own = [&](std::uint32_t tag) { return ReadAnswer(*dataset, tag).value_or(""); };
     const auto patients = FindPatientsOfStudy();
     if (!patients.contains(image.patientId) || !IsInArchive())
         throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
                           "This image belongs to another patient or study by now. Refresh the work list.");
-    if (isOfOtherPatient && patients.contains(own(tag::PatientID)))
+    if (own(tag::PatientID) != image.patientId && patients.contains(own(tag::PatientID)))
         throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
                           "The archive has this image for two patients, and has sent that of the other one.");
-    if (isOfOtherStudy && IsInOtherStudyToo())
+    if (own(tag::StudyInstanceUID) != image.studyInstanceUid && IsInOtherStudyToo())
         throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
                           "The archive has this image in two studies, and has sent that of the other one.");
 }
@@ -98,6 +123,19 @@ bool DMLoadImageWorkflow::IsInArchive() {
     image.PutInto(question);
     Connect(DicomCommandKind::Query);
     return !facade.Query(question).empty();
+}
+
+std::set<std::string> DMLoadImageWorkflow::FindImages(const std::string& studyUid, const std::string& seriesUid) {
+    DMDataset question;
+    question.SetValue(tag::QueryRetrieveLevel, "IMAGE");
+    question.SetValue(tag::StudyInstanceUID, studyUid);
+    question.SetValue(tag::SeriesInstanceUID, seriesUid);
+    question.SetValue(tag::SOPInstanceUID, "");
+    std::set<std::string> sopInstanceUids;
+    for (const auto& answer : facade.Query(question))
+        if (ReadAnswer(*answer, tag::StudyInstanceUID).value_or(studyUid) == studyUid) // not all look at it
+            sopInstanceUids.insert(ReadAnswer(*answer, tag::SOPInstanceUID).value_or(""));
+    return sopInstanceUids;
 }
 
 std::set<std::string> DMLoadImageWorkflow::FindPatientsOfStudy() {

@@ -19,8 +19,10 @@ private:
     void MarkAsFailed(DMDicomTreeElement& element, const DMException& reason) override;
 
     std::unique_ptr<DMDataset> Fetch();
-    void CheckOwner(); // throws when the archive has the image elsewhere than the work list
+    void CheckOwner();  // throws when the archive has the image elsewhere than the work list
+    void AskForOwner(); // likewise
     bool IsInArchive();
+    std::set<std::string> FindImages(const std::string& studyUid, const std::string& seriesUid);
     std::set<std::string> FindPatientsOfStudy(); // their IDs
     bool IsInOtherStudyToo();                    // the one that the data set names
     [[noreturn]] void ThrowOffline();            // and tells the user which disk is needed

@@ -138,6 +138,41 @@ TEST_F(DMLoadImageWorkflowTest, AnImageThatHasGoneToAnotherPatientIsNotShownAsTh
     EXPECT_THAT(Query(*image)->results, ElementsAre(image));
 }
 
+TEST_F(DMLoadImageWorkflowTest, AnArchiveThatHasCorrectedAPatientInItsDatabaseAloneIsNotAskedAboutEachImage) {
+    auto slices = samples::CtThorax({.matrix = 16, .images = 60});
+    slices.erase(slices.begin()); // the localizer, a series of its own
+    OFString series;
+    slices.back()()->findAndGetOFString(DCM_SeriesInstanceUID, series);
+    slices.back() = [make = slices.back()] {
+        auto moved = make();
+        moved->putAndInsertString(DCM_SeriesInstanceUID, "1.2.3");
+        return moved;
+    };
+    test::PracticeArchive other({.objects = {samples::Save({slices}, test::SandboxFolder() / "corrected")}});
+    for (const auto& file : std::filesystem::directory_iterator(other.ObjectFolder())) {
+        DcmFileFormat stored;
+        stored.loadFile(file.path().c_str());
+        stored.getDataset()->putAndInsertString(DCM_PatientID, "FORMER");
+        stored.getDataset()->putAndInsertOFStringArray(DCM_SeriesInstanceUID, series);
+        stored.saveFile(file.path().c_str());
+    }
+    const auto location = LocationAt(other.Port(), other.AeTitle());
+    Query(workList, Profile(location));
+    auto listed = workList.GetSeries();
+    ASSERT_EQ(listed.size(), 2U);
+    std::ranges::sort(listed, {}, [](const auto* each) { return each->GetChildren().size(); });
+    listed[1]->AddChild(listed[0]->ReleaseChild(*listed[0]->GetChildren().front())); // as an old work list has it
+
+    other.Order("forget");
+    const auto observer = StartObserver();
+    for (const auto& each : listed[1]->GetChildren())
+        DMPACSWorkflowProxy::Query(*each, observer, Profile(location));
+    Wait(observer);
+    EXPECT_THAT(observer->results, testing::SizeIs(slices.size() - 1));
+    EXPECT_THAT(observer->errors, ElementsAre(HasSubstr("belongs to another patient or study by now")));
+    EXPECT_LT(std::ranges::count(ValuesOf(other.Seen("request"), "service"), "find"), 40);
+}
+
 TEST_F(DMLoadImageWorkflowTest, AnImageOfTwoStudiesIsNotShownAsThatOfTheOtherOne) {
     const auto folder = test::SandboxFolder() / "twice";
     std::filesystem::create_directory(folder);
