@@ -59,6 +59,13 @@ void AddRecords(std::string& records, std::string_view others) {
 
 constexpr const char* noteSubject = "Changes";
 
+// An archive that takes the place of another may get its studies one after the other.
+constexpr std::chrono::days timeForStudiesToMove{14};
+
+std::chrono::sys_days GetToday() {
+    return std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+}
+
 // The names of what is noted on disk. The keys of the element stand beside them, under the digits of their tags.
 namespace field {
 constexpr const char* level = "Level";
@@ -70,6 +77,7 @@ constexpr const char* knownRecords = "Known Records";
 constexpr const char* description = "Description";
 constexpr const char* time = "Time";
 constexpr const char* stored = "Stored";
+constexpr const char* moved = "Moved"; // so many days after the first of 1970
 constexpr const char* archive = "Archive";
 constexpr const char* host = "Host";
 constexpr const char* port = "Port";
@@ -152,6 +160,8 @@ AttributeChange::AttributeChange(const DiskNote& left)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no value.\n");
     if (left.GetFields().contains(field::formerValue))
         former = Get(left, field::formerValue);
+    if (left.GetFields().contains(field::moved))
+        moved = std::chrono::sys_days(std::chrono::days(LeadingInteger(Get(left, field::moved))));
     if (attribute.HasTag(tag::GraphAttribute) && !name.empty()) // noted by an older version, which told it there
         attribute.SetValue(AnnotationsMerge::NameChange(attribute.GetValue(), former.value_or(""), name));
 }
@@ -174,6 +184,8 @@ void AttributeChange::WriteNote() {
         fields[field::time] = earlierTime;
     if (looks > 0)
         fields[field::stored] = "";
+    if (moved)
+        fields[field::moved] = std::to_string(moved->time_since_epoch().count());
     for (const auto& [tag, keyAttribute] : key.GetAttributes())
         fields[XmlTagName(tag)] = keyAttribute.GetValue();
     const auto older = std::exchange(note, DiskNote(noteSubject, std::move(fields)));
@@ -189,10 +201,14 @@ void AttributeChange::CountLook() {
 
 void AttributeChange::MoveTo(const DMArchiveLocation& newLocation) {
     location = newLocation;
-    hasMoved = true;
+    moved = GetToday();
     failures = timesMissing = 0;
     pauseEnd = {};
     WriteNote();
+}
+
+bool AttributeChange::HasMovedLately() const {
+    return moved && GetToday() - *moved < timeForStudiesToMove;
 }
 
 std::string AttributeChange::GetDescription(const std::string& archiveName) const {
@@ -250,6 +266,7 @@ void AttributeChange::Replace(AttributeChange& older) {
     restored.insert(restored.begin(), older.restored.begin(), older.restored.end());
     isDelayTold |= older.IsPromised();
     begin = older.begin;
+    moved = std::max(moved, older.moved);
     looks = std::min(looks, older.looks); // what one of them has to bring is not there yet
     Follow(older);
     older.note->Done();

@@ -28,7 +28,7 @@ public:
     const DMDicomAttribute& GetAttribute() const { return attribute; }
     const DMArchiveLocation& GetLocation() const { return location; }
     void MoveTo(const DMArchiveLocation& newLocation);                      // where nobody has been asked yet
-    bool HasMoved() const { return hasMoved; }                              // in this session
+    bool HasMovedLately() const;                                            // perhaps in an earlier session
     std::string GetDescription(const std::string& archiveName) const;       // as it is called by now
     bool IsMark() const { return key.GetLevel() == level::Image; }          // or a calibration or turn
     bool IsPromised() const { return isDelayTold || !earlierTime.empty(); } // to the user, for later
@@ -80,7 +80,7 @@ private:
     std::optional<std::string> former; // what the archive had before them; none: nobody has told it
     std::string earlierTime;           // when it was made, by an earlier session
     std::optional<DiskNote> note;
-    bool hasMoved = false;
+    std::optional<std::chrono::sys_days> moved; // to another archive
     bool isSent = false;
     int looks = 0;
     std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();

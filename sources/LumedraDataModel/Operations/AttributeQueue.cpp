@@ -18,8 +18,8 @@ std::chrono::seconds GetPause(int failures) {
     return std::min(longestPause, shortestPause * (1 << std::clamp(failures - 1, 0, 10)));
 }
 
-// Quality control takes an image away for some moments while it changes it. An archive that has taken the place of
-// another may get its studies later, so what has moved there is tried until the end of the session.
+// Quality control takes an image away for some moments while it changes it. What has moved to another archive is tried
+// for days: it may get its studies later.
 constexpr int mostTimesMissing = 4;
 
 // Another reader, whom the archive answers much later, may overwrite annotations that he has not seen. So they are
@@ -70,11 +70,13 @@ public:
             return queue.OnEnd(&exception);
         }
         const bool isThere = code != DMDicomErrorCode::ARCHIVE_NOT_FOUND;
+        const bool isMissing = code == DMDicomErrorCode::OBJECT_NOT_FOUND && queue.sent->HasMovedLately();
+        const DMException missing(code, "The archive has moved, and may get the study later.");
         if (const std::string news = queue.TakeNewsOfDelay(isThere ? silentTime : 0min); !news.empty())
             Tell((isThere ? "The archive has not stored this yet. It is tried again:"
                           : "This will be stored as soon as the archive can be reached:") +
                      news,
-                 exception, element);
+                 isMissing ? missing : exception, element);
         queue.PutOff(code);
     }
 
@@ -91,7 +93,7 @@ private:
     // A refusal stays, all else may pass.
     bool IsWorthAnotherTry(const DMErrorCode& code) const {
         if (code == DMDicomErrorCode::OBJECT_NOT_FOUND)
-            return ++queue.sent->timesMissing < mostTimesMissing || (queue.sent->HasMoved() && !queue.isEnding);
+            return ++queue.sent->timesMissing < mostTimesMissing || queue.sent->HasMovedLately();
         return IsAboutArchive(code) || code == DMDicomErrorCode::COMMAND_FAILED;
     }
 
@@ -183,8 +185,11 @@ AttributeQueue::Changes::iterator AttributeQueue::FindWaiting(const AttributeCha
 void AttributeQueue::ExpectEnd() {
     isEnding = true;
     pauseEnd = {};
-    for (const auto& change : changes)
+    for (const auto& change : changes) {
         change->pauseEnd = {};
+        if (change->HasMovedLately())
+            change->timesMissing = 0;
+    }
     StoreNext();
 }
 
@@ -321,6 +326,16 @@ bool AttributeQueue::IsHopeless(const AttributeChange& change) const {
 
 bool AttributeQueue::IsExpected(const AttributeChange& change) const {
     return change.GetLooks() == 0 && !isRemoved && !IsHopeless(change);
+}
+
+bool AttributeQueue::IsWorthWaiting() const {
+    const auto isStillToCome = [this](DMDicomTreeElement& element) {
+        return std::ranges::any_of(changes, [&](const auto& change) {
+            return change->timesMissing > 0 && change->HasMovedLately() && change->IsFor(element);
+        });
+    };
+    return std::ranges::any_of(
+        changes, [&](const auto& change) { return IsExpected(*change) && !isStillToCome(change->GetKey()); });
 }
 
 std::string AttributeQueue::DescribePromisedMarks() const {

@@ -34,6 +34,7 @@ public:
     void Restore(DMDicomTreeElement& tree); // see AttributeWriter
     // What still waits gets a last chance. The user need not be told any more that something takes longer.
     void ExpectEnd();
+    bool IsWorthWaiting() const; // then. A study that is still to come to an archive does not come in a moment.
 
 private:
     using Clock = std::chrono::steady_clock;

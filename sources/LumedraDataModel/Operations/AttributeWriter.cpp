@@ -123,8 +123,12 @@ std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit
     const auto end = std::chrono::steady_clock::now() + limit;
     for (const auto& queue : queues)
         queue->ExpectEnd();
+    const auto isOver = [&] {
+        return std::ranges::none_of(queues, [](const auto& queue) { return queue->IsWorthWaiting(); }) ||
+               std::chrono::steady_clock::now() >= end;
+    };
     platform::LetUserWait(
-        {.isOver = [&] { return IsIdle() || std::chrono::steady_clock::now() >= end; },
+        {.isOver = isOver,
          .getText = [&] { return "Storing changes in the archive: " + std::to_string(DescribeWaiting().size()); },
          .button = "Give Up"});
     const auto unconfirmed = DescribeWaiting();

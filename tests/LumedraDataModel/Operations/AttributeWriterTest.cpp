@@ -283,6 +283,34 @@ TEST_F(AttributeWriterTest, WhatHasMovedToAnArchiveWaitsThereForItsStudy) {
     EXPECT_THAT(log.errorText, IsEmpty());
 }
 
+// That may take days, in which the program ends and starts again.
+TEST_F(AttributeWriterTest, WhatWaitsForAStudyThatIsToComeToItsNewArchiveIsLeftForTheNextSession) {
+    locations.Add(std::make_unique<DMArchiveLocation>(location));
+    location.SetPort(9);
+    AttributeWriter(log).Store(Study(), tag::Diagnosed, "Y", profile);
+    AttributeWriter(log).Store(Study(), tag::StudyDescription, "Chest", profile);
+    archive.Order("fault find status 0x0000"); // it finds nothing
+    for (int session = 0; session < 2; ++session) {
+        AttributeWriter formerSession(log);
+        formerSession.GoOnWithLastSession(locations);
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_THAT(formerSession.Finish(1min), SizeIs(2));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 20s) << "nobody waits for days";
+    }
+    auto fields = AttributeChange::FindLeftNotes().front().GetFields();
+    EXPECT_TRUE(AttributeChange(AttributeChange::FindLeftNotes().front()).HasMovedLately());
+    fields["Moved"] = std::to_string(std::stoi(fields["Moved"]) - 14);
+    const DiskNote old("Changes", fields);
+    EXPECT_FALSE(AttributeChange(old).HasMovedLately()) << "it will not come any more";
+    old.Done();
+
+    archive.Order("clear");
+    writer.GoOnWithLastSession(locations);
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("Y", "Chest"));
+    EXPECT_THAT(log.errorText, IsEmpty());
+}
+
 TEST_F(AttributeWriterTest, WhatWaitsForAnArchiveThatHasBeenRemovedIsToldAtTheNextStartAndNeverAgain) {
     auto successor = std::make_unique<DMArchiveLocation>(location);
     successor->SetName("Successor");
