@@ -7,7 +7,9 @@
 #include "Integration/Volumes/LentFolder.h"
 #include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/CopiedStudies.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -291,6 +293,8 @@ void DMLumedraApp::Close() {
 
 // The archives get what they are still to store.
 void DMLumedraApp::FinishWriting(std::chrono::milliseconds limit) {
+    if (!document->GetOperations().GetAttributeWriter().IsIdle())
+        document->GetQueries().FollowArchives(); // one may have moved since the last search
     const auto [postponed, lost] = document->GetOperations().FinishWriting(limit);
     TellUnfinished("The archive has not got these changes yet. It gets them when you start Lumedra here again:",
                    postponed);

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraGUI/Dialogs/Reports/DMMammoTechReportDialog.h"
@@ -721,6 +722,25 @@ TEST_F(DMLumedraAppTest, TellsAtTheNextStartWhatWasNotStoredWhenTheSessionEnded)
     for (int start = 0; start < 2; ++start)
         Run([&](DMLumedraApp& app, DMLumedraFrameWnd&) { app.OnCmdMsg(command::ExitWithoutQuestion); });
     EXPECT_THAT(answers.Texts(), ElementsAre(AllOf(HasSubstr("When your last session ended"), HasSubstr("Diagnosed"))));
+}
+
+TEST_F(DMLumedraAppTest, WhatWaitsAtTheEndGoesWhereAnAdministratorHasMovedTheArchive) {
+    test::PracticeArchive former({.objects = {StudyFolder()}}), successor({.objects = {StudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        DMLumedraDoc& document = app.GetDocument();
+        UseArchive(app, former);
+        document.GetArchiveLocations().SaveArchiveLocations();
+        ClickProfile(window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetCurrentWorkList().GetStudies().size() == 2; }));
+        former.Stop();
+        document.MarkDiagnosed(*document.GetWorkList().GetStudies().front());
+        DMEasyPersist::WriteString("ArchiveLocations\\0", "Application Entity Title", successor.AeTitle(), false);
+        DMEasyPersist::WriteDWORD("ArchiveLocations\\0", "Port Number", static_cast<DWORD>(successor.Port()), false);
+        std::raise(SIGTERM);
+    });
+    EXPECT_TRUE(std::ranges::any_of(successor.Seen("request"),
+                                    [](const auto& request) { return request["service"] == "set"; }));
 }
 
 TEST_F(DMLumedraAppTest, SavesWhatItCanWhenTheDisplayIsLost) {
