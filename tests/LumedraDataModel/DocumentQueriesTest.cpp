@@ -2,7 +2,9 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/Workstation.h"
@@ -88,6 +90,27 @@ TEST_F(DocumentQueriesTest, ASearchThatIsCancelledAtOnceLeavesNoPatientsOfAnothe
     document.GetOperations().CancelAllOperations();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetQueries().IsIdle(); }));
     EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), IsEmpty());
+}
+
+TEST_F(DocumentQueriesTest, AProfileFindsItsArchiveWhenAnAdministratorHasSetItUpAgain) {
+    auto& profile = *profiles.GetProfileByName("Local All Archive");
+    profile.SetArchiveLocation(nullptr);
+    profile.SetMissingLocationName("Hospital");
+    {
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        EXPECT_FALSE(HasArchiveToAsk(document, profile));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("'Hospital', which is no longer there")));
+    }
+    DMPACSProfileManager othersProfiles;
+    DMArchiveLocationList others(othersProfiles);
+    others.LoadArchiveLocations();
+    auto location = std::make_unique<DMArchiveLocation>(*others[0]);
+    location->SetName("Hospital");
+    location->SetReadOnly(true);
+    others.Add(std::move(location));
+    others.SaveArchiveLocations();
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    EXPECT_THAT(document.GetCurrentWorkList().GetPatients(), SizeIs(2));
 }
 
 TEST_F(DocumentQueriesTest, TheUserIsToldWhenNothingIsFound) {

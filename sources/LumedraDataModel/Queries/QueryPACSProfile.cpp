@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -47,17 +48,23 @@ DMSelectionFilter SelectAgain(const DMWorkList& workList, const DMDicomAttribute
 
 } // namespace
 
-bool HasArchiveToAsk(const DMPACSProfile& profile) {
+bool HasArchiveToAsk(DMLumedraDoc& document, DMPACSProfile& profile) {
     if (profile.GetArchiveLocation())
         return true;
-    const auto& name = profile.GetMissingLocationName();
+    const std::string name = profile.GetMissingLocationName();
+    auto& locations = document.GetArchiveLocations();
+    locations.TakeOthersChange(name);
+    if (auto* const location = locations.FindArchiveLocation(name)) {
+        profile.SetArchiveLocation(location);
+        return true;
+    }
     platform::ShowMessageBox(name.empty() ? platform::LoadString(text::ProfileWithoutLocation)
                                           : platform::FormatString(text::MissingLocation, {profile.GetName(), name}));
     return false;
 }
 
 void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
-    if (!HasArchiveToAsk(profile))
+    if (!HasArchiveToAsk(document, profile))
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);

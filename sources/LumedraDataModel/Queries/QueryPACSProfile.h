@@ -4,8 +4,9 @@ class DMDicomAttributesContainer;
 class DMLumedraDoc;
 class DMPACSProfile;
 
-// False without an archive to ask; the user is told which one is missing.
-bool HasArchiveToAsk(const DMPACSProfile& profile);
+// False without an archive to ask; the user is told which one is missing. It may have been set up again since the
+// profile has missed it.
+bool HasArchiveToAsk(DMLumedraDoc& document, DMPACSProfile& profile);
 
 // What the user expects of a click on a profile: whatever is shown or under way ends, and the work list fills with what
 // the profile finds. Nothing ends when the profile has no archive to ask.

@@ -109,7 +109,7 @@ bool WorkListQueries::WasListUsed(const DMPACSProfile& profile) const {
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!profile)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed PACS Profile is 0.\n");
-    if (!HasArchiveToAsk(*profile))
+    if (!HasArchiveToAsk(document, *profile))
         return;
     if (!settings.profileManager.Contains(profile))
         return;

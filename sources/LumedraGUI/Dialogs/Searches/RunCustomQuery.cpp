@@ -27,7 +27,7 @@ private:
 } // namespace
 
 void RunCustomQuery(DMLumedraDoc& document, DMPACSProfile& profile, QWidget* parent) {
-    if (!HasArchiveToAsk(profile)) // to be said before the user types for nothing
+    if (!HasArchiveToAsk(document, profile)) // to be said before the user types for nothing
         return;
     const std::string caption = platform::LoadString(text::CustomQuery) + " - " + profile.GetName();
     DMDicomAttributesEditDialog dialog(caption, profile.GetQueryFilter(), parent);
