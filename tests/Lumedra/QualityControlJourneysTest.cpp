@@ -205,6 +205,9 @@ TEST_F(QualityControlJourneys, WhoWasLookedUpByAWrongNumberIsShownWithTheRightOn
         LookUp(command::TypeAccessionNumber, study->GetAttributeValue(tag::AccessionNumber).value());
         Order(command::EditStudy, {Enter(newAccessionNumber, "", nextButton), Click(writeButton), WaitForEnd});
         WaitForSelected(tag::AccessionNumber, "");
+        Execute(command::Refresh);
+        QApplication::processEvents();
+        WaitForSelected(tag::AccessionNumber, "");
         LookUp(command::TypePatientId, "X7");
         Order(command::MoveStudy,
               {Click(platform::IDCANCEL), Enter(newPatientId, "Y8", nextButton), Click(writeButton), WaitForEnd});

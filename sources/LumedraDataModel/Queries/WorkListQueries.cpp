@@ -198,6 +198,8 @@ void WorkListQueries::FollowStudies(const std::vector<DMDicomAttribute>& studyUi
     for (const auto& uid : studyUids)
         anyOfThem += (anyOfThem.empty() ? "" : "\\") + uid.GetValue();
     adHocSearchFilter = DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, anyOfThem)}, false);
+    auto& profile = *settings.profileManager.GetDefaultProfile();
+    profile.SetSelectionFilter(DMSelectionFilter(profile.GetSelectionFilter().GetType(), studyUids));
 }
 
 std::unique_ptr<DMWorkList> WorkListQueries::LookFor(const DMSearchFilter& searchFilter) {
