@@ -100,7 +100,8 @@ std::string FormatPersonName(std::string_view value) {
 }
 
 std::string FormatPatient(std::string_view name, std::string_view id) {
-    return FormatPersonName(name) + " (" + std::string(id) + ")";
+    const std::string person = name.empty() ? "(no name)" : FormatPersonName(name);
+    return id.empty() ? person : person + " (" + std::string(id) + ")";
 }
 
 std::string FormatStudy(std::string_view modalities, std::string_view date, std::string_view time) {

@@ -10,5 +10,5 @@ void DMSpeechPatient::AddStudy(DMSpeechStudy study) {
 }
 
 std::string DMSpeechPerson::Describe() const {
-    return FormatPersonName(name) + " (" + id + ")";
+    return FormatPatient(name, id);
 }

@@ -52,6 +52,12 @@ TEST(DicomFormat, NamesBeginWithCapitalsInEveryAlphabet) {
         EXPECT_EQ(FormatPersonName(value), shown) << value;
 }
 
+TEST(DicomFormat, APatientIsCalledByWhatIsKnownOfHim) {
+    EXPECT_EQ(FormatPatient("DOE^JOHN", "4711"), "Doe, John (4711)");
+    EXPECT_EQ(FormatPatient("NOTFALL^M", ""), "Notfall, M");
+    EXPECT_EQ(FormatPatient("", "4711"), "(no name) (4711)");
+}
+
 TEST(DicomFormat, DatesFollowTheMask) {
     EXPECT_EQ(FormatDateWithSeparator("2004011"), "2004011");
     EXPECT_EQ(FormatDateWithSeparator("2004-01-15"), "2004-01-15");

@@ -62,7 +62,7 @@ std::string GetValue(const DMImage& image, std::uint32_t tag, const std::string&
 
 // "Doe, Jane (4711), born 1970-05-17, study of 2026-12-25"
 std::string DescribeSubject(const DMImage& image) {
-    return GetValue(image, tag::PatientName, "(no name)") + " (" + GetValue(image, tag::PatientID) + "), born " +
+    return FormatPatient(GetValue(image, tag::PatientName), GetValue(image, tag::PatientID)) + ", born " +
            GetValue(image, tag::PatientBirthDate, "(not known)") + ", study of " +
            GetValue(image, tag::StudyDate, "(not known)");
 }
