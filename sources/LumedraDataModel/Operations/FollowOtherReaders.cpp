@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
@@ -75,10 +76,21 @@ private:
     }
 
     void TakeOpened(DMImage& image, const StoredValues& present, bool wasSeen) const {
+        if (const auto turn = present.find(tag::Transforms);
+            turn != present.end() && image.FollowOrientation(turn->second))
+            ShowTurned(image);
         constexpr auto timeToRead = 1s;
         const bool areLengthsRead = wasSeen || Clock::now() - begin > timeToRead;
         if (FollowArchive(image, present, document) && areLengthsRead)
             TellNewCalibration(image, document);
+    }
+
+    void ShowTurned(DMImage& image) const {
+        std::vector<DMFrame*> frames;
+        for (const auto& frame : *image.GetFrameList())
+            frames.push_back(frame.get());
+        DMFrameVectorHint hint(std::move(frames));
+        document.UpdateAllViews(nullptr, hint::FramesChanged, &hint);
     }
 
     void ShowStudies() const {

@@ -358,6 +358,14 @@ void DMImage::RestoreOrientation() {
     ShowOrientation();
 }
 
+bool DMImage::FollowOrientation(const std::string& stored) {
+    if (IsTurned() || GetAttributeValue(tag::Transforms) == stored)
+        return false;
+    SetAttributeValue(tag::Transforms, stored);
+    ShowOrientation();
+    return true;
+}
+
 void DMImage::ShowOrientation() {
     const DMImageTransformation orientation(this);
     GetPresentationState()->SetAngle(orientation.GetAngle());

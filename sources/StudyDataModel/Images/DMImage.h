@@ -93,6 +93,9 @@ public:
 
     void SetOrientation(const DMImageTransformation& orientation); // of all frames
     void RestoreOrientation();                                     // as it was when the image came
+    bool IsTurned() const { return formerOrientation.has_value(); }
+    // Somebody else has stored this one. False when nothing changes; what the user has turned himself stays.
+    bool FollowOrientation(const std::string& stored);
     std::uint16_t GetRows() const;
     std::uint16_t GetColumns() const;
     void ComputeImagePlane();

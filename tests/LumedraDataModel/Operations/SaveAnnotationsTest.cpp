@@ -16,6 +16,7 @@
 #include "StudyDataModel/Annotations/Shapes/DMExtendedLineAnnotation.h"
 #include "StudyDataModel/Annotations/TemplateFolder.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
@@ -54,6 +55,15 @@ public:
             throw std::runtime_error("The image does not come: " + testing::PrintToString(workstation.errors));
     }
     void FollowOthers() { presentStudies = FollowOtherReaders(workstation.GetDocument()); }
+    bool HasFollowed() const { return !presentStudies->IsAsking(); }
+    DMImageTransformation GetOrientation() { return DMImageTransformation(GetImage().GetPresentationState()); }
+    void StoreOrientation(const DMImageTransformation& orientation) {
+        auto& document = workstation.GetDocument();
+        document.GetOperations().GetAttributeWriter().Store(GetImage(), tag::Transforms,
+                                                            std::to_string(orientation.GetOrientationCode()),
+                                                            *document.GetPACSProfileManager().GetSelectedProfile());
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return IsSaved(); }));
+    }
     DMDicomTreeElement& GetStudy() { return *GetImage().GetAncestor(level::Study); }
     void MarkDiagnosed() { workstation.GetDocument().MarkDiagnosed(GetStudy(), true); }
 
@@ -349,6 +359,18 @@ TEST_F(SaveAnnotationsTest, WhoOpensWhatWasListedBeforeSeesItAsItIsNow) {
     EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has calibrated the image")))
         << "since he has read the former length";
     EXPECT_THAT(second.GetLengths(), ElementsAre(30));
+}
+
+TEST_F(SaveAnnotationsTest, AnOpenImageIsTurnedAsAnotherReaderHasStoredItUnlessItsReaderHasTurnedIt) {
+    Reader third(archive);
+    const DMImageTransformation onItsHead(180, false), mirrored(0, true);
+    third.GetImage().SetOrientation(onItsHead);
+    first.StoreOrientation(mirrored);
+    for (Reader* const reader : {&second, &third})
+        reader->FollowOthers();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return second.GetOrientation() == mirrored; }));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return third.HasFollowed(); }));
+    EXPECT_TRUE(third.GetOrientation() == onItsHead);
 }
 
 TEST_F(TemplateOfTwoReadersTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHasCalibrated) {
