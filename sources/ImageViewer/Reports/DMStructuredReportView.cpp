@@ -12,6 +12,7 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/Sorting/DMSortMethod.h"
 
 #include <QLabel>
@@ -44,13 +45,16 @@ private:
     QVariant loadResource(int, const QUrl&) override { return QByteArray(""); } // without any the document looks itself
 };
 
-// A report is often corrected on the same day.
+// A report is often corrected on the same day. Nobody has opened the window for a radiation dose.
 class NewestFirst : public DMSortMethod {
 public:
     NewestFirst() : DMSortMethod({tag::ContentDate, 0, DMValueRepresentation::DA, 0, 0, 0, 0}, false) {}
 
 private:
-    Value ReadValue(const DMFrame& frame) const override { return ReadText(frame) + ReadText(frame, tag::ContentTime); }
+    Value ReadValue(const DMFrame& frame) const override {
+        const char* const kind = IsExaminationRecord(*frame.GetImage()) ? "0" : "1";
+        return kind + ReadText(frame) + ReadText(frame, tag::ContentTime);
+    }
 };
 
 } // namespace

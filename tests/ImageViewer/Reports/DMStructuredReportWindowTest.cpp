@@ -76,6 +76,17 @@ TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome)
     EXPECT_FALSE(canGoTo(command::PrintReport));
 }
 
+TEST(DMStructuredReportWindow, BeginsWithAnEarlierReportRatherThanWithWhatTheScannerWrites) {
+    ViewingStation station;
+    station.AddImages(Join(MakeReport("Findings", "20230101", "170000"),
+                           MakeReport("Protocol", "20240102", "091500", "PhoenixZIPReport")));
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    EXPECT_TRUE(window.findChild<QTextBrowser*>()->toPlainText().contains("Findings"));
+}
+
 TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
     ViewingStation station;
     station.AddImages(MakeReport("Text", "20240102", "091500"));
