@@ -51,8 +51,11 @@ protected:
         return values;
     }
 
-    static std::unique_ptr<DMDataset> Get(DMDicomConnection& medium, const std::string& uid) {
-        return DMDicomDirGet(medium, DicomCommandKind::GetImage).NAction(uid, nullptr);
+    static std::unique_ptr<DMDataset> Get(DMDicomConnection& medium, const std::string& uid,
+                                          const std::string& patientId = {}) {
+        DMDataset request;
+        request.SetValue(tag::PatientID, patientId);
+        return DMDicomDirGet(medium, DicomCommandKind::GetImage).NAction(uid, patientId.empty() ? nullptr : &request);
     }
 
     const fs::path folder = test::SandboxFolder() / "medium";
@@ -84,6 +87,13 @@ TEST_F(DMDicomDirTest, TellsWhoseTheSeriesAndImagesAreOfAStudyOfTwoPatients) {
     EXPECT_THAT(Find(*medium, "SERIES", tag::PatientID, tag::StudyInstanceUID, study), ElementsAre("RIGHT", "WRONG"));
     EXPECT_THAT(Find(*medium, "IMAGE", tag::PatientID, tag::SeriesInstanceUID, test::UidOf("A2")),
                 ElementsAre("WRONG"));
+}
+
+TEST_F(DMDicomDirTest, OfAnImageThatTwoPatientsHaveReadsTheWantedOnes) {
+    test::WriteMedium(folder, {{"FIRST", "A", "1", 1}, {"SECOND", "A", "1", 1}});
+    const auto medium = Open();
+    for (const auto& [wanted, found] : {std::pair("FIRST", "FIRST"), {"SECOND", "SECOND"}, {"", "FIRST"}})
+        EXPECT_EQ(Get(*medium, test::UidOf("A11"), wanted)->FindValue(tag::PatientID), found);
 }
 
 TEST_F(DMDicomDirTest, ReadsImagesWholeSoThatTheMediumMayGo) {

@@ -26,14 +26,6 @@ bool MeetsConditions(const DMDataset& response, const DMDataset& request, const 
     });
 }
 
-// A medium may have a study for several patients.
-const DicomDirectory::Record* FindPatient(const DicomDirectory::Record& record, const DicomDirectory& directory) {
-    const DicomDirectory::Record* above = directory.GetParent(record);
-    while (above && above->level != level::Patient)
-        above = directory.GetParent(*above);
-    return above;
-}
-
 } // namespace
 
 DMDicomCommand::Datasets DMDicomDirFind::Query(DMDataset& request) {
@@ -76,7 +68,7 @@ DMDicomCommand::Datasets DMDicomDirFind::FindRecords(int level, const DMDataset&
         auto response = std::make_unique<DMDataset>();
         if (level != level::Study)
             response->SetValue(keyTag, key);
-        if (const auto* const patient = FindPatient(record, directory);
+        if (const auto* const patient = directory.FindPatient(record);
             patient && request.FindValue(tag::PatientID)) // nobody else's, also when it is empty
             response->SetValue(tag::PatientID, patient->key);
         if (level == level::Image && request.FindValue(tag::SOPInstanceUID))

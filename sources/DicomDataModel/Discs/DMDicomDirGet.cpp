@@ -25,9 +25,10 @@ void CheckAddress(const std::string& address) {
         RefuseAddress("ConnectionString invalid", "connection string invalid");
 }
 
-std::filesystem::path FindImageFile(const DMDicomDirFile& medium, const std::string& sopInstanceUid) {
+std::filesystem::path FindImageFile(const DMDicomDirFile& medium, const std::string& sopInstanceUid,
+                                    const std::string& patientId) {
     CheckAddress(medium.GetAddress());
-    const std::string* fileId = medium.GetDicomDir()->FindImage(sopInstanceUid);
+    const std::string* fileId = medium.GetDicomDir()->FindImage(sopInstanceUid, patientId);
     return fileId ? medium.FindFile(*fileId) : std::filesystem::path();
 }
 
@@ -46,11 +47,12 @@ std::unique_ptr<DMDataset> LoadImage(const std::filesystem::path& file, const st
 
 } // namespace
 
-std::unique_ptr<DMDataset> DMDicomDirGet::NAction(const std::string& sopInstanceUid, DMDataset*) {
+std::unique_ptr<DMDataset> DMDicomDirGet::NAction(const std::string& sopInstanceUid, DMDataset* request) {
     DMDicomDirFile& medium = DMDicomDirFile::From(connection);
     std::unique_ptr<DMDataset> image;
     try {
-        const std::filesystem::path file = FindImageFile(medium, sopInstanceUid);
+        const auto patientId = request ? request->FindValue(tag::PatientID) : std::nullopt;
+        const std::filesystem::path file = FindImageFile(medium, sopInstanceUid, patientId.value_or(""));
         if (!file.empty())
             image = LoadImage(file, sopInstanceUid);
     } catch (const DMException&) {

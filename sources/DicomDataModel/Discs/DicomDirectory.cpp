@@ -163,9 +163,21 @@ DicomDirectory::DicomDirectory(const std::filesystem::path& path) : identity(Ide
             images.emplace(record.key, &record);
 }
 
-const std::string* DicomDirectory::FindImage(const std::string& sopInstanceUid) const {
-    const auto found = images.find(sopInstanceUid);
-    return found == images.end() ? nullptr : &found->second->fileId;
+const Record* DicomDirectory::FindPatient(const Record& record) const {
+    const Record* above = GetParent(record);
+    while (above && above->level != level::Patient)
+        above = GetParent(*above);
+    return above;
+}
+
+const std::string* DicomDirectory::FindImage(const std::string& sopInstanceUid, const std::string& patientId) const {
+    const auto [first, last] = images.equal_range(sopInstanceUid);
+    const auto rank = [&](const auto& entry) {
+        const Record* const patient = FindPatient(*entry.second);
+        return std::pair(!patient || patient->key != patientId, entry.second);
+    };
+    const auto found = std::ranges::min_element(first, last, {}, rank);
+    return found == last ? nullptr : &found->second->fileId;
 }
 
 bool DicomDirectory::CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const {

@@ -38,8 +38,12 @@ public:
         return record.parent < 0 ? nullptr : &records[static_cast<std::size_t>(record.parent)];
     }
 
-    // The ID of the image's file; null when there is none.
-    const std::string* FindImage(const std::string& sopInstanceUid) const;
+    // Null when the directory does not say whose the record is. A medium may have a study for several patients.
+    const Record* FindPatient(const Record& record) const;
+
+    // The ID of the image's file; null when there is none. When several patients have the image, the ID of the wanted
+    // one's.
+    const std::string* FindImage(const std::string& sopInstanceUid, const std::string& patientId) const;
 
     // Adds those of the attributes to the data set that the record holds and the data set does not. False when the
     // record does not tell its character set.
@@ -49,7 +53,7 @@ private:
     const std::string identity;
     std::unique_ptr<DMDataset> dataset;
     std::vector<Record> records;
-    std::unordered_map<std::string_view, const Record*> images; // by their UIDs
-    mutable std::mutex lock;                                    // one thread at a time may read the data set
+    std::unordered_multimap<std::string_view, const Record*> images; // by their UIDs
+    mutable std::mutex lock;                                         // one thread at a time may read the data set
     mutable DMDataset lastRead;
 };

@@ -205,9 +205,12 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::GetImage() {
 std::unique_ptr<DMDataset> DMLoadImageWorkflow::MakeRequest() const {
     const bool wantsBestQuality = profile.GetArchiveLocation()->GetImageQuality() == qualityForReview &&
                                   image.sopClassUid != UID_BasicTextSRStorage;
-    if (fileName.empty() && !wantsBestQuality)
+    const bool isOnDisc = profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::DicomDir;
+    if (fileName.empty() && !wantsBestQuality && !isOnDisc)
         return nullptr;
     auto request = std::make_unique<DMDataset>();
+    if (isOnDisc)
+        request->SetValue(tag::PatientID, image.patientId);
     if (!fileName.empty())
         request->SetValue(tag::FileName, fileName);
     if (wantsBestQuality)
