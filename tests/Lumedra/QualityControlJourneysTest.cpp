@@ -488,7 +488,15 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
         other.Restart();
         archive.Restart(); // which ends the connections that are open
         archive.Order("fault association refuse");
-        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("does not tell whether")));
+        {
+            const ScriptedDialogs user({Click(IDOK)});
+            const ScriptedMessageBoxes boxes{platform::IDYES, platform::IDNO};
+            Execute(command::CopyToArchive);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+            EXPECT_THAT(boxes.Texts(),
+                        ElementsAre(HasSubstr("does not tell whether more images have come"),
+                                    AllOf(HasSubstr("Olsen, Olga"), HasSubstr("does not tell whether"))));
+        }
         archive.Order("clear");
     });
     EXPECT_THAT(AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}),

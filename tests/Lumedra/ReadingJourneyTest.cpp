@@ -251,6 +251,14 @@ TEST_F(ReadingJourney, WhatTheScannerSendsUntilAStudyIsOpenedIsShownUnlessTheUse
         archive.Order("clear");
 
         Send({{firstLate[2]}}, archive);
+        archive.Order("fault find status 0xC000");
+        {
+            const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
+            EXPECT_FALSE(ListNewImages(program.GetDocument()));
+            EXPECT_TRUE(ListNewImages(program.GetDocument()));
+            EXPECT_THAT(reader.Texts(), Each(HasSubstr("does not tell whether more images have come")));
+        }
+        archive.Order("clear");
         EXPECT_TRUE(ListNewImages(program.GetDocument())) << "for a copy";
         {
             const test::ScriptedMessageBoxes reader{platform::IDNO};

@@ -9,6 +9,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
@@ -42,6 +43,13 @@ bool IsWhollySelected(const DMDicomTreeElement& element) {
 // Information systems order images of their own choice.
 bool IsListFromOrder(const DMWorkList& workList) {
     return workList.GetQueriedStudies().empty();
+}
+
+bool IsListedEnough() {
+    return platform::ShowMessageBox({.text = "The archive does not tell whether more images have come since this study "
+                                             "was listed.\n\nGo on with those that are listed?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .defaultIsNo = true}) == platform::IDYES;
 }
 
 } // namespace
@@ -105,6 +113,10 @@ void PresentStudies::OnKnown(const DMDicomTreeElement& present) {
 
 bool PresentStudies::IsAsking() const {
     return answers->IsPending();
+}
+
+bool PresentStudies::AreKnown() const {
+    return std::ranges::all_of(studies, &Study::isKnown);
 }
 
 bool PresentStudies::AreStillSelected() const {
@@ -174,6 +186,8 @@ bool ListNewImages(DMLumedraDoc& document) {
     PresentStudies studies(document);
     if (!platform::LetUserWait(
             {.isOver = [&] { return !studies.IsAsking(); }, .getText = [] { return "Looking for new images..."; }}))
+        return false;
+    if (!studies.AreKnown() && !IsListFromOrder(document.GetWorkList()) && !IsListedEnough())
         return false;
     studies.ListNewImages();
     return true;

@@ -21,6 +21,7 @@ public:
     ~PresentStudies();
 
     bool IsAsking() const;
+    bool AreKnown() const; // else the archive has not told, or not all
     bool AreStillSelected() const;
     // What has come since the studies were listed. Where the user has chosen among series or images, no others join
     // them.
@@ -56,6 +57,6 @@ private:
     std::shared_ptr<DMDicomObserver> answers;
 };
 
-// For images that are to leave this workstation: lists those, too, that have come since. False when the user does not
-// wait for the archive.
+// For images that are to leave this workstation: lists those, too, that have come since. False when the user gives it
+// up because the archive does not tell them, or not soon.
 bool ListNewImages(DMLumedraDoc& document);
