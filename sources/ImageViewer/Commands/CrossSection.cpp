@@ -9,6 +9,13 @@
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
+const CrossSection* CrossSection::leader = nullptr;
+
+// Each monitor has an active viewport. The keys go to one of them.
+bool CrossSection::GetsCommands() const {
+    return view.isActiveWindow() && view.GetParentFrame()->GetActiveView() == &view;
+}
+
 bool CrossSection::ShowsSlices() const {
     const DMFrame* const slice = view.GetFrameList().GetCurrentFrame();
     if (!slice || !view.GetPlace())
@@ -33,7 +40,10 @@ void CrossSection::TellSlice() {
     view.GetLumedraDocument().UpdateAllViews(&view, hint::CrossSectionMoved, &hint);
 }
 
-void CrossSection::OnActivate() {
+void CrossSection::Lead() {
+    if (isLed)
+        return;
+    leader = this;
     if (!ShowsSlices())
         return;
     TellDisplaySet(hint::CrossSectionActivated);
@@ -43,7 +53,7 @@ void CrossSection::OnActivate() {
 void CrossSection::OnFrameChanged() {
     if (!ShowsSlices())
         return;
-    if (view.GetParentFrame()->GetActiveView() == &view)
+    if (GetsCommands())
         TellDisplaySet(hint::CrossSectionActivated);
     if (toldDisplaySet.lock().get() != view.GetDisplaySet()) {
         toldDisplaySet = view.GetDisplaySet()->weak_from_this();
@@ -56,6 +66,8 @@ void CrossSection::OnFrameChanged() {
 void CrossSection::OnUpdate(int hint, platform::Payload* payload) {
     if (hint == hint::ScoutLinesComputed && GetPayload<DMStringHint>(payload).text == GetSeries() && ShowsSlices()) {
         TellSlice();
+    } else if (hint == hint::ImagesReady && leader == this) {
+        Lead(); // the slices of another viewport may have come later
     } else if (hint == hint::ScoutLineMoved) {
         const int index = view.GetFrameList().IndexOf(GetPayload<DMScoutHint>(payload).slice);
         if (index < 0)

@@ -8,5 +8,16 @@ DMCrossSectionalFrameView::DMCrossSectionalFrameView(const platform::CreateConte
 void DMCrossSectionalFrameView::OnActivateView(bool activate, View* activated, View* deactivated) {
     DMFrameView::OnActivateView(activate, activated, deactivated);
     if (activate)
-        crossSection.OnActivate();
+        crossSection.Lead();
+}
+
+void DMCrossSectionalFrameView::focusInEvent(QFocusEvent* event) {
+    DMFrameView::focusInEvent(event);
+    crossSection.Lead();
+}
+
+// Linked viewports on other monitors have gone along, and this one may be at its end.
+void DMCrossSectionalFrameView::StepBy(int count) {
+    DMFrameView::StepBy(count);
+    crossSection.Lead();
 }

@@ -9,8 +9,11 @@ class DMCrossSectionalFrameView : public DMFrameView {
 public:
     DMCrossSectionalFrameView(const platform::CreateContext& context, QWidget* parent);
 
+    void StepBy(int count) override;
+
 private:
     void OnActivateView(bool activate, platform::View* activated, platform::View* deactivated) override;
+    void focusInEvent(QFocusEvent* event) override; // also when its window comes to the front
 
     CrossSection& crossSection;
 };

@@ -3,8 +3,10 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMScoutLinesOverlay.h"
+#include "Support/Waiting.h"
 
 #include <QTest>
+#include <QWheelEvent>
 
 #include <gtest/gtest.h>
 
@@ -105,6 +107,50 @@ TEST(ScoutLines, FollowTheViewportInUseAlsoWhereSlicesTookThePlaceOfALocalizer) 
         EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), slices.GetState().GetFrame()) << index;
         EXPECT_FALSE(station.GetView(0).GetState().GetOverlay(OverlayType::ScoutLines));
     }
+}
+
+TEST(ScoutLines, FollowTheStackThatWasUsedLastOnAnyMonitor) {
+    ViewingStation station;
+    station.AddImages(samples::MrBrain({.matrix = 32, .images = 6}));
+    const auto axial = MakeViewPort({"AXIAL"}, false), sagittal = MakeViewPort({"SAGITTAL"}, true);
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 3, true, {axial, axial, sagittal}),
+                   DMHangingProtocolMonitor(true, 1, 1, true, {axial})},
+                  "Two monitors"});
+    DMImageViewerFrameWnd secondWindow;
+    secondWindow.SetMonitorIndex(1);
+    secondWindow.SetVirtualMonitor(1);
+    secondWindow.LoadFrame(station.document);
+    secondWindow.InitialUpdate(true);
+    station.ReceiveAll();
+    DMFrameView &first = station.GetView(0), &beside = station.GetView(1), &localizer = station.GetView(2),
+                &other = *secondWindow.findChild<DMFrameView*>();
+    ASSERT_NE(first.GetDisplaySet(), beside.GetDisplaySet());
+    const auto showsSliceOf = [&](const DMFrameView& view) {
+        const auto* const lines =
+            dynamic_cast<DMScoutLinesOverlay*>(localizer.GetState().GetOverlay(OverlayType::ScoutLines));
+        return lines && lines->GetCurrentScoutLine() &&
+               lines->GetCurrentScoutLine()->GetSlice() == view.GetState().GetFrame();
+    };
+    const auto click = [](DMFrameView& view) { QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center()); };
+    const auto turnWheel = [](DMFrameView& view) {
+        const QPointF place = view.rect().center();
+        QWheelEvent event(place, view.mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&view, &event);
+    };
+
+    station.window->activateWindow();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return station.window->isActiveWindow(); }));
+    click(first);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_TRUE(showsSliceOf(first));
+    for (DMFrameView* const scrolled : {&beside, &other}) {
+        turnWheel(*scrolled);
+        EXPECT_TRUE(showsSliceOf(*scrolled));
+        click(first);
+        EXPECT_TRUE(showsSliceOf(first)) << "which has had the keys all the time";
+    }
+    secondWindow.activateWindow();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return showsSliceOf(other); }));
 }
 
 TEST(ScoutLines, ALocalizerHasNoneWhileItsOwnSeriesIsOpenedInThePlaceOfTheSlices) {
