@@ -16,6 +16,7 @@
 #include "Platform/Texts/TextCase.h"
 #include "Platform/Texts/TextIds.h"
 #include "Reporting/Exporters/DMFileExporter.h"
+#include "Reporting/Exporters/ExportFiles.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QDir>
@@ -31,9 +32,10 @@ bool IsFolder(const std::string& path) {
 
 std::optional<std::string> AskForFile(const DMFileExporter& exporter, const std::string& folder) {
     const std::string extension = exporter.GetExtension();
+    const auto proposed = FindFreeFileName(platform::NativePath(folder), "Image", extension);
     return platform::ShowFileDialog({.kind = platform::FileDialogKind::SaveFile,
                                      .title = "Export",
-                                     .start = folder + "\\Image." + extension,
+                                     .start = platform::DrivePath(proposed),
                                      .filter = exporter.GetType() + " (*." + extension + ")",
                                      .replacesFiles = false});
 }
@@ -69,6 +71,22 @@ bool AskForDestination(DMExporter& exporter) {
         exporter.SetFolder(*chosen);
     WriteText(Setting::ExportFolder, exporter.GetFolder());
     return true;
+}
+
+// Whoever hands a picture on has to know it from another patient's, which may have the name that was chosen.
+void TellNewNames(const DMExporter& exporter) {
+    const auto& files = exporter.GetFiles();
+    const std::string& chosen = exporter.GetBaseFileName();
+    if (chosen.empty() || files.empty() || (files.size() == 1 && files.front().stem() == chosen))
+        return;
+    constexpr std::size_t mostNames = 10;
+    std::string text = "Saved as";
+    for (std::size_t index = 0; index < std::min(mostNames, files.size()); ++index)
+        text += "\n" + files[index].filename().string();
+    if (files.size() > mostNames)
+        text +=
+            "\nand " + std::to_string(files.size() - mostNames) + " more, up to " + files.back().filename().string();
+    platform::ShowMessageBox(text, platform::MessageBoxIcon::Information);
 }
 
 } // namespace
@@ -127,6 +145,7 @@ void PrintCommands::OnPrint(unsigned id) {
         controller.PrintPages(*paper);
     else
         controller.ExportPages();
+    TellNewNames(exporter);
     if (const int missing = controller.CountMissingFrames(); missing > 0)
         platform::ShowMessageBox(platform::FormatString(text::ImagesNotPrinted, {std::to_string(missing)}));
 }

@@ -45,9 +45,9 @@ std::filesystem::path DMExporter::GetNativeFolder() const {
     return platform::NativePath(folder);
 }
 
-std::filesystem::path DMExporter::MakeFile(const std::string& extension) const {
+std::filesystem::path DMExporter::MakeFile(const std::string& extension) {
     const auto path = MakeNumberedFileName(GetNativeFolder(), baseFileName, extension);
-    return path.empty() ? MakeTimestampFileName(GetNativeFolder(), extension) : path;
+    return files.emplace_back(path.empty() ? MakeTimestampFileName(GetNativeFolder(), extension) : path);
 }
 
 std::unique_ptr<DMExporter> CreateExporter(const DMPrinterConfiguration& configuration, int columns, int rows) {

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <memory>
 #include <string>
+#include <vector>
 
 class QImage;
 
@@ -37,6 +38,8 @@ public:
     void SetFolder(std::string newFolder) { folder = std::move(newFolder); }
     // Without one, files are named after the time.
     void SetBaseFileName(std::string name) { baseFileName = std::move(name); }
+    const std::string& GetBaseFileName() const { return baseFileName; }
+    const std::vector<std::filesystem::path>& GetFiles() const { return files; } // one for each page so far
 
     const std::string& GetOwner() const { return owner; }     // the user
     const std::string& GetStation() const { return station; } // the computer
@@ -49,7 +52,7 @@ protected:
 
     const DMPrinterConfiguration& GetConfiguration() const { return configuration; }
     std::filesystem::path GetNativeFolder() const;
-    std::filesystem::path MakeFile(const std::string& extension) const; // a new, empty one for the next page
+    std::filesystem::path MakeFile(const std::string& extension); // a new, empty one for the next page
 
 private:
     const DMPrinterConfiguration& configuration;
@@ -57,6 +60,7 @@ private:
     const int rows;
     std::string folder;
     std::string baseFileName;
+    std::vector<std::filesystem::path> files;
     const std::string owner;
     const std::string station;
 };

@@ -28,6 +28,15 @@ bool Create(const std::filesystem::path& path, const DMErrorCode& failure = DMEx
     return false;
 }
 
+constexpr int lastNumber = 9999;
+
+std::filesystem::path GetNumberedPath(const std::filesystem::path& folder, const std::string& baseName, int number,
+                                      const std::string& extension) {
+    char counter[] = "-0000";
+    std::snprintf(counter, sizeof counter, "-%04d", number);
+    return folder / (baseName + (number > 1 ? counter : "") + "." + extension);
+}
+
 std::filesystem::path MakeTimestampName(const std::filesystem::path& folder, int attempt,
                                         const std::string& extension) {
     const std::string time = QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss").toStdString();
@@ -39,17 +48,20 @@ std::filesystem::path MakeTimestampName(const std::filesystem::path& folder, int
 
 std::filesystem::path MakeNumberedFileName(const std::filesystem::path& folder, const std::string& baseName,
                                            const std::string& extension) {
-    constexpr int lastNumber = 9999;
     if (baseName.empty())
         return {};
-    for (int number = 1; number <= lastNumber; ++number) {
-        char counter[] = "-0000";
-        std::snprintf(counter, sizeof counter, "-%04d", number);
-        const auto path = folder / (baseName + (number > 1 ? counter : "") + "." + extension);
-        if (Create(path))
+    for (int number = 1; number <= lastNumber; ++number)
+        if (const auto path = GetNumberedPath(folder, baseName, number, extension); Create(path))
             return path;
-    }
     return {};
+}
+
+std::filesystem::path FindFreeFileName(const std::filesystem::path& folder, const std::string& baseName,
+                                       const std::string& extension) {
+    int number = 1;
+    while (number < lastNumber && Exists(GetNumberedPath(folder, baseName, number, extension)))
+        ++number;
+    return GetNumberedPath(folder, baseName, number, extension);
 }
 
 std::filesystem::path MakeTimestampFileName(const std::filesystem::path& folder, const std::string& extension,

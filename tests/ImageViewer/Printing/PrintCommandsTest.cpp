@@ -222,12 +222,17 @@ TEST_F(PrintTest, ExportAsksWhereToAndNeverReplaces) {
     station.Show(CtSlices(2));
     const auto accept = [](platform::Dialog& dialog) { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
     const std::string chosen = folder.filePath("Scan.bmp").toStdString();
-    const test::ScriptedDialogs dialogs({accept, accept, accept});
-    test::ScriptedFileDialogs files({chosen, chosen, std::nullopt});
-    for (int i = 0; i < 3; ++i)
+    const std::string proposed = platform::DrivePath(folder.filePath("Image.bmp").toStdString());
+    const std::string nextProposed = platform::DrivePath(folder.filePath("Image-0002.bmp").toStdString());
+    const test::ScriptedDialogs dialogs({accept, accept, accept, accept});
+    test::ScriptedFileDialogs files({chosen, chosen, proposed, std::nullopt});
+    const test::ScriptedMessageBoxes boxes({platform::IDOK});
+    for (int i = 0; i < 4; ++i)
         EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
-    EXPECT_EQ(GetFiles(), (QStringList{"Scan-0002.bmp", "Scan.bmp"}));
-    EXPECT_THAT(files.Requests().back().start, StartsWith(platform::DrivePath(folder.path().toStdString())));
+    EXPECT_EQ(GetFiles(), (QStringList{"Image.bmp", "Scan-0002.bmp", "Scan.bmp"}));
+    EXPECT_THAT(boxes.Texts(), ElementsAre("Saved as\nScan-0002.bmp")) << "the others have the chosen name";
+    EXPECT_EQ(files.Requests().at(2).start, proposed);
+    EXPECT_EQ(files.Requests().at(3).start, nextProposed);
 }
 
 TEST_F(PrintTest, NothingIsPrintedWhenTheViewportIsGoneMeanwhile) {
