@@ -17,11 +17,12 @@ namespace fs = std::filesystem;
 
 constexpr const char* volumeName = "LUMEDRA";
 
-std::mutex stopLock;
+std::mutex lock;
 std::stop_source stopSource;
+fs::path writtenImage;
 
 std::stop_token GetNewStopToken() {
-    const std::lock_guard guard(stopLock);
+    const std::lock_guard guard(lock);
     stopSource = {};
     return stopSource.get_token();
 }
@@ -46,6 +47,11 @@ std::optional<fs::path> AskForFolder() {
                                                   .title = "There is no CD recorder. Folder for the image of the CD",
                                                   .start = platform::DrivePath(QDir::homePath().toStdString())});
     return folder ? std::optional(platform::NativePath(*folder)) : std::nullopt;
+}
+
+void NoteWrittenImage(const fs::path& image) {
+    const std::lock_guard guard(lock);
+    writtenImage = image;
 }
 
 // An empty file, which nobody else takes for his: several workstations may write into the folder at the same moment.
@@ -105,8 +111,10 @@ bool WriteImage(const fs::path& folder, const fs::path& destination, std::string
     const fs::path image = CreateImage(destination, reason);
     if (image.empty())
         return false;
-    if (Write(folder, "stdio:" + image.string(), reason))
+    if (Write(folder, "stdio:" + image.string(), reason)) {
+        NoteWrittenImage(image);
         return true;
+    }
     std::error_code ignored;
     fs::remove(image, ignored);
     return false;
@@ -116,6 +124,7 @@ bool WriteImage(const fs::path& folder, const fs::path& destination, std::string
 
 bool WriteDisc(const fs::path& folder) {
     std::string reason;
+    NoteWrittenImage({});
     if (const std::string recorder = FindRecorder(); !recorder.empty()) {
         if (WaitForEmptyDisc(recorder) && Write(folder, recorder, reason))
             return true;
@@ -129,7 +138,12 @@ bool WriteDisc(const fs::path& folder) {
     return false;
 }
 
+fs::path GetWrittenImage() {
+    const std::lock_guard guard(lock);
+    return writtenImage;
+}
+
 void StopWritingDisc() {
-    const std::lock_guard guard(stopLock);
+    const std::lock_guard guard(lock);
     stopSource.request_stop();
 }

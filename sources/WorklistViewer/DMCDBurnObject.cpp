@@ -264,11 +264,17 @@ std::map<std::string, std::string> ReadSources(const DiscSession& disc) {
     return archives;
 }
 
+// Beside the image of this CD may lie another patient's.
+std::string DescribeWritten(const std::string& disc) {
+    const fs::path image = GetWrittenImage();
+    return disc + " has been written" + (image.empty() ? "" : " to " + image.string()) + ".";
+}
+
 // Whoever hands the CD out reads whose images are on it.
 bool BurnDisc(std::int32_t session, const std::string& description) {
     const bool isBurned = LetUserWaitFor([] { return "Writing the CD..."; },
                                          [&](const std::stop_token&) { return BurnCDNow(session, 1) != 0; });
-    Show(isBurned ? description + " has been written."
+    Show(isBurned ? DescribeWritten(description)
                   : platform::LoadString(burningFailed) +
                         ".\nIts images are kept: the next \"Copy to CD\" offers them again.");
     return isBurned;

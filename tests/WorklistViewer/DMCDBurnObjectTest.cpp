@@ -12,6 +12,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Support/ForeignArchive.h"
 #include "Support/Sandbox.h"
+#include "Support/ScriptedFileDialogs.h"
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
@@ -26,6 +27,7 @@ using platform::IDCANCEL;
 using platform::IDNO;
 using platform::IDOK;
 using platform::IDYES;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -219,6 +221,18 @@ TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
     archive.Order("clear");
     EXPECT_THAT(Copy("B1", {IDYES, IDNO, IDOK}), ElementsAre(sameDisc, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
+}
+
+TEST_F(DMCDBurnObjectTest, WithoutARecorderTheFileOfEachDiscIsTold) {
+    UseRecorder("");
+    const fs::path folder = test::SandboxFolder() / "images";
+    fs::create_directory(folder);
+    const test::ScriptedFileDialogs dialogs({folder, folder});
+    const std::string image = (folder / "LUMEDRA").string();
+    EXPECT_THAT(Copy("A1", {IDNO, IDNO, IDOK}),
+                Contains("A CD with 4 images of Hansen, Anna has been written to " + image + ".iso."));
+    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}),
+                Contains("A CD with 2 images of Berg, Bo has been written to " + image + "-2.iso."));
 }
 
 TEST_F(DMCDBurnObjectTest, WhoCancelsWritesNothingAndIsOfferedTheDiscAgain) {
