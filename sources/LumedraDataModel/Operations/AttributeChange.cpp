@@ -189,8 +189,10 @@ void AttributeChange::WriteNote() {
     for (const auto& [tag, keyAttribute] : key.GetAttributes())
         fields[XmlTagName(tag)] = keyAttribute.GetValue();
     const auto older = std::exchange(note, DiskNote(noteSubject, std::move(fields)));
-    if (older)
+    if (older) {
         older->Done();
+        Keep(); // a full disk has room again
+    }
 }
 
 // The first one is noted: the next session may have to look in place of this one.
@@ -270,6 +272,7 @@ void AttributeChange::Replace(AttributeChange& older) {
     looks = std::min(looks, older.looks); // what one of them has to bring is not there yet
     Follow(older);
     older.note->Done();
+    Keep();
 }
 
 std::string AttributeChange::GetStoredValue() const {

@@ -53,6 +53,7 @@ public:
     void Restore(DMDicomTreeElement& target);
     void End(const DMException* failure, bool isCalibratedSince); // by the user, which is still to be stored
     void RemoveNote() const { note->Done(); }                     // there is nothing more to do for the next session
+    bool Keep() { return note->Keep(); }                          // for it; false when the disk has no room
 
     std::chrono::steady_clock::duration GetAge() const { return std::chrono::steady_clock::now() - begin; }
     bool isDelayTold = false;

@@ -278,6 +278,9 @@ void AttributeQueue::PutOff(const DMErrorCode& reason) {
     request.reset();
     ++sent->failures;
     silences = IsAboutArchive(reason) ? silences + 1 : 0;
+    for (const auto& change : changes)
+        if (!change->Keep()) // there may be room on the disk by now
+            break;
     if (silences > 0)
         pauseEnd = Clock::now() + GetPause(isEnding ? 1 : silences);
     else
@@ -354,11 +357,22 @@ std::vector<std::string> AttributeQueue::DescribeWaiting() const {
     return descriptions;
 }
 
+std::vector<std::string> AttributeQueue::DescribeUnkept() {
+    std::vector<std::string> descriptions;
+    for (const auto& change : changes)
+        if (IsExpected(*change) && !change->Keep())
+            descriptions.push_back(change->GetDescription(archive.GetName()));
+    return descriptions;
+}
+
 // A line for each change that is as old.
 std::string AttributeQueue::TakeNewsOfDelay(std::chrono::steady_clock::duration age) {
     std::string news;
+    bool areKept = true;
     for (const auto& change : changes)
-        if (!isEnding && IsExpected(*change) && change->GetAge() >= age && !std::exchange(change->isDelayTold, true))
+        if (!isEnding && IsExpected(*change) && change->GetAge() >= age && !std::exchange(change->isDelayTold, true)) {
             news += "\n" + change->GetDescription(archive.GetName());
-    return news;
+            areKept &= change->Keep();
+        }
+    return areKept ? news : news + "\n\nYour disk has no room to keep it until then. Make room before you end Lumedra.";
 }

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Settings/FindByName.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Windows/UserWait.h"
 
 namespace {
@@ -131,7 +132,27 @@ std::vector<std::string> AttributeWriter::Finish(std::chrono::milliseconds limit
         {.isOver = isOver,
          .getText = [&] { return "Storing changes in the archive: " + std::to_string(DescribeWaiting().size()); },
          .button = "Give Up"});
-    const auto unconfirmed = DescribeWaiting();
+    const auto kept = KeepForNextSession();
     queues.clear();
-    return unconfirmed;
+    return kept;
+}
+
+// The user may make room for it on the disk.
+std::vector<std::string> AttributeWriter::KeepForNextSession() {
+    for (;;) {
+        auto unconfirmed = DescribeWaiting();
+        std::string lines;
+        for (const auto& queue : queues)
+            for (const auto& line : queue->DescribeUnkept()) {
+                lines += "\n" + line;
+                std::erase(unconfirmed, line);
+            }
+        if (lines.empty() ||
+            platform::ShowMessageBox({.text = "The archive has not got these changes yet, and your disk has no room to "
+                                              "keep them until you start Lumedra again. Make room and click "
+                                              "\"Retry\", else they are lost:\n" +
+                                              lines,
+                                      .buttons = platform::MessageBoxButtons::RetryCancel}) != platform::IDRETRY)
+            return unconfirmed;
+    }
 }

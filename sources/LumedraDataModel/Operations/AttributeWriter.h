@@ -59,12 +59,13 @@ public:
     // One that has been removed may come back at another address, which is for the next session to decide.
     void FollowArchives(const DMVectorManager<DMArchiveLocation>& locations);
     // For its end. Waits at most that long, with the user, who may give it up. Hands back what the archive has not
-    // confirmed, which is left for the next session.
+    // confirmed, which is left for the next session. What the disk has no room for is lost, which the user is told.
     std::vector<std::string> Finish(std::chrono::milliseconds limit);
 
 private:
     AttributeQueue& GetQueue(const DMArchiveLocation& location);
     void GoOnWith(std::unique_ptr<AttributeChange> change, const DMArchiveLocation& archive);
+    std::vector<std::string> KeepForNextSession();
     void GiveUp(const std::deque<std::unique_ptr<AttributeChange>>& homeless); // whose archive has been removed
 
     OperationListener& listener;

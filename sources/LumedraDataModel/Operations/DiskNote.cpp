@@ -47,21 +47,29 @@ DiskNote::DiskNote(const std::string& subject, Fields newFields)
     Write();
 }
 
-void DiskNote::Write() const {
+bool DiskNote::Keep() {
+    if (!isWritten)
+        Write();
+    return isWritten;
+}
+
+void DiskNote::Write() {
     std::error_code failure;
     fs::create_directories(file.parent_path(), failure);
     QFile device(file);
-    bool isWritten = device.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner);
-    if (isWritten) {
+    if (device.open(QIODevice::WriteOnly | QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner)) {
         StoredFields stored;
         for (const auto& [name, value] : fields)
             stored.insert(QByteArray::fromStdString(name), QByteArray::fromStdString(value));
         QDataStream stream(&device);
         stream << stored;
-        isWritten = device.flush();
+        device.close(); // some file servers tell only now that there is no room
+        isWritten = stream.status() == QDataStream::Ok && device.error() == QFile::NoError;
     }
-    if (!isWritten)
-        return LogTrace(LogLevel::Error, "No note could be written: " + device.errorString().toStdString());
+    if (!isWritten) {
+        LogTrace(LogLevel::Error, "No note could be written: " + device.errorString().toStdString());
+        return Done(); // half of it may be there
+    }
     QThreadPool::globalInstance()->start([path = file] {
         SyncToDisk(path);
         SyncToDisk(path.parent_path());
@@ -77,7 +85,8 @@ bool DiskNote::Read() {
         stream >> stored;
     for (auto entry = stored.cbegin(); entry != stored.cend(); ++entry)
         fields[entry.key().toStdString()] = entry.value().toStdString();
-    return stream.status() == QDataStream::Ok && !fields.empty();
+    isWritten = stream.status() == QDataStream::Ok && !fields.empty();
+    return isWritten;
 }
 
 std::string DiskNote::GetTime() const {

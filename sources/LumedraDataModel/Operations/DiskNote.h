@@ -14,6 +14,7 @@ public:
 
     // Notes of one subject are found together. The work goes on without one when there is no room for it.
     DiskNote(const std::string& subject, Fields fields);
+    bool Keep(); // tries again what had no room; false when there still is none
 
     const Fields& GetFields() const { return fields; }
     std::string GetTime() const; // when it was written, as "2024-05-17 16:20"
@@ -26,9 +27,10 @@ public:
 
 private:
     explicit DiskNote(std::filesystem::path file) : file(std::move(file)) {}
-    void Write() const;
+    void Write();
     bool Read();
 
     std::filesystem::path file;
     Fields fields;
+    bool isWritten = false;
 };

@@ -3,6 +3,8 @@
 #include "LumedraDataModel/ArchiveWorkflowTest.h"
 #include "LumedraDataModel/Operations/AttributeChange.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "Support/FullDisk.h"
+#include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 
 #include <QCoreApplication>
@@ -309,6 +311,38 @@ TEST_F(AttributeWriterTest, WhatWaitsForAStudyThatIsToComeToItsNewArchiveIsLeftF
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(GetStoredValues(), ElementsAre("Y", "Chest"));
     EXPECT_THAT(log.errorText, IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, WhatADiskWithoutRoomCannotKeepIsPromisedToNobody) {
+    archive.Stop();
+    {
+        const test::FullDisk disk;
+        AttributeWriter session(log);
+        session.Store(Study(), tag::Diagnosed, "Y", profile);
+        ASSERT_TRUE(WaitForNews(OperationNews::Error));
+        EXPECT_THAT(log.errorText, AllOf(HasSubstr("as soon as the archive can be reached"), HasSubstr("no room")));
+        const test::ScriptedMessageBoxes boxes{platform::IDRETRY, platform::IDCANCEL};
+        EXPECT_THAT(session.Finish(0s), IsEmpty());
+        EXPECT_THAT(boxes.Texts(), testing::Each(AllOf(HasSubstr("no room"), HasSubstr("Diagnosed"))));
+        EXPECT_THAT(boxes.Texts(), SizeIs(2));
+    }
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
+}
+
+TEST_F(AttributeWriterTest, WhatHadNoRoomOnTheDiskIsKeptForTheNextSessionWhenThereIsSomeAtTheEnd) {
+    archive.Stop();
+    {
+        AttributeWriter lastSession(log);
+        {
+            const test::FullDisk disk;
+            lastSession.Store(Study(), tag::Diagnosed, "Y", profile);
+        }
+        EXPECT_THAT(lastSession.Finish(0s), ElementsAre(HasSubstr("Diagnosed")));
+    }
+    archive.Restart();
+    GoOnWithLastSession();
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
 }
 
 TEST_F(AttributeWriterTest, WhatWaitsForAnArchiveThatHasBeenRemovedIsToldAtTheNextStartAndNeverAgain) {
