@@ -30,7 +30,7 @@ std::string FindOtherPatient(const DMImage& image) {
 
 // Nobody misses localizers, nor the rest of an earlier study.
 bool IsMissed(const DMDicomTreeElement& series, const DMDisplaySetManager& opened) {
-    return !IsAuxiliary(series) && !IsOfPriorStudy(series, opened);
+    return (!IsAuxiliary(series) || HasCapturedResults(series)) && !IsOfPriorStudy(series, opened);
 }
 
 std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {

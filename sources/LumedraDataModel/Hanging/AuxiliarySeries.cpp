@@ -53,12 +53,20 @@ bool AreAtOnePlace(const DMDicomTreeElement::Children& images) {
     });
 }
 
-// As scanners and their users call them
-bool IsCalledLocalizer(const DMDicomTreeElement& series) {
-    constexpr std::string_view names[] = {"LOCALI", "LOCATOR", " LOC ",    "SCOUT",
-                                          "SURVEY", "SURVIEW", "TOPOGRAM", "SCANOGRAM"};
+bool IsCalled(const DMDicomTreeElement& series, std::initializer_list<std::string_view> names) {
     const std::string name = " " + platform::ToUpper(GetValue(series, tag::SeriesDescription)) + " ";
     return std::ranges::any_of(names, [&](std::string_view part) { return name.find(part) != name.npos; });
+}
+
+// As scanners and their users call them
+bool IsCalledLocalizer(const DMDicomTreeElement& series) {
+    return IsCalled(series, {"LOCALI", "LOCATOR", " LOC ", "SCOUT", "SURVEY", "SURVIEW", "TOPOGRAM", "SCANOGRAM"});
+}
+
+// With the dose and the settings, as scanners add them to every study
+bool IsPageOfScanner(const DMDicomTreeElement& series) {
+    return IsCalled(series, {"DOSE REPORT", "DOSE INFO", "EXAM SUMMARY", "PATIENT PROTOCOL"}) ||
+           GetValue(*series.GetChildren().front(), tag::ImageType).ends_with(" PROT");
 }
 
 bool LooksAuxiliary(const DMDicomTreeElement& series) {
@@ -84,4 +92,9 @@ bool IsAuxiliary(const DMDicomTreeElement& series) {
            std::ranges::any_of(series.GetParent()->GetChildren(), [](const auto& other) {
                return HasModality(*other, {"CT", "MR"}) && !LooksAuxiliary(*other);
            });
+}
+
+bool HasCapturedResults(const DMDicomTreeElement& series) {
+    const auto& images = series.GetChildren();
+    return !images.empty() && IsScreenCapture(*images.front()) && !IsPageOfScanner(series);
 }

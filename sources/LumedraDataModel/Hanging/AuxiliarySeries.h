@@ -10,3 +10,7 @@ bool IsWorkedOutFromImages(const DMDicomTreeElement& series);
 //
 // As long as its images have not come, their number and its name tell it.
 bool IsAuxiliary(const DMDicomTreeElement& series);
+
+// Whether it has pictures that programs have made for the reader, such as perfusion maps. They are auxiliary, too, but
+// would be missed.
+bool HasCapturedResults(const DMDicomTreeElement& series);

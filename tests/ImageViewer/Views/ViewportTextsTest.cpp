@@ -42,6 +42,17 @@ samples::Images InSeries(const std::string& uid, samples::Images images) {
     return images;
 }
 
+samples::Images AsCaptures(const std::string& description, samples::Images images) {
+    for (auto& makeImage : images)
+        makeImage = [description, makeOriginal = makeImage] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_SOPClassUID, UID_SecondaryCaptureImageStorage);
+            image->putAndInsertString(DCM_SeriesDescription, description.c_str());
+            return image;
+        };
+    return images;
+}
+
 } // namespace
 
 TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
@@ -161,15 +172,18 @@ TEST(ViewportTexts, CountTheSlicesOfTodayThatNobodyHasSeen) {
         images = Join(images, InSeries(series, thorax("20241225")));
     for (const char* const series : {"1.3", "1.4"})
         images = Join(images, InSeries(series, thorax("20240618")));
+    images = Join(images, AsCaptures("Perfusion Maps", InSeries("1.5", thorax("20241225"))));
+    images = Join(images, AsCaptures("Dose Report", InSeries("1.6", thorax("20241225"))));
     ViewingStation station;
     station.Show(images, 1, 2);
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     DMFrameView& view = station.GetView();
-    for (const char* const left : {"2", "1"}) {
+    for (const char* const left : {"3", "2", "1"}) {
         EXPECT_THAT(GetTexts(view), Contains("Not shown: CT 25-12-2024 (" + std::string(left) + " series)"));
         view.StepBySeries(1);
     }
+    view.StepBySeries(1); // past the localizer
     EXPECT_THAT(GetTexts(view), Not(Contains(StartsWith("Not shown"))));
 }
 
