@@ -168,6 +168,7 @@ private:
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
     std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
+    Choices PairBreasts(const Choices& choices, std::size_t places) const;
     void LineUpBreasts(Choices& choices, std::size_t places) const;
     std::string GetSide(const Choice& choice) const;
     void RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const;
@@ -308,9 +309,7 @@ std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice)
 
 // A view that only one of the breasts has leaves the place beside it empty, or the others would change sides.
 // Additional views lie side by side, the left breast on the right where that costs no place.
-void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
-    if (!mammograms.AreOfBothBreasts())
-        return;
+Choices Dealer::PairBreasts(const Choices& choices, std::size_t places) const {
     Choices linedUp;
     std::optional<StandardMammograms::Place> right; // that waits for the left one
     for (const auto& choice : choices) {
@@ -332,7 +331,37 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
     for (std::size_t left = 0; left + 1 < linedUp.size(); left += 2)
         if (GetSide(linedUp[left]) == "L" && GetSide(linedUp[left + 1]) != "L")
             std::swap(linedUp[left], linedUp[left + 1]);
-    choices = std::move(linedUp);
+    return linedUp;
+}
+
+// New views of one breast lie beside their old ones. What they are not compared with follows in pairs where there is
+// room, and else at least with no left breast on the left of a right one.
+void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
+    if (mammograms.AreOfBothBreasts()) {
+        choices = PairBreasts(choices, places);
+        return;
+    }
+    const auto isOther = [this](const Choice& choice) {
+        const auto place = FindPlace(choice);
+        return place && place->isWithoutNewOne;
+    };
+    const auto others = std::ranges::find_if(choices, isOther);
+    std::set<std::string> sides;
+    for (const Choice& choice : choices | std::views::filter(isOther))
+        sides.insert(GetSide(choice));
+    Choices linedUp(choices.begin(), others);
+    linedUp.resize(linedUp.size() + linedUp.size() % 2);
+    std::ranges::copy(PairBreasts({others, choices.end()}, places - std::min(places, linedUp.size())),
+                      std::back_inserter(linedUp));
+    if (sides.size() == 2 && linedUp.size() <= places) {
+        choices = std::move(linedUp);
+        return;
+    }
+    const auto getStudy = [](const Choice& choice) { return choice.images.displaySet->GetSeries()->GetParent(); };
+    for (std::size_t left = 0; left + 1 < choices.size(); left += 2)
+        if (GetSide(choices[left]) == "L" && GetSide(choices[left + 1]) == "R" &&
+            getStudy(choices[left]) == getStudy(choices[left + 1]))
+            std::swap(choices[left], choices[left + 1]);
 }
 
 std::size_t Dealer::CountNewestMammograms() const {
