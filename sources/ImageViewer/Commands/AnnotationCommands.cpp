@@ -457,14 +457,18 @@ void AnnotationCommands::OnFrameChanged() {
     StopDrawingHere();
 }
 
-// Another viewport shows the same image and may have deleted what was marked here, also while it is hidden here.
+// Another viewport or reader may have deleted what was marked here, also while it is hidden here.
 void AnnotationCommands::OnUpdate(int hint, platform::Payload* payload) {
     if (hint != hint::AnnotationsChanged)
         return;
     const DMAnnotationsOverlay& changed = GetPayload<DMOverlayHint>(payload).overlay;
     if (&changed != view.GetState().GetOverlay(OverlayType::Annotations))
         return;
-    for (DMAnnotation** const marked : {&hot, &selected})
-        if (!changed.Contains(*marked))
-            *marked = nullptr;
+    if (!changed.Contains(hot))
+        hot = nullptr;
+    const auto isStillSelected = [&] { return changed.Contains(selected) && selected->IsSelected(); };
+    if (!selected || isStillSelected()) // a new one may lie where it was in memory
+        return;
+    selected = nullptr;
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::TemplatesOutdated);
 }

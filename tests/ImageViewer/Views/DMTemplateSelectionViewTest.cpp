@@ -2,7 +2,9 @@
 
 #include "ImageViewer/InstalledTemplate.h"
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 
 #include <QComboBox>
@@ -111,6 +113,23 @@ TEST_F(DMTemplateSelectionViewTest, ADoubleClickPlacesTheSizeThatIsClicked) {
     QTest::mouseRelease(sizes.viewport(), Qt::LeftButton, {}, second.center());
     EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52", "54", "56"));
     EXPECT_EQ(station.GetView().GetSelectedProsthesis()->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
+}
+
+TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHasReplaced) {
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    ClickOn(6604, 1);
+    auto& image = *station.GetView().GetCurrentImage();
+    std::string text = "N";
+    image.GetAnnotationsOverlay()->WriteAnnotations(text);
+    image.GetAnnotationsOverlay()->NameChange(text);
+    text.replace(text.find("template52"), 10, "template50");
+    text.replace(text.find("~ ="), 3, "~ =she.1\r\n~ she.1 ");
+    FollowArchive(image, {{tag::GraphAttribute, text}}, station.document);
+    EXPECT_FALSE(station.GetView().GetSelectedProsthesis());
+    EXPECT_THAT(GetSizes(6604), IsEmpty());
 }
 
 TEST(DMTemplateSelectionView, TellsHowTemplatesAreInstalledWhereThereAreNone) {
