@@ -115,10 +115,16 @@ DMCalibrationInfo GetCalibration(const DMImage& image) {
 void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document) {
     DMOverlayHint hint(*image.GetAnnotationsOverlay());
     document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
-    if (image.GetAnnotationsOverlay()->TakeOvertaken())
+    using OtherChange = AnnotationsMerge::OtherChange;
+    const OtherChange otherChange = image.GetAnnotationsOverlay()->TakeOtherChange();
+    if (otherChange == OtherChange::OfEarlier)
         TellLater(
             DescribeStudy(image, document.GetDisplaySets()) +
             "\nAnother reader has changed the same annotation as you. It is now as the other reader has left it.");
+    else if (otherChange == OtherChange::OfOtherComponent)
+        TellLater(DescribeStudy(image, document.GetDisplaySets()) +
+                  "\nAnother reader had changed the other component of the same prosthesis. It has the changes of both "
+                  "now.");
 }
 
 bool IsCalibratedAnew(DMImage& image) {

@@ -7,6 +7,7 @@
 #include <QCryptographicHash>
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <ranges>
 
@@ -17,21 +18,24 @@ using Names = std::vector<std::string>; // the last change of each reader, the n
 
 constexpr std::size_t mostReaders = 100; // that a text names: whom it has forgotten may bring back what was deleted
 
-// Of an annotation that somebody has moved or changed otherwise.
-struct Past {
-    auto operator<=>(const Past&) const = default;
+struct Change {
+    auto operator<=>(const Change&) const = default;
 
-    std::string origin;    // stands for what it was at first; empty: it still is
-    std::int64_t time = 0; // of the change
+    std::int64_t time = 0; // 0: it has brought the annotation
+    std::string name;      // empty when nobody tells
     std::string base;      // the last change of somebody else whom the reader has seen before
 };
+
+// Of a prosthesis each component has a last change of its own, of all else both are the same.
+using Changes = std::array<Change, 2>;
 
 struct Annotation {
     auto operator<=>(const Annotation&) const = default;
 
-    std::string_view record;
-    std::string_view change; // that has brought it; empty when nobody tells
-    Past past;
+    std::string record;
+    Changes changes;
+    std::string origin; // stands for what it was before somebody has changed it; empty: it still is
+    std::string size;   // of a pixel, when it was changed
 };
 using Annotations = std::vector<Annotation>;
 
@@ -63,11 +67,19 @@ Names ReadNames(std::string_view text) {
     return names;
 }
 
+bool HoldsChanges(const Names& names, const Annotation& annotation) {
+    return std::ranges::all_of(annotation.changes, [&](const auto& change) { return HoldsChange(names, change.name); });
+}
+
+bool IsNamed(const Annotation& annotation) {
+    return !annotation.changes.front().name.empty();
+}
+
 // Nobody can tell any more who has seen them.
 void ForgetUnnamedChanges(NamedText& text) {
     for (auto& annotation : text.annotations)
-        if (!HoldsChange(text.names, annotation.change))
-            annotation = {annotation.record, {}, {}};
+        if (!HoldsChanges(text.names, annotation))
+            annotation = {annotation.record, {}, {}, {}};
 }
 
 // Takes it from the beginning of the text.
@@ -80,15 +92,30 @@ std::string_view TakeWord(std::string_view& text, std::string_view beginning) {
     return word;
 }
 
-// The record is a part of the text, and its change follows it.
+// Takes what is told of each of the changes: once if it is the same.
+std::array<std::string, 2> TakeWords(std::string_view& text, std::string_view beginning) {
+    const std::string_view word = TakeWord(text, beginning);
+    const auto comma = word.find(',');
+    return {std::string(word.substr(0, comma)), std::string(word.substr(comma == word.npos ? 0 : comma + 1))};
+}
+
+std::string JoinWords(const std::string& word, const std::string& other) {
+    return " =" + (word == other ? word : word + ',' + other);
+}
+
+// The record is a part of the text, and its changes follow it.
 Annotation ReadAnnotation(std::string_view text, std::string_view record) {
     text.remove_prefix(record.data() + record.size() - text.data());
-    Annotation annotation{record, TakeWord(text, "\r\n~ ="), {}};
-    Past& past = annotation.past;
-    past.origin = TakeWord(text, " =");
-    const std::string_view time = TakeWord(text, " =");
-    std::from_chars(time.data(), time.data() + time.size(), past.time);
-    past.base = TakeWord(text, " =");
+    Annotation annotation{std::string(record), {}, {}, {}};
+    const auto names = TakeWords(text, "\r\n~ =");
+    annotation.origin = TakeWord(text, " =");
+    const auto times = TakeWords(text, " ="), bases = TakeWords(text, " =");
+    annotation.size = TakeWord(text, " =");
+    for (std::size_t index = 0; index < names.size(); ++index) {
+        Change& change = annotation.changes[index];
+        change = {0, names[index], bases[index]};
+        std::from_chars(times[index].data(), times[index].data() + times[index].size(), change.time);
+    }
     return annotation;
 }
 
@@ -102,12 +129,15 @@ NamedText Read(std::string_view text) {
 
 std::string Write(const NamedText& named) {
     std::string text = "N";
-    for (const auto& [record, change, past] : named.annotations) {
-        text.append("\r\n").append(record);
-        if (!change.empty())
-            text.append("\r\n~ =").append(change);
-        if (!change.empty() && !past.origin.empty())
-            text += " =" + past.origin + " =" + std::to_string(past.time) + " =" + past.base;
+    for (const auto& annotation : named.annotations) {
+        text.append("\r\n").append(annotation.record);
+        if (!IsNamed(annotation))
+            continue;
+        const auto& [change, other] = annotation.changes;
+        text += "\r\n~" + JoinWords(change.name, other.name);
+        if (!annotation.origin.empty())
+            text += " =" + annotation.origin + JoinWords(std::to_string(change.time), std::to_string(other.time)) +
+                    JoinWords(change.base, other.base) + " =" + annotation.size;
     }
     text += "\r\n~";
     for (const auto& name : named.names)
@@ -134,34 +164,78 @@ const Annotation* Find(const NamedText& text, std::string_view record) {
 
 // Of two that look the same, one may have been drawn anew after the other was deleted.
 const Annotation& GetNewer(const Annotation& own, const Annotation& other, const Names& otherNames) {
-    const bool isOwnNewer = !own.change.empty() && !HoldsChange(otherNames, own.change);
-    return isOwnNewer || other.change.empty() ? own : other;
+    const bool isOwnNewer = IsNamed(own) && !HoldsChanges(otherNames, own);
+    return isOwnNewer || !IsNamed(other) ? own : other;
 }
 
 std::string GetOrigin(const Annotation& annotation) {
     constexpr int length = 12;
-    if (!annotation.past.origin.empty())
-        return annotation.past.origin;
-    const auto first = QByteArray::fromStdString(std::string(annotation.change).append(annotation.record));
+    if (!annotation.origin.empty())
+        return annotation.origin;
+    const auto first = QByteArray::fromStdString(annotation.changes.front().name + annotation.record);
     return QCryptographicHash::hash(first, QCryptographicHash::Md5).toHex().left(length).toStdString();
 }
 
-// Both have been made of the same annotation, and each text has only one of them.
-bool IsOvertakenBy(const Annotation& annotation, const Annotation& other) {
-    return GetOrigin(annotation) == GetOrigin(other) &&
-           std::tie(annotation.past.time, annotation.change) < std::tie(other.past.time, other.change);
+// What a record tells of each component of a prosthesis, and what follows. None for any other annotation.
+struct Components {
+    std::array<std::string, 2> texts;
+    std::string end;
+};
+
+std::optional<Components> SplitComponents(const std::string& record) {
+    const auto pieces = SplitString(record, '\'');
+    if (!record.starts_with("Y ") || pieces.size() != 5)
+        return std::nullopt;
+    return Components{{pieces[0].substr(1) + '\'' + pieces[1] + '\'', pieces[2] + '\'' + pieces[3] + '\''}, pieces[4]};
 }
 
-void RemoveOvertaken(Annotations& annotations, const Annotations& others) {
-    std::erase_if(annotations, [&](const auto& annotation) {
-        return std::ranges::any_of(others, [&](const auto& other) { return IsOvertakenBy(annotation, other); });
-    });
+bool IsWithoutComponents(const Annotation& annotation) {
+    const auto components = SplitComponents(annotation.record);
+    return components && std::ranges::all_of(components->texts, [](const auto& text) { return text.ends_with("''"); });
 }
 
-Past MakePast(const Annotation& former, std::string_view name, std::int64_t time) {
-    const bool isOwn = IsOfSameReader(former.change, name);
-    return {GetOrigin(former), std::max(time, former.past.time + 1),
-            isOwn ? former.past.base : std::string(former.change)};
+// What two readers have made of the same annotation: as the later one has left it, and of a prosthesis each component.
+// Where a component lies is told for the size of a pixel.
+Annotation Unite(const Annotation& annotation, const Annotation& other) {
+    const auto components = SplitComponents(annotation.record), others = SplitComponents(other.record);
+    if (!components || !others || components->end != others->end || annotation.size != other.size)
+        return std::ranges::max(annotation.changes) < std::ranges::max(other.changes) ? other : annotation;
+    Annotation united{"Y", annotation.changes, GetOrigin(annotation), annotation.size};
+    for (std::size_t index = 0; index < united.changes.size(); ++index) {
+        const bool isOvertaken = annotation.changes[index] < other.changes[index];
+        united.changes[index] = (isOvertaken ? other : annotation).changes[index];
+        united.record += (isOvertaken ? others : components)->texts[index];
+    }
+    united.record += components->end;
+    return united;
+}
+
+void UniteChanged(Annotations& annotations, Annotations& others) {
+    for (Annotation& annotation : annotations) {
+        const std::string origin = GetOrigin(annotation);
+        const auto same =
+            std::ranges::stable_partition(others, [&](const auto& other) { return GetOrigin(other) != origin; });
+        for (const Annotation& other : same)
+            annotation = Unite(annotation, other);
+        others.erase(same.begin(), same.end());
+    }
+    std::erase_if(annotations, IsWithoutComponents);
+}
+
+// The former annotation has become this record.
+Annotation MakeChanged(const Annotation& former, std::string_view record, const std::string& name, std::int64_t time,
+                       const std::string& size) {
+    Annotation changed{std::string(record), former.changes, GetOrigin(former), size};
+    const auto components = SplitComponents(changed.record), before = SplitComponents(former.record);
+    for (std::size_t index = 0; index < changed.changes.size(); ++index) {
+        Change& change = changed.changes[index];
+        if (!components || !before || components->texts[index] != before->texts[index])
+            change = {std::max(time, change.time + 1), name,
+                      IsOfSameReader(change.name, name) ? change.base : change.name};
+        else if (!IsNamed(former))
+            change.name = name;
+    }
+    return changed;
 }
 
 bool IsSame(NamedText text, NamedText other) {
@@ -181,18 +255,20 @@ bool AnnotationsMerge::HaveSameAnnotations(std::string_view text, std::string_vi
 }
 
 std::string AnnotationsMerge::NameChange(std::string_view text, std::string_view former, const std::string& name,
-                                         const Origins& origins) {
+                                         const Origins& origins, const std::string& pixelSize) {
     const NamedText before = Read(former);
     NamedText after{{}, Unite(before.names, {name})};
     for (const std::string_view record : Parser::SplitAnnotations(text)) {
-        if (const Annotation* const known = Find(before, record)) {
-            after.annotations.push_back(*known);
-            continue;
-        }
-        after.annotations.push_back({record, Parser::IsForeignRecord(record) ? std::string_view() : name, {}});
         const auto origin = origins.find(record);
-        if (const auto* const changed = origin == origins.end() ? nullptr : Find(before, origin->second.formerRecord))
-            after.annotations.back().past = MakePast(*changed, name, origin->second.time);
+        if (const Annotation* const known = Find(before, record))
+            after.annotations.push_back(*known);
+        else if (const auto* const changed =
+                     origin == origins.end() ? nullptr : Find(before, origin->second.formerRecord))
+            after.annotations.push_back(MakeChanged(*changed, record, name, origin->second.time, pixelSize));
+        else if (Parser::IsForeignRecord(record))
+            after.annotations.push_back({std::string(record), {}, {}, {}});
+        else
+            after.annotations.push_back({std::string(record), {Change{0, name, {}}, Change{0, name, {}}}, {}, {}});
     }
     return Write(after);
 }
@@ -203,11 +279,20 @@ AnnotationsMerge::OtherChange AnnotationsMerge::FindOtherChange(std::string_view
     const Annotation* const annotation = Find(before, record);
     if (!annotation || Find(after, record))
         return OtherChange::None;
-    const auto other =
-        std::ranges::find_if(after.annotations, [&](const auto& later) { return IsOvertakenBy(*annotation, later); });
+    const auto other = std::ranges::find_if(after.annotations, [&](const auto& later) {
+        return GetOrigin(later) == GetOrigin(*annotation) && Unite(*annotation, later) != *annotation;
+    });
     if (other == after.annotations.end())
         return OtherChange::None;
-    return other->past.base == annotation->change ? OtherChange::OfThis : OtherChange::OfEarlier;
+    auto found = OtherChange::OfThis;
+    for (std::size_t index = 0; index < other->changes.size(); ++index) {
+        const Change &own = annotation->changes[index], &later = other->changes[index];
+        if (own < later && own.time > 0 && later.base != own.name && !IsOfSameReader(later.name, own.name))
+            return OtherChange::OfEarlier;
+        if (own < later && later < std::ranges::max(annotation->changes))
+            found = OtherChange::OfOtherComponent;
+    }
+    return found;
 }
 
 std::optional<std::string> AnnotationsMerge::operator()(std::string_view presentText) const {
@@ -216,8 +301,8 @@ std::optional<std::string> AnnotationsMerge::operator()(std::string_view present
     const auto read = Parser::SplitAnnotations(known);
     const bool isOwnChangeThere = !own.names.empty() && HoldsChange(present.names, own.names.back());
     const auto isDeletedHere = [&](const Annotation& annotation) {
-        return annotation.change.empty() ? !isOwnChangeThere && std::ranges::find(read, annotation.record) != read.end()
-                                         : HoldsChange(own.names, annotation.change);
+        return IsNamed(annotation) ? HoldsChanges(own.names, annotation)
+                                   : !isOwnChangeThere && std::ranges::find(read, annotation.record) != read.end();
     };
     NamedText merged{{}, Unite(present.names, own.names)};
     Annotations ownAlone, othersAlone;
@@ -226,13 +311,12 @@ std::optional<std::string> AnnotationsMerge::operator()(std::string_view present
             continue;
         else if (const Annotation* const other = Find(present, annotation.record))
             merged.annotations.push_back(GetNewer(annotation, *other, present.names));
-        else if (!annotation.change.empty() && !HoldsChange(present.names, annotation.change))
+        else if (IsNamed(annotation) && !HoldsChanges(present.names, annotation))
             ownAlone.push_back(annotation);
     for (const Annotation& annotation : present.annotations)
         if (Parser::IsForeignRecord(annotation.record) || (!Find(own, annotation.record) && !isDeletedHere(annotation)))
             othersAlone.push_back(annotation);
-    RemoveOvertaken(ownAlone, othersAlone);
-    RemoveOvertaken(othersAlone, ownAlone);
+    UniteChanged(ownAlone, othersAlone);
     std::ranges::move(ownAlone, std::back_inserter(merged.annotations));
     std::ranges::move(othersAlone, std::back_inserter(merged.annotations));
     ForgetUnnamedChanges(merged);

@@ -25,7 +25,11 @@
 // seen the other's change, only the later one stays:
 //
 //   L 10 20 30 50
-//   ~ =77b2.7 =9e107d9d372b =1798680000000 =3f9a.12
+//   ~ =77b2.7 =9e107d9d372b =1798680000000 =3f9a.12 =0.139000
+//
+// The cup and the stem of a prosthesis, or what a knee gets, are one annotation, but each has a last change of its own:
+// it stays as the last one has left it who has changed just that. Both are told, with a comma, where they differ. At
+// the end stands the size of a pixel that their places were told for: of two sizes the later annotation stays whole.
 //
 // Of annotations that no change is told for, which other programs or older versions have stored, the archive knows
 // best, but for those that the reader has deleted. Records of other programs are always as the archive has them.
@@ -45,11 +49,12 @@ struct AnnotationsMerge {
 
     // The text that a reader has made of the former one, which he has read or written before.
     static std::string NameChange(std::string_view text, std::string_view former, const std::string& name,
-                                  const Origins& origins = {});
+                                  const Origins& origins = {}, const std::string& pixelSize = {});
 
     // Whether somebody else has changed an annotation since a reader has read or written the former text, and if so,
-    // whether he had seen it as it was there.
-    enum class OtherChange { None, OfThis, OfEarlier };
+    // whether he had seen it as it was there. Or it was only the other component of a prosthesis than he has changed
+    // himself, later.
+    enum class OtherChange { None, OfThis, OfOtherComponent, OfEarlier };
     static OtherChange FindOtherChange(std::string_view record, std::string_view former, std::string_view present);
 
     static bool HaveSameAnnotations(std::string_view text, std::string_view other);

@@ -77,7 +77,8 @@ void DMAnnotationsOverlay::NameChange(std::string& text) {
     for (const auto& [record, origin] : origins)
         if (origin.time > 0 || changedRecords.contains(origin.formerRecord))
             changedRecords.insert(record);
-    text = AnnotationsMerge::NameChange(text, lastText, reader + '.' + std::to_string(++changeCount), origins);
+    text = AnnotationsMerge::NameChange(text, lastText, reader + '.' + std::to_string(++changeCount), origins,
+                                        std::to_string(calibration.spacingX));
     lastText = text;
     AddKnownRecords(text);
     NoteRecords();
@@ -138,7 +139,7 @@ std::string DMAnnotationsOverlay::FollowArchive(std::string_view text, const DMC
         if (!IsAmong(record, known)) { // he has just drawn it, or is moving it
             const auto* const noted = FindNoted(*annotation);
             const bool isReplaced = noted && findOtherChange(noted->record) != OtherChange::None;
-            isOvertaken |= isReplaced;
+            untold = isReplaced ? OtherChange::OfEarlier : untold;
             return isReplaced;
         }
         auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get());
@@ -149,7 +150,8 @@ std::string DMAnnotationsOverlay::FollowArchive(std::string_view text, const DMC
             return false;
         }
         const OtherChange otherChange = findOtherChange(record);
-        isOvertaken |= otherChange == OtherChange::OfEarlier && changedRecords.contains(record);
+        if (otherChange > OtherChange::OfThis && changedRecords.contains(record))
+            untold = std::max(untold, otherChange);
         const bool isReplaced = otherChange != OtherChange::None || (prosthesis && IsReplaced(*prosthesis, added));
         if (!IsSelected(*annotation) || isReplaced)
             return true;

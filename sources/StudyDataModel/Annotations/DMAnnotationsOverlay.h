@@ -33,8 +33,9 @@ public:
     // the one that he works with at the moment; the records of those that they have added come back.
     std::string FollowArchive(std::string_view text, const DMCalibrationInfo& present);
     void NoteRecords(); // when they have been read or written: what is made of them is still the same annotation
-    // Whether others have changed annotations that he has changed, too, and have not seen that before. Told once.
-    bool TakeOvertaken() { return std::exchange(isOvertaken, false); }
+    // What others have done to annotations that he has changed, too, while one had not seen the other's change. Told
+    // once.
+    AnnotationsMerge::OtherChange TakeOtherChange() { return std::exchange(untold, {}); }
 
     // Gives each measurement the calibration of its frame; true when one had another.
     bool ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration);
@@ -80,5 +81,5 @@ private:
     std::map<std::string, std::string> storedForms; // by what is written today
     std::vector<NotedRecord> notedRecords;
     std::set<std::string, std::less<>> changedRecords; // that he has made of others by moving them, or otherwise
-    bool isOvertaken = false;
+    AnnotationsMerge::OtherChange untold{};
 };

@@ -102,12 +102,12 @@ public:
                 places.push_back(annotation->GetBoundingRect());
         return places;
     }
-    DMOrthoTemplateAnnotation& GetTemplate() {
+    DMOrthoTemplateAnnotation& GetTemplate(int component = 0) {
         const auto& annotations = GetImage().GetAnnotationsOverlay()->GetAnnotationList();
         const auto prosthesis = std::ranges::find(annotations, AnnotationType::OrthoProsthesis, &DMAnnotation::GetType);
-        return *dynamic_cast<DMOrthoProsthesisAnnotation&>(**prosthesis).GetComponent(0);
+        return *dynamic_cast<DMOrthoProsthesisAnnotation&>(**prosthesis).GetComponent(component);
     }
-    void MoveTemplate(int dx) { GetTemplate().Move(dx, 0); }
+    void MoveTemplate(int dx, int component = 0) { GetTemplate(component).Move(dx, 0); }
     void DeleteAll() {
         auto& overlay = *GetImage().GetAnnotationsOverlay();
         while (!overlay.GetAnnotationList().empty())
@@ -181,7 +181,10 @@ protected:
 class TemplateOfTwoReadersTest : public SaveAnnotationsTest {
 protected:
     TemplateOfTwoReadersTest() {
-        DMOrthoTemplateManager::GetInstance().AddTemplate(std::make_unique<DMOrthoTemplateData>(cup));
+        DMOrthoTemplateDataId stem = cup;
+        stem.componentType = OrthoComponentType::Stem;
+        for (const auto& id : {cup, stem})
+            DMOrthoTemplateManager::GetInstance().AddTemplate(std::make_unique<DMOrthoTemplateData>(id));
         first.Calibrate(1);
         first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0");
         first.Save();
@@ -467,6 +470,27 @@ TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsSelectedWhileAnotherReaderMovesI
     third.Draw(1);
     third.Save();
     EXPECT_THAT(third.GetPlacesOfTemplates(), ElementsAre(RECT{150, 200, 170, 220}));
+}
+
+TEST_F(TemplateOfTwoReadersTest, TheCupOfOneReaderAndTheStemOfAnotherAreBothAsTheyHaveLeftThem) {
+    first.DeleteAll();
+    first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 100 300 0.000000 'X200,s,l,a,cup' 0");
+    first.Save();
+    Reader third(archive);
+    first.MoveTemplate(50);
+    first.Save();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    third.MoveTemplate(-50, 1);
+    third.Save();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("has the changes of both")));
+    first.Draw(1);
+    first.Save(); // he has seen nothing of it so far, and has lost nothing
+    Reader fourth(archive);
+    for (Reader* const reader : {&first, &third, &fourth}) {
+        EXPECT_EQ(reader->GetTemplate(0).GetPosition(), (POINT{150, 200}));
+        EXPECT_EQ(reader->GetTemplate(1).GetPosition(), (POINT{50, 300}));
+    }
 }
 
 TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesMayPutATemplateBackWhereItWas) {

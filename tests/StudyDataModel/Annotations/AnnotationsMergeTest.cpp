@@ -1,5 +1,6 @@
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 
+#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 
 #include <array>
@@ -145,23 +146,35 @@ TEST(AnnotationsMerge, InWhateverOrderReadersAskAndStoreNoMarkIsLostAndNoneComes
     }
 }
 
+// A line, or one component of a prosthesis
+static std::string MoveMark(const std::string& mark, bool isStem, int place) {
+    auto words = SplitString(mark, ' ');
+    words.at(mark.front() == 'L' ? 2 : isStem ? 5 : 1) = std::to_string(place);
+    std::string moved = words.front();
+    for (const auto& word : words | std::views::drop(1))
+        moved += ' ' + word;
+    return moved;
+}
+
 TEST(AnnotationsMerge, OfAMarkThatSeveralReadersMoveOnlyTheLastPlaceStays) {
     for (unsigned seed = 1; seed <= 300; ++seed) {
         std::mt19937 random(seed);
-        std::string archive = "N\r\nL 1 0\r\nL 2 0\r\nL 3 0";
+        std::string archive = "N\r\nL 1 0\r\nL 2 0\r\nY 0 0 0 'cup' 0 0 0 'stem' 0";
         std::array readers{Reader("a", archive), Reader("b", archive), Reader("c", archive)};
+        const auto getName = [](const auto& mark) { return mark.substr(0, mark.front() == 'L' ? 3 : 1); };
         std::map<std::string, std::string> expected;
         for (const auto& mark : Split(archive))
-            expected[mark.substr(0, 3)] = mark;
+            expected[getName(mark)] = mark;
         for (int step = 1; step <= 80; ++step) {
             Reader& reader = readers[random() % readers.size()];
             const auto& marks = reader.GetMarks();
             const auto choice = random() % 8;
             if (choice == 0) {
                 const std::string mark = *std::next(marks.begin(), static_cast<int>(random() % marks.size()));
-                const std::string moved = mark.substr(0, 4) + std::to_string(step);
-                reader.Move(mark, moved, step);
-                expected[mark.substr(0, 3)] = moved;
+                const bool isStem = random() % 2 == 0;
+                reader.Move(mark, MoveMark(mark, isStem, step), step);
+                std::string& last = expected[getName(mark)];
+                last = MoveMark(last, isStem, step);
             } else if (choice == 1) {
                 reader.LookAgain();
             } else {
