@@ -139,7 +139,7 @@ void PrintCommands::OnPrint(unsigned id) {
     const auto images = controller.GetImages();
     if (!BelongToTheirPatients({images.begin(), images.end()},
                                *document.GetPACSProfileManager().GetSelectedProfile()) ||
-        !HaveLatestLengths(images, document))
+        !HaveLatestMeasurements(images, document))
         return;
     if (paper)
         controller.PrintPages(*paper);

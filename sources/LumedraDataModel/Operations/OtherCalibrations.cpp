@@ -20,6 +20,7 @@
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
+#include <functional>
 #include <map>
 #include <set>
 
@@ -42,6 +43,14 @@ bool HasMeasurements(DMImage& image) {
     return std::ranges::any_of(image.GetAnnotationsOverlay()->GetAnnotationList(), [](const auto& annotation) {
         return dynamic_cast<const DMMeasurementAnnotation*>(annotation.get());
     });
+}
+
+// Tells later whether one of them has gone, also when another has taken its place.
+std::function<bool()> WatchAnnotations(DMImage& image) {
+    std::vector<platform::WeakPointer<DMAnnotation>> seen;
+    for (const auto& annotation : image.GetAnnotationsOverlay()->GetAnnotationList())
+        seen.emplace_back(annotation.get());
+    return [seen] { return std::ranges::any_of(seen, [](const auto& annotation) { return !annotation.Get(); }); };
 }
 
 DMDicomAttributesContainer MakeQuestion(const DMImage& image, const std::vector<std::uint32_t>& wanted) {
@@ -145,7 +154,7 @@ void TellNewCalibration(const DMImage& image, DMLumedraDoc& document) {
     TellLater(DescribeNewCalibration(image, document));
 }
 
-bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& document) {
+bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& document) {
     const auto* const location = FindSharedArchive(document);
     if (!location)
         return true;
@@ -159,11 +168,12 @@ bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& docume
     std::set<std::string> changes;
     try {
         for (const auto& [image, present] : AskArchive(measured, {tag::PixPm, tag::GraphAttribute}, *location)) {
-            TakeCalibration(*image, present);
-            if (!IsCalibratedAnew(*image))
-                continue;
-            FollowArchive(*image, present, document);
-            changes.insert(DescribeNewCalibration(*image, document));
+            const auto hasOneGone = WatchAnnotations(*image);
+            if (FollowArchive(*image, present, document))
+                changes.insert(DescribeNewCalibration(*image, document));
+            else if (hasOneGone())
+                changes.insert(DescribeStudy(*image, document.GetDisplaySets()) +
+                               "\nAnother reader has changed or deleted annotations of the image since you opened it.");
         }
     } catch (const DMException& exception) {
         return GoOnAfter(exception);
@@ -173,7 +183,7 @@ bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& docume
     std::string text;
     for (const std::string& change : changes)
         text += change + "\n\n";
-    platform::ShowMessageBox(text + "Nothing was printed or exported. Look at the new lengths first.");
+    platform::ShowMessageBox(text + "Nothing was printed or exported. Look at the image as it is now first.");
     return false;
 }
 

@@ -31,10 +31,10 @@ bool IsCalibratedAnew(DMImage& image);
 void FollowCalibration(DMImage& image, DMLumedraDoc& document);
 void TellNewCalibration(const DMImage& image, DMLumedraDoc& document); // when the present event has ended
 
-// For images that are to leave this workstation with the lengths that are measured in them. Asks the archive. False
-// when it has a new calibration: the user is told, and sees the new lengths first. So it is when he does not wait for
-// the answer.
-bool HaveLatestLengths(const std::vector<DMImage*>& images, DMLumedraDoc& document);
+// For images that are to leave this workstation with what is measured or planned in them. Asks the archive. False when
+// another reader has calibrated them, or changed what the user sees: he is told, and sees them as they are now first.
+// So it is when he does not wait for the answer.
+bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& document);
 
 // For an image that is about to be calibrated. Templates are stored by their corners, which lie elsewhere with another
 // size: so those that others have moved or deleted since, and may have left by now, are taken over before. Asks the

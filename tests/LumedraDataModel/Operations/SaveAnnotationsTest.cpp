@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/FollowOtherReaders.h"
+#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Operations/SaveCalibration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
@@ -127,6 +128,7 @@ public:
         line.Move(newX - x, 0);
     }
     void Delete(int x) { GetImage().GetAnnotationsOverlay()->RemoveAnnotation(&GetLine(x)); }
+    bool MayPrint() { return HaveLatestMeasurements({&GetImage()}, workstation.GetDocument()); }
     void BeginToSave() { SaveAnnotations(GetImage(), workstation.GetDocument()); }
     bool IsSaved() { return workstation.GetDocument().GetOperations().GetAttributeWriter().IsIdle(); }
     void Save() {
@@ -491,6 +493,22 @@ TEST_F(TemplateOfTwoReadersTest, TheCupOfOneReaderAndTheStemOfAnotherAreBothAsTh
         EXPECT_EQ(reader->GetTemplate(0).GetPosition(), (POINT{150, 200}));
         EXPECT_EQ(reader->GetTemplate(1).GetPosition(), (POINT{50, 300}));
     }
+}
+
+TEST_F(TemplateOfTwoReadersTest, APlanThatAnotherReaderHasChangedIsSeenBeforeItIsPrinted) {
+    Reader third(archive);
+    EXPECT_TRUE(third.MayPrint());
+    third.Draw(1); // and it is not stored yet
+    first.Draw(2);
+    first.Save();
+    EXPECT_TRUE(third.MayPrint());
+    first.MoveTemplate(50);
+    first.Save();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    EXPECT_FALSE(third.MayPrint());
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("changed or deleted annotations")));
+    EXPECT_THAT(third.GetPlacesOfTemplates(), ElementsAre(RECT{150, 200, 170, 220}));
+    EXPECT_TRUE(third.MayPrint());
 }
 
 TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesMayPutATemplateBackWhereItWas) {
