@@ -36,12 +36,31 @@ void DMMonitorManager::FindMonitors() {
 }
 
 void DMMonitorManager::PlaceVirtualMonitors() {
-    for (auto& [name, number, absentNumber] : virtualMonitors) {
-        const int meant = absentNumber.value_or(number);
-        const bool isThere = meant >= 0 && static_cast<std::size_t>(meant) < monitors.size();
-        number = isThere ? meant : 0;
-        absentNumber = isThere ? std::nullopt : std::optional(meant);
+    for (auto& monitor : virtualMonitors) {
+        const auto place = FindPlace(monitor);
+        if (!place)
+            monitor.absentMonitorNumber = std::max(monitor.absentMonitorNumber.value_or(monitor.physicalMonitorNumber),
+                                                   static_cast<int>(monitors.size()));
+        else
+            monitor.absentMonitorNumber.reset();
+        monitor.physicalMonitorNumber = place.value_or(0);
+        if (place && monitor.monitorName.empty())
+            monitor.monitorName = monitors[static_cast<std::size_t>(*place)].name;
     }
+}
+
+// A monitor that is connected otherwise than before is known by its number, unless another one has that now.
+std::optional<int> DMMonitorManager::FindPlace(const DMVirtualMonitor& monitor) const {
+    const auto named = std::ranges::find(monitors, monitor.monitorName, &platform::Monitor::name);
+    if (named != monitors.end())
+        return static_cast<int>(named - monitors.begin());
+    const int number = monitor.absentMonitorNumber.value_or(monitor.physicalMonitorNumber);
+    if (number < 0 || static_cast<std::size_t>(number) >= monitors.size())
+        return std::nullopt;
+    const std::string& name = monitors[static_cast<std::size_t>(number)].name;
+    const auto isMeant = [&](const DMVirtualMonitor& other) { return other.monitorName == name; };
+    const bool isOfAnother = !monitor.monitorName.empty() && std::ranges::any_of(virtualMonitors, isMeant);
+    return isOfAnother ? std::nullopt : std::optional(number);
 }
 
 const platform::Monitor& DMMonitorManager::GetMonitor(std::size_t index) const {

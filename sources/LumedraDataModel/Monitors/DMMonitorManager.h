@@ -35,6 +35,8 @@ public:
     std::vector<std::string> DescribeVirtualMonitors() const;
 
 private:
+    std::optional<int> FindPlace(const DMVirtualMonitor& monitor) const;
+
     std::vector<platform::Monitor> monitors;
     std::vector<DMVirtualMonitor> virtualMonitors;
 };

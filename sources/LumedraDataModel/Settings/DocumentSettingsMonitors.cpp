@@ -23,6 +23,7 @@ void DocumentSettings::FitMonitors() {
 
 void DocumentSettings::SaveVirtualMonitors() {
     hasDefaultVirtualMonitors = false;
+    monitorManager.PlaceVirtualMonitors();
     if (GetPermission().IsAdministrator())
         RequireSaved(DMMonitorManagerSetting(monitorManager).Save(), "Could not save the virtual monitors.\n", false);
     seenVirtualMonitors.Remember();

@@ -203,6 +203,41 @@ TEST_F(VirtualMonitorsTest, OneOfAMonitorThatIsSwitchedOffIsOnTheFirstUntilItCom
     EXPECT_THAT(Monitors(), ElementsAre(left, right));
 }
 
+// The monitor of the work list is often the first one, and asleep while somebody reads.
+TEST_F(VirtualMonitorsTest, StayOnTheirMonitorsWhileAnotherOneIsSwitchedOff) {
+    const auto connect = [](std::initializer_list<const char*> names) {
+        std::vector<platform::Monitor> connected;
+        for (const char* const name : names) {
+            const auto left = static_cast<LONG>(connected.size()) * 10;
+            connected.push_back({.name = name, .rect = {left, 0, left + 10, 10}});
+        }
+        platform::SetMonitorSource([connected] { return connected; });
+    };
+    connect({"List", "Medical 1", "Medical 2"});
+    Start();
+    for (const auto& [name, number] : {std::pair("Virtual Monitor 0", 1), {"Virtual Monitor 1", 2}})
+        document->GetMonitorManager().ReplaceVirtualMonitor(name, {name, number});
+    document->GetSettings().SaveVirtualMonitors();
+    const struct {
+        std::initializer_list<const char*> connected;
+        int first, second; // 0: also when its monitor is not there
+    } cases[] = {
+        {{"Medical 1", "Medical 2"}, 0, 1}, {{"List", "Medical 2"}, 0, 1},
+        {{"List", "Medical 1"}, 1, 0},      {{"List", "Medical 1", "Medical 2"}, 1, 2},
+        {{"List", "New 1", "New 2"}, 1, 2}, {{"Medical 1", "Medical 2"}, 0, 1},
+    };
+    for (const auto& [connected, first, second] : cases) {
+        connect(connected);
+        document->GetSettings().FollowMonitors();
+        EXPECT_EQ(Monitors()[0].physicalMonitorNumber, first) << *connected.begin() << connected.size();
+        EXPECT_EQ(Monitors()[1].physicalMonitorNumber, second) << *connected.begin() << connected.size();
+    }
+    Close();
+    Start();
+    EXPECT_THAT(Monitors(), ElementsAre(DMVirtualMonitor{"Virtual Monitor 0", 0},
+                                        DMVirtualMonitor{"Virtual Monitor 1", 1}, testing::_));
+}
+
 TEST_F(VirtualMonitorsTest, AreAddedForHangingProtocolsWithMoreMonitors) {
     Store({{"Virtual Monitor 3", 0}, {"Right", 1}});
     StoreHangingProtocols({1, 4, 2});

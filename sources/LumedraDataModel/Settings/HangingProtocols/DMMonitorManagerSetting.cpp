@@ -22,8 +22,9 @@ void DMMonitorManagerSetting::ExchangeMembers(DMRegistryRecord& record) {
                             int number = monitor.absentMonitorNumber.value_or(monitor.physicalMonitorNumber);
                             const bool hasName = element.Exchange("Name", monitor.name) && !monitor.name.empty();
                             const bool hasNumber = element.Exchange("PhysicalMonitorNr", number);
+                            element.Exchange("MonitorName", monitor.monitorName);
                             if (element.IsLoading() && hasName && hasNumber)
-                                manager.AddVirtualMonitor({monitor.name, number});
+                                manager.AddVirtualMonitor({monitor.name, number, {}, monitor.monitorName});
                         });
 }
 
