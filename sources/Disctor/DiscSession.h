@@ -21,6 +21,7 @@ public:
     const std::filesystem::path& GetFile() const { return file; } // exists as long as the session does
 
     std::uintmax_t GetSize() const;
+    bool HasRoomFor(std::uintmax_t size) const { return GetSize() + size <= capacity; }
     std::vector<std::filesystem::path> GetDicomFiles() const; // by name
 
     // Copies it to a folder of the disc. All of it is there then, or nothing.

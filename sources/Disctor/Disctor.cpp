@@ -103,7 +103,7 @@ bool AddFile(const DiscSession& session, const fs::path& source, bool inRoot) {
     const std::uintmax_t size = fs::file_size(source, error);
     if (error || size > DiscSession::capacity)
         return false;
-    if (session.GetSize() + size > DiscSession::capacity && !Burn(session, false))
+    if (!session.HasRoomFor(size) && !Burn(session, false))
         return false;
     return session.Add(source, inRoot ? session.GetFolder() : session.GetDicomFolder());
 }

@@ -112,6 +112,27 @@ std::string GetUids(const DMDicomTreeElement& image) {
                     image.GetAttributeValue(tag::SOPInstanceUID).value_or(""));
 }
 
+std::string GetStudyUid(const std::string& uids) {
+    return uids.substr(0, uids.find('/'));
+}
+
+// What the image takes on a disc, where its pixels are not compressed.
+std::uintmax_t EstimateSize(const DMDataset& image) {
+    DcmDataset& dataset = *image.GetDcmDataset();
+    const DcmXfer syntax(dataset.getCurrentXfer());
+    const std::uintmax_t size = dataset.calcElementLength(syntax.getXfer(), EET_ExplicitLength);
+    if (!syntax.isEncapsulated())
+        return size;
+    std::uint16_t rows = 0, columns = 0, samples = 1, bits = 16;
+    std::int32_t frames = 1;
+    image.FindUint16(tag::Rows, rows);
+    image.FindUint16(tag::Columns, columns);
+    image.FindUint16(tag::SamplesPerPixel, samples);
+    image.FindUint16(tag::BitsAllocated, bits);
+    image.FindSint32(tag::NumberOfFrames, frames);
+    return size + std::uintmax_t{rows} * columns * samples * (bits > 8 ? 2 : 1) * std::max(frames, 1);
+}
+
 // "111 of 151 images of Doe, John (4711), study of 24-12-2026", a line for each study
 std::string CountMissing(const std::set<std::string>& missing, const std::map<std::string, std::string>& studies) {
     std::map<std::string, std::pair<int, int>> counts;
@@ -270,13 +291,15 @@ std::string DescribeWritten(const std::string& disc) {
     return disc + " has been written" + (image.empty() ? "" : " to " + image.string()) + ".";
 }
 
-// Whoever hands the CD out reads whose images are on it.
-bool BurnDisc(std::int32_t session, const std::string& description) {
+std::string DescribeFailure() {
+    return platform::LoadString(burningFailed) + ".\nIts images are kept: the next \"Copy to CD\" offers them again.";
+}
+
+// Whoever hands the CD out reads whose images are on it, and on the full ones that belong to it.
+bool BurnDisc(std::int32_t session, const std::string& description, const std::string& fullDiscs = {}) {
     const bool isBurned = LetUserWaitFor([] { return "Writing the CD..."; },
                                          [&](const std::stop_token&) { return BurnCDNow(session, 1) != 0; });
-    Show(isBurned ? DescribeWritten(description)
-                  : platform::LoadString(burningFailed) +
-                        ".\nIts images are kept: the next \"Copy to CD\" offers them again.");
+    Show(fullDiscs + (isBurned ? DescribeWritten(description) : DescribeFailure()));
     return isBurned;
 }
 
@@ -308,6 +331,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     if (!session) {
         copied.clear();
         missing.clear();
+        fullDiscs.clear();
         if (!OfferEarlierDiscs(profile) || getOthers().empty() || !BeginDisc())
             return;
     }
@@ -325,7 +349,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     if (answer == platform::IDNO)
         if (const auto content = ReadContent(DiscSession(*session));
             content && (batches == 1 || IsUpToDate(DiscSession(*session), *content->workList, profile)))
-            BurnDisc(*session, content->Describe(!missing.empty()));
+            BurnDisc(*session, content->Describe(!missing.empty()), fullDiscs);
     session.reset();
 }
 
@@ -478,6 +502,10 @@ void DMCDBurnObject::EndFilling() const {
 
 // False when it has to stop, so that the disc is not whole. What is too large for any disc is told and left out.
 bool DMCDBurnObject::AddImages(const Images& images) {
+    std::map<std::string, std::uintmax_t> studySizes;
+    for (const auto& [uid, image] : images)
+        if (image.Get() && image.Get()->GetDataset())
+            studySizes[GetStudyUid(uid)] += EstimateSize(*image.Get()->GetDataset());
     std::atomic<std::size_t> count = 0;
     const auto getText = [&] {
         return "Copying image " + std::to_string(count) + " of " + std::to_string(images.size()) + " to the CD...";
@@ -485,6 +513,8 @@ bool DMCDBurnObject::AddImages(const Images& images) {
     return LetUserWaitFor(getText, [&](const std::stop_token& stop) {
         for (const auto& [uid, source] : images) {
             ++count;
+            if (const auto begun = studySizes.extract(GetStudyUid(uid)); begun && !BeginStudy(begun.mapped()))
+                return false;
             std::string name;
             std::unique_ptr<DMDataset> copy; // windows may read the image while it is written
             const auto makeCopy = [&, &source = source] {
@@ -507,23 +537,49 @@ bool DMCDBurnObject::AddImages(const Images& images) {
     });
 }
 
+// The next hospital would take a part of a study for all of it: what fits on one disc is not shared out over two.
+bool DMCDBurnObject::BeginStudy(std::uintmax_t size) {
+    return size > DiscSession::capacity || DiscSession(*session).GetDicomFiles().empty() || ProvideRoom(size);
+}
+
+// Writes the disc when it has no room for this. False when it could not be written.
+bool DMCDBurnObject::ProvideRoom(std::uintmax_t size) {
+    const DiscSession disc(*session);
+    if (disc.HasRoomFor(size))
+        return true;
+    DiscContent content;
+    for (const fs::path& file : disc.GetDicomFiles())
+        content.Add(file);
+    const std::string description =
+        content.uids.empty() ? "A CD with the viewer alone" : content.Describe(!missing.empty());
+    Show("The images need more than one CD.\n" + description + " is written now. The others go on the next one.");
+    if (BurnCDNow(*session, 0) == 0) {
+        Show(DescribeFailure());
+        return false;
+    }
+    fullDiscs += DescribeWritten(description) + "\n";
+    return true;
+}
+
 bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& uid, const std::string& name) {
     // Not among the folders of the discs, which have names of digits, as images may have.
     const fs::path folder = DiscSession(*session).GetFolder().parent_path() / "LumedraCD";
     const fs::path path = folder / name;
     std::error_code error;
     fs::create_directories(folder, error);
-    bool isAdded = false, isTooLarge = false;
+    bool isAdded = false, isTooLarge = false, hasRoom = true;
     try {
         SaveForDiscs(*image.GetDcmDataset(), path);
-        isTooLarge = fs::file_size(path) > DiscSession::capacity;
-        isAdded = !isTooLarge && AddFileToCD(*session, path.c_str(), 0) != 0;
+        const std::uintmax_t size = fs::file_size(path);
+        isTooLarge = size > DiscSession::capacity;
+        hasRoom = isTooLarge || ProvideRoom(size);
+        isAdded = !isTooLarge && hasRoom && AddFileToCD(*session, path.c_str(), 0) != 0;
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
     }
     if (isAdded)
         copied.insert(uid);
-    else
+    else if (hasRoom)
         Show(platform::FormatString(addingFailed, {path.string()}) +
              (isTooLarge ? ".\nIt is too large for a CD."
                          : ".\nNo CD is written. The disk of this computer may be full."));

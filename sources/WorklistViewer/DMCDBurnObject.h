@@ -41,6 +41,8 @@ private:
     bool AddViewerFile(const std::string& folder, const std::string& name) const;
     bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const DMPACSProfile& profile);
     bool AddImages(const Images& images);
+    bool BeginStudy(std::uintmax_t size);
+    bool ProvideRoom(std::uintmax_t size);
     bool AddImage(const DMDataset& image, const std::string& uid, const std::string& name);
     void EndFilling() const;
     void LeaveDisc(); // for the next command
@@ -49,5 +51,6 @@ private:
     std::optional<std::int32_t> session; // the disc that waits for more images
     int batches = 0;                     // commands whose images are on it
     Uids copied;                         // what is on it, and on discs that were written before it
+    std::string fullDiscs;               // what was written before it for the same commands, a line for each
     Uids missing;                        // what should be on it, too, but could not be had
 };

@@ -59,6 +59,14 @@ protected:
         return boxes.Texts();
     }
 
+    // The disc that waits has room for one more image, but not for two.
+    static void FillAlmost(const DiscSession& session) {
+        const auto room = fs::file_size(session.GetDicomFiles().back()) * 5 / 4;
+        const fs::path large = session.GetFolder() / "LARGE";
+        std::ofstream(large).close();
+        fs::resize_file(large, DiscSession::capacity - session.GetSize() - room);
+    }
+
     std::map<std::string, int> Read() const { return ReadDisc(disc, test::SandboxFolder() / "read"); }
 
     const EmptySettings settings;
@@ -72,6 +80,8 @@ const std::string more = platform::LoadString(4082);
 const auto written = testing::EndsWith("has been written.");
 const std::string sameDisc = "A CD with 4 images of Hansen, Anna waits for more images.\n"
                              "Shall the images of Berg, Bo go on the same CD?";
+const std::string full = "The images need more than one CD.\nA CD with 4 images of Hansen, Anna is written now. "
+                         "The others go on the next one.";
 
 TEST_F(DMCDBurnObjectTest, ImagesOfSeveralCommandsGoOnOneDisc) {
     EXPECT_THAT(Copy("A1", {IDYES, IDYES}), ElementsAre(viewer, more));
@@ -233,6 +243,27 @@ TEST_F(DMCDBurnObjectTest, WithoutARecorderTheFileOfEachDiscIsTold) {
                 Contains("A CD with 4 images of Hansen, Anna has been written to " + image + ".iso."));
     EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}),
                 Contains("A CD with 2 images of Berg, Bo has been written to " + image + "-2.iso."));
+}
+
+TEST_F(DMCDBurnObjectTest, TellsOfEachDiscWhenOneIsFullAndCutsNoStudy) {
+    UseRecorder("stdio:/dev/null");
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
+    EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDNO, IDOK}),
+                ElementsAre(sameDisc, full, more,
+                            "A CD with 4 images of Hansen, Anna has been written.\n"
+                            "A CD with 2 images of Berg, Bo has been written."));
+}
+
+TEST_F(DMCDBurnObjectTest, AFullDiscThatCannotBeWrittenIsOfferedAgain) {
+    UseRecorder("stdio:/dev/full");
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
+    EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDOK, IDOK}),
+                ElementsAre(sameDisc, full, StartsWith("Burning image failed"), HasSubstr("offers them again")));
+    UseRecorder("stdio:/dev/null");
+    EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDNO, IDCANCEL}),
+                ElementsAre(StartsWith("An incomplete CD with only 4 images of Hansen, Anna"), written, viewer, more));
 }
 
 TEST_F(DMCDBurnObjectTest, WhoCancelsWritesNothingAndIsOfferedTheDiscAgain) {
