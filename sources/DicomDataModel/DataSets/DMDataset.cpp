@@ -502,6 +502,7 @@ int DMDataset::GetLevelFromText(std::uint32_t tag) const {
     constexpr std::pair<std::string_view, int> levels[] = {
         {"PATIENT", level::Patient}, {"STUDY", level::Study},          {"SERIES", level::Series},
         {"IMAGE", level::Image},     {"KEY OBJECT DOC", level::Image}, {"SR DOCUMENT", level::Image},
+        {"ENCAP DOC", level::Image},
     };
     std::string text;
     FindString(tag, text);

@@ -295,8 +295,9 @@ TEST(DMDataset, PrivateTextsOfUnknownRepresentationAreRead) {
 }
 
 TEST(DMDataset, RecordTypesNameTheirLevel) {
-    const std::pair<const char*, int> levels[] = {{"PATIENT", 5}, {"STUDY", 4},       {"STUDY ROOT", 4}, {"SERIES", 3},
-                                                  {"IMAGE", 2},   {"SR DOCUMENT", 2}, {"PRIVATE", -1},   {"", -1}};
+    const std::pair<const char*, int> levels[] = {{"PATIENT", 5},   {"STUDY", 4},    {"STUDY ROOT", 4},
+                                                  {"SERIES", 3},    {"IMAGE", 2},    {"SR DOCUMENT", 2},
+                                                  {"ENCAP DOC", 2}, {"PRIVATE", -1}, {"", -1}};
     for (const auto& [text, level] : levels) {
         DMDataset dataset;
         dataset.SetValue(tag::DirectoryRecordType, text);
