@@ -404,6 +404,25 @@ TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverT
     EXPECT_THAT(images, UnorderedElementsAre("OTHER  Hansen^A. ", complete, complete, complete));
 }
 
+TEST_F(QualityControlJourneys, WhoImportsADiscHearsWhatOfItStaysOut) {
+    const std::string disc = MakeDisc();
+    for (const auto& command : {std::vector<std::string>{"dcmodify", "-m", "SOPClassUID=1.2.840.10008.5.1.4.1.1.9.1.1",
+                                                         "-m", "Modality=ECG", "-m", "SeriesDescription=12 leads", "-m",
+                                                         "ContentDate=20261229", "-m", "ContentTime=0800", "1"},
+                                {"dcmmkdir", "+r", "1", "2", "3", "4"}})
+        ASSERT_EQ(test::ServerProcess(command, disc).WaitForEnd(), 0);
+    DMArchiveLocation location("Disc", disc, false);
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&location);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+        EXPECT_THAT(Order(command::ImportSelectedImages, {}, {platform::IDNO}), ElementsAre(HasSubstr("\nECG")));
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
+}
+
 TEST_F(QualityControlJourneys, ADiscsImagesThatAreCompressedDoNotPassForDamagedOnes) {
     const std::string disc = MakeDisc();
     for (const char* const file : {"1", "2", "3", "4"})

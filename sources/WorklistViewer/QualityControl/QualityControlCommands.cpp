@@ -102,6 +102,19 @@ bool WantsOthers(const DMQCAction::Images& selected) {
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
+// Waveforms, plans of a therapy and the like.
+bool WantsWithoutUnknownSeries(const std::vector<DMDicomTreeElement*>& selected) {
+    std::string unknown;
+    for (const auto* const series : selected)
+        if (series->GetChildren().empty())
+            unknown += series->GetAttributeValue(tag::Modality).value_or("") + " " +
+                       series->GetAttributeValue(tag::SeriesDescription).value_or("") + "\n";
+    return unknown.empty() ||
+           platform::ShowMessageBox({.text = "These series of the disc have nothing that can be imported:\n\n" +
+                                             unknown + "\nImport the others?",
+                                     .buttons = platform::MessageBoxButtons::YesNo}) == platform::IDYES;
+}
+
 // A disc's directory may tell another patient than the images themselves. One of them is wrong.
 bool WantsForListedPatient(const DMQCAction::Images& images) {
     for (const DMImage* const image : images) {
@@ -229,6 +242,8 @@ void QualityControlCommands::OnImport() {
     if (!master || !GetQualityControlSession().MayImport(*master))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "User is not logged into the configured master archive.\n");
+    if (!WantsWithoutUnknownSeries(document.GetCurrentWorkList().GetSelectedSeries()))
+        return;
     const Images selected = GetSelectedImages();
     const auto observer = document.GetOperations().CreateObserver();
     observer->EnablePosting(false);
