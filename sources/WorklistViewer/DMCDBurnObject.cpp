@@ -314,11 +314,16 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         studies[GetUids(*image)] = DescribeStudy(*image, document.GetDisplaySets());
     if (!BelongToTheirPatients({elements.begin(), elements.end()}, profile) || !IsQualitySufficient(elements, profile))
         return;
-    const auto getOthers = [&] {
-        DMLumedraWorkflow::Elements others;
+    const auto getImages = [&] {
+        DMLumedraWorkflow::Elements images;
         for (const auto& reference : references)
-            if (DMDicomTreeElement* const image = reference.Get(); image && !copied.contains(GetUids(*image)))
-                others.push_back(image);
+            if (DMDicomTreeElement* const image = reference.Get())
+                images.push_back(image);
+        return images;
+    };
+    const auto getOthers = [&] {
+        auto others = getImages();
+        std::erase_if(others, [&](const auto* image) { return copied.contains(GetUids(*image)); });
         return others;
     };
     if (session) {
@@ -329,6 +334,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
             session.reset();
     }
     if (!session) {
+        wholeStudies.Clear();
         copied.clear();
         missing.clear();
         fullDiscs.clear();
@@ -338,19 +344,34 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     if (batches == 0 && !AddViewer())
         return LeaveDisc();
     ++batches;
+    wholeStudies.Add(getImages(), profile);
 
     if (!Fill(getOthers(), studies, profile))
         return;
     const int answer = platform::ShowMessageBox({.text = platform::LoadString(wantsMoreImages),
                                                  .buttons = platform::MessageBoxButtons::YesNoCancel,
                                                  .icon = platform::MessageBoxIcon::Information});
-    if (answer == platform::IDYES)
+    if (answer == platform::IDYES || (answer == platform::IDNO && !WantsNoLaterImages()))
         return;
     if (answer == platform::IDNO)
         if (const auto content = ReadContent(DiscSession(*session));
             content && (batches == 1 || IsUpToDate(DiscSession(*session), *content->workList, profile)))
             BurnDisc(*session, content->Describe(!missing.empty()), fullDiscs);
     session.reset();
+}
+
+// Scanners may have sent more while the disc was filled, or waited. False when it is to wait for them.
+bool DMCDBurnObject::WantsNoLaterImages() const {
+    try {
+        const std::string later = wholeStudies.DescribeLaterImages();
+        return later.empty() ||
+               Ask("Meanwhile the archive has got more images:\n" + later +
+                       "\nWrite the CD without them? If not, it waits: copy the study to the CD again to add them.",
+                   true);
+    } catch (const DMException& exception) { // the user does not wait for the answer
+        LogException(LogLevel::Warn, exception);
+        return false;
+    }
 }
 
 // Discs that could not be written, or not be finished, before. False when one of them fails again or the

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "LumedraDataModel/Operations/WholeStudies.h"
 #include "Platform/Windows/WeakPointer.h"
 
 #include <cstdint>
@@ -35,6 +36,7 @@ private:
 
     bool OfferEarlierDiscs(const DMPACSProfile& profile);
     bool IsUpToDate(const DiscSession& disc, const DMWorkList& content, const DMPACSProfile& profile) const;
+    bool WantsNoLaterImages() const;
     bool BeginDisc();
     bool AddViewer() const;
     bool AddViewerFiles(const std::string& folder) const;
@@ -53,4 +55,5 @@ private:
     Uids copied;                         // what is on it, and on discs that were written before it
     std::string fullDiscs;               // what was written before it for the same commands, a line for each
     Uids missing;                        // what should be on it, too, but could not be had
+    WholeStudies wholeStudies;           // of which images are on it
 };

@@ -465,17 +465,25 @@ TEST_F(QualityControlJourneys, ADiscsPatientKeepsHerLettersThoughTheDirectoryDoe
     EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName}), Contains("OTHER Иванова^Анна"));
 }
 
-TEST_F(QualityControlJourneys, ImagesThatHaveComeSinceTheirStudyWasListedAreCopiedToo) {
+TEST_F(QualityControlJourneys, ImagesThatComeBeforeOrWhileTheirStudyIsCopiedAreNotForgotten) {
     const test::PracticeArchive other;
     const auto study = samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 5})},
                                      test::SandboxFolder() / "whole-study");
     Work([&] {
         AddArchive(other);
         Choose("Hansen, Anna");
-        test::ServerProcess scanner(
-            {"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), study});
-        EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
-        EXPECT_THAT(CopyToArchive(IDOK), HasSubstr("Completed (6/6)"));
+        const auto send = [&](const std::filesystem::path& folder) {
+            test::ServerProcess scanner({"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1",
+                                         std::to_string(archive.Port()), folder});
+            EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
+        };
+        send(study);
+        const auto sendMore = [&] {
+            send(samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 8})},
+                               test::SandboxFolder() / "more-images"));
+        };
+        EXPECT_THAT(CopyToArchive(IDOK, sendMore),
+                    AllOf(HasSubstr("Completed (6/6)"), HasSubstr("\n3 of Hansen, Anna (A1)")));
     });
 }
 

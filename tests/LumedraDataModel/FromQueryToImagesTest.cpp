@@ -188,12 +188,11 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
     std::vector<samples::ImageMaker> own(sent.end() - 4, sent.end());
     const test::ForeignArchive other(test::ForeignArchive::Maker::Dcmqrscp, {{"XQZAE", 3000}},
                                      samples::Save({own}, test::SandboxFolder() / "copy"));
-    const auto locate = [](const char* name, const test::ForeignArchive& of) {
-        return DMArchiveLocation(name, "127.0.0.1", of.AeTitle(), of.Port(), ArchiveLocationType::Archive, "", false,
-                                 0);
-    };
+    const DMArchiveLocation destination("Other", "127.0.0.1", other.AeTitle(), other.Port(),
+                                        ArchiveLocationType::Archive, "", false, 0);
     const auto copied = document.GetWorkList().GetSelectedImages();
-    const CopiedStudies copy({copied.begin(), copied.end()}, locate("Foreign", archive), locate("Other", other), {});
+    const CopiedStudies copy({copied.begin(), copied.end()}, *document.GetPACSProfileManager().GetSelectedProfile(),
+                             destination, {});
     EXPECT_EQ(copy.DescribeDifferences(), "");
 }
 

@@ -107,6 +107,20 @@ TEST_F(DMCDBurnObjectTest, ADiscThatWaitsForMoreImagesGetsAnotherPatientsOnlyOnR
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
 }
 
+TEST_F(DMCDBurnObjectTest, ADiscWaitsForImagesThatAreStillComing) {
+    const auto copyWholeStudy = [&](std::initializer_list<int> answers) {
+        GetImages("A1").front()->GetAncestor(level::Study)->SetSelected(true, true, true);
+        return Copy("A1", answers);
+    };
+    EXPECT_THAT(copyWholeStudy({IDNO, IDYES}), ElementsAre(viewer, more));
+    Store(samples::CtThorax(
+        {.patient = {.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315"}, .matrix = 16, .images = 5}));
+    EXPECT_THAT(copyWholeStudy({IDNO, IDNO}), ElementsAre(more, HasSubstr("\n2 of Hansen, Anna (A1)")));
+    QueryWorkList();
+    EXPECT_THAT(copyWholeStudy({IDNO, IDOK}), ElementsAre(more, written));
+    EXPECT_THAT(Read(), ElementsAre(Pair("A1", 6)));
+}
+
 TEST_F(DMCDBurnObjectTest, PatientsWithoutAnIdAreToldApartByTheirNames) {
     for (const samples::Patient& patient : {samples::Patient{.id = "C1", .name = "Nemo^Ada"}, {"C2", "Nemo^Ben"}})
         Store(samples::CrThorax({.patient = patient, .matrix = 16}), {{tag::PatientID, ""}});

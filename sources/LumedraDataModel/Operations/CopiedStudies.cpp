@@ -5,6 +5,7 @@
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/OwnedStudy.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 
@@ -40,12 +41,13 @@ std::string DescribePatients(const std::vector<OwnedStudy>& studies, const std::
 
 } // namespace
 
-CopiedStudies::CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMArchiveLocation& source,
+CopiedStudies::CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
                              const DMArchiveLocation& destination, ExistingCopy existing)
-    : source(source),
+    : source(*profile.GetArchiveLocation()),
       destination(destination),
       studies(DescribeStudies(images)),
       images(ReadStudiesOfImages(images)),
+      wholeStudies(images, profile),
       before(FindIn(source)),
       existing(std::move(existing)),
       note(subject, {{description, "from " + source.GetName() + " to " + destination.GetName() + "\n" + Describe()}}) {}
@@ -84,6 +86,7 @@ std::string CopiedStudies::DescribeDifferences() const {
                           " had images of this before. Archives either keep those as they are or replace them: look "
                           "whether corrections and measurements are right there.";
         differences += DescribeOtherOwners(present);
+        differences += DescribeLaterImages();
     } catch (const DMException&) { // the user does not wait for more, or the archive does not tell it
     }
     return differences;
@@ -141,6 +144,13 @@ std::string CopiedStudies::DescribeOtherOwners(const StudiesOfImages& present) c
     for (const auto& other : DescribeOtherStudies(images, present, destination, 5s))
         text += "\n\nIn " + destination.GetName() + " another study has " + other;
     return text.empty() ? "" : text + "\nHave them deleted there from where they do not belong.";
+}
+
+std::string CopiedStudies::DescribeLaterImages() const {
+    const std::string later = wholeStudies.DescribeLaterImages();
+    return later.empty() ? ""
+                         : "\n\nMeanwhile " + source.GetName() + " has got more images, which were not copied:\n" +
+                               later + "Copy them once all are there.";
 }
 
 void TellUnfinishedCopies() {

@@ -2,6 +2,7 @@
 
 #include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Operations/OwnedStudy.h"
+#include "LumedraDataModel/Operations/WholeStudies.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <map>
@@ -9,6 +10,7 @@
 #include <vector>
 
 class DMDicomTreeElement;
+class DMPACSProfile;
 
 // What the destination has of the studies before a copy, as far as it tells.
 struct ExistingCopy {
@@ -22,7 +24,7 @@ struct ExistingCopy {
 class CopiedStudies {
 public:
     // Asks the source whose they are. Throws when the user does not wait for that.
-    CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMArchiveLocation& source,
+    CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
                   const DMArchiveLocation& destination, ExistingCopy existing);
 
     std::string Describe() const; // a line for each
@@ -36,10 +38,12 @@ private:
     std::string DescribeWhatWasKept(const std::vector<OwnedStudy>& here, const std::vector<OwnedStudy>& there) const;
     bool MayHaveReplaced(const StudiesOfImages& present) const; // what the destination had before
     std::string DescribeOtherOwners(const StudiesOfImages& present) const;
+    std::string DescribeLaterImages() const;
 
     const DMArchiveLocation source, destination;
     const std::map<std::string, std::string> studies; // for people, by their UIDs
     const StudiesOfImages images;
+    const WholeStudies wholeStudies;
     const std::vector<OwnedStudy> before; // in the source
     const ExistingCopy existing;
     const DiskNote note;

@@ -187,8 +187,7 @@ bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& prof
                                const DMArchiveLocation& destination, const ExistingCopy& existing) {
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
-    observer->SetCopiedStudies(
-        std::make_shared<CopiedStudies>(images, *profile.GetArchiveLocation(), destination, existing));
+    observer->SetCopiedStudies(std::make_shared<CopiedStudies>(images, profile, destination, existing));
     StartForEach(OperationType::CopyTo, platform::FormatString(text::CopyTo, {destination.GetName()}), images,
                  [&](DMImage& image) {
                      DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile), destination.GetAETitle(), observer);

@@ -182,6 +182,11 @@ void PresentStudies::LeaveAsListed(const DMDicomTreeElement& study) {
         each.isLeftAsListed |= each.listed.Get() == &study;
 }
 
+bool IsWantedWhole(const DMDicomTreeElement& study) {
+    const auto* const workList = dynamic_cast<const DMWorkList*>(study.GetAncestor(level::WorkList));
+    return workList && !IsListFromOrder(*workList) && IsWhollySelected(study);
+}
+
 bool ListNewImages(DMLumedraDoc& document) {
     PresentStudies studies(document);
     if (!platform::LetUserWait(

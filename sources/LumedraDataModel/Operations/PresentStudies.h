@@ -57,6 +57,9 @@ private:
     std::shared_ptr<DMDicomObserver> answers;
 };
 
+// Where the user has chosen among series or images, or an information system has, no others join them.
+bool IsWantedWhole(const DMDicomTreeElement& study);
+
 // For images that are to leave this workstation: lists those, too, that have come since. False when the user gives it
 // up because the archive does not tell them, or not soon.
 bool ListNewImages(DMLumedraDoc& document);

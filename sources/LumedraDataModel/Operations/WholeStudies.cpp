@@ -1,0 +1,71 @@
+#include "LumedraDataModel/Operations/WholeStudies.h"
+
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Operations/PresentStudies.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/Workflows/ImageChanges.h"
+
+#include <set>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::unique_ptr<DMDicomTreeElement> CopyElement(const DMDicomTreeElement& element) {
+    auto copy = std::make_unique<DMDicomTreeElement>(element.GetLevel());
+    for (const auto& [tag, attribute] : element.GetAttributes())
+        copy->SetAttribute(attribute);
+    copy->SetOtherPatients(element.GetOtherPatients());
+    return copy;
+}
+
+std::unique_ptr<DMDicomTreeElement> CopyTree(const DMDicomTreeElement& element) {
+    auto copy = CopyElement(element);
+    for (const auto& child : element.GetChildren())
+        copy->AddChild(CopyTree(*child));
+    return copy;
+}
+
+} // namespace
+
+WholeStudies::WholeStudies() = default;
+WholeStudies::~WholeStudies() = default;
+
+void WholeStudies::Add(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
+    const auto* const archive = profile.GetArchiveLocation();
+    if (!archive || archive->GetLocationType() != ArchiveLocationType::Archive)
+        return;
+    const auto query = std::make_shared<const DMQueryProfile>(
+        archive, &profile.GetQueryFilter(), profile.GetSelectionFilter(), profile.ShowsQueryResultsOnly());
+    std::set<const DMDicomTreeElement*> found;
+    for (const auto* const image : images)
+        if (const auto* const study = image->GetAncestor(level::Study); study && found.insert(study).second) {
+            const std::string uid = study->GetAttributeValue(tag::StudyInstanceUID).value_or("");
+            if (!IsWantedWhole(*study) && !studies.contains(uid))
+                continue;
+            auto patient = CopyElement(*study->GetParent());
+            patient->AddChild(CopyTree(*study));
+            studies[uid] = {std::move(patient), query};
+        }
+}
+
+std::string WholeStudies::DescribeLaterImages() const {
+    std::string text;
+    for (const auto& [uid, known] : studies) {
+        const DMDicomTreeElement& study = *known.patient->GetChildren().front();
+        try {
+            if (const auto count = FindImageChanges(study, *known.profile, 5s).added; count > 0)
+                text += std::to_string(count) + " of " + DescribeStudy(study) + "\n";
+        } catch (const DMException& exception) {
+            if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+                throw;
+            LogException(LogLevel::Warn, exception);
+        }
+    }
+    return text;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+class DMDicomTreeElement;
+class DMPACSProfile;
+class DMQueryProfile;
+
+// Studies that leave this workstation whole, as they are listed when that begins. Scanners may still be sending them.
+class WholeStudies {
+public:
+    WholeStudies();
+    WholeStudies(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) { Add(images, profile); }
+    ~WholeStudies();
+
+    // Notes the studies of these images in which the user has chosen everything, and anew what is noted already.
+    void Add(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
+    void Clear() { studies.clear(); }
+
+    // "60 of Doe, John (4711), study of 24-12-2026": what their archives have got since, a line for each study. Empty
+    // also when they do not tell. Throws when the user does not wait for it.
+    std::string DescribeLaterImages() const;
+
+private:
+    struct Study {
+        std::unique_ptr<DMDicomTreeElement> patient; // who has this study alone
+        std::shared_ptr<const DMQueryProfile> profile;
+    };
+    std::map<std::string, Study> studies; // by their UIDs
+};
