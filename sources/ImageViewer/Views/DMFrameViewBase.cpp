@@ -274,10 +274,7 @@ bool DMFrameViewBase::Follow(const SliceWay& way) {
     if (place->index != GetFrameList().GetCurrentIndex())
         GoToFrame(place->index);
     StayHere();
-    // Beyond its last slice a stack stays behind, and turns back together with the others.
-    const bool hasEnded =
-        place->isBeyondEnd && GetLumedraDocument().GetDisplaySets().HasAllImages(*GetDisplaySet()->GetSeries());
-    placeFromSlice = hasEnded ? DMVector3d() : place->fromSlice;
+    placeFromSlice = place->fromSlice;
     return true;
 }
 

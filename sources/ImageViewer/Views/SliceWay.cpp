@@ -79,10 +79,5 @@ std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatabl
     const std::size_t nearest = FindNearest(slices.GetCurrentIndex(), last, [&](std::size_t index) {
         return std::abs(getDistance(index) - tolerance); // halfway between two slices it is always the same one
     });
-
-    const double distance = getDistance(nearest);
-    const std::size_t inner = nearest == 0 ? std::min<std::size_t>(1, last) : nearest == last ? last - 1 : nearest;
-    const double spacing = getDistance(inner) - distance;
-    const bool isBeyondEnd = distance * spacing > spacing * spacing / 2 + tolerance;
-    return SlicePlace{nearest, way.normal * distance, isBeyondEnd};
+    return SlicePlace{nearest, way.normal * getDistance(nearest)};
 }

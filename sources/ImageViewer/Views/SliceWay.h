@@ -11,7 +11,8 @@ class DMNavigatableFrameList;
 DMVector3d GetSliceNormal(const DMFrame& slice); // 0 when the image does not tell
 
 // Linked viewports go through the patient together, however far apart the slices of each lie. Where a stack has no
-// slice at the place, the nearest one stands for it; its view remembers how far the place lies from there.
+// slice at the place, the nearest one stands for it; its view remembers how far the place lies from there. So a stack
+// that has ended waits until the others are back.
 struct SliceWay {
     DMVector3d normal; // of the slices
     double distance;   // along it, in millimetres
@@ -19,7 +20,6 @@ struct SliceWay {
 struct SlicePlace {
     std::size_t index;
     DMVector3d fromSlice;
-    bool isBeyondEnd; // the stack has no slices there
 };
 
 // From the place for which the one slice stands to the other slice. None when they do not tell where they lie or are

@@ -136,7 +136,7 @@ TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
     first.StepBy(3);
     EXPECT_THAT(GetPlaces(), ElementsAre(5, 9, 0));
     first.StepBy(-3);
-    EXPECT_THAT(GetPlaces(), ElementsAre(2, 6, 0));
+    EXPECT_THAT(GetPlaces(), ElementsAre(2, 8, 0));
     first.ZoomAbout(2, finding);
     EXPECT_NEAR(getUnder(finding).x, under.x, 1);
     EXPECT_NEAR(getUnder(finding).y, under.y, 1);
@@ -152,7 +152,7 @@ TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
 
     Command(command::LinkViewports, 1);
     first.StepBy(1);
-    EXPECT_THAT(GetPlaces(), ElementsAre(3, 6, 0));
+    EXPECT_THAT(GetPlaces(), ElementsAre(3, 8, 0));
 }
 
 TEST_F(NavigationCommandsTest, PairedBreastsMoveAsInAMirror) {

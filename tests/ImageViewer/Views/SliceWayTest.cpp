@@ -43,7 +43,8 @@ TEST(SliceWayTest, LinkedStacksStayAtTheSamePlaceOfThePatient) {
         std::vector<std::size_t> start;
         std::vector<Step> steps;
     } cases[] = {
-        {"as many slices", 10, 10, Stack::Usual, {2, 8}, {{0, 3, {5, 9}}, {0, -3, {2, 6}}}},
+        {"waits at its end", 10, 10, Stack::Usual, {2, 8}, {{0, 3, {5, 9}}, {0, -1, {4, 9}}, {0, -2, {2, 8}}}},
+        {"leads from its end", 10, 10, Stack::Usual, {2, 8}, {{0, 5, {7, 9}}, {1, 1, {7, 9}}, {1, -1, {2, 8}}}},
         {"half as many", 20, 10, Stack::Usual, {4, 2}, {{0, 2, {6, 3}}, {0, 2, {8, 4}}, {1, -3, {2, 1}}}},
         {"in turns", 20, 10, Stack::Usual, {4, 2}, {{0, 1, {5, 3}}, {1, 1, {8, 4}}, {0, 1, {9, 5}}, {1, -3, {4, 2}}}},
         {"to both ends", 20, 10, Stack::Usual, {8, 4}, {{0, 99, {19, 9}}, {0, -99, {0, 0}}, {0, 8, {8, 4}}}},
@@ -51,7 +52,7 @@ TEST(SliceWayTest, LinkedStacksStayAtTheSamePlaceOfThePatient) {
         {"the other way round", 20, 10, Stack::Reversed, {4, 7}, {{0, 4, {8, 5}}, {1, 1, {6, 6}}}},
         {"another plane", 20, 10, Stack::InAnotherPlane, {4, 2}, {{0, 2, {6, 4}}}},
         {"a damaged position", 20, 10, Stack::DamagedAtItsEnd, {16, 8}, {{0, 2, {18, 8}}}},
-        {"no positions", 20, 10, Stack::WithoutPositions, {4, 2}, {{0, 2, {6, 4}}}},
+        {"no positions", 20, 10, Stack::WithoutPositions, {2, 8}, {{0, 3, {5, 9}}, {0, -3, {2, 6}}}},
     };
     for (const auto& [what, count, otherCount, other, start, steps] : cases) {
         ViewingStation station;
