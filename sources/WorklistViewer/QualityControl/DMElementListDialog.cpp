@@ -11,6 +11,7 @@
 #include "Platform/Texts/TextCase.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Searches/WorklistTags.h"
+#include "StudyDataModel/Sorting/HasNumber.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
@@ -205,15 +206,17 @@ void DMElementListDialog::Query(const DMSearchFilter& filter) {
         platform::ShowMessageBox(platform::LoadString(text::NoQueryResult), platform::MessageBoxIcon::Information);
 }
 
-// The row of what was searched for. Its patient may have other studies, which are listed, too.
+// The row of what was searched for. Its patient may have other studies, which are listed, too, and so are patients
+// whose ID only begins with what was typed.
 std::optional<int> DMElementListDialog::FindMatch(const DMSearchFilter& filter) const {
     const auto rows = results.GetElementsOfLevel(FindChosenLevel().value_or(level::Patient));
-    if (rows.size() == 1)
-        return 0;
     const auto& keys = filter.GetAttributes();
-    const auto number = std::ranges::find(keys, tag::AccessionNumber, &DMDicomAttribute::GetTag);
+    const auto number = std::ranges::find_if(
+        keys, [](const auto& key) { return key.HasTag(tag::PatientID) || key.HasTag(tag::AccessionNumber); });
+    if (rows.size() == 1 && (number == keys.end() || !number->HasTag(tag::PatientID)))
+        return 0;
     const auto isMatch = [&](const DMDicomTreeElement* row) {
-        return number != keys.end() && row->GetAttributeValue(tag::AccessionNumber) == number->GetValue();
+        return number != keys.end() && HasNumber(*row, *number);
     };
     if (std::ranges::count_if(rows, isMatch) != 1)
         return std::nullopt;

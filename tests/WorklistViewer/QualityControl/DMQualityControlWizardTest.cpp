@@ -269,6 +269,20 @@ TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChos
     Run(move, {findStudy, Click(nextButton), check});
 }
 
+TEST_F(DMQualityControlWizardTest, NobodyIsChosenWhoseIdOnlyBeginsAsTyped) {
+    DMQCActionMove move("", location, *GetImages("B1")[0], level::Study, false);
+    const auto find = [](Dialog& dialog) {
+        const auto* const table = dialog.Control<ElementTable>(matches);
+        for (const auto& [typed, isFound] : {std::pair("A", false), {"A1", true}}) {
+            Enter(patientIdToFind, typed, searchByPatientId)(dialog);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return table->topLevelItemCount() == 1; }));
+            EXPECT_EQ(table->GetCurrent() != nullptr, isFound) << typed;
+        }
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(move, {find, Click(platform::IDCANCEL)});
+}
+
 TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTheOrderDoesNotTell) {
     Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola", .birthDate = "", .sex = "F"},
                              .date = "20240115",
