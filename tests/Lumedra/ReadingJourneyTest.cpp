@@ -495,10 +495,38 @@ TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
 
         TypePatientId("A"); // which nobody has
         EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return program.GetDocument().GetQueries().IsIdle() && workList.windowTitle().contains("Hansen, Anna");
+            return program.GetDocument().GetQueries().IsIdle() &&
+                   Matches(ElementsAre("Hansen, Anna"))(GetFirstColumn(GetList(workList)));
         }));
+        QTest::keyClick(platform::GetWindowInUse(), Qt::Key_Return);
         EXPECT_FALSE(program.GetDocument().AreImagesShownOrComing());
-        EXPECT_THAT(GetFirstColumn(GetList(workList)), ElementsAre("Hansen, Anna"));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhoeverHasTheTypedNumberIsShownAndNotSomebodyWhoseNumberBeginsSo) {
+    const samples::Patient longer{.id = "B12", .name = "Hansen^Anna"};
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save(
+             {samples::CrThorax({.patient = longer, .matrix = 64}), samples::CrThorax({.patient = bo, .matrix = 64})},
+             test::SandboxFolder() / "numbers")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        const auto waitFor = [&](const char* name) {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains(name); }));
+            WaitForImages();
+        };
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        TypePatientId("B1");
+        waitFor("Jensen, Bo");
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
+        Execute(command::PreviousPatient);
+        waitFor("Hansen, Anna");
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B12");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -169,8 +169,8 @@ void DMPacsConnection::OpenByPatientId() {
     const auto selection = !mostRecentStudy ? SelectionType::Patient
                            : relevantPriors ? SelectionType::MostRecentStudyWithPriors
                                             : SelectionType::MostRecentStudy;
-    RunQuery(DMSearchFilter(LoadString(text::PatientFilter), {DMDicomAttribute(tag::PatientID, patientId)}, false),
-             DMSelectionFilter(selection));
+    const DMDicomAttribute key(tag::PatientID, patientId);
+    RunQuery(DMSearchFilter(LoadString(text::PatientFilter), {key}, false), DMSelectionFilter(selection, {key}));
     if (document.GetCurrentWorkList().GetStudies().empty())
         TellMissing(text::PatientId, {patientId}, text::NotFound);
     else

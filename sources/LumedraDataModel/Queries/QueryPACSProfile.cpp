@@ -29,12 +29,22 @@ private:
     const DMSelectionFilter own;
 };
 
-// What a list selects when it is asked for once more: nobody in the place of a patient who has gone.
+DMSelectionFilter SelectWanted(const DMPACSProfile& customQuery) {
+    for (const std::uint32_t tag : {tag::AccessionNumber, tag::PatientID}) {
+        const std::string typed = customQuery.GetQueryFilter().GetAttributeDisplayValue(tag).value_or("");
+        if (const QString number = QString::fromStdString(typed).trimmed(); !number.isEmpty())
+            return DMSelectionFilter::ByNumber(DMDicomAttribute(tag, number.toStdString()));
+    }
+    return customQuery.GetSelectionFilter();
+}
+
+// What a list selects when it is asked for once more: nobody in the place of a patient who has gone. New criteria may
+// name whom the user wants.
 DMSelectionFilter GetSelection(const DMPACSProfile& profile, const WorkListQueries& queries) {
     DMSelectionFilter selection = profile.GetSelectionFilter();
-    if (queries.WasListUsed(profile) && !profile.IsAdHocQuery())
+    if (!profile.IsAdHocQuery() && queries.WasListUsed(profile))
         selection.ReplaceNoPatient();
-    return selection;
+    return profile.IsAdHocQuery() && selection.GetKeys().empty() ? SelectWanted(profile) : selection;
 }
 
 DMSelectionFilter SelectAgain(const DMWorkList& workList, const DMDicomAttributesContainer& newValues) {
@@ -43,7 +53,9 @@ DMSelectionFilter SelectAgain(const DMWorkList& workList, const DMDicomAttribute
         keys.push_back(*destination);
     for (const auto* const study : workList.GetSelectedStudies())
         keys.emplace_back(tag::StudyInstanceUID, study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
-    return DMSelectionFilter(SelectionType::MatchingStudies, keys);
+    DMSelectionFilter selection(SelectionType::MatchingStudies, keys);
+    selection.ReplaceNoPatient();
+    return selection;
 }
 
 } // namespace

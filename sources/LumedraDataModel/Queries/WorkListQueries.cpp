@@ -230,7 +230,8 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
         return false;
     for (const auto& query : operations.GetQueries(workList)) // only the user's last choice counts
         query->Cancel();
-    showsImagesAfterQuery = !settings.profileManager.GetSelectedProfile()->ShowsWorkListViewer();
+    showsImagesAfterQuery =
+        !settings.profileManager.GetSelectedProfile()->ShowsWorkListViewer() && !IsPatientUncertain();
     for (auto* element : toCollapse)
         ExpandTreeElement(element, false);
     if (!toExpand.empty())
@@ -308,15 +309,18 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     TraceWorkListLoading(elementLevel, "Handling loaded worklist data done.\n");
 
     const bool isNothingChosen = !element.IsSelected() && !element.GetChildren().empty();
-    if (isNothingChosen && !IsSearchByNumber())
-        return; // by a user who has changed his mind meanwhile, or since the former choice has gone
+    if (isNothingChosen) { // the user has changed his mind meanwhile, or nobody is certain to be who was wanted
+        if (elementLevel == level::WorkList && showsImagesAfterQuery)
+            platform::RunApplicationCommand(command::RaiseWorkList);
+        return;
+    }
     const bool areImagesChosen = element.IsSelected() && !element.GetSelectedDescendants(level::Image).empty();
     if (!areImagesChosen && elementLevel == level::WorkList && IsSearchByNumber() && !isNumberNew)
         platform::RunApplicationCommand(command::RaiseWorkList); // which shows what is left
     else if (!areImagesChosen)
         platform::ShowMessageBox(
             platform::LoadString(elementLevel == level::WorkList ? text::NothingFound : hasGoneMeanwhile));
-    else if (showsImagesAfterQuery && IsPatientUncertain())
+    else if (elementLevel == level::WorkList && !isNumberNew && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);
     else
         ShowImagesAfterQuery();

@@ -94,12 +94,10 @@ void FrameQueries::OnQuery(unsigned id) {
         return;
     const bool isPatientId = IsAboutPatientId(id);
     const DMDicomAttribute key(isPatientId ? tag::PatientID : tag::AccessionNumber, text);
-    const DMSelectionFilter selection = isPatientId ? DMSelectionFilter(SelectionType::MostRecentStudy)
-                                                    : DMSelectionFilter(SelectionType::MatchingStudies, {key});
     const DMSearchFilter search("", {key}, isPatientId);
     DMLumedraDoc& document = frame.GetLumedraDocument();
     if (document.AreImagesShownOrComing() && !FindsAnybody(document, search))
         return;
     platform::RunApplicationCommand(command::ClearImageDisplay);
-    document.GetQueries().QueryWithAdHocProfile(search, selection, false);
+    document.GetQueries().QueryWithAdHocProfile(search, DMSelectionFilter::ByNumber(key), false);
 }

@@ -31,6 +31,11 @@ void SelectRelevantStudies(const DMDicomTreeElement& patient) {
 
 } // namespace
 
+DMSelectionFilter DMSelectionFilter::ByNumber(const DMDicomAttribute& number) {
+    return DMSelectionFilter(
+        number.HasTag(tag::PatientID) ? SelectionType::MostRecentStudy : SelectionType::MatchingStudies, {number});
+}
+
 void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select) const {
     if (!select) {
         element.SetSelected(false, true, true);
@@ -56,16 +61,18 @@ void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select)
 }
 
 DMDicomTreeElement* DMSelectionFilter::ChoosePatient(const DMWorkList& workList) const {
-    if (auto* const patient = workList.FindSelectedPatient())
+    const bool isNewSearch = replacesPatient && !keys.empty();
+    if (auto* const patient = workList.FindSelectedPatient(); patient && !isNewSearch)
         return patient;
-    if (replacesPatient || !workList.HadSelectedPatient())
-        return workList.GetPatientInDirection(PatientDirection::First);
-    const auto hasMatchingStudy = [this](const auto* patient) {
-        return std::ranges::any_of(patient->GetChildren(), [this](const auto& study) { return IsMatching(*study); });
-    };
-    const auto patients = workList.GetPatients();
-    const auto found = std::ranges::find_if(patients, hasMatchingStudy); // his images have gone there
-    return found == patients.end() ? nullptr : *found;
+    if (keys.empty())
+        return replacesPatient || !workList.HadSelectedPatient()
+                   ? workList.GetPatientInDirection(PatientDirection::First)
+                   : nullptr;
+    auto patients = workList.GetPatients();
+    std::erase_if(patients, [this](const auto* patient) {
+        return std::ranges::none_of(patient->GetChildren(), [this](const auto& study) { return IsMatching(*study); });
+    });
+    return patients.size() == 1 ? patients.front() : nullptr;
 }
 
 void DMSelectionFilter::SelectStudies(DMDicomTreeElement& patient) const {

@@ -19,17 +19,20 @@ enum class SelectionType : int {
 };
 
 // Selects elements of the work list after a query has filled it. Applied to the work list, all types but the first
-// choose a patient: the one who was selected before, else the first in the list or, on request, none.
+// choose a patient: with keys the only one who has a matching study, as the first in the list may be somebody else;
+// without keys the one who was selected before, else the first.
 class DMSelectionFilter : public DMNamedObject {
 public:
     explicit DMSelectionFilter(SelectionType type = SelectionType::Element, std::vector<DMDicomAttribute> keys = {})
         : type(type), keys(std::move(keys)) {}
+    // What the user wants who has typed a number: the study that has it or, of a patient, the most recent one.
+    static DMSelectionFilter ByNumber(const DMDicomAttribute& number);
 
     SelectionType GetType() const { return type; }
     const std::vector<DMDicomAttribute>& GetKeys() const { return keys; }
 
-    // For a list that is asked for once more: the user's next order must not be about somebody else when the selected
-    // patient has gone meanwhile. Only who has one of the matching studies now is selected instead.
+    // For a list that is asked for once more: the patient who was selected before stays so. The user's next order must
+    // not be about somebody else when he has gone meanwhile: only who has the matching studies now is selected instead.
     void ReplaceNoPatient() { replacesPatient = false; }
 
     // Without select, the element and everything below it is deselected.

@@ -63,6 +63,24 @@ TEST_F(SelectionFilterTest, AnyKeySuffices) {
     EXPECT_THROW(Select(ann, SelectionType::MatchingStudiesWithPriors, {unknown}), DMException);
 }
 
+TEST_F(SelectionFilterTest, ANumberSelectsOnlyWhomItNames) {
+    DMDicomTreeElement& ben = Add(workList, {{tag::PatientName, "BEN"}, {tag::PatientID, "B7"}});
+    Add(ben, {{tag::AccessionNumber, "A1"}});
+    const struct {
+        std::uint32_t tag;
+        const char* number;
+        Elements selected;
+    } cases[] = {
+        {tag::PatientID, "B", {&bob}}, {tag::PatientID, "b7", {&ben}},       {tag::PatientID, "B*", {}},
+        {tag::PatientID, "X", {}},     {tag::AccessionNumber, "B1", {&bob}}, {tag::AccessionNumber, "A1", {}},
+    };
+    for (const auto& [tag, number, selected] : cases) {
+        workList.SetSelectedPatientId(ann); // who was read before
+        Select(workList, SelectionType::MostRecentStudy, {DMDicomAttribute(tag, number)});
+        EXPECT_EQ(workList.GetSelectedChildren(), selected) << number;
+    }
+}
+
 TEST_F(SelectionFilterTest, LowerElementsAreSelectedWhole) {
     for (const auto type : {SelectionType::Element, SelectionType::MostRecentStudy, SelectionType::MatchingStudies,
                             SelectionType::Patient}) {
