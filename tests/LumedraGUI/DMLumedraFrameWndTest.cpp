@@ -11,6 +11,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 #include "LumedraGUI/Dialogs/HangingProtocols/DMHPManagerEditDialog.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
@@ -23,6 +24,7 @@
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/Desktop.h"
+#include "Support/FullDisk.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -421,6 +423,11 @@ TEST_F(DMLumedraFrameWndTest, KeysOfTheUserWinOverThoseOfTheProgram) {
     std::string text;
     DMEasyPersist::ReadString(key, value, text, true);
     EXPECT_EQ(text, "1 (37127,1,116)");
+    {
+        const test::FullDisk disk;
+        EXPECT_THROW(frame.RebuildAcceleratorTable({{platform::FVIRTKEY, 117, command::Refresh}}), DMException);
+    }
+    EXPECT_EQ(frame.GetActions().Get(command::Refresh)->shortcut(), QKeySequence("F6")) << "until the program ends";
 
     DMEasyPersist::WriteString(key, value, "2 (37127,9,80)", true); // cut off
     document.SetDefaultAccelerator({});

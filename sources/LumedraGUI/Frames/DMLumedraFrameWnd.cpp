@@ -159,11 +159,11 @@ void DMLumedraFrameWnd::closeEvent(QCloseEvent* event) {
 
 void DMLumedraFrameWnd::RebuildAcceleratorTable(platform::AcceleratorTable table) {
     GetLumedraDocument().SetDefaultAccelerator(std::move(table));
-    SaveAcceleratorTable(GetLumedraDocument());
     for (QWidget* const window : QApplication::topLevelWidgets())
         if (auto* const frame = qobject_cast<DMLumedraFrameWnd*>(window))
             frame->GetActions().SetAccelerators(GetLumedraDocument().GetDefaultAccelerator());
     GetLumedraDocument().UpdateAllViews(nullptr, hint::AcceleratorsChanged);
+    SaveAcceleratorTable(GetLumedraDocument());
 }
 
 void DMLumedraFrameWnd::OnUpdateExit(platform::CommandState& state) {

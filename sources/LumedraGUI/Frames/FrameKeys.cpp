@@ -50,5 +50,6 @@ void SaveAcceleratorTable(const DMLumedraDoc& document) {
     std::vector<std::vector<unsigned>> records;
     for (const platform::Accelerator& accelerator : document.GetDefaultAccelerator())
         records.push_back({accelerator.command, accelerator.flags, accelerator.key});
-    DMEasyPersist::WriteString(acceleratorsKey, definesValue, StoredRecords::Format(records), true);
+    RequireSaved(DMEasyPersist::WriteString(acceleratorsKey, definesValue, StoredRecords::Format(records), true),
+                 "The changed keys could not be saved, and are gone when Lumedra ends.\n");
 }
