@@ -374,5 +374,7 @@ std::string AttributeQueue::TakeNewsOfDelay(std::chrono::steady_clock::duration 
             news += "\n" + change->GetDescription(archive.GetName());
             areKept &= change->Keep();
         }
-    return areKept ? news : news + "\n\nYour disk has no room to keep it until then. Make room before you end Lumedra.";
+    return areKept ? news
+                   : news + "\n\nIt cannot be kept on your disk until then. Perhaps that is full. Make room before you "
+                            "end Lumedra.";
 }

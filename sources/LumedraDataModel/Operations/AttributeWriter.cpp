@@ -148,9 +148,9 @@ std::vector<std::string> AttributeWriter::KeepForNextSession() {
                 std::erase(unconfirmed, line);
             }
         if (lines.empty() ||
-            platform::ShowMessageBox({.text = "The archive has not got these changes yet, and your disk has no room to "
-                                              "keep them until you start Lumedra again. Make room and click "
-                                              "\"Retry\", else they are lost:\n" +
+            platform::ShowMessageBox({.text = "The archive has not got these changes yet, and they cannot be kept on "
+                                              "your disk until you start Lumedra again. Perhaps it is full. Make room "
+                                              "and click \"Retry\", else they are lost:\n" +
                                               lines,
                                       .buttons = platform::MessageBoxButtons::RetryCancel}) != platform::IDRETRY)
             return unconfirmed;

@@ -320,10 +320,11 @@ TEST_F(AttributeWriterTest, WhatADiskWithoutRoomCannotKeepIsPromisedToNobody) {
         AttributeWriter session(log);
         session.Store(Study(), tag::Diagnosed, "Y", profile);
         ASSERT_TRUE(WaitForNews(OperationNews::Error));
-        EXPECT_THAT(log.errorText, AllOf(HasSubstr("as soon as the archive can be reached"), HasSubstr("no room")));
+        EXPECT_THAT(log.errorText,
+                    AllOf(HasSubstr("as soon as the archive can be reached"), HasSubstr("cannot be kept")));
         const test::ScriptedMessageBoxes boxes{platform::IDRETRY, platform::IDCANCEL};
         EXPECT_THAT(session.Finish(0s), IsEmpty());
-        EXPECT_THAT(boxes.Texts(), testing::Each(AllOf(HasSubstr("no room"), HasSubstr("Diagnosed"))));
+        EXPECT_THAT(boxes.Texts(), testing::Each(AllOf(HasSubstr("cannot be kept"), HasSubstr("Diagnosed"))));
         EXPECT_THAT(boxes.Texts(), SizeIs(2));
     }
     EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
