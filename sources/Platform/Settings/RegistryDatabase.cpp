@@ -151,6 +151,12 @@ bool MayWrite(const std::filesystem::path& path) {
     return stat(path.c_str(), &status) == 0 && (status.st_mode & 0222) != 0 && euidaccess(path.c_str(), W_OK) == 0;
 }
 
+// Nobody can tell in a folder that the user may not enter.
+bool MayExist(const std::filesystem::path& file) {
+    std::error_code failure;
+    return std::filesystem::exists(file, failure) || failure == std::errc::permission_denied;
+}
+
 // Some file servers know no locks. That looks like a file which is always in use; only the system's error tells it.
 bool CanBeLocked(sqlite3* connection) {
     errno = 0;
@@ -227,8 +233,7 @@ void RegistryDatabase::Close::operator()(sqlite3* connection) const {
 }
 
 void RegistryDatabase::Refresh(RegistryTree& tree) {
-    std::error_code ignored;
-    if (isBroken || (!connection && !std::filesystem::exists(file, ignored)))
+    if (isBroken || (!connection && !MayExist(file)))
         return;
     try {
         if (!connection)

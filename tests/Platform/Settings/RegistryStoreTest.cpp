@@ -371,6 +371,19 @@ TEST_F(RegistryStore, BeginsAnewWhenTheUserMayNotReadTheFile) {
     EXPECT_EQ(ReadTree(Open()), "mine");
 }
 
+TEST_F(RegistryStore, TellsThatTheUserMayNotEnterItsFolder) {
+    SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Everybody), "somebody else's");
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+    const pid_t user = StartAsOrdinaryUser([&] {
+        auto store = Open();
+        EXPECT_EQ(ReadText(store, "Tree\\1", "1"), "-");
+        EXPECT_THAT(store.GetDamage(), testing::HasSubstr(file.string() + " cannot be read"));
+        EXPECT_EQ(store.CheckWritable(), ERROR_ACCESS_DENIED);
+    });
+    EXPECT_EQ(WaitFor(user), 0);
+    EXPECT_EQ(ReadTree(Open()), "somebody else's");
+}
+
 std::string ReadFile(const std::filesystem::path& path) {
     std::ifstream stream(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(stream), {}};
