@@ -10,6 +10,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
+#include "StudyDataModel/Images/RepeatedRadiographs.h"
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
@@ -19,7 +20,7 @@ namespace {
 
 constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232,
                    otherPatientText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
-                   otherPatientsOfStudyText = 6241;
+                   otherPatientsOfStudyText = 6241, timeTakenText = 6242;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -110,6 +111,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     if (HasLengthsAtDetector(frame))
         warnings.push_back(&AddLine(platform::LoadString(sizesAtDetector), note));
     AddWarnings(status);
+    if (const std::string time = DescribeTimeAmongRepeated(*frame.GetImage()); !time.empty())
+        AddLine(platform::FormatString(timeTakenText, {time}), identity, tag::AcquisitionTime);
 }
 
 void ViewportTexts::AddWarnings(const SeriesStatus& status) {
@@ -151,9 +154,9 @@ void ViewportTexts::AddWindow() {
     AddText("WC", {column, line}, note, tag::WindowCenter);
 }
 
-const DMAnnotation& ViewportTexts::AddLine(const std::string& text, const Style& style) {
+const DMAnnotation& ViewportTexts::AddLine(const std::string& text, const Style& style, std::uint32_t tag) {
     line -= GetLineHeight(style);
-    return AddText(text, {0, line}, style);
+    return AddText(text, {0, line}, style, tag);
 }
 
 const DMAnnotation& ViewportTexts::AddText(const std::string& text, PointF place, const Style& style,

@@ -29,7 +29,7 @@ public:
 private:
     void AddWarnings(const SeriesStatus& status);
     void AddWindow();
-    const DMAnnotation& AddLine(const std::string& text, const Style& style); // above the one before
+    const DMAnnotation& AddLine(const std::string& text, const Style& style, std::uint32_t tag = 0); // above the last
     const DMAnnotation& AddText(const std::string& text, PointF place, const Style& style, std::uint32_t tag = 0);
 
     float line; // the top of the last one, as a fraction of the picture's height

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Hanging/StandardMammograms.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
+#include "StudyDataModel/Images/RepeatedRadiographs.h"
 
 #include <functional>
 #include <ranges>
@@ -15,7 +16,8 @@
 // Which images lie in which viewport
 //
 // 1. A viewport shows what it asks for: series or radiographs. Those that ask for the same and show it alike, as in a
-//    grid, get one each, in turn. Those that differ, in their window for example, show the same.
+//    grid, get one each, in turn. Those that differ, in their window for example, show the same. Of a radiograph that
+//    was repeated the latest comes first, but for grids, which keep the order of the numbers.
 // 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
 //    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
 //    grid each day has the right breast on the left. Earlier images get what room the mammograms of the newest day
@@ -144,6 +146,14 @@ bool IsTomosynthesisOfStandardView(DMImage& image) {
            GetViewModifiers(image).empty();
 }
 
+void PutLatestRepeatedFirst(Choices& choices) {
+    for (auto choice = choices.begin(); choice != choices.end(); ++choice)
+        for (auto later = choice + 1; later != choices.end(); ++later)
+            if (choice->radiograph && later->radiograph &&
+                IsLaterRadiograph(*later->radiograph->GetImage(), *choice->radiograph->GetImage()))
+                std::iter_swap(choice, later);
+}
+
 class Dealer {
 public:
     Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
@@ -219,6 +229,7 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     PutMainImagesFirst(choices);
     std::ranges::stable_partition(choices, std::not_fn(IsUnlikely));
     if (!TakesWhatThereIs(viewPort)) {
+        PutLatestRepeatedFirst(choices);
         const StudyTest isOfStudy = GetStudyTest(viewPort);
         std::ranges::stable_partition(choices, isOfStudy);
         if (!choices.empty() && !isOfStudy(choices.front()))

@@ -116,6 +116,19 @@ TEST(ViewportTexts, TellStudiesOfOneDayApartByTheirTimes) {
     EXPECT_THAT(GetTexts(station.GetView(1)), Contains("Study: 25-12-2024 02:00"));
 }
 
+TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {
+    const auto chest = [](int number, const std::string& time) {
+        return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
+    };
+    ViewingStation station;
+    station.Show(InOneStudy(Join(chest(1, "003000"), chest(2, "011000"))), 1, 2);
+    std::vector<std::string> texts;
+    for (int index = 0; index < 2; ++index)
+        std::ranges::copy_if(GetTexts(station.GetView(index)), std::back_inserter(texts),
+                             [](const std::string& text) { return text.starts_with("Taken"); });
+    EXPECT_THAT(texts, UnorderedElementsAre("Taken: 25-12-2024 00:32", "Taken: 25-12-2024 01:12"));
+}
+
 TEST(ViewportTexts, TellThatAnotherStudyMayBeTheNewestSinceItHasNoDate) {
     ViewingStation station;
     auto& undated = *station.AddImages(Join(CtSlices(1, 1), CtSlices(1, 2))).back()->GetAncestor(level::Study);

@@ -528,6 +528,22 @@ TEST(ScannerHeaders, NeverLeadAnImageToThePlaceOfAnother) {
     }
 }
 
+TEST(ScannerHeaders, LeadTheLatestOfRepeatedRadiographsToThePlaceOfNewAndOldOnes) {
+    const auto takenAt = [](const char* time) {
+        return Headers{"ViewPosition=AP", "AcquisitionDate=20260311", std::string("AcquisitionTime=") + time};
+    };
+    const std::vector<Images> repeated{{1, "first", 1, takenAt("003000")}, {2, "last", 1, takenAt("011000")}},
+        atOneGo{{1, "right", 1, takenAt("003000")}, {2, "left", 1, takenAt("003130")}};
+    const ReplacedMonitors monitors{{1600, 1200}};
+    EXPECT_EQ(Open({{now, dx, repeated}, {before, dx, repeated}}, 1, "OLD-NEW AP (DX)(S)"),
+              "OLD-NEW AP (DX)(S): old last | last");
+    const std::vector<Images> inOneSeries{{1, "first", 1, takenAt("003000")},
+                                          {1, "last", 1, takenAt("011000") + Headers{"InstanceNumber=2"}}};
+    EXPECT_EQ(Open({{now, dx, inOneSeries}}, 1, "AP-LAT 1x2 (DX)(S)"), "AP-LAT 1x2 (DX)(S): last | first");
+    EXPECT_EQ(Open({{now, dx, repeated}}, 1, "1 X 2"), "1 X 2: first | last");
+    EXPECT_EQ(Open({{now, dx, atOneGo}}, 1), "AP-LAT 1x2 (DX)(S): right | left");
+}
+
 TEST(ScannerHeaders, PairBreastsAlsoWhereTheArchiveDoesNotNameTheBodyPart) {
     EXPECT_EQ(Open({{now, computedMammography, fourViews}}, 1, "2 X 2", {tag::BodyPartExamined}),
               "2 X 2: RCC | LCC | RMLO | LMLO");

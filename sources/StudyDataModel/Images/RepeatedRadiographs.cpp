@@ -1,0 +1,68 @@
+#include "StudyDataModel/Images/RepeatedRadiographs.h"
+
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "StudyDataModel/Images/DMImage.h"
+
+#include <QDateTime>
+
+#include <algorithm>
+#include <chrono>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::string GetValue(const DMImage& image, std::uint32_t tag) {
+    return image.GetAttributeValue(tag, Relatives::All, ValueForm::Stored).value_or("");
+}
+
+QDateTime GetTimeTaken(const DMImage& image) {
+    constexpr std::size_t hoursAndMinutes = 4;
+    for (const auto& [dateTag, timeTag] :
+         {std::pair(tag::AcquisitionDate, tag::AcquisitionTime), {tag::SeriesDate, tag::SeriesTime}}) {
+        const std::string text = GetValue(image, dateTag) + GetValue(image, timeTag).substr(0, hoursAndMinutes);
+        if (const auto time = QDateTime::fromString(QString::fromStdString(text), "yyyyMMddHHmm"); time.isValid())
+            return time;
+    }
+    return {};
+}
+
+// Repeated mammograms hang by rules of their own.
+bool IsRadiograph(const DMImage& image) {
+    const std::string modality = GetValue(image, tag::Modality);
+    return (modality == "CR" || modality == "DX") && GetValue(image, tag::BodyPartExamined) != "BREAST";
+}
+
+bool ShowTheSame(const DMImage& image, const DMImage& other) {
+    constexpr std::uint32_t tags[] = {tag::SeriesDescription, tag::BodyPartExamined, tag::ViewPosition,
+                                      tag::ImageLaterality, tag::Laterality};
+    return std::ranges::all_of(tags, [&](std::uint32_t tag) { return GetValue(image, tag) == GetValue(other, tag); });
+}
+
+} // namespace
+
+bool IsLaterRadiograph(const DMImage& image, const DMImage& other) {
+    constexpr auto atOneGo = 5min;
+    if (image.GetAncestor(level::Study) != other.GetAncestor(level::Study) || !IsRadiograph(image) ||
+        !ShowTheSame(image, other))
+        return false;
+    const QDateTime time = GetTimeTaken(image), otherTime = GetTimeTaken(other);
+    return time.isValid() && otherTime.isValid() && time - otherTime >= atOneGo;
+}
+
+std::string DescribeTimeAmongRepeated(const DMImage& image) {
+    const auto* const study = image.GetAncestor(level::Study);
+    if (!study || !IsRadiograph(image))
+        return {};
+    const auto isRepeated = [&](const auto& element) {
+        const auto* const other = dynamic_cast<const DMImage*>(element.get());
+        return other && (IsLaterRadiograph(image, *other) || IsLaterRadiograph(*other, image));
+    };
+    if (std::ranges::none_of(study->GetChildren(), [&](const auto& series) {
+            return std::ranges::any_of(series->GetChildren(), isRepeated);
+        }))
+        return {};
+    const QDateTime time = GetTimeTaken(image);
+    return FormatStudy("", time.toString("yyyyMMdd").toStdString(), time.toString("HHmm").toStdString());
+}
