@@ -481,12 +481,15 @@ DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& sho
     return found == choices.end() ? DealtImages() : found->images;
 }
 
-// A mammogram that does not tell its side may be of the other breast. Standard views have a place of their own.
+// A mammogram that does not tell its side may be of the other breast. Standard views have a place of their own, but not
+// their magnifications.
 bool Dealer::ContradictsSide(const Choice& choice, const std::string& side) const {
     if (side.empty() || !choice.radiograph)
         return false;
-    const auto shown = GetMammographyView(*choice.radiograph->GetImage());
-    return shown.side.empty() ? isAnyFound : shown.side != side || (isAnyFound && shown.IsStandard());
+    const DMImage& image = *choice.radiograph->GetImage();
+    const auto shown = GetMammographyView(image);
+    const bool hasOwnPlace = shown.IsStandard() && GetViewModifiers(image).empty();
+    return shown.side.empty() ? isAnyFound : shown.side != side || (isAnyFound && hasOwnPlace);
 }
 
 Deal Dealer::DealAll() {

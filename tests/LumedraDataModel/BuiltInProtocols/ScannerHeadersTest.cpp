@@ -58,6 +58,11 @@ Headers Tomosynthesis(const char* side, const char* viewCode) {
             std::string("ViewCodeSequence[0].CodeValue=") + viewCode};
 }
 
+Headers Named(const char* series, Headers view) {
+    view.push_back(std::string("SeriesDescription=") + series);
+    return view;
+}
+
 Headers Modified(Headers view, const char* code) {
     view.push_back(std::string("ViewCodeSequence[0].ViewModifierCodeSequence[0].CodeValue=") + code);
     return view;
@@ -262,6 +267,26 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
           {before, mammography, fourViews}},
          "MAMMO 2X2 (MG) (S): RCC | LML | RML | ",
          "2 X 2: RCC | old RCC |  | old LCC || old RMLO | old LMLO | RML | LML"},
+        {"one view and its magnification",
+         {{now, mammography, {fourViews[1], {5, "spot", 1, Modified(View("R", "CC"), "R-102D7")}}}},
+         "MAMMO 2X2 (MG) (S): RCC |  | spot | ",
+         "MAMMO 2X2 (MG) (S): RCC |  | spot | "},
+        {"three views of one breast, as the names of their series tell",
+         {{now,
+           mammography,
+           {{1, "RCC", 1, Named("R CC", View("R", "CC"))},
+            {2, "RML", 1, Named("RML", View("R", "ML"))},
+            {3, "RXCCL", 1, Named("Right XCCL", View("R", "XCCL"))}}}},
+         "2 X 2: RCC | RML | RXCCL | ",
+         "1 X 2: RCC | RML || RXCCL | "},
+        {"three views of both breasts, as the names of their series tell",
+         {{now,
+           mammography,
+           {{1, "RCC", 1, Named("R CC", View("R", "CC"))},
+            {2, "LCC", 1, Named("L CC", View("L", "CC"))},
+            {3, "LMLO", 1, Named("L MLO", View("L", "MLO"))}}}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC |  | LMLO",
+         "MAMMO 2X2 (MG) (S): RCC | LCC |  | LMLO"},
         {"different views of both breasts after a screening",
          {{now, mammography, {{1, "LCC", 1, View("L", "CC")}, {2, "RML", 1, View("R", "ML")}}},
           {before, mammography, fourViews}},
