@@ -475,6 +475,8 @@ TEST_F(QualityControlJourneys, ImagesThatComeBeforeOrWhileTheirStudyIsCopiedAreN
         const auto send = [&](const std::filesystem::path& folder) {
             test::ServerProcess scanner({"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1",
                                          std::to_string(archive.Port()), folder});
+            while (scanner.IsRunning()) // events wait, too: the copy must not end before
+                QTest::qSleep(10);
             EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
         };
         send(study);
