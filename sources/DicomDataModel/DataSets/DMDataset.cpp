@@ -7,6 +7,7 @@
 #include "DicomDataModel/DataSets/DatasetText.h"
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/DiffusionTags.h"
 #include "DicomDataModel/Network/DicomErrors.h"
 #include "DicomDataModel/Network/DicomInput.h"
 #include "DicomDataModel/Network/DicomOutput.h"
@@ -58,6 +59,7 @@ constexpr FunctionalGroup functionalGroups[] = {
     {tag::RescaleSlope, tag::PixelValueTransformationSequence},
     {tag::RepetitionTime, tag::MRTimingAndRelatedParametersSequence},
     {tag::EchoTime, tag::MREchoSequence, tag::EffectiveEchoTime},
+    {tag::DiffusionBValue, tag::MRDiffusionSequence},
     {tag::ImageLaterality, tag::FrameAnatomySequence, tag::FrameLaterality},
 };
 

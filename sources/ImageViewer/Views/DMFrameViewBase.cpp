@@ -259,8 +259,7 @@ void DMFrameViewBase::LeadLinkedViews(std::size_t destination, int count) {
     const auto linked = FindLinkedNavigators(*this);
     if (linked.empty())
         return;
-    const DMNavigatableFrameList& frames = GetFrameList();
-    const auto way = FindSliceWay(*frames.GetCurrentFrame(), placeFromSlice, *frames.GetFrame(destination));
+    const auto way = FindSliceWay(GetFrameList(), placeFromSlice, destination);
     for (DMFrameViewBase* const view : linked)
         if (!way || !view->Follow(*way))
             view->GoToFrame(view->FindIndexAfter(count));

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
+#include "ImageViewer/Views/Weighting.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
@@ -59,6 +60,14 @@ std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
     return text;
 }
 
+bool HasSeveral(std::optional<double> Weighting::*value, const std::vector<Weighting>& weightings) {
+    std::set<double> values;
+    for (const Weighting& weighting : weightings)
+        if (weighting.*value)
+            values.insert(*(weighting.*value));
+    return values.size() > 1;
+}
+
 } // namespace
 
 SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& document)
@@ -73,12 +82,17 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     for (const auto& [id, name] : series.GetParent()->GetOtherPatients())
         otherPatients += (otherPatients.empty() ? "" : ", ") + FormatPatient(name, id);
     const DMImage* loaded = nullptr;
-    for (const auto* element : displaySets.GetExpectedImages(series)) {
-        const auto* const image = dynamic_cast<const DMImage*>(element);
+    const bool isMagneticResonance = series.GetAttributeValue(tag::Modality) == "MR";
+    std::vector<Weighting> weightings;
+    for (auto* element : displaySets.GetExpectedImages(series)) {
+        auto* const image = dynamic_cast<DMImage*>(element);
         if (!image)
             continue;
         if (image->IsLoaded()) {
             loaded = image;
+            if (isMagneticResonance)
+                for (const auto& frame : *image->GetFrameList())
+                    weightings.push_back(GetWeighting(*frame));
             continue;
         }
         if (IsRawOfShownMammogram(*image))
@@ -87,6 +101,8 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         if (!isLoading && missingReason.empty())
             missingReason = image->GetInvalidReason();
     }
+    hasSeveralBValues = HasSeveral(&Weighting::bValue, weightings);
+    hasSeveralEchoTimes = HasSeveral(&Weighting::echoTime, weightings);
     if (loaded && IsOfDisc(document))
         patientInImages = FindOtherPatient(*loaded);
     if (!isLoading)

@@ -16,6 +16,8 @@ struct SeriesStatus {
     std::size_t undatedStudies = 0;  // of the patient, which are not opened
     bool mayHaveMoreStudies = false; // the patient, as the archive has not told all
     std::string otherPatients;       // for whom the archive has further images of the study; else empty
+    bool hasSeveralBValues = false;  // of diffusion: each image should tell its own
+    bool hasSeveralEchoTimes = false;
     int missingImages = 0;
     bool isLoading = false;         // so the missing images may still come
     std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <tuple>
 
 namespace {
 
@@ -46,6 +47,65 @@ std::size_t FindNearest(std::size_t current, std::size_t last,
     return nearest;
 }
 
+// Told by the length of the stack: there may be thousands of slices to read.
+bool HasOneImageOfEachPlace(std::size_t image, const DMVector3d& normal, const DMFrameList& slices, std::size_t last) {
+    const auto getDistance = [&](std::size_t from, std::size_t to) {
+        const auto start = FindPlace(*slices.GetFrame(from), normal), end = FindPlace(*slices.GetFrame(to), normal);
+        return start && end ? std::abs(*end - *start) : std::numeric_limits<double>::quiet_NaN();
+    };
+    const double spacing = getDistance(image, image == last ? image - 1 : image + 1);
+    return spacing > tolerance && getDistance(0, last) > spacing * (static_cast<double>(last) - 0.5);
+}
+
+// Those at the same place as the given one, in their order
+std::vector<std::size_t> FindImagesBeside(std::size_t image, const DMVector3d& normal, const DMFrameList& slices,
+                                          std::size_t last) {
+    if (last == 0 || HasOneImageOfEachPlace(image, normal, slices, last))
+        return {image};
+    const auto place = FindPlace(*slices.GetFrame(image), normal);
+    std::vector<std::size_t> images;
+    for (std::size_t index = 0; index <= last; ++index) {
+        const DMFrame& slice = *slices.GetFrame(index);
+        const auto other = FindPlace(slice, normal);
+        if (index == image ||
+            (place && other && std::abs(*other - *place) < tolerance && AreParallel(normal, GetSliceNormal(slice))))
+            images.push_back(index);
+    }
+    return images;
+}
+
+int GetOrder(std::size_t image, const std::vector<std::size_t>& images) {
+    return static_cast<int>(std::ranges::find(images, image) - images.begin());
+}
+
+// What all images of the place have in common may well differ between linked stacks, such as the echo times of T1 and
+// T2. But a stack may have been made with diffusion alone.
+Weighting FindWanted(const DMFrame& image, const std::vector<std::size_t>& ofPlace, const DMFrameList& slices) {
+    Weighting wanted = GetWeighting(image);
+    const auto isCommon = [&](std::optional<double> Weighting::*value) {
+        return std::ranges::all_of(
+            ofPlace, [&](std::size_t other) { return GetWeighting(*slices.GetFrame(other)).*value == wanted.*value; });
+    };
+    if (wanted.bValue == 0 && isCommon(&Weighting::bValue))
+        wanted.bValue.reset();
+    if (isCommon(&Weighting::echoTime))
+        wanted.echoTime.reset();
+    return wanted;
+}
+
+double GetDifference(const std::optional<double>& wanted, const std::optional<double>& value) {
+    return !wanted ? 0 : value ? std::abs(*value - *wanted) : std::numeric_limits<double>::infinity();
+}
+
+std::size_t FindAlike(const Weighting& wanted, int order, const std::vector<std::size_t>& ofPlace,
+                      const DMFrameList& slices) {
+    return *std::ranges::min_element(ofPlace, {}, [&](std::size_t index) {
+        const Weighting own = GetWeighting(*slices.GetFrame(index));
+        return std::tuple(GetDifference(wanted.bValue, own.bValue), GetDifference(wanted.echoTime, own.echoTime),
+                          std::abs(GetOrder(index, ofPlace) - order));
+    });
+}
+
 } // namespace
 
 DMVector3d GetSliceNormal(const DMFrame& slice) {
@@ -54,16 +114,23 @@ DMVector3d GetSliceNormal(const DMFrame& slice) {
     return DMVector3d(cosines).Cross(DMVector3d(cosines, 3));
 }
 
-std::optional<SliceWay> FindSliceWay(const DMFrame& from, const DMVector3d& fromSlice, const DMFrame& to) {
+std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const DMVector3d& fromSlice,
+                                     std::size_t destination) {
+    const DMFrame &from = *slices.GetCurrentFrame(), &to = *slices.GetFrame(destination);
     const DMVector3d normal = GetSliceNormal(from);
     const auto start = FindPlace(from, normal), end = FindPlace(to, normal);
     if (!start || !end || !AreParallel(normal, GetSliceNormal(to)))
         return std::nullopt;
     if (from == to) // the end of the stack
-        return SliceWay{normal, 0};
-    if (std::abs(*end - *start) < tolerance)
+        return SliceWay{.normal = normal};
+    const std::size_t last = slices.GetFrameCount() - 1;
+    const auto atStart = FindImagesBeside(slices.GetCurrentIndex(), normal, slices, last),
+               atEnd = FindImagesBeside(destination, normal, slices, last);
+    if (atStart.size() == slices.GetFrameCount())
         return std::nullopt;
-    return SliceWay{normal, *end - *start - fromSlice.Dot(normal)};
+    return SliceWay{normal, *end - *start - fromSlice.Dot(normal),
+                    GetOrder(destination, atEnd) - GetOrder(slices.GetCurrentIndex(), atStart),
+                    FindWanted(to, atEnd, slices)};
 }
 
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,
@@ -76,8 +143,12 @@ std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatabl
         const auto place = FindPlace(*slices.GetFrame(index), way.normal);
         return place ? destination - *place : std::numeric_limits<double>::infinity();
     };
-    const std::size_t nearest = FindNearest(slices.GetCurrentIndex(), last, [&](std::size_t index) {
+    const std::size_t reached = FindNearest(slices.GetCurrentIndex(), last, [&](std::size_t index) {
         return std::abs(getDistance(index) - tolerance); // halfway between two slices it is always the same one
     });
-    return SlicePlace{nearest, way.normal * getDistance(nearest)};
+    const auto atStart = FindImagesBeside(slices.GetCurrentIndex(), way.normal, slices, last),
+               atEnd = FindImagesBeside(reached, way.normal, slices, last);
+    const int order = GetOrder(slices.GetCurrentIndex(), atStart) + way.further;
+    const std::size_t shown = FindAlike(way.wanted, order, atEnd, slices);
+    return SlicePlace{shown, way.normal * getDistance(shown)};
 }

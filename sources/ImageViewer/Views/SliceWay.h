@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ImageViewer/Views/Weighting.h"
 #include "StudyDataModel/Images/DMVector3d.h"
 
 #include <cstddef>
@@ -12,19 +13,23 @@ DMVector3d GetSliceNormal(const DMFrame& slice); // 0 when the image does not te
 
 // Linked viewports go through the patient together, however far apart the slices of each lie. Where a stack has no
 // slice at the place, the nearest one stands for it; its view remembers how far the place lies from there. So a stack
-// that has ended waits until the others are back.
+// that has ended waits until the others are back. Where it has several images of the place, such as diffusion
+// weightings, echoes or phases of a contrast agent, it shows the same one.
 struct SliceWay {
-    DMVector3d normal; // of the slices
-    double distance;   // along it, in millimetres
+    DMVector3d normal;   // of the slices
+    double distance = 0; // along it, in millimetres
+    int further = 0;     // among the images of one place
+    Weighting wanted;    // there; none where any will do
 };
 struct SlicePlace {
     std::size_t index;
     DMVector3d fromSlice;
 };
 
-// From the place for which the one slice stands to the other slice. None when they do not tell where they lie or are
+// From the place for which the current slice stands to another slice. None when they do not tell where they lie or are
 // not parallel, and in a movie of one place.
-std::optional<SliceWay> FindSliceWay(const DMFrame& from, const DMVector3d& fromSlice, const DMFrame& to);
+std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const DMVector3d& fromSlice,
+                                     std::size_t destination);
 
 // Where it leads from the current slice of another stack. None when that does not lie parallel.
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,

@@ -5,6 +5,8 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
+#include "ImageViewer/Views/Weighting.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
@@ -14,6 +16,7 @@
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
+#include <cmath>
 #include <ranges>
 
 namespace {
@@ -106,6 +109,11 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
             note);
     if (!Shows(configuration, tag::SeriesDescription))
         AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(frame)}), note);
+    const auto [bValue, echoTime] = GetWeighting(frame);
+    if (status.hasSeveralBValues && bValue)
+        AddLine("b " + FormatNumber(*bValue, 0), identity);
+    if (status.hasSeveralEchoTimes && echoTime && !Shows(configuration, tag::EchoTime))
+        AddLine("TE " + FormatExactly(std::round(*echoTime * 100) / 100), identity);
     if (AreViewportsLinked())
         AddLine(platform::LoadString(text::ViewportsLinked), note);
     if (HasLengthsAtDetector(frame))
