@@ -479,9 +479,10 @@ TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] {
             return boxes.Texts().size() == 1 && program.GetDocument().GetOperations().GetAttributeWriter().IsIdle();
         }));
-        archive.Order("fault find status 0xA700 times 1");
+        archive.Order("fault find status 0xA700");
         TypePatientId("B1");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        archive.Order("clear");
         EXPECT_EQ(boxes.Texts().front(), "No data matched your query.");
         EXPECT_TRUE(program.GetDocument().AreImagesShown());
         EXPECT_EQ(GetValue(0, tag::PatientID), "A1");
