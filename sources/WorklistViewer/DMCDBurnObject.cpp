@@ -558,9 +558,10 @@ bool DMCDBurnObject::AddImages(const Images& images) {
     });
 }
 
-// The next hospital would take a part of a study for all of it: what fits on one disc is not shared out over two.
+// The next hospital would take a part of a study for all of it. So one that has no room beside others begins on an
+// empty disc, also when it needs several.
 bool DMCDBurnObject::BeginStudy(std::uintmax_t size) {
-    return size > DiscSession::capacity || DiscSession(*session).GetDicomFiles().empty() || ProvideRoom(size);
+    return DiscSession(*session).GetDicomFiles().empty() || ProvideRoom(size);
 }
 
 // Writes the disc when it has no room for this. False when it could not be written.
