@@ -511,6 +511,18 @@ TEST_F(TemplateOfTwoReadersTest, APlanThatAnotherReaderHasChangedIsSeenBeforeItI
     EXPECT_TRUE(third.MayPrint());
 }
 
+TEST_F(SaveAnnotationsTest, WhatAnotherReaderHasDeletedIsNotPrintedThoughItIsSelected) {
+    first.Measure();
+    first.Save();
+    Reader third(archive);
+    third.GetImage().GetAnnotationsOverlay()->GetAnnotationList().front()->SetSelected(true);
+    first.DeleteAll();
+    first.Save();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    EXPECT_FALSE(third.MayPrint());
+    EXPECT_THAT(third.GetLengths(), IsEmpty());
+}
+
 TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesMayPutATemplateBackWhereItWas) {
     Reader third(archive);
     third.MoveTemplate(50);
