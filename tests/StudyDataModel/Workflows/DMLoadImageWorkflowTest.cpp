@@ -164,6 +164,7 @@ TEST_F(DMLoadImageWorkflowTest, AnArchiveThatHasCorrectedAPatientInItsDatabaseAl
     listed[1]->AddChild(listed[0]->ReleaseChild(*listed[0]->GetChildren().front())); // as an old work list has it
 
     other.Order("forget");
+    other.Order("fault find delay 200 times 5"); // so all images are requested before it answers for the first one
     const auto observer = StartObserver();
     for (const auto& each : listed[1]->GetChildren())
         DMPACSWorkflowProxy::Query(*each, observer, Profile(location));
