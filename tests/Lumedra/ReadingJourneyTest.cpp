@@ -52,6 +52,17 @@ samples::ImageMaker MakeReport(const samples::ImageMaker& makeImage, const char*
     };
 }
 
+// For questions that come only when the machine is busy.
+class AgreeingUser : public platform::MessageBoxPresenter {
+public:
+    AgreeingUser() : previous(platform::SetMessageBoxPresenter(this)) {}
+    ~AgreeingUser() override { platform::SetMessageBoxPresenter(previous); }
+    int Show(const platform::MessageBoxRequest&) override { return platform::IDYES; }
+
+private:
+    platform::MessageBoxPresenter* const previous;
+};
+
 // On two monitors with a window each, which has one viewport.
 class ReadingJourney : public ProgramTest {
 protected:
@@ -233,9 +244,12 @@ TEST_F(ReadingJourney, WhatTheScannerSendsUntilAStudyIsOpenedIsShownUnlessTheUse
         UseArchive(program, archive);
         ChoosePatient(workList, "Hansen, Anna");
         Send({{firstLate[0]}}, archive);
-        ClickHangingProtocol(workList, "1 X 1");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 4; }));
-        WaitForImages();
+        {
+            const AgreeingUser reader;
+            ClickHangingProtocol(workList, "1 X 1");
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 4; }));
+            WaitForImages();
+        }
 
         Send({{firstLate[1]}}, archive);
         archive.Order("fault find delay 250");
