@@ -195,10 +195,9 @@ bool IsWithoutComponents(const Annotation& annotation) {
 }
 
 // What two readers have made of the same annotation: as the later one has left it, and of a prosthesis each component.
-// Where a component lies is told for the size of a pixel.
 Annotation Unite(const Annotation& annotation, const Annotation& other) {
     const auto components = SplitComponents(annotation.record), others = SplitComponents(other.record);
-    if (!components || !others || components->end != others->end || annotation.size != other.size)
+    if (!components || !others || components->end != others->end)
         return std::ranges::max(annotation.changes) < std::ranges::max(other.changes) ? other : annotation;
     Annotation united{"Y", annotation.changes, GetOrigin(annotation), annotation.size};
     for (std::size_t index = 0; index < united.changes.size(); ++index) {
@@ -210,11 +209,16 @@ Annotation Unite(const Annotation& annotation, const Annotation& other) {
     return united;
 }
 
+// Of a prosthesis whose places are told for two sizes of a pixel both stay, so that somebody sees it and chooses.
+bool AreOne(const Annotation& annotation, const Annotation& other) {
+    return GetOrigin(annotation) == GetOrigin(other) &&
+           (annotation.size == other.size || !SplitComponents(annotation.record));
+}
+
 void UniteChanged(Annotations& annotations, Annotations& others) {
     for (Annotation& annotation : annotations) {
-        const std::string origin = GetOrigin(annotation);
         const auto same =
-            std::ranges::stable_partition(others, [&](const auto& other) { return GetOrigin(other) != origin; });
+            std::ranges::stable_partition(others, [&](const auto& other) { return !AreOne(annotation, other); });
         for (const Annotation& other : same)
             annotation = Unite(annotation, other);
         others.erase(same.begin(), same.end());
@@ -280,7 +284,7 @@ AnnotationsMerge::OtherChange AnnotationsMerge::FindOtherChange(std::string_view
     if (!annotation || Find(after, record))
         return OtherChange::None;
     const auto other = std::ranges::find_if(after.annotations, [&](const auto& later) {
-        return GetOrigin(later) == GetOrigin(*annotation) && Unite(*annotation, later) != *annotation;
+        return AreOne(*annotation, later) && Unite(*annotation, later) != *annotation;
     });
     if (other == after.annotations.end())
         return OtherChange::None;

@@ -29,7 +29,7 @@
 //
 // The cup and the stem of a prosthesis, or what a knee gets, are one annotation, but each has a last change of its own:
 // it stays as the last one has left it who has changed just that. Both are told, with a comma, where they differ. At
-// the end stands the size of a pixel that their places were told for: of two sizes the later annotation stays whole.
+// the end stands the size of a pixel that their places were told for: of two sizes both stay.
 //
 // Of annotations that no change is told for, which other programs or older versions have stored, the archive knows
 // best, but for those that the reader has deleted. Records of other programs are always as the archive has them.

@@ -495,6 +495,24 @@ TEST_F(TemplateOfTwoReadersTest, TheCupOfOneReaderAndTheStemOfAnotherAreBothAsTh
     }
 }
 
+TEST_F(TemplateOfTwoReadersTest, ACupMovedAfterACalibrationIsStillSeenWhenAnotherReaderMovesTheStem) {
+    first.DeleteAll();
+    first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 100 300 0.000000 'X200,s,l,a,cup' 0");
+    first.Save();
+    Reader third(archive);
+    first.Calibrate(2);
+    first.MoveTemplate(50);
+    first.Save();
+    const auto places = first.GetPlacesOfTemplates();
+    first.Leave();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    third.MoveTemplate(-50, 1);
+    third.Save();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
+    EXPECT_THAT(third.GetPlacesOfTemplates(), testing::Contains(places.at(0)));
+    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), testing::Contains(places.at(0)));
+}
+
 TEST_F(TemplateOfTwoReadersTest, APlanThatAnotherReaderHasChangedIsSeenBeforeItIsPrinted) {
     Reader third(archive);
     EXPECT_TRUE(third.MayPrint());
