@@ -195,7 +195,7 @@ void WriteTemplates(const std::filesystem::path& folder) {
 
 // Draws prostheses of hips and knees in several sizes, and tells the workstation where they are.
 int main(int argc, char** argv) {
-    if (argc != 2) {
+    if (argc != 2 || *argv[1] == '-') { // "--help" is no folder
         std::cerr << "practice-templates FOLDER\n";
         return 2;
     }
