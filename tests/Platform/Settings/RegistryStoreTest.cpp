@@ -372,8 +372,9 @@ TEST_F(RegistryStore, BeginsAnewWhenTheUserMayNotReadTheFile) {
 }
 
 TEST_F(RegistryStore, TellsThatTheUserMayNotEnterItsFolder) {
+    using std::filesystem::perms;
     SaveTree(*std::make_unique<FileRegistryStore>(file, Readers::Everybody), "somebody else's");
-    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+    std::filesystem::permissions(folder, perms::none);
     const pid_t user = StartAsOrdinaryUser([&] {
         auto store = Open();
         EXPECT_EQ(ReadText(store, "Tree\\1", "1"), "-");
@@ -381,6 +382,7 @@ TEST_F(RegistryStore, TellsThatTheUserMayNotEnterItsFolder) {
         EXPECT_EQ(store.CheckWritable(), ERROR_ACCESS_DENIED);
     });
     EXPECT_EQ(WaitFor(user), 0);
+    std::filesystem::permissions(folder, perms::owner_all);
     EXPECT_EQ(ReadTree(Open()), "somebody else's");
 }
 
