@@ -171,7 +171,9 @@ TEST_F(DMLoadImageWorkflowTest, AnArchiveThatHasCorrectedAPatientInItsDatabaseAl
     Wait(observer);
     EXPECT_THAT(observer->results, testing::SizeIs(slices.size() - 1));
     EXPECT_THAT(observer->errors, ElementsAre(HasSubstr("belongs to another patient or study by now")));
-    EXPECT_LT(std::ranges::count(ValuesOf(other.Seen("request"), "service"), "find"), 40);
+    const auto questions = ValuesOf(other.Seen("request"), "service");
+    // Two for each image would be too many. Some are asked while the answer for all is on its way.
+    EXPECT_LT(std::ranges::count(questions, "find"), 2 * std::ssize(listed[1]->GetChildren()));
 }
 
 TEST_F(DMLoadImageWorkflowTest, AnImageOfTwoStudiesIsNotShownAsThatOfTheOtherOne) {
