@@ -630,6 +630,9 @@ TEST_F(DMLumedraAppTest, ImagesOfAMonitorThatHasGoneAreSeenOnAnotherUntilItIsBac
         EXPECT_FALSE(first->frameGeometry().intersects(second->frameGeometry()));
         change(both);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));
+        second->move(first->pos()); // as the desktop does when they all go for a moment
+        change(both);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));
 
         change({both.front()});
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 0.5); }));

@@ -1,26 +1,23 @@
 #pragma once
 
-#include "Platform/Windows/Monitors.h"
-
 #include <QObject>
 #include <QTimer>
+
+#include <functional>
 
 class QScreen;
 
 namespace platform {
 
-// Tells when a monitor has come, gone, or changed its place or size. That takes the desktop several steps, of which
-// only the last counts.
+// Tells when monitors have come, gone, or changed their places or sizes. That takes the desktop several steps, of which
+// only the last counts. It is told also when all monitors are back by then: the desktop has moved windows meanwhile.
 class MonitorWatch : public QObject {
 public:
-    explicit MonitorWatch(std::function<void()> onChange);
+    explicit MonitorWatch(const std::function<void()>& onChange);
 
 private:
     void Watch(const QScreen* screen);
-    void OnSettled();
 
-    std::function<void()> onChange;
-    std::vector<Monitor> known = GetMonitors();
     QTimer settling;
 };
 
