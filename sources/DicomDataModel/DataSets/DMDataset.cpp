@@ -7,7 +7,6 @@
 #include "DicomDataModel/DataSets/DatasetText.h"
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "DicomDataModel/DataSets/DiffusionTags.h"
 #include "DicomDataModel/Network/DicomErrors.h"
 #include "DicomDataModel/Network/DicomInput.h"
 #include "DicomDataModel/Network/DicomOutput.h"

@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "DicomDataModel/DataSets/DiffusionTags.h"
 #include "StudyDataModel/Images/DMFrame.h"
 
 #include <cmath>
