@@ -77,6 +77,30 @@ inline samples::Images Join(samples::Images images, const samples::Images& other
     return images;
 }
 
+inline samples::Images InSeries(const std::string& uid, samples::Images images) {
+    for (auto& makeImage : images)
+        makeImage = [uid, makeOriginal = makeImage] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_SeriesInstanceUID, uid.c_str());
+            OFString instance;
+            image->findAndGetOFString(DCM_SOPInstanceUID, instance);
+            image->putAndInsertString(DCM_SOPInstanceUID, (instance + uid.substr(1)).c_str());
+            return image;
+        };
+    return images;
+}
+
+inline samples::Images AsCaptures(const std::string& description, samples::Images images) {
+    for (auto& makeImage : images)
+        makeImage = [description, makeOriginal = makeImage] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_SOPClassUID, UID_SecondaryCaptureImageStorage);
+            image->putAndInsertString(DCM_SeriesDescription, description.c_str());
+            return image;
+        };
+    return images;
+}
+
 // The child of the parent to which the data set belongs
 inline DMDicomTreeElement& ViewingStation::Provide(DMDicomTreeElement& parent, const DMDataset& dataset,
                                                    std::uint32_t uid) {

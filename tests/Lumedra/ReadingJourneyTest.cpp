@@ -41,13 +41,15 @@ namespace {
 
 const samples::Patient anna{.id = "A1", .name = "Hansen^Anna"}, bo{.id = "B1", .name = "Jensen^Bo"};
 
-samples::ImageMaker MakeReport(const samples::ImageMaker& makeImage, const char* storageClass) {
+samples::ImageMaker MakeReport(const samples::ImageMaker& makeImage, const char* storageClass,
+                               const char* series = "Report") {
     return [=] {
         const auto image = CreateTreeElement(std::make_unique<DMDataset>(makeImage()));
         DMSRDataset report(*image);
         report.SetDocumentContent({"Left, not right"});
         report.Create("Report");
         report.SetValue(tag::SOPClassUID, storageClass);
+        report.SetValue(tag::SeriesDescription, series);
         return std::make_unique<DcmDataset>(*report.GetDcmDataset());
     };
 }
@@ -203,7 +205,8 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
         {.objects = {samples::Save({early, samples::CrThorax({.patient = bo, .matrix = 64})},
                                    test::SandboxFolder() / "early")}});
     const samples::Images reports{MakeReport(slices.front(), UID_BasicTextSRStorage),
-                                  MakeReport(slices.front(), UID_XRayRadiationDoseSRStorage)};
+                                  MakeReport(slices.front(), UID_XRayRadiationDoseSRStorage),
+                                  MakeReport(slices.front(), UID_EnhancedSRStorage, "Dosisbericht")};
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/ExaminationRecord.h"
 
 namespace {
 
@@ -16,10 +17,6 @@ bool IsEnhanced(const DMDicomTreeElement& image) {
     const std::string storageClass = GetValue(image, tag::SOPClassUID);
     return storageClass.starts_with("1.2.840.10008.5.1.4.1.1.2.") || // CT
            storageClass.starts_with("1.2.840.10008.5.1.4.1.1.4.");   // MR
-}
-
-bool IsScreenCapture(const DMDicomTreeElement& image) {
-    return GetValue(image, tag::SOPClassUID).starts_with("1.2.840.10008.5.1.4.1.1.7");
 }
 
 bool HasFewSlices(const DMDicomTreeElement::Children& images) {
@@ -53,20 +50,17 @@ bool AreAtOnePlace(const DMDicomTreeElement::Children& images) {
     });
 }
 
-bool IsCalled(const DMDicomTreeElement& series, std::initializer_list<std::string_view> names) {
+// As scanners and their users call them
+bool IsCalledLocalizer(const DMDicomTreeElement& series) {
+    constexpr std::string_view names[] = {"LOCALI", "LOCATOR", " LOC ",    "SCOUT",
+                                          "SURVEY", "SURVIEW", "TOPOGRAM", "SCANOGRAM"};
     const std::string name = " " + platform::ToUpper(GetValue(series, tag::SeriesDescription)) + " ";
     return std::ranges::any_of(names, [&](std::string_view part) { return name.find(part) != name.npos; });
 }
 
-// As scanners and their users call them
-bool IsCalledLocalizer(const DMDicomTreeElement& series) {
-    return IsCalled(series, {"LOCALI", "LOCATOR", " LOC ", "SCOUT", "SURVEY", "SURVIEW", "TOPOGRAM", "SCANOGRAM"});
-}
-
-// With the dose and the settings, as scanners add them to every study
-bool IsPageOfScanner(const DMDicomTreeElement& series) {
-    return IsCalled(series, {"DOSE REPORT", "DOSE INFO", "EXAM SUMMARY", "PATIENT PROTOCOL"}) ||
-           GetValue(*series.GetChildren().front(), tag::ImageType).ends_with(" PROT");
+bool HasScreenCaptures(const DMDicomTreeElement& series) {
+    const auto& images = series.GetChildren();
+    return !images.empty() && IsScreenCapture(GetValue(*images.front(), tag::SOPClassUID));
 }
 
 bool LooksAuxiliary(const DMDicomTreeElement& series) {
@@ -74,7 +68,7 @@ bool LooksAuxiliary(const DMDicomTreeElement& series) {
     const auto& images = series.GetChildren();
     if (images.empty() || images.size() > mostImages)
         return images.empty();
-    return HasFewSlices(images) || IsCalledLocalizer(series) || IsScreenCapture(*images.front()) ||
+    return HasFewSlices(images) || IsCalledLocalizer(series) || HasScreenCaptures(series) ||
            GetValue(*images.front(), tag::ImageType).find("LOCALIZER") != std::string::npos ||
            HasSeveralPlanes(images) || AreAtOnePlace(images);
 }
@@ -85,8 +79,15 @@ bool IsWorkedOutFromImages(const DMDicomTreeElement& series) {
     return HasModality(series, {"SEG", "REG", "RTDOSE", "RTPLAN", "RTSTRUCT"});
 }
 
+bool HasExaminationRecord(const DMDicomTreeElement& series) {
+    return HasScreenCaptures(series) && std::ranges::any_of(series.GetChildren(), [](const auto& element) {
+               const auto* const image = dynamic_cast<const DMImage*>(element.get());
+               return image && IsExaminationRecord(*image);
+           });
+}
+
 bool IsAuxiliary(const DMDicomTreeElement& series) {
-    if (IsWorkedOutFromImages(series))
+    if (IsWorkedOutFromImages(series) || HasExaminationRecord(series))
         return true;
     return HasModality(series, {"CT", "MR"}) && LooksAuxiliary(series) &&
            std::ranges::any_of(series.GetParent()->GetChildren(), [](const auto& other) {
@@ -95,6 +96,5 @@ bool IsAuxiliary(const DMDicomTreeElement& series) {
 }
 
 bool HasCapturedResults(const DMDicomTreeElement& series) {
-    const auto& images = series.GetChildren();
-    return !images.empty() && IsScreenCapture(*images.front()) && !IsPageOfScanner(series);
+    return HasScreenCaptures(series) && !HasExaminationRecord(series);
 }

@@ -1,10 +1,12 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
@@ -235,7 +237,7 @@ RecentStudies DMDisplaySetManager::GetRecentStudies() const {
 }
 
 bool DMDisplaySetManager::IsUnseenRadiograph(const DMImage& image) {
-    return !image.IsSeen() && IsRadiograph(image);
+    return !image.IsSeen() && IsRadiograph(image) && !IsExaminationRecord(image);
 }
 
 std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement* study) const {
@@ -252,7 +254,8 @@ std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement
 DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetUnseenStacks() const {
     auto unseen = GetDisplaySets(Reports::Excluded);
     std::erase_if(unseen, [](const auto* displaySet) {
-        return IsRadiograph(*displaySet->GetSeries()) || IsAnySeen(*displaySet);
+        const DMDicomTreeElement& series = *displaySet->GetSeries();
+        return IsRadiograph(series) || IsAnySeen(*displaySet) || HasExaminationRecord(series);
     });
     return unseen;
 }

@@ -61,6 +61,7 @@ public:
     DisplaySets GetMatchingDisplaySets(const DMCriteriumCollection& criteria, Reports reports) const;
     DMCriteriumCollection ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const;
 
+    // Pages about the dose and the like are never among the unseen.
     static bool IsUnseenRadiograph(const DMImage& image);
     std::size_t CountUnseenRadiographs(const DMDicomTreeElement* study = nullptr) const; // null: of all opened ones
     // Those of which no viewport has shown any image yet. Radiographs are counted one by one instead.

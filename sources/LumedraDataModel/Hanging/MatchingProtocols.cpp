@@ -28,11 +28,16 @@ bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomT
         series, [&](const auto* element) { return element->GetParent() != series.front()->GetParent(); });
 }
 
+// To the images; without any it is hung alone.
+bool IsSupplement(const DMDicomTreeElement* series) {
+    return IsWorkedOutFromImages(*series) || HasExaminationRecord(*series);
+}
+
 std::vector<DMDicomTreeElement*> GetSeriesWithPictures(const DMWorkList& workList) {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO", "SR"});
-    if (!std::ranges::all_of(series, [](const auto* element) { return IsWorkedOutFromImages(*element); }))
-        std::erase_if(series, [](const auto* element) { return IsWorkedOutFromImages(*element); });
+    if (!std::ranges::all_of(series, IsSupplement))
+        std::erase_if(series, IsSupplement);
     SortNewestFirst(series);
     return series;
 }

@@ -90,6 +90,10 @@ struct KnownStudy {
     Uids studiesOfPatient;
 };
 
+std::string GetUid(const DMDataset& series) {
+    return ReadAnswer(series, tag::SeriesInstanceUID).value_or("");
+}
+
 class StudyInArchive {
 public:
     StudyInArchive(const KnownStudy& known, const DMArchiveLocation& location, std::chrono::seconds longestSilence,
@@ -98,7 +102,8 @@ public:
 
     // They also tell what a profile searches for and, with most archives, whose they are.
     DMDicomCommand::Datasets AskForSeries(const QueryCriteria& search) const {
-        std::vector tags{tag::SeriesInstanceUID, tag::Modality, tag::NumberOfSeriesRelatedInstances};
+        std::vector tags{tag::SeriesInstanceUID, tag::Modality, tag::SeriesDescription,
+                         tag::NumberOfSeriesRelatedInstances};
         for (const auto& key : search)
             if (DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) == level::Series)
                 tags.push_back(key.GetTag());
@@ -148,17 +153,18 @@ public:
         Uids all;
         Uids examinationRecords; // among them
     };
-    Images AskForImages(const std::string& seriesUid) const {
+    Images AskForImages(const DMDataset& series) const {
+        const std::string description = ReadAnswer(series, tag::SeriesDescription).value_or("");
         std::vector wanted{tag::SOPInstanceUID, tag::SOPClassUID};
         if (!known.otherPatients.empty())
             wanted.push_back(tag::PatientID);
         Images images;
-        for (const auto& image : Ask("IMAGE", wanted, {DMDicomAttribute(tag::SeriesInstanceUID, seriesUid)})) {
+        for (const auto& image : Ask("IMAGE", wanted, {DMDicomAttribute(tag::SeriesInstanceUID, GetUid(series))})) {
             if (IsOfAnyOf(*image, known.otherPatients))
                 continue;
             const std::string uid = ReadAnswer(*image, tag::SOPInstanceUID).value_or("");
             images.all.insert(uid);
-            if (IsExaminationRecord(ReadAnswer(*image, tag::SOPClassUID).value_or("")))
+            if (IsExaminationRecord(ReadAnswer(*image, tag::SOPClassUID).value_or(""), description))
                 images.examinationRecords.insert(uid);
         }
         return images;
@@ -211,10 +217,6 @@ Uids FindOthers(const Uids& images, const Uids& known) {
     return others;
 }
 
-std::string GetUid(const DMDataset& series) {
-    return ReadAnswer(series, tag::SeriesInstanceUID).value_or("");
-}
-
 ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& presentSeries,
                      const StudyInArchive& study) {
     ImageChanges changes;
@@ -230,12 +232,12 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
                                   : known.modality == "PR";
         if (isSame)
             continue;
-        const auto [present, examinationRecords] = study.AskForImages(uid);
-        const Uids added = FindOthers(present, known.images);
+        const auto [present, examinationRecords] = study.AskForImages(*answer);
+        const Uids added = FindOthers(FindOthers(present, known.images), examinationRecords);
         if (HasPictures(known.modality))
             changes.added += added.size();
         else if (IsReport(known.modality))
-            changes.addedReports += FindOthers(added, examinationRecords).size();
+            changes.addedReports += added.size();
         remove(known, FindOthers(known.images, present));
     }
     for (const auto& [uid, series] : knownSeries)

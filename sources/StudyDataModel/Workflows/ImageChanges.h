@@ -20,6 +20,7 @@ struct PatientChange {
 // What has become of a study and its images in the archive since the tree learnt of them: a scanner may still be
 // sending, quality control may have moved some to another patient, or given him all of the study.
 struct ImageChanges {
+    // Without what scanners write about the dose and the like, as it often comes last
     std::size_t added = 0;
     std::size_t addedReports = 0;           // and comments, by others; those that were stored here are in the tree
     std::set<std::string> removed;          // their UIDs

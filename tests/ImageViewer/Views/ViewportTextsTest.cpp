@@ -29,30 +29,6 @@ int CountWarningPixels(DMFrameView& view) {
     return count;
 }
 
-samples::Images InSeries(const std::string& uid, samples::Images images) {
-    for (auto& makeImage : images)
-        makeImage = [uid, makeOriginal = makeImage] {
-            auto image = makeOriginal();
-            image->putAndInsertString(DCM_SeriesInstanceUID, uid.c_str());
-            OFString instance;
-            image->findAndGetOFString(DCM_SOPInstanceUID, instance);
-            image->putAndInsertString(DCM_SOPInstanceUID, (instance + uid.substr(1)).c_str());
-            return image;
-        };
-    return images;
-}
-
-samples::Images AsCaptures(const std::string& description, samples::Images images) {
-    for (auto& makeImage : images)
-        makeImage = [description, makeOriginal = makeImage] {
-            auto image = makeOriginal();
-            image->putAndInsertString(DCM_SOPClassUID, UID_SecondaryCaptureImageStorage);
-            image->putAndInsertString(DCM_SeriesDescription, description.c_str());
-            return image;
-        };
-    return images;
-}
-
 } // namespace
 
 TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
