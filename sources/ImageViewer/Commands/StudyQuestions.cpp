@@ -4,6 +4,7 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
@@ -36,7 +37,7 @@ std::string GetPriorDate(const DMFrameView& view) {
     return SeriesStatus(series, view.GetLumedraDocument()).priorDate;
 }
 
-// Such as scanned requests and the dose reports of scanners, which come with every study
+// Such as scanned requests, which come with every study
 bool IsPaper(const DMDicomTreeElement& series) {
     return HasModality(series, {"OT", "DOC"});
 }
@@ -75,9 +76,13 @@ bool IsStudyRead(DMFrameView& view) {
     std::size_t unseen = displaySets.CountMissingImages(*study);
     if (document.AreImagesShown()) {
         unseen += displaySets.CountUnseenRadiographs(study);
-        for (const auto* const displaySet : displaySets.GetDisplaySetsOfUnseenKinds())
-            if (displaySet->GetSeries()->GetParent() == study && !IsPaper(*displaySet->GetSeries()))
+        const auto ofUnseenKinds = displaySets.GetDisplaySetsOfUnseenKinds();
+        for (const auto* const displaySet : displaySets.GetUnseenStacks()) {
+            const DMDicomTreeElement& series = *displaySet->GetSeries();
+            const bool isOfUnseenKind = std::ranges::find(ofUnseenKinds, displaySet) != ofUnseenKinds.end();
+            if (series.GetParent() == study && !IsPaper(series) && (isOfUnseenKind || HasCapturedResults(series)))
                 unseen += displaySet->GetFrameCount();
+        }
     }
     return unseen == 0 || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));
 }

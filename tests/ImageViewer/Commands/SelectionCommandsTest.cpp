@@ -380,6 +380,17 @@ TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistak
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
 }
 
+TEST(SelectionCommands, AStudyWithUnseenPerfusionMapsIsNotMarkedAsDiagnosedByMistake) {
+    ViewingStation station;
+    station.Show(Join(Join(CtSlices(5), AsCaptures("Perfusion Maps", InSeries("1.2", CtSlices(4)))),
+                      AsCaptures("Dosisbericht", InSeries("1.3", CtSlices(3)))));
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    const test::ScriptedMessageBoxes questions{platform::IDNO};
+    EXPECT_FALSE(IsStudyRead(station.GetView()));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 4\n")));
+}
+
 TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
     samples::Images request = samples::Ultrasound({.number = 2, .matrix = 64, .images = 1});
     request.front() = [makeOriginal = request.front()] {
