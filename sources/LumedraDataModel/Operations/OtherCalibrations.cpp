@@ -15,7 +15,6 @@
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
-#include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
@@ -52,22 +51,6 @@ std::function<bool()> WatchAnnotations(DMImage& image) {
     for (const auto& annotation : image.GetAnnotationsOverlay()->GetAnnotationList())
         seen.emplace_back(annotation.get());
     return [seen] { return std::ranges::any_of(seen, [](const auto& annotation) { return !annotation.Get(); }); };
-}
-
-// What is selected stays although others have deleted it. Paper must not have it.
-void DeselectIfChanged(DMImage& image, const StoredValues& present) {
-    const auto stored = present.find(tag::GraphAttribute);
-    std::string shown;
-    image.GetAnnotationsOverlay()->WriteAnnotations(shown);
-    if (stored == present.end() || AnnotationsMerge::HaveSameAnnotations(shown, stored->second))
-        return;
-    for (const auto& annotation : image.GetAnnotationsOverlay()->GetAnnotationList()) {
-        annotation->SetSelected(false);
-        if (auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get()))
-            for (int index = 0; index < DMOrthoProsthesisAnnotation::GetComponentCount(); ++index)
-                if (auto* const component = prosthesis->GetComponent(index))
-                    component->SetSelected(false);
-    }
 }
 
 DMDicomAttributesContainer MakeQuestion(const DMImage& image, const std::vector<std::uint32_t>& wanted) {
@@ -141,9 +124,9 @@ DMCalibrationInfo GetCalibration(const DMImage& image) {
 void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document) {
     DMOverlayHint hint(*image.GetAnnotationsOverlay());
     document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
-    using OtherChange = AnnotationsMerge::OtherChange;
+    using OtherChange = DMAnnotationsOverlay::OtherChange;
     const OtherChange otherChange = image.GetAnnotationsOverlay()->TakeOtherChange();
-    if (otherChange == OtherChange::OfEarlier)
+    if (otherChange == OtherChange::OfThis)
         TellLater(
             DescribeStudy(image, document.GetDisplaySets()) +
             "\nAnother reader has changed the same annotation as you. It is now as the other reader has left it.");
@@ -186,7 +169,6 @@ bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& d
     try {
         for (const auto& [image, present] : AskArchive(measured, {tag::PixPm, tag::GraphAttribute}, *location)) {
             const auto hasOneGone = WatchAnnotations(*image);
-            DeselectIfChanged(*image, present);
             if (FollowArchive(*image, present, document))
                 changes.insert(DescribeNewCalibration(*image, document));
             else if (hasOneGone())

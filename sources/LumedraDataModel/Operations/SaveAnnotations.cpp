@@ -22,7 +22,7 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
     if (AnnotationsMerge::HaveSameAnnotations(text, stored) &&
         !writer.IsStoring(image, tag::GraphAttribute)) // else the archive is to get something else
         return;
-    overlay->NameChange(text);
+    text = overlay->WriteChange(stored);
     const auto followArchive = [&document, &writer, former = GetCalibration(image),
                                 pointer = platform::WeakPointer<DMDicomTreeElement>(&image)](const auto* failure) {
         auto* const image = dynamic_cast<DMImage*>(pointer.Get());

@@ -1,5 +1,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 
+#include "LumedraInfrastructure/Values/Numbers.h"
+#include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 
@@ -10,36 +12,53 @@
 
 namespace {
 
-using OtherChange = AnnotationsMerge::OtherChange;
-using Pieces = std::vector<std::string_view>;
+using Parser = DMAnnotationsOverlayParser;
 
-bool IsAmong(std::string_view piece, const Pieces& pieces) {
-    return std::ranges::find(pieces, piece) != pieces.end();
+std::int64_t GetMilliseconds() {
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
-// As a whole or in part
-bool IsSelected(const DMAnnotation& annotation) {
+// Of a pixel, that a prosthesis lies right for
+std::string GetSize(const DMAnnotation& annotation) {
     const auto* const prosthesis = dynamic_cast<const DMOrthoProsthesisAnnotation*>(&annotation);
-    for (int index = 0; prosthesis && index < DMOrthoProsthesisAnnotation::GetComponentCount(); ++index)
-        if (const auto* const component = prosthesis->GetComponent(index); component && component->IsSelected())
-            return true;
-    return annotation.IsSelected();
+    const bool hasSize =
+        prosthesis && prosthesis->GetCalibration().IsCalibrated() && !prosthesis->GetCalibration().noLengthUnit;
+    return hasSize ? FormatNumber(prosthesis->GetCalibration().spacingX) : "";
+}
+
+// They may be told for different sizes.
+bool HaveSameChanges(const StoredAnnotation& annotation, const StoredAnnotation& other) {
+    return std::ranges::equal(annotation.changes, other.changes, {}, &AnnotationChange::name,
+                              &AnnotationChange::name) &&
+           (annotation.record == other.record || !std::ranges::equal(annotation.changes, other.changes, {},
+                                                                     &AnnotationChange::size, &AnnotationChange::size));
 }
 
 } // namespace
 
 // The record, and on a movie the one that tells its frame. Empty for what is not stored.
-std::string DMAnnotationsOverlay::WriteRecord(const DMAnnotation& annotation) const {
+std::string DMAnnotationsOverlay::MakeRecord(const DMAnnotation& annotation) const {
     std::string record;
     annotation.WriteRecord(record, coordinates);
     if (record.empty())
         return record;
     record.erase(0, std::string_view("\r\n").size());
-    if (const auto stored = storedForms.find(record); stored != storedForms.end())
-        record = stored->second;
     if (const int frame = annotation.GetFrameNumber(); frame != 0)
-        record += "\r\n" + DMAnnotationsOverlayParser::MakeFrameRecord(frame, record);
+        record += "\r\n" + Parser::MakeFrameRecord(frame, record);
     return record;
+}
+
+// What the reader leaves alone is written as it was, unless its place is told for another size.
+std::string DMAnnotationsOverlay::WriteRecord(const DMAnnotation& annotation) const {
+    const std::string record = MakeRecord(annotation);
+    const Note* const note = FindNote(annotation);
+    const auto isForOtherSize = [size = GetSize(annotation)](const auto& change) {
+        return change.IsForOtherSize(size);
+    };
+    return note && note->record == record && std::ranges::none_of(note->stored.changes, isForOtherSize)
+               ? note->stored.record
+               : record;
 }
 
 void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {
@@ -50,8 +69,8 @@ void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {
 
 bool DMAnnotationsOverlay::CarryOverForeignRecords(std::string_view storedText, std::string& text) {
     const std::size_t lengthBefore = text.size();
-    for (const std::string_view record : DMAnnotationsOverlayParser::SplitRecords(storedText))
-        if (DMAnnotationsOverlayParser::IsForeignRecord(record))
+    for (const std::string_view record : Parser::SplitRecords(storedText))
+        if (Parser::IsForeignRecord(record))
             text.append("\r\n").append(record);
     return text.size() > lengthBefore;
 }
@@ -64,178 +83,133 @@ std::string DMAnnotationsOverlay::GetKnownRecords() const {
 }
 
 void DMAnnotationsOverlay::AddKnownRecords(std::string_view text) {
-    for (const std::string_view piece : DMAnnotationsOverlayParser::SplitAnnotations(text)) {
+    for (const std::string_view piece : Parser::SplitAnnotations(text))
         knownRecords.emplace(piece);
-        latestRecords.emplace(piece);
-    }
 }
 
-void DMAnnotationsOverlay::NameChange(std::string& text) {
+DMAnnotationsOverlay::Note* DMAnnotationsOverlay::FindNote(const DMAnnotation& annotation) const {
+    const auto found =
+        std::ranges::find_if(notes, [&](const auto& note) { return note->annotation.Get() == &annotation; });
+    return found == notes.end() ? nullptr : found->get();
+}
+
+bool DMAnnotationsOverlay::Has(const StoredAnnotation& stored) const {
+    return std::ranges::any_of(notes, [&](const auto& note) {
+        return note->stored.id == stored.id &&
+               std::ranges::find(annotations, note->annotation.Get(), &std::unique_ptr<DMAnnotation>::get) !=
+                   annotations.end();
+    });
+}
+
+std::string DMAnnotationsOverlay::WriteChange(std::string_view storedText) {
     if (reader.empty())
         reader = QUuid::createUuid().toString(QUuid::Id128).left(8).toStdString();
-    const auto origins = FindOrigins();
-    for (const auto& [record, origin] : origins)
-        if (origin.time > 0 || changedRecords.contains(origin.formerRecord))
-            changedRecords.insert(record);
-    text = AnnotationsMerge::NameChange(text, lastText, reader + '.' + std::to_string(++changeCount), origins,
-                                        std::to_string(calibration.spacingX));
-    lastText = text;
-    AddKnownRecords(text);
-    NoteRecords();
-}
-
-void DMAnnotationsOverlay::NoteRecords() {
-    const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(lastText);
-    std::vector<NotedRecord> present;
-    for (const auto& annotation : annotations)
-        if (std::string record = WriteRecord(*annotation); IsAmong(record, known))
-            present.push_back({annotation.get(), std::move(record), {}});
-        else if (const auto* const noted = FindNoted(*annotation)) // he is just moving it
-            present.push_back(*noted);
-    notedRecords = std::move(present);
-}
-
-DMAnnotationsOverlay::NotedRecord* DMAnnotationsOverlay::FindNoted(const DMAnnotation& annotation) {
-    const auto found =
-        std::ranges::find_if(notedRecords, [&](const auto& noted) { return noted.annotation.Get() == &annotation; });
-    return found == notedRecords.end() ? nullptr : &*found;
-}
-
-AnnotationsMerge::Origins DMAnnotationsOverlay::FindOrigins() const {
-    using namespace std::chrono;
-    const auto now = duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-    AnnotationsMerge::Origins origins;
-    for (const auto& [pointer, former, resized] : notedRecords)
-        if (const auto* const annotation = pointer.Get())
-            if (const std::string record = WriteRecord(*annotation); record != former)
-                origins[record] = {former, record == resized ? 0 : now};
-    return origins;
+    const std::string name = reader + '.' + std::to_string(++changeCount);
+    const StoredAnnotations former(lastText);
+    StoredAnnotations present;
+    present.names = former.names;
+    present.names.Add(name);
+    for (const auto& annotation : annotations) {
+        const std::string record = MakeRecord(*annotation), size = GetSize(*annotation);
+        if (record.empty())
+            continue;
+        if (Note* const note = FindNote(*annotation)) {
+            const std::string formerRecord = former.Find(note->stored) ? note->record : ""; // deleted, and back again
+            present.Add(note->stored.Change(formerRecord, record, {GetMilliseconds(), name, {}, size}));
+            note->stored = present.annotations.back();
+            note->record = record;
+        } else {
+            const AnnotationChange change{0, name, {}, size};
+            present.Add({record, {change, change}, {}});
+            notes.push_back(std::make_unique<Note>(Note{annotation.get(), present.annotations.back(), record}));
+        }
+    }
+    std::string foreign;
+    CarryOverForeignRecords(storedText, foreign);
+    for (auto& annotation : StoredAnnotations(foreign).annotations)
+        present.Add(std::move(annotation));
+    lastText = present.Write();
+    AddKnownRecords(lastText);
+    return lastText;
 }
 
 std::string DMAnnotationsOverlay::MergeInto(std::string_view stored) const {
     return AnnotationsMerge{lastText, GetKnownRecords()}(stored).value_or(std::string(stored));
 }
 
-std::string DMAnnotationsOverlay::FollowArchive(std::string_view text, const DMCalibrationInfo& presentCalibration) {
-    const Pieces present = DMAnnotationsOverlayParser::SplitAnnotations(text);
-    const std::string formerText = std::exchange(lastText, text);
-    const Pieces known = DMAnnotationsOverlayParser::SplitAnnotations(formerText);
-    const auto resized = FindResizedTemplates(present, presentCalibration);
-    calibration = presentCalibration;
-    latestRecords.clear();
+DMAnnotationsOverlay::News DMAnnotationsOverlay::FollowArchive(std::string_view text,
+                                                               const DMCalibrationInfo& calibration) {
+    News news;
+    const StoredAnnotations present(text);
+    lastText = text;
     AddKnownRecords(text);
-    std::string added;
-    for (const std::string_view piece : present)
-        if (!IsAmong(piece, known) && !DMAnnotationsOverlayParser::IsForeignRecord(piece) &&
-            std::ranges::none_of(resized, [=](const auto& pair) { return pair.second == piece; }))
-            added.append("\r\n").append(piece);
-    const auto findOtherChange = [&](std::string_view record) {
-        return AnnotationsMerge::FindOtherChange(record, formerText, text);
-    };
+    std::erase_if(notes, [](const auto& note) { return !note->annotation.Get(); });
     std::erase_if(annotations, [&](const auto& annotation) {
-        const std::string record = WriteRecord(*annotation);
-        if (IsAmong(record, present))
+        Note* const note = FindNote(*annotation);
+        if (!note || note->record != MakeRecord(*annotation))
             return false;
-        if (!IsAmong(record, known)) { // he has just drawn it, or is moving it
-            const auto* const noted = FindNoted(*annotation);
-            const bool isReplaced = noted && findOtherChange(noted->record) != OtherChange::None;
-            untold = isReplaced ? OtherChange::OfEarlier : untold;
-            return isReplaced;
-        }
-        auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get());
-        if (prosthesis)
-            prosthesis->SetCalibration(presentCalibration);
-        if (const auto found = resized.find(record); found != resized.end()) {
-            KeepForm(*annotation, found->second);
+        const StoredAnnotation* const stored = present.Find(note->stored);
+        if (stored && HaveSameChanges(*stored, note->stored)) {
+            note->stored = *stored;
             return false;
         }
-        const OtherChange otherChange = findOtherChange(record);
-        if (otherChange > OtherChange::OfThis && changedRecords.contains(record))
-            untold = std::max(untold, otherChange);
-        const bool isReplaced = otherChange != OtherChange::None || (prosthesis && IsReplaced(*prosthesis, added));
-        if (!IsSelected(*annotation) || isReplaced)
-            return true;
-        lastText.append("\r\n").append(WriteRecord(*annotation)); // else it would seem to be a new one of his
-        return false;
+        if (stored)
+            NoteOtherChange(note->stored, *stored);
+        news.isThere = true;
+        return true;
     });
-    KeepFormsOf(added);
-    return added;
+    for (const auto& stored : present.annotations)
+        if (!Parser::IsForeignRecord(stored.record) && !Has(stored))
+            Read(stored, calibration, news);
+    return news;
 }
 
-// Others have changed the template, or taken another one: nobody is to have two in one joint.
-bool DMAnnotationsOverlay::IsReplaced(const DMOrthoProsthesisAnnotation& prosthesis, std::string_view added) const {
-    const auto* const component = prosthesis.GetComponent(prosthesis.GetComponent(0) ? 0 : 1);
-    return std::ranges::any_of(DMAnnotationsOverlayParser::SplitAnnotations(added), [&](std::string_view record) {
-        const auto other = ReadTemplates(record, {});
-        return other && component && other->IsForJointOf(component->GetTemplateData());
-    });
+void DMAnnotationsOverlay::Read(const StoredAnnotation& stored, const DMCalibrationInfo& calibration, News& news) {
+    const auto countBefore = annotations.size();
+    Parser parser(*this);
+    parser.Parse(stored.record);
+    news.messages.insert(news.messages.end(), parser.GetMessages().begin(), parser.GetMessages().end());
+    news.hasProsthesis |= parser.IsProsthesisRead();
+    if (annotations.size() == countBefore)
+        return;
+    news.isThere = true;
+    DMAnnotation& annotation = *annotations.back();
+    if (const auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(&annotation))
+        for (int index = 0; index < DMOrthoProsthesisAnnotation::GetComponentCount(); ++index)
+            if (const double size = LeadingNumber(stored.changes.at(static_cast<std::size_t>(index)).size);
+                size > 0 && calibration.IsCalibrated() && prosthesis->GetComponent(index))
+                prosthesis->GetComponent(index)->Calibrate({size, size * calibration.spacingY / calibration.spacingX});
+    notes.push_back(std::make_unique<Note>(Note{&annotation, stored, MakeRecord(annotation)}));
 }
 
-// Whoever calibrates an image stores its templates anew, with other corners. Tells which these are for the records that
-// this reader has seen or stored last, also when he has moved or deleted the template since.
-std::map<std::string, std::string_view>
-DMAnnotationsOverlay::FindResizedTemplates(const std::vector<std::string_view>& present,
-                                           const DMCalibrationInfo& presentCalibration) const {
-    std::map<std::string, std::string_view> resized;
-    if (presentCalibration == calibration)
-        return resized;
-    for (const std::string& record : latestRecords) {
-        const auto former = ReadTemplates(record, {calibration, presentCalibration});
-        const auto found = std::ranges::find_if(present, [&](std::string_view piece) {
-            const auto stored = former ? ReadTemplates(piece, {presentCalibration}) : nullptr;
-            return stored && stored->LiesAs(*former);
-        });
-        if (found != present.end())
-            resized.emplace(record, *found);
+void DMAnnotationsOverlay::NoteOtherChange(const StoredAnnotation& own, const StoredAnnotation& present) {
+    const auto isOwn = [this](const AnnotationChange& change) {
+        return change.time > 0 && ChangeNames::AreOfSameReader(change.name, reader);
+    };
+    const AnnotationChange& latest = std::ranges::max(own.changes);
+    for (std::size_t index = 0; index < own.changes.size(); ++index) {
+        const AnnotationChange &former = own.changes[index], &other = present.changes[index];
+        if (!(former < other) || former.name == other.name || isOwn(other))
+            continue;
+        if (isOwn(former) && other.base != former.name)
+            untold = OtherChange::OfThis;
+        else if (isOwn(latest) && other < latest)
+            untold = std::max(untold, OtherChange::OfOtherComponent);
     }
-    return resized;
-}
-
-// Null when the record is about something else. The image has got the calibrations one after the other.
-std::unique_ptr<DMOrthoProsthesisAnnotation>
-DMAnnotationsOverlay::ReadTemplates(std::string_view record,
-                                    std::initializer_list<DMCalibrationInfo> calibrations) const {
-    DMAnnotationsOverlay copy(coordinates);
-    DMAnnotationsOverlayParser(copy).Parse(record);
-    if (copy.annotations.empty() || copy.annotations.front()->GetType() != AnnotationType::OrthoProsthesis)
-        return nullptr;
-    for (const auto& size : calibrations)
-        copy.ApplyCalibration([&](int) { return size; });
-    return std::unique_ptr<DMOrthoProsthesisAnnotation>(
-        static_cast<DMOrthoProsthesisAnnotation*>(copy.annotations.front().release()));
-}
-
-// Some records look different when they are read and written again. As long as the user leaves such an annotation alone
-// it is written as it was, else it would seem to others that he has deleted it and added another.
-void DMAnnotationsOverlay::KeepFormsOf(std::string_view text) {
-    for (const std::string_view record : DMAnnotationsOverlayParser::SplitRecords(text)) {
-        DMAnnotationsOverlay copy(coordinates);
-        DMAnnotationsOverlayParser(copy).Parse(record);
-        for (const auto& annotation : copy.annotations)
-            KeepForm(*annotation, record);
-    }
-}
-
-void DMAnnotationsOverlay::KeepForm(const DMAnnotation& annotation, std::string_view stored) {
-    std::string rewritten;
-    annotation.WriteRecord(rewritten, coordinates);
-    if (!rewritten.empty())
-        storedForms.insert_or_assign(rewritten.substr(2), DMAnnotationsOverlayParser::SplitRecords(stored).front());
 }
 
 bool DMAnnotationsOverlay::ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration) {
     bool isNew = false;
-    calibration = getCalibration(0);
     for (const auto& annotation : annotations)
         if (auto* measurement = dynamic_cast<DMMeasurementAnnotation*>(annotation.get())) {
             const DMCalibrationInfo ofFrame = getCalibration(measurement->GetFrameNumber());
-            const std::string former = WriteRecord(*annotation);
+            Note* const note = FindNote(*annotation);
+            const bool isLeftAlone = note && note->record == MakeRecord(*annotation);
             isNew |= measurement->GetCalibration() != ofFrame;
             measurement->SetCalibration(ofFrame);
             measurement->ApplyCalibration();
-            if (auto* const noted = FindNoted(*annotation);
-                noted && (noted->record == former || noted->resized == former))
-                noted->resized = WriteRecord(*annotation);
+            if (isLeftAlone)
+                note->record = MakeRecord(*annotation);
         }
     return isNew;
 }
@@ -263,6 +237,8 @@ bool DMAnnotationsOverlay::Contains(const DMAnnotation* annotation) const {
 
 bool DMAnnotationsOverlay::AddAnnotation(std::unique_ptr<DMAnnotation> annotation) {
     auto* const component = dynamic_cast<DMOrthoTemplateAnnotation*>(annotation.get());
+    if (const Note* const note = annotation ? FindNote(*annotation) : nullptr; note && Has(note->stored))
+        return false;
     if (!component)
         return DMOverlay::AddAnnotation(std::move(annotation));
     DMOrthoProsthesisAnnotation& prosthesis = component->GetProsthesis(); // which may have gone

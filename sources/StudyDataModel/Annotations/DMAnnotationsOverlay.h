@@ -1,16 +1,13 @@
 #pragma once
 
-#include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/RecordCoordinates.h"
+#include "StudyDataModel/Annotations/StoredAnnotations.h"
 
 #include <functional>
-#include <map>
 #include <set>
 #include <utility>
-
-class DMOrthoProsthesisAnnotation;
 
 // The user's annotations and measurements of an image.
 class DMAnnotationsOverlay : public DMOverlay {
@@ -25,17 +22,24 @@ public:
     static bool CarryOverForeignRecords(std::string_view storedText, std::string& text);
 
     std::string GetKnownRecords() const; // all that the reader has ever read or written
-    // For a text that he has made of the annotations, which is to be stored: names it as his change. See
-    // AnnotationsMerge.
-    void NameChange(std::string& text);
-    std::string MergeInto(std::string_view stored) const; // what he has named so far
-    // The archive has this text and calibration now. Annotations that others have deleted are gone afterwards, but for
-    // the one that he works with at the moment; the records of those that they have added come back.
-    std::string FollowArchive(std::string_view text, const DMCalibrationInfo& present);
-    void NoteRecords(); // when they have been read or written: what is made of them is still the same annotation
-    // What others have done to annotations that he has changed, too, while one had not seen the other's change. Told
+    // The annotations as the reader has made them of those that he has read, to be stored in place of this text: see
+    // StoredAnnotations.
+    std::string WriteChange(std::string_view storedText);
+    std::string MergeInto(std::string_view storedText) const; // what he has written so far
+
+    struct News {
+        bool isThere = false; // something is seen that was not, or not so
+        bool hasProsthesis = false;
+        std::vector<std::string> messages; // about what cannot be seen
+    };
+    // The archive has this text and calibration now. What the reader has just drawn or changed, and not written yet,
+    // stays as it is.
+    News FollowArchive(std::string_view text, const DMCalibrationInfo& calibration);
+
+    // What others have done to an annotation that he has changed, too, while one had not seen the other's change. Told
     // once.
-    AnnotationsMerge::OtherChange TakeOtherChange() { return std::exchange(untold, {}); }
+    enum class OtherChange { None, OfOtherComponent, OfThis };
+    OtherChange TakeOtherChange() { return std::exchange(untold, {}); }
 
     // Gives each measurement the calibration of its frame; true when one had another.
     bool ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration);
@@ -45,41 +49,34 @@ public:
                                int frame = 0) const override;
 
     bool Contains(const DMAnnotation* annotation) const; // also as a component of a prosthesis
-    // A component that was removed goes back to its prosthesis; false when that has none of its kind any more, or has
-    // another one.
+    // A component that was removed goes back to its prosthesis. False when that has gone or has another one, or when
+    // the annotation itself has come back by another reader's change.
     bool AddAnnotation(std::unique_ptr<DMAnnotation> annotation) override;
     // Instead of its last component the prosthesis
     std::unique_ptr<DMAnnotation> RemoveAnnotation(const DMAnnotation* annotation) override;
     std::vector<DMAnnotation*> FindAnnotations(AnnotationKind kind, int frame = 0) const; // that are seen on the frame
 
 private:
-    struct NotedRecord {
+    // What has been read or written of an annotation, also of a deleted one that may come back.
+    struct Note {
         platform::WeakPointer<DMAnnotation> annotation;
-        std::string record;
-        std::string resized; // the same for another calibration
+        StoredAnnotation stored;
+        std::string record; // as it is written when he leaves it alone; some look different when they are read
     };
 
+    std::string MakeRecord(const DMAnnotation& annotation) const;
     std::string WriteRecord(const DMAnnotation& annotation) const;
-    NotedRecord* FindNoted(const DMAnnotation& annotation);
-    AnnotationsMerge::Origins FindOrigins() const;
+    Note* FindNote(const DMAnnotation& annotation) const;
+    bool Has(const StoredAnnotation& stored) const;
     void AddKnownRecords(std::string_view text);
-    void KeepFormsOf(std::string_view text);
-    void KeepForm(const DMAnnotation& annotation, std::string_view stored);
-    std::map<std::string, std::string_view> FindResizedTemplates(const std::vector<std::string_view>& present,
-                                                                 const DMCalibrationInfo& presentCalibration) const;
-    bool IsReplaced(const DMOrthoProsthesisAnnotation& prosthesis, std::string_view added) const;
-    std::unique_ptr<DMOrthoProsthesisAnnotation>
-    ReadTemplates(std::string_view record, std::initializer_list<DMCalibrationInfo> calibrations) const;
+    void Read(const StoredAnnotation& stored, const DMCalibrationInfo& calibration, News& news);
+    void NoteOtherChange(const StoredAnnotation& own, const StoredAnnotation& present);
 
     RecordCoordinates coordinates;
-    DMCalibrationInfo calibration;
     std::set<std::string, std::less<>> knownRecords;
-    std::set<std::string, std::less<>> latestRecords; // those since he has last looked at what the archive has
     std::string reader; // that nobody else is called, nor he himself when he opens the image once more
     int changeCount = 0;
-    std::string lastText;                           // that he has read or written, with its names
-    std::map<std::string, std::string> storedForms; // by what is written today
-    std::vector<NotedRecord> notedRecords;
-    std::set<std::string, std::less<>> changedRecords; // that he has made of others by moving them, or otherwise
-    AnnotationsMerge::OtherChange untold{};
+    std::string lastText; // that he has read or written
+    std::vector<std::unique_ptr<Note>> notes;
+    OtherChange untold = OtherChange::None;
 };

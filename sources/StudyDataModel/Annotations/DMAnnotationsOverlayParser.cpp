@@ -114,7 +114,6 @@ std::string DMAnnotationsOverlayParser::MakeFrameRecord(int frame, std::string_v
     return "# " + std::to_string(frame) + ' ' + std::string(record);
 }
 
-// 0 when it is none of the former record.
 int DMAnnotationsOverlayParser::ReadFrame(std::string_view record, std::string_view former) {
     const int frame = record.starts_with("# ") ? LeadingInteger(record.substr(2)) : 0;
     return frame > 0 && record == MakeFrameRecord(frame, former) ? frame : 0;

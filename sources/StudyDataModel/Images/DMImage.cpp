@@ -13,7 +13,6 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
-#include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
@@ -321,23 +320,19 @@ bool DMImage::ReadNewAnnotations() {
         return false;
     std::string records;
     GetInstanceProperty(tag::GraphAttribute, records, "");
-    const auto formerCount = annotationsOverlay->GetAnnotationCount();
     DMCalibrationInfo calibration;
     GetCalibration(calibration);
-    const std::string added = annotationsOverlay->FollowArchive(records, calibration);
-    DMAnnotationsOverlayParser parser(*annotationsOverlay);
-    parser.Parse(added);
-    annotationsOverlay->NoteRecords();
-    if (annotationsOverlay->GetAnnotationCount() == formerCount && added.empty())
+    const auto news = annotationsOverlay->FollowArchive(records, calibration);
+    if (!news.isThere)
         return false;
 
     CalibrateMeasurements();
-    messages.insert(messages.end(), parser.GetMessages().begin(), parser.GetMessages().end());
-    if (parser.IsProsthesisRead() && !calibration.IsCalibrated())
+    messages.insert(messages.end(), news.messages.begin(), news.messages.end());
+    if (news.hasProsthesis && !calibration.IsCalibrated())
         messages.push_back(platform::LoadString(text::TemplateNotCalibrated));
-    else if (parser.IsProsthesisRead() && calibration.noLengthUnit)
+    else if (news.hasProsthesis && calibration.noLengthUnit)
         messages.push_back(platform::LoadString(text::TemplateCalibrationWithoutUnit));
-    else if (parser.IsProsthesisRead() && calibration.atDetector)
+    else if (news.hasProsthesis && calibration.atDetector)
         messages.push_back(platform::LoadString(templatesTooSmall));
     return true;
 }

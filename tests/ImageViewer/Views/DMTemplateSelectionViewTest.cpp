@@ -122,12 +122,13 @@ TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHa
     Choose(6520, "Brand");
     ClickOn(6604, 1);
     auto& image = *station.GetView().GetCurrentImage();
-    std::string text = "N";
-    image.GetAnnotationsOverlay()->WriteAnnotations(text);
-    image.GetAnnotationsOverlay()->NameChange(text);
-    text.replace(text.find("template52"), 10, "template50");
-    text.replace(text.find("~ ="), 3, "~ =she.1\r\n~ she.1 ");
-    FollowArchive(image, {{tag::GraphAttribute, text}}, station.document);
+    StoredAnnotations stored(image.GetAnnotationsOverlay()->WriteChange(""));
+    StoredAnnotation& prosthesis = stored.annotations.front();
+    std::string changed = prosthesis.record;
+    changed.replace(changed.find("template52"), 10, "template50");
+    prosthesis = prosthesis.Change(prosthesis.record, changed, {0, "she.1", {}, {}});
+    stored.names.Add("she.1");
+    FollowArchive(image, {{tag::GraphAttribute, stored.Write()}}, station.document);
     EXPECT_FALSE(station.GetView().GetSelectedProsthesis());
     EXPECT_THAT(GetSizes(6604), IsEmpty());
 }

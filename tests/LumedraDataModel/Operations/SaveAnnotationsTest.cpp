@@ -307,7 +307,7 @@ TEST_F(SaveAnnotationsTest, AnAnnotationThatTwoReadersMoveIsThereOnceWhereTheLas
     EXPECT_THAT(third.GetLines(), UnorderedElementsAre(8, 2, 3)) << "and nobody is told";
 }
 
-TEST_F(SaveAnnotationsTest, AnAnnotationThatIsBeingMovedWhileAnotherReadersChangeComesIsThereOnce) {
+TEST_F(SaveAnnotationsTest, AnAnnotationThatIsBeingMovedWhileAnotherReadersChangeComesStaysUnderTheMouse) {
     first.Draw(1);
     first.Save();
     Reader third(archive);
@@ -316,11 +316,48 @@ TEST_F(SaveAnnotationsTest, AnAnnotationThatIsBeingMovedWhileAnotherReadersChang
     third.Draw(2);
     third.BeginToSave();
     third.Move(1, 7); // with the mouse button still down
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return third.IsSaved() && !user.Texts().empty(); }));
-    EXPECT_THAT(third.GetLines(), UnorderedElementsAre(2, 5));
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return third.IsSaved(); }));
+    EXPECT_THAT(third.GetLines(), UnorderedElementsAre(2, 7));
     third.Save();
-    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 5));
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 7));
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    first.Draw(3);
+    first.Save();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
+    EXPECT_THAT(first.GetLines(), UnorderedElementsAre(2, 7, 3));
+}
+
+TEST_F(SaveAnnotationsTest, WhatAnotherReaderHasMovedBeforeItWasDeletedIsNotThereTwiceAfterUndo) {
+    first.Draw(1);
+    first.Save();
+    Reader third(archive);
+    first.Move(1, 5);
+    first.Save();
+    auto& overlay = *third.GetImage().GetAnnotationsOverlay();
+    auto deleted = overlay.RemoveAnnotation(&third.GetLine(1));
+    third.Save();
+    EXPECT_THAT(third.GetLines(), ElementsAre(5));
+    EXPECT_FALSE(overlay.AddAnnotation(std::move(deleted)));
+    EXPECT_THAT(third.GetLines(), ElementsAre(5));
+
+    deleted = overlay.RemoveAnnotation(&third.GetLine(5));
+    third.Save();
+    EXPECT_TRUE(overlay.AddAnnotation(std::move(deleted)));
+    third.Save();
+    EXPECT_THAT(Reader(archive).GetLines(), ElementsAre(5));
+}
+
+TEST_F(SaveAnnotationsTest, OfTwoAnnotationsThatLieOnEachOtherOneCanBeMoved) {
+    first.Draw(1);
+    first.Draw(1);
+    first.Save();
+    Reader third(archive);
+    third.Move(1, 5);
+    third.Save();
+    first.Draw(2);
+    first.Save();
+    EXPECT_THAT(first.GetLines(), UnorderedElementsAre(1, 5, 2));
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 5, 2));
 }
 
 TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
@@ -495,7 +532,7 @@ TEST_F(TemplateOfTwoReadersTest, TheCupOfOneReaderAndTheStemOfAnotherAreBothAsTh
     }
 }
 
-TEST_F(TemplateOfTwoReadersTest, ACupMovedAfterACalibrationIsStillSeenWhenAnotherReaderMovesTheStem) {
+TEST_F(TemplateOfTwoReadersTest, ACupMovedAfterACalibrationStaysWhenAnotherReaderMovesTheStem) {
     first.DeleteAll();
     first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 100 300 0.000000 'X200,s,l,a,cup' 0");
     first.Save();
@@ -503,14 +540,18 @@ TEST_F(TemplateOfTwoReadersTest, ACupMovedAfterACalibrationIsStillSeenWhenAnothe
     first.Calibrate(2);
     first.MoveTemplate(50);
     first.Save();
-    const auto places = first.GetPlacesOfTemplates();
+    const POINT cupPlace = first.GetTemplate(0).GetPosition();
     first.Leave();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
+    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
     third.MoveTemplate(-50, 1);
     third.Save();
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
-    EXPECT_THAT(third.GetPlacesOfTemplates(), testing::Contains(places.at(0)));
-    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), testing::Contains(places.at(0)));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 2 && third.IsSaved(); }));
+    Reader fourth(archive);
+    for (Reader* const reader : {&third, &fourth}) {
+        EXPECT_THAT(reader->GetPlacesOfTemplates(), testing::SizeIs(1));
+        EXPECT_EQ(reader->GetTemplate(0).GetPosition(), cupPlace);
+        EXPECT_EQ(reader->GetTemplate(1).GetPosition(), (POINT{55, 305})) << "its joint is where it was put";
+    }
 }
 
 TEST_F(TemplateOfTwoReadersTest, APlanThatAnotherReaderHasChangedIsSeenBeforeItIsPrinted) {

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+#include "StudyDataModel/Annotations/StoredAnnotations.h"
 
 #include <array>
 #include <gtest/gtest.h>
@@ -53,22 +54,23 @@ Marks Split(std::string_view text) {
 class Reader {
 public:
     explicit Reader(std::string name, std::string& archive)
-        : name(std::move(name)), archive(archive), read(archive), known(archive), marks(Split(archive)) {}
+        : name(std::move(name)), archive(archive), known(archive), text(archive) {}
 
-    const Marks& GetMarks() const { return marks; }
-    void Change(const std::string& mark, const AnnotationsMerge::Origins& origins = {}) {
-        if (marks.erase(mark) == 0)
-            marks.insert(mark);
-        std::string text = "N";
-        for (const auto& shown : marks)
-            text += "\r\n" + shown;
-        read = written = AnnotationsMerge::NameChange(text, read, name + "." + std::to_string(++count), origins);
-        known += "\r\n" + read;
-        isStored = false;
+    Marks GetMarks() const { return Split(text.Write()); }
+    void Draw(const std::string& mark) {
+        const AnnotationChange change = MakeChange();
+        text.Add({mark, {change, change}, {}});
+        Write();
+    }
+    void Delete(const std::string& mark) {
+        std::erase_if(text.annotations, [&](const auto& annotation) { return annotation.record == mark; });
+        MakeChange();
+        Write();
     }
     void Move(const std::string& mark, const std::string& moved, int time) {
-        marks.erase(mark);
-        Change(moved, {{moved, {mark, time}}});
+        auto& annotation = *std::ranges::find(text.annotations, mark, &StoredAnnotation::record);
+        annotation = annotation.Change(mark, moved, MakeChange(time));
+        Write();
     }
     void TakeStep() {
         if (isStored)
@@ -93,20 +95,27 @@ public:
     }
 
 private:
-    void Follow(const std::string& text) {
-        const Marks former = Split(read), present = Split(text);
-        std::erase_if(marks, [&](const auto& mark) { return former.contains(mark) && !present.contains(mark); });
-        marks.insert(present.begin(), present.end());
-        read = text;
-        known += "\r\n" + text;
+    AnnotationChange MakeChange(int time = 0) {
+        const std::string change = name + "." + std::to_string(++count);
+        text.names.Add(change);
+        return {time, change, {}, {}};
+    }
+    void Write() {
+        written = text.Write();
+        known += "\r\n" + written;
+        isStored = false;
+    }
+    void Follow(const std::string& stored) {
+        text = StoredAnnotations(stored);
+        known += "\r\n" + stored;
         isStored = true;
     }
 
     const std::string name;
     std::string& archive;
-    std::string read, written, known;
+    std::string written, known;
     std::string sent; // what he has written, perhaps without his last change
-    Marks marks;
+    StoredAnnotations text;
     std::optional<std::string> asked, merged;
     int count = 0;
     bool isStored = true;
@@ -123,15 +132,15 @@ TEST(AnnotationsMerge, InWhateverOrderReadersAskAndStoreNoMarkIsLostAndNoneComes
         Marks expected = Split(archive);
         for (int step = 0; step < 80; ++step) {
             Reader& reader = readers[random() % readers.size()];
-            const auto& marks = reader.GetMarks();
+            const Marks marks = reader.GetMarks();
             const auto choice = random() % 8;
             if (choice == 0) {
                 const std::string mark = "L " + std::to_string(100 + step);
-                reader.Change(mark);
+                reader.Draw(mark);
                 expected.insert(mark);
             } else if (choice == 1 && !marks.empty()) {
                 const std::string mark = *std::next(marks.begin(), static_cast<int>(random() % marks.size()));
-                reader.Change(mark);
+                reader.Delete(mark);
                 expected.erase(mark);
             } else if (choice == 2) {
                 reader.LookAgain();
@@ -167,7 +176,7 @@ TEST(AnnotationsMerge, OfAMarkThatSeveralReadersMoveOnlyTheLastPlaceStays) {
             expected[getName(mark)] = mark;
         for (int step = 1; step <= 80; ++step) {
             Reader& reader = readers[random() % readers.size()];
-            const auto& marks = reader.GetMarks();
+            const Marks marks = reader.GetMarks();
             const auto choice = random() % 8;
             if (choice == 0) {
                 const std::string mark = *std::next(marks.begin(), static_cast<int>(random() % marks.size()));

@@ -160,7 +160,7 @@ TEST_F(AnnotationsTest, AnAnnotationOfAMovieStaysOnItsFrame) {
 
 TEST_F(AnnotationsTest, WhatTheReaderLeavesAloneIsWrittenAsItWasRead) {
     const std::string stored = "\r\nX 1 2 3 4\r\n@ 10 20 30.9 5 0.5\r\nB 1 2 3 4\r\n# 5 B 1 2 3 4";
-    parser.Parse(overlay.FollowArchive(stored, {}));
+    overlay.FollowArchive(stored, {});
     EXPECT_EQ(Write(), "N" + stored);
     overlay.GetAnnotationList().front()->Move(1, 1);
     EXPECT_EQ(Write().substr(0, 14), "N\r\nX 4 5 2 3\r\n");

@@ -115,18 +115,6 @@ OrthoArthroplastyType DMOrthoProsthesisAnnotation::GetArthroplastyType() const {
     return component ? component->GetTemplateData().GetArthroplastyType() : OrthoArthroplastyType::None;
 }
 
-bool DMOrthoProsthesisAnnotation::LiesAs(const DMOrthoProsthesisAnnotation& other) const {
-    constexpr int inaccuracy = 2; // places are stored in whole pixels, and anew with each calibration
-    return mirrored == other.mirrored && GetFrameNumber() == other.GetFrameNumber() &&
-           std::ranges::equal(components, other.components, [](const auto& own, const auto& theirs) {
-               if (!own || !theirs)
-                   return own == theirs;
-               return own->GetTemplateData().GetId() == theirs->GetTemplateData().GetId() &&
-                      own->GetAngle() == theirs->GetAngle() &&
-                      IsNearPoint(own->GetPosition(), theirs->GetPosition(), inaccuracy);
-           });
-}
-
 bool DMOrthoProsthesisAnnotation::IsForJointOf(const DMOrthoTemplateData& data) const {
     const auto& component = components[1] ? components[1] : components[0]; // older ones may mix sides
     return component && component->GetTemplateData().GetArthroplastyType() == data.GetArthroplastyType() &&

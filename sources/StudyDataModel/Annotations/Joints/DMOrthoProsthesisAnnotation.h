@@ -20,8 +20,7 @@ public:
     std::unique_ptr<DMAnnotation> RemoveComponent(const DMAnnotation* component); // null: none of this prosthesis
     bool TakeBack(std::unique_ptr<DMOrthoTemplateAnnotation> component);          // false when it has another by now
     OrthoArthroplastyType GetArthroplastyType() const;
-    bool LiesAs(const DMOrthoProsthesisAnnotation& other) const; // the same templates at the same place
-    bool IsForJointOf(const DMOrthoTemplateData& data) const;    // and its side
+    bool IsForJointOf(const DMOrthoTemplateData& data) const; // and its side
 
     void WriteRecord(std::string& text, const RecordCoordinates& coordinates) const override;
     bool HitTest(POINT, int /*tolerance*/) const override { return false; }
