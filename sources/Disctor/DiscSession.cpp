@@ -95,18 +95,6 @@ bool DiscSession::Add(const fs::path& source, const fs::path& target) const {
     return false;
 }
 
-void DiscSession::BeginFilling() const {
-    std::ofstream{GetMark()};
-}
-
-void DiscSession::EndFilling() const {
-    fs::remove(GetMark());
-}
-
-bool DiscSession::IsIncomplete() const {
-    return fs::exists(GetMark());
-}
-
 // What has been written disappears at once, so that none of it can go on another disc.
 void DiscSession::Empty() const {
     const fs::path written = folder.string() + ".old";
@@ -121,8 +109,8 @@ std::error_code DiscSession::Remove() const {
     if (fs::remove(file, error); !error)
         fs::remove_all(folder, error);
     std::error_code ignored;
-    fs::remove(GetSources(), ignored);
-    for (const char* const unfinished : {".new", ".old", ".part"}) // when the program was killed
+    fs::remove(GetNote(), ignored);
+    for (const char* const unfinished : {".new", ".old"}) // when the program was killed
         fs::remove_all(folder.string() + unfinished, ignored);
     return error;
 }

@@ -27,21 +27,13 @@ public:
     // Copies it to a folder of the disc. All of it is there then, or nothing.
     bool Add(const std::filesystem::path& source, const std::filesystem::path& target) const;
 
-    // From the first to the last of the images that belong together. What ends it in between leaves the disc
-    // incomplete.
-    void BeginFilling() const;
-    void EndFilling() const;
-    bool IsIncomplete() const;
-
-    // Whoever fills it notes where its studies are from. Goes with the session.
-    std::filesystem::path GetSources() const { return folder.string() + ".from"; }
+    // Whoever fills it notes what should be on it. Goes with the session.
+    std::filesystem::path GetNote() const { return folder.string() + ".note"; }
 
     void Empty() const; // for the next disc
     std::error_code Remove() const;
 
 private:
-    std::filesystem::path GetMark() const { return folder.string() + ".part"; } // exists while it is filled
-
     std::int32_t number;
     std::filesystem::path folder;
     std::filesystem::path file;

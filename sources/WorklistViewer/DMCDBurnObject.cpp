@@ -3,7 +3,6 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DicomErrors.h"
 #include "DicomDataModel/Network/DicomOutput.h"
 #include "Disctor/DirectoryRecords.h"
@@ -27,13 +26,11 @@
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Images/DMImage.h"
-#include "StudyDataModel/WorkList/CreateTreeElement.h"
-#include "StudyDataModel/WorkList/DMWorkList.h"
+#include "WorklistViewer/DiscContent.h"
 
 #include <QCoreApplication>
 #include <dcmtk/dcmdata/dcdatset.h>
 
-#include <fstream>
 #include <future>
 
 using namespace std::chrono_literals;
@@ -102,20 +99,6 @@ void SaveForDiscs(DcmDataset& image, const fs::path& path) {
                              path.string());
 }
 
-// An archive may have one image in the studies of two patients.
-std::string JoinUids(const std::string& study, const std::string& image) {
-    return study + "/" + image;
-}
-
-std::string GetUids(const DMDicomTreeElement& image) {
-    return JoinUids(image.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""),
-                    image.GetAttributeValue(tag::SOPInstanceUID).value_or(""));
-}
-
-std::string GetStudyUid(const std::string& uids) {
-    return uids.substr(0, uids.find('/'));
-}
-
 // What the image takes on a disc, where its pixels are not compressed.
 std::uintmax_t EstimateSize(const DMDataset& image) {
     DcmDataset& dataset = *image.GetDcmDataset();
@@ -161,128 +144,21 @@ bool IsQualitySufficient(const DMLumedraWorkflow::Elements& images, const DMPACS
                true);
 }
 
-struct Patient {
-    std::string name; // as people read it
-    std::string id;
-    std::string study; // if nothing else tells who it is
-
-    auto operator<=>(const Patient&) const = default;
-};
-using Patients = std::set<Patient>;
-
-Patient ReadPatient(const std::function<std::string(std::uint32_t tag)>& find) {
-    const std::string name = find(tag::PatientName), id = find(tag::PatientID);
-    const bool isKnown = Person(id, name, find(tag::PatientBirthDate)).IsKnown();
-    return {FormatPersonName(name), id, isKnown ? "" : find(tag::StudyInstanceUID)};
-}
-
-Patients FindPatients(const std::vector<DMDicomTreeElement*>& images) {
-    Patients patients;
-    for (const DMDicomTreeElement* const image : images)
-        patients.insert(ReadPatient([&](std::uint32_t tag) {
-            return image->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
-        }));
-    return patients;
-}
-
-std::string GetNames(const Patients& patients) {
-    std::string names;
-    for (const auto& [name, id, study] : patients)
-        names += (names.empty() ? "" : "; ") + (name.empty() ? "ID " + id : name);
-    return names;
-}
-
-// Archives write a name in different ways, or without the letters that they lack. Two hospitals may have given one ID.
-bool IsSame(const Patient& patient, const Patient& archived) {
-    if (patient.id.empty())
-        return patient == archived;
-    return patient.id == archived.id && (archived.name.empty() || DoNamesAgree(patient.name, archived.name));
-}
-
-// The child of the parent to which the image belongs, made when it is the first one.
-DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& image, std::uint32_t uidTag) {
-    const std::string uid = image.FindValue(uidTag).value_or("");
-    for (const auto& child : parent.GetChildren())
-        if (child->GetAttributeValue(uidTag) == uid)
-            return *child;
-    parent.AddChild(CreateTreeElement(image, parent.GetLevel() - 1));
-    parent.GetChildren().back()->SetAttributeValue(uidTag, uid);
-    return *parent.GetChildren().back();
-}
-
-struct DiscContent {
-    std::set<std::string> uids; // of its images
-    Patients patients;
-    std::unique_ptr<DMWorkList> workList = std::make_unique<DMWorkList>(); // as the images themselves tell it
-
-    void Add(const fs::path& file) {
-        std::string uid = file.string(), study;
-        Patient patient;
-        try {
-            const DMDataset image(file);
-            image.GetValueString(tag::SOPInstanceUID, uid);
-            image.GetValueString(tag::StudyInstanceUID, study);
-            patient = ReadPatient([&](std::uint32_t tag) { return image.FindValue(tag).value_or(""); });
-            DMDicomTreeElement* parent = workList.get();
-            for (const auto tag : {tag::PatientID, tag::StudyInstanceUID, tag::SeriesInstanceUID})
-                parent = &Provide(*parent, image, tag);
-            parent->AddChild(std::make_unique<DMDicomTreeElement>(level::Image));
-            parent->GetChildren().back()->SetAttributeValue(tag::SOPInstanceUID, uid);
-        } catch (const DMException& exception) {
-            LogException(LogLevel::Error, exception);
-        }
-        uids.insert(JoinUids(study, uid));
-        patients.insert(patient);
-    }
-
-    bool HasAll(const Patients& others) const {
-        return std::ranges::all_of(others, [&](const auto& other) {
-            return std::ranges::any_of(patients, [&](const auto& patient) { return IsSame(patient, other); });
-        });
-    }
-
-    std::string Describe(bool isIncomplete) const {
-        return (isIncomplete ? "An incomplete CD with only " : "A CD with ") + std::to_string(uids.size()) +
-               (uids.size() == 1 ? " image of " : " images of ") + GetNames(patients);
-    }
-};
-
 // Whoever makes a disc for a patient may have forgotten that another's waits for more images.
-bool WantsSameDisc(const std::string& disc, const Patients& others) {
+bool WantsSameDisc(const std::string& disc, const DiscPatients& others) {
     return Ask(disc + " waits for more images.\nShall the images of " + GetNames(others) + " go on the same CD?", true);
 }
 
 // None when the user gives it up.
 std::optional<DiscContent> ReadContent(const DiscSession& disc) {
-    DiscContent content;
+    std::optional<DiscContent> content;
     const auto read = [&](const std::stop_token& stop) {
-        for (const fs::path& file : disc.GetDicomFiles()) {
-            if (stop.stop_requested())
-                return false;
-            content.Add(file);
-        }
-        return true;
+        content.emplace(disc, stop);
+        return !stop.stop_requested();
     };
-    return LetUserWaitFor([] { return "Reading what the CD holds..."; }, read) ? std::optional(std::move(content))
-                                                                               : std::nullopt;
-}
-
-// The names of archives, by the UIDs of studies. The next session may have to know them.
-void NoteSources(const DiscSession& disc, const std::vector<DMDicomTreeElement*>& images, const std::string& archive) {
-    std::set<std::string> studies;
-    for (const DMDicomTreeElement* const image : images)
-        studies.insert(image->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""));
-    std::ofstream file(disc.GetSources(), std::ios::app);
-    for (const auto& study : studies)
-        file << study << '\t' << archive << '\n';
-}
-
-std::map<std::string, std::string> ReadSources(const DiscSession& disc) {
-    std::map<std::string, std::string> archives;
-    std::ifstream file(disc.GetSources());
-    for (std::string study, archive; std::getline(file, study, '\t') && std::getline(file, archive);)
-        archives[study] = archive;
-    return archives;
+    if (!LetUserWaitFor([] { return "Reading what the CD holds..."; }, read))
+        content.reset();
+    return content;
 }
 
 // Beside the image of this CD may lie another patient's.
@@ -295,12 +171,25 @@ std::string DescribeFailure() {
     return platform::LoadString(burningFailed) + ".\nIts images are kept: the next \"Copy to CD\" offers them again.";
 }
 
-// Whoever hands the CD out reads whose images are on it, and on the full ones that belong to it.
-bool BurnDisc(std::int32_t session, const std::string& description, const std::string& fullDiscs = {}) {
+// Whoever hands the CD out reads whose images are on it.
+bool BurnDisc(std::int32_t session, const std::string& description) {
     const bool isBurned = LetUserWaitFor([] { return "Writing the CD..."; },
                                          [&](const std::stop_token&) { return BurnCDNow(session, 1) != 0; });
-    Show(fullDiscs + (isBurned ? DescribeWritten(description) : DescribeFailure()));
+    Show(isBurned ? DescribeWritten(description) : DescribeFailure());
     return isBurned;
+}
+
+// Scanners may have sent more while the disc was filled, or waited. False when it is not to be written without them.
+bool WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise) {
+    try {
+        const std::string later = studies.DescribeLaterImages();
+        return later.empty() ||
+               Ask("Meanwhile the archive has got more images:\n" + later + "\nWrite the CD without them? " + otherwise,
+                   true);
+    } catch (const DMException& exception) { // the user does not wait for the answer
+        LogException(LogLevel::Warn, exception);
+        return false;
+    }
 }
 
 } // namespace
@@ -308,7 +197,7 @@ bool BurnDisc(std::int32_t session, const std::string& description, const std::s
 void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
     // They may go while the user answers questions.
     const std::vector<platform::WeakPointer<DMDicomTreeElement>> references(elements.begin(), elements.end());
-    const Patients patients = FindPatients(elements);
+    const DiscPatients patients = FindPatients(elements);
     Studies studies;
     for (const DMDicomTreeElement* const image : elements)
         studies[GetUids(*image)] = DescribeStudy(*image, document.GetDisplaySets());
@@ -330,20 +219,18 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         const auto content = ReadContent(DiscSession(*session));
         if (!content)
             return;
-        if (!content->HasAll(patients) && !WantsSameDisc(content->Describe(!missing.empty()), patients))
+        if ((!content->HasAll(patients) && !WantsSameDisc(content->Describe(), patients)) ||
+            !IsUpToDate(*content, profile))
             session.reset();
     }
     if (!session) {
         wholeStudies.Clear();
         copied.clear();
-        missing.clear();
-        fullDiscs.clear();
         if (!OfferEarlierDiscs(profile) || getOthers().empty() || !BeginDisc())
             return;
+        if (!AddViewer())
+            return LeaveDisc();
     }
-    if (batches == 0 && !AddViewer())
-        return LeaveDisc();
-    ++batches;
     wholeStudies.Add(getImages(), profile);
 
     if (!Fill(getOthers(), studies, profile))
@@ -351,27 +238,14 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     const int answer = platform::ShowMessageBox({.text = platform::LoadString(wantsMoreImages),
                                                  .buttons = platform::MessageBoxButtons::YesNoCancel,
                                                  .icon = platform::MessageBoxIcon::Information});
-    if (answer == platform::IDYES || (answer == platform::IDNO && !WantsNoLaterImages()))
+    if (answer == platform::IDYES ||
+        (answer == platform::IDNO &&
+         !WantsNoLaterImages(wholeStudies, "If not, it waits: copy the study to the CD again to add them.")))
         return;
     if (answer == platform::IDNO)
-        if (const auto content = ReadContent(DiscSession(*session));
-            content && (batches == 1 || IsUpToDate(DiscSession(*session), *content->workList, profile)))
-            BurnDisc(*session, content->Describe(!missing.empty()), fullDiscs);
+        if (const auto content = ReadContent(DiscSession(*session)))
+            BurnDisc(*session, content->Describe());
     session.reset();
-}
-
-// Scanners may have sent more while the disc was filled, or waited. False when it is to wait for them.
-bool DMCDBurnObject::WantsNoLaterImages() const {
-    try {
-        const std::string later = wholeStudies.DescribeLaterImages();
-        return later.empty() ||
-               Ask("Meanwhile the archive has got more images:\n" + later +
-                       "\nWrite the CD without them? If not, it waits: copy the study to the CD again to add them.",
-                   true);
-    } catch (const DMException& exception) { // the user does not wait for the answer
-        LogException(LogLevel::Warn, exception);
-        return false;
-    }
 }
 
 // Discs that could not be written, or not be finished, before. False when one of them fails again or the
@@ -382,15 +256,14 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
         const auto content = ReadContent(disc);
         if (!content)
             return false;
-        const bool isIncomplete = disc.IsIncomplete();
-        const std::string description = content->Describe(isIncomplete);
-        if (content->uids.empty()) {
+        const std::string description = content->Describe();
+        if (content->GetUids().empty()) {
             disc.Remove();
-        } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", isIncomplete) &&
-                   IsUpToDate(disc, *content->workList, profile)) {
+        } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", !content->IsComplete()) &&
+                   IsUpToDate(*content, profile) && HasWholeStudies(*content, profile)) {
             if (!BurnDisc(number, description))
                 return false;
-            copied.insert(content->uids.begin(), content->uids.end());
+            copied.insert(content->GetUids().begin(), content->GetUids().end());
         } else if (Ask(description + " is not burned.\nShall it be removed from this computer?", true)) {
             disc.Remove();
         }
@@ -398,26 +271,40 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
     return true;
 }
 
+// With the archive that a study of the disc is from.
+DMPACSProfile DMCDBurnObject::FindSource(const DiscContent& content, const DMDicomTreeElement& study,
+                                         const DMPACSProfile& profile) const {
+    DMPACSProfile source = profile;
+    if (auto* const location = document.GetArchiveLocations().FindArchiveLocation(content.GetSource(study).archive))
+        source.SetArchiveLocation(location);
+    return source;
+}
+
 // Quality control may have corrected or moved images since they were copied.
-bool DMCDBurnObject::IsUpToDate(const DiscSession& disc, const DMWorkList& content,
-                                const DMPACSProfile& profile) const {
-    const auto archives = ReadSources(disc);
+bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) const {
     std::string changes;
-    for (const DMDicomTreeElement* const study : content.GetStudies()) {
-        const auto archive = archives.find(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
-        DMPACSProfile source = profile;
-        if (archive != archives.end())
-            if (auto* const location = document.GetArchiveLocations().FindArchiveLocation(archive->second))
-                source.SetArchiveLocation(location);
-        const auto found = DescribeFormerPatients({study}, source);
+    for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies()) {
+        const auto found = DescribeFormerPatients({study}, FindSource(content, *study, profile));
         if (!found)
             return false;
         changes += *found;
     }
     return changes.empty() || Ask("In the archive these images of the CD belong to another patient, or are not in "
                                   "their study:\n" +
-                                      changes + "\n\nWrite the CD all the same?",
+                                      changes + "\n\nGo on with this CD all the same?",
                                   true);
+}
+
+// False when the user does not want a disc without what the archive has got since an earlier session. Of a disc that
+// lacks images anyway, he knows.
+bool DMCDBurnObject::HasWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const {
+    if (!content.IsComplete())
+        return true;
+    WholeStudies studies;
+    for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies())
+        if (content.GetSource(*study).isOfWholeStudy)
+            studies.Add(*study, FindSource(content, *study, profile));
+    return WantsNoLaterImages(studies, "If not, have it removed, and copy the study again.");
 }
 
 bool DMCDBurnObject::BeginDisc() {
@@ -425,7 +312,6 @@ bool DMCDBurnObject::BeginDisc() {
     if (RetrieveSessionSettings(&number, 0) == 0)
         return false;
     session = number;
-    batches = 0;
     return true;
 }
 
@@ -474,8 +360,6 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
     DMPACSProfile fullQuality = profile;
     fullQuality.SetArchiveLocation(&location);
     const DiscSession disc(*session);
-    disc.BeginFilling();
-    NoteSources(disc, elements, location.GetName());
     Images images; // which a query that is still under way may replace
     Uids unavailable;
     for (DMImage* const image : DMLumedraWorkflow(observer).LoadImagesAndWait(elements, fullQuality)) {
@@ -493,11 +377,13 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
         return false;
     };
     const bool isGivenUp = observer->IsCancelled() || (!unavailable.empty() && !goesOnWithout(unavailable));
-    if (isGivenUp && !disc.GetDicomFiles().empty()) {
-        EndFilling(); // it is as it was, and waits for other images
+    if (isGivenUp) {
+        if (disc.GetDicomFiles().empty())
+            LeaveDisc(); // else it is as it was, and waits for other images
         return false;
     }
-    if (isGivenUp || !AddImages(images)) {
+    NoteWanted(elements, studies, location.GetName());
+    if (!AddImages(images)) {
         LeaveDisc();
         return false;
     }
@@ -509,16 +395,20 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
         LeaveDisc();
         return false;
     }
-    missing.merge(lost);
-    std::erase_if(missing, [&](const auto& uid) { return copied.contains(uid); });
-    EndFilling();
     return true;
 }
 
-// What has been looked for in vain leaves the disc incomplete, whatever else comes.
-void DMCDBurnObject::EndFilling() const {
-    if (missing.empty())
-        DiscSession(*session).EndFilling();
+// Of the studies that these images are from, also what an earlier disc has.
+void DMCDBurnObject::NoteWanted(const std::vector<DMDicomTreeElement*>& images, const Studies& studies,
+                                const std::string& archive) const {
+    Uids begun;
+    for (const DMDicomTreeElement* const image : images)
+        begun.insert(GetStudyUid(GetUids(*image)));
+    WantedImages wanted = ReadWantedImages(DiscSession(*session));
+    for (const auto& [uids, study] : studies)
+        if (const std::string uid = GetStudyUid(uids); begun.contains(uid))
+            wanted[uids] = {archive, wholeStudies.Has(uid)};
+    NoteWantedImages(DiscSession(*session), wanted);
 }
 
 // False when it has to stop, so that the disc is not whole. What is too large for any disc is told and left out.
@@ -534,7 +424,8 @@ bool DMCDBurnObject::AddImages(const Images& images) {
     return LetUserWaitFor(getText, [&](const std::stop_token& stop) {
         for (const auto& [uid, source] : images) {
             ++count;
-            if (const auto begun = studySizes.extract(GetStudyUid(uid)); begun && !BeginStudy(begun.mapped()))
+            if (const auto begun = studySizes.extract(GetStudyUid(uid));
+                begun && !BeginStudy(begun.key(), begun.mapped()))
                 return false;
             std::string name;
             std::unique_ptr<DMDataset> copy; // windows may read the image while it is written
@@ -560,26 +451,26 @@ bool DMCDBurnObject::AddImages(const Images& images) {
 
 // The next hospital would take a part of a study for all of it. So one that has no room beside others begins on an
 // empty disc, also when it needs several.
-bool DMCDBurnObject::BeginStudy(std::uintmax_t size) {
-    return DiscSession(*session).GetDicomFiles().empty() || ProvideRoom(size);
+bool DMCDBurnObject::BeginStudy(const std::string& study, std::uintmax_t size) {
+    return DiscSession(*session).GetDicomFiles().empty() || ProvideRoom(study, size);
 }
 
-// Writes the disc when it has no room for this. False when it could not be written.
-bool DMCDBurnObject::ProvideRoom(std::uintmax_t size) {
+// Writes the disc when it has no room for this of the study. False when it could not be written.
+bool DMCDBurnObject::ProvideRoom(const std::string& study, std::uintmax_t size) {
     const DiscSession disc(*session);
     if (disc.HasRoomFor(size))
         return true;
-    DiscContent content;
-    for (const fs::path& file : disc.GetDicomFiles())
-        content.Add(file);
-    const std::string description =
-        content.uids.empty() ? "A CD with the viewer alone" : content.Describe(!missing.empty());
+    DiscContent content(disc);
+    const WantedImages next = content.LeaveToNextDisc(study);
+    NoteWantedImages(disc, content.GetWanted());
+    const std::string description = content.GetUids().empty() ? "A CD with the viewer alone" : content.Describe();
     Show("The images need more than one CD.\n" + description + " is written now. The others go on the next one.");
     if (BurnCDNow(*session, 0) == 0) {
         Show(DescribeFailure());
         return false;
     }
-    fullDiscs += DescribeWritten(description) + "\n";
+    NoteWantedImages(disc, next);
+    Show(DescribeWritten(description));
     return true;
 }
 
@@ -594,7 +485,7 @@ bool DMCDBurnObject::AddImage(const DMDataset& image, const std::string& uid, co
         SaveForDiscs(*image.GetDcmDataset(), path);
         const std::uintmax_t size = fs::file_size(path);
         isTooLarge = size > DiscSession::capacity;
-        hasRoom = isTooLarge || ProvideRoom(size);
+        hasRoom = isTooLarge || ProvideRoom(GetStudyUid(uid), size);
         isAdded = !isTooLarge && hasRoom && AddFileToCD(*session, path.c_str(), 0) != 0;
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);

@@ -15,8 +15,7 @@ class DMDataset;
 class DMImage;
 class DMLumedraDoc;
 class DMPACSProfile;
-class DMWorkList;
-class DiscSession;
+class DiscContent;
 
 // Copies images to a CD for other hospitals, with a viewer if the user wants it. The images of several commands can go
 // on one disc. What could not be written is offered again at the next command.
@@ -35,25 +34,25 @@ private:
     using Studies = std::map<std::string, std::string>; // that of each image, by its UID, in words
 
     bool OfferEarlierDiscs(const DMPACSProfile& profile);
-    bool IsUpToDate(const DiscSession& disc, const DMWorkList& content, const DMPACSProfile& profile) const;
-    bool WantsNoLaterImages() const;
+    DMPACSProfile FindSource(const DiscContent& content, const DMDicomTreeElement& study,
+                             const DMPACSProfile& profile) const;
+    bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) const;
+    bool HasWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
     bool BeginDisc();
     bool AddViewer() const;
     bool AddViewerFiles(const std::string& folder) const;
     bool AddViewerFile(const std::string& folder, const std::string& name) const;
     bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const DMPACSProfile& profile);
+    void NoteWanted(const std::vector<DMDicomTreeElement*>& images, const Studies& studies,
+                    const std::string& archive) const;
     bool AddImages(const Images& images);
-    bool BeginStudy(std::uintmax_t size);
-    bool ProvideRoom(std::uintmax_t size);
+    bool BeginStudy(const std::string& study, std::uintmax_t size);
+    bool ProvideRoom(const std::string& study, std::uintmax_t size);
     bool AddImage(const DMDataset& image, const std::string& uid, const std::string& name);
-    void EndFilling() const;
     void LeaveDisc(); // for the next command
 
     DMLumedraDoc& document;
     std::optional<std::int32_t> session; // the disc that waits for more images
-    int batches = 0;                     // commands whose images are on it
     Uids copied;                         // what is on it, and on discs that were written before it
-    std::string fullDiscs;               // what was written before it for the same commands, a line for each
-    Uids missing;                        // what should be on it, too, but could not be had
     WholeStudies wholeStudies;           // of which images are on it
 };

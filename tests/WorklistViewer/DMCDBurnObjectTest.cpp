@@ -27,6 +27,7 @@ using platform::IDCANCEL;
 using platform::IDNO;
 using platform::IDOK;
 using platform::IDYES;
+using testing::_;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -57,6 +58,16 @@ protected:
                                     true, false);
         burner->CopyToCD({images.begin(), images.end()}, profile);
         return boxes.Texts();
+    }
+
+    // Of Anna Hansen
+    std::vector<std::string> CopyWholeStudy(std::initializer_list<int> answers) {
+        GetImages("A1").front()->GetAncestor(level::Study)->SetSelected(true, true, true);
+        return Copy("A1", answers);
+    }
+    void StoreMoreImages() const { // two
+        Store(samples::CtThorax(
+            {.patient = {.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315"}, .matrix = 16, .images = 5}));
     }
 
     // The disc that waits has room for one more image, but not for two.
@@ -108,16 +119,11 @@ TEST_F(DMCDBurnObjectTest, ADiscThatWaitsForMoreImagesGetsAnotherPatientsOnlyOnR
 }
 
 TEST_F(DMCDBurnObjectTest, ADiscWaitsForImagesThatAreStillComing) {
-    const auto copyWholeStudy = [&](std::initializer_list<int> answers) {
-        GetImages("A1").front()->GetAncestor(level::Study)->SetSelected(true, true, true);
-        return Copy("A1", answers);
-    };
-    EXPECT_THAT(copyWholeStudy({IDNO, IDYES}), ElementsAre(viewer, more));
-    Store(samples::CtThorax(
-        {.patient = {.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315"}, .matrix = 16, .images = 5}));
-    EXPECT_THAT(copyWholeStudy({IDNO, IDNO}), ElementsAre(more, HasSubstr("\n2 of Hansen, Anna (A1)")));
+    EXPECT_THAT(CopyWholeStudy({IDNO, IDYES}), ElementsAre(viewer, more));
+    StoreMoreImages();
+    EXPECT_THAT(CopyWholeStudy({IDNO, IDNO}), ElementsAre(more, HasSubstr("\n2 of Hansen, Anna (A1)")));
     QueryWorkList();
-    EXPECT_THAT(copyWholeStudy({IDNO, IDOK}), ElementsAre(more, written));
+    EXPECT_THAT(CopyWholeStudy({IDNO, IDOK}), ElementsAre(more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 6)));
 }
 
@@ -188,15 +194,16 @@ TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {
     correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
     ASSERT_EQ(CarryOut(correction), 0);
     const auto question = AllOf(HasSubstr("Berg, Bo (B1): now Kim, Minji (C1)\n"), HasSubstr("all the same?"));
-    EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDNO}), ElementsAre(HasSubstr("go on the same CD?"), more, question));
-    EXPECT_FALSE(fs::exists(disc));
-    const auto offer = StartsWith("A CD with 6 images of");
-    EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDYES, IDNO, IDCANCEL}), ElementsAre(offer, question, offer, viewer, more));
+    const auto offer = StartsWith("A CD with 2 images of Berg, Bo");
+    EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDYES, IDNO, IDYES, IDNO, IDNO, IDOK}),
+                ElementsAre(HasSubstr("go on the same CD?"), question, offer, question, offer, viewer, more, written));
+    EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
 }
 
 TEST_F(DMCDBurnObjectTest, ADiscOfAnEarlierSessionIsComparedWithTheArchiveThatItIsFrom) {
     document.GetArchiveLocations().UpdateArchiveLocation(location, location);
-    EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    EXPECT_THAT(CopyWholeStudy({IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    StoreMoreImages();
     const test::PracticeArchive other(
         {.objects = {samples::Save({samples::CrThorax({.patient = {.id = "C1", .name = "Kim^Minji"}, .matrix = 16})},
                                    test::SandboxFolder() / "other")}});
@@ -204,8 +211,9 @@ TEST_F(DMCDBurnObjectTest, ADiscOfAnEarlierSessionIsComparedWithTheArchiveThatIt
                                  false, 0);
     QueryWorkList();
     burner.emplace(document);
-    EXPECT_THAT(Copy("C1", {IDYES, IDOK, IDNO, IDCANCEL}),
-                ElementsAre(StartsWith("A CD with 4 images of Hansen, Anna"), written, viewer, more));
+    EXPECT_THAT(Copy("C1", {IDYES, IDYES, IDOK, IDNO, IDCANCEL}),
+                ElementsAre(StartsWith("A CD with 4 images of Hansen, Anna"), HasSubstr("\n2 of Hansen, Anna (A1)"),
+                            written, viewer, more));
 }
 
 TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {
@@ -263,10 +271,19 @@ TEST_F(DMCDBurnObjectTest, TellsOfEachDiscWhenOneIsFullAndCutsNoStudy) {
     UseRecorder("stdio:/dev/null");
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
-    EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDNO, IDOK}),
-                ElementsAre(sameDisc, full, more,
-                            "A CD with 4 images of Hansen, Anna has been written.\n"
+    EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDOK, IDNO, IDOK}),
+                ElementsAre(sameDisc, full, "A CD with 4 images of Hansen, Anna has been written.", more,
                             "A CD with 2 images of Berg, Bo has been written."));
+}
+
+TEST_F(DMCDBurnObjectTest, TellsOfEachDiscWhichPartOfAStudyItHas) {
+    UseRecorder("stdio:/dev/null");
+    EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDYES}), ElementsAre(viewer, more));
+    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
+    EXPECT_THAT(Copy("A1", {IDOK, IDOK, IDCANCEL}),
+                ElementsAre(HasSubstr("A CD with only 1 of 4 images of Hansen, Anna is written now."), written, more));
+    EXPECT_THAT(Copy("A1", {IDNO, IDNO, IDNO, IDCANCEL}),
+                ElementsAre(StartsWith("A CD with only 3 of 4 images of Hansen, Anna"), _, viewer, more));
 }
 
 TEST_F(DMCDBurnObjectTest, AFullDiscThatCannotBeWrittenIsOfferedAgain) {
@@ -277,12 +294,13 @@ TEST_F(DMCDBurnObjectTest, AFullDiscThatCannotBeWrittenIsOfferedAgain) {
                 ElementsAre(sameDisc, full, StartsWith("Burning image failed"), HasSubstr("offers them again")));
     UseRecorder("stdio:/dev/null");
     EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDNO, IDCANCEL}),
-                ElementsAre(StartsWith("An incomplete CD with only 4 images of Hansen, Anna"), written, viewer, more));
+                ElementsAre(StartsWith("A CD with 4 images of Hansen, Anna"), written, viewer, more));
 }
 
 TEST_F(DMCDBurnObjectTest, WhoCancelsWritesNothingAndIsOfferedTheDiscAgain) {
     EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
     EXPECT_FALSE(fs::exists(disc));
+    StoreMoreImages(); // but nobody has chosen the whole study
     EXPECT_THAT(Copy("A1", {IDYES, IDOK}), ElementsAre(StartsWith("A CD with 4 images of Hansen, Anna"), written));
 }
 
@@ -293,7 +311,7 @@ TEST_F(DMCDBurnObjectTest, TellsThatADiscIsIncomplete) {
     EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDOK}),
                 ElementsAre(sameDisc, HasSubstr("not found"), HasSubstr("Adding file")));
     fs::rename(session.string() + ".away", session);
-    const auto offer = StartsWith("An incomplete CD with only 4 images of Hansen, Anna");
+    const auto offer = StartsWith("A CD with only 4 of 6 images of Hansen, Anna");
     EXPECT_THAT(Copy("B1", {IDNO, IDYES, IDNO, IDNO, IDOK}), ElementsAre(offer, offer, viewer, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
 }
@@ -316,7 +334,7 @@ TEST_F(DMCDBurnObjectTest, ADiscWithoutWhatTheArchiveDoesNotGiveIsWrittenOnlyOnR
     archive.Order("fault image status 0xC000");
     EXPECT_THAT(Copy("A1", {IDNO, IDYES, IDYES}), ElementsAre(viewer, question, more));
     EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDOK}),
-                ElementsAre(question, more, "An incomplete CD with only 1 image of Hansen, Anna has been written."));
+                ElementsAre(question, more, "A CD with only 1 of 4 images of Hansen, Anna has been written."));
 
     fs::remove(disc);
     EXPECT_THAT(Copy("A1", {IDNO, IDYES, IDYES}), ElementsAre(viewer, question, more));

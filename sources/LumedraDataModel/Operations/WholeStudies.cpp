@@ -31,27 +31,32 @@ std::unique_ptr<DMDicomTreeElement> CopyTree(const DMDicomTreeElement& element) 
     return copy;
 }
 
+std::string GetUid(const DMDicomTreeElement& study) {
+    return study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
+}
+
 } // namespace
 
 WholeStudies::WholeStudies() = default;
 WholeStudies::~WholeStudies() = default;
 
 void WholeStudies::Add(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
+    std::set<const DMDicomTreeElement*> found;
+    for (const auto* const image : images)
+        if (const auto* const study = image->GetAncestor(level::Study);
+            study && found.insert(study).second && (IsWantedWhole(*study) || Has(GetUid(*study))))
+            Add(*study, profile);
+}
+
+void WholeStudies::Add(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
     const auto* const archive = profile.GetArchiveLocation();
     if (!archive || archive->GetLocationType() != ArchiveLocationType::Archive)
         return;
-    const auto query = std::make_shared<const DMQueryProfile>(
-        archive, &profile.GetQueryFilter(), profile.GetSelectionFilter(), profile.ShowsQueryResultsOnly());
-    std::set<const DMDicomTreeElement*> found;
-    for (const auto* const image : images)
-        if (const auto* const study = image->GetAncestor(level::Study); study && found.insert(study).second) {
-            const std::string uid = study->GetAttributeValue(tag::StudyInstanceUID).value_or("");
-            if (!IsWantedWhole(*study) && !studies.contains(uid))
-                continue;
-            auto patient = CopyElement(*study->GetParent());
-            patient->AddChild(CopyTree(*study));
-            studies[uid] = {std::move(patient), query};
-        }
+    auto patient = CopyElement(*study.GetParent());
+    patient->AddChild(CopyTree(study));
+    studies[GetUid(study)] = {std::move(patient), std::make_shared<const DMQueryProfile>(
+                                                      archive, &profile.GetQueryFilter(), profile.GetSelectionFilter(),
+                                                      profile.ShowsQueryResultsOnly())};
 }
 
 std::string WholeStudies::DescribeLaterImages() const {

@@ -18,6 +18,8 @@ public:
 
     // Notes the studies of these images in which the user has chosen everything, and anew what is noted already.
     void Add(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
+    void Add(const DMDicomTreeElement& study, const DMPACSProfile& profile);
+    bool Has(const std::string& uid) const { return studies.contains(uid); }
     void Clear() { studies.clear(); }
 
     // "60 of Doe, John (4711), study of 24-12-2026": what their archives have got since, a line for each study. Empty

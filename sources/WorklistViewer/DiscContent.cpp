@@ -1,0 +1,149 @@
+#include "WorklistViewer/DiscContent.h"
+
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
+#include "Disctor/DiscSession.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
+
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+DiscPatient ReadPatient(const std::function<std::string(std::uint32_t tag)>& find) {
+    const std::string name = find(tag::PatientName), id = find(tag::PatientID);
+    const bool isKnown = Person(id, name, find(tag::PatientBirthDate)).IsKnown();
+    return {FormatPersonName(name), id, isKnown ? "" : find(tag::StudyInstanceUID)};
+}
+
+// Archives write a name in different ways, or without the letters that they lack. Two hospitals may have given one ID.
+bool IsSame(const DiscPatient& patient, const DiscPatient& archived) {
+    if (patient.id.empty())
+        return patient == archived;
+    return patient.id == archived.id && (archived.name.empty() || DoNamesAgree(patient.name, archived.name));
+}
+
+// The child of the parent to which the image belongs, made when it is the first one.
+DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& image, std::uint32_t uidTag) {
+    const std::string uid = image.FindValue(uidTag).value_or("");
+    for (const auto& child : parent.GetChildren())
+        if (child->GetAttributeValue(uidTag) == uid)
+            return *child;
+    parent.AddChild(CreateTreeElement(image, parent.GetLevel() - 1));
+    parent.GetChildren().back()->SetAttributeValue(uidTag, uid);
+    return *parent.GetChildren().back();
+}
+
+} // namespace
+
+std::string JoinUids(const std::string& study, const std::string& image) {
+    return study + "/" + image;
+}
+
+std::string GetUids(const DMDicomTreeElement& image) {
+    return JoinUids(image.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""),
+                    image.GetAttributeValue(tag::SOPInstanceUID).value_or(""));
+}
+
+std::string GetStudyUid(const std::string& uids) {
+    return uids.substr(0, uids.find('/'));
+}
+
+DiscPatients FindPatients(const std::vector<DMDicomTreeElement*>& images) {
+    DiscPatients patients;
+    for (const DMDicomTreeElement* const image : images)
+        patients.insert(ReadPatient([&](std::uint32_t tag) {
+            return image->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+        }));
+    return patients;
+}
+
+std::string GetNames(const DiscPatients& patients) {
+    std::string names;
+    for (const auto& [name, id, study] : patients)
+        names += (names.empty() ? "" : "; ") + (name.empty() ? "ID " + id : name);
+    return names;
+}
+
+// A line for each: UIDs, "whole" or "part", and the archive
+WantedImages ReadWantedImages(const DiscSession& disc) {
+    WantedImages images;
+    std::ifstream file(disc.GetNote());
+    for (std::string uids, extent, archive;
+         std::getline(file, uids, '\t') && std::getline(file, extent, '\t') && std::getline(file, archive);)
+        images[uids] = {archive, extent == "whole"};
+    return images;
+}
+
+void NoteWantedImages(const DiscSession& disc, const WantedImages& images) {
+    std::ofstream file(disc.GetNote());
+    for (const auto& [uids, source] : images)
+        file << uids << '\t' << (source.isOfWholeStudy ? "whole" : "part") << '\t' << source.archive << '\n';
+}
+
+DiscContent::DiscContent(const DiscSession& disc, const std::stop_token& stop) : wanted(ReadWantedImages(disc)) {
+    for (const fs::path& file : disc.GetDicomFiles())
+        if (!stop.stop_requested())
+            Add(file);
+}
+
+void DiscContent::Add(const fs::path& file) {
+    std::string uid = file.string(), study;
+    DiscPatient patient;
+    try {
+        const DMDataset image(file);
+        image.GetValueString(tag::SOPInstanceUID, uid);
+        image.GetValueString(tag::StudyInstanceUID, study);
+        patient = ReadPatient([&](std::uint32_t tag) { return image.FindValue(tag).value_or(""); });
+        DMDicomTreeElement* parent = workList.get();
+        for (const auto tag : {tag::PatientID, tag::StudyInstanceUID, tag::SeriesInstanceUID})
+            parent = &Provide(*parent, image, tag);
+        parent->AddChild(std::make_unique<DMDicomTreeElement>(level::Image));
+        parent->GetChildren().back()->SetAttributeValue(tag::SOPInstanceUID, uid);
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Error, exception);
+    }
+    uids.insert(JoinUids(study, uid));
+    patients.insert(patient);
+}
+
+ImageSource DiscContent::GetSource(const DMDicomTreeElement& study) const {
+    const std::string uid = study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
+    const auto first = wanted.lower_bound(JoinUids(uid, ""));
+    return first != wanted.end() && GetStudyUid(first->first) == uid ? first->second : ImageSource();
+}
+
+bool DiscContent::HasAnyOf(const std::string& study) const {
+    const auto first = uids.lower_bound(JoinUids(study, ""));
+    return first != uids.end() && GetStudyUid(*first) == study;
+}
+
+WantedImages DiscContent::LeaveToNextDisc(const std::string& studyThatGoesOn) {
+    WantedImages next;
+    for (const auto& [image, source] : wanted)
+        if (const std::string study = GetStudyUid(image); study == studyThatGoesOn || !HasAnyOf(study))
+            next[image] = source;
+    std::erase_if(wanted, [&](const auto& image) { return !HasAnyOf(GetStudyUid(image.first)); });
+    return next;
+}
+
+bool DiscContent::HasAll(const DiscPatients& others) const {
+    return std::ranges::all_of(others, [&](const auto& other) {
+        return std::ranges::any_of(patients, [&](const auto& patient) { return IsSame(patient, other); });
+    });
+}
+
+std::size_t DiscContent::CountMissing() const {
+    return std::ranges::count_if(wanted, [&](const auto& image) { return !uids.contains(image.first); });
+}
+
+std::string DiscContent::Describe() const {
+    const auto missing = CountMissing(), all = uids.size() + missing;
+    return "A CD with " + (missing > 0 ? "only " + std::to_string(uids.size()) + " of " : "") + std::to_string(all) +
+           (all == 1 ? " image of " : " images of ") + GetNames(patients);
+}
