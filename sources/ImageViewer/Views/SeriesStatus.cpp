@@ -1,9 +1,7 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 
-#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "DicomDataModel/DataSets/Person.h"
 #include "ImageViewer/Views/Weighting.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
@@ -11,23 +9,9 @@
 #include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "StudyDataModel/Images/DMImage.h"
-#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 namespace {
-
-bool IsOfDisc(DMLumedraDoc& document) {
-    const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
-    return location && location->GetLocationType() == ArchiveLocationType::DicomDir;
-}
-
-std::string FindOtherPatient(const DMImage& image) {
-    const std::string own = image.GetDataset()->FindValue(tag::PatientName).value_or("");
-    const std::string listed =
-        image.GetAttributeValue(tag::PatientName, Relatives::Ancestors, ValueForm::Stored).value_or("");
-    return own.empty() || listed.empty() || DoNamesAgree(listed, own) ? "" : FormatPersonName(own);
-}
 
 // Nobody misses localizers, nor the rest of an earlier study.
 bool IsMissed(const DMDicomTreeElement& series, const DMDisplaySetManager& opened) {
@@ -81,7 +65,6 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     mayHaveMoreStudies = series.GetAncestor(level::Patient)->GetCompleteness() != Completeness::Complete;
     for (const auto& [id, name] : series.GetParent()->GetOtherPatients())
         otherPatients += (otherPatients.empty() ? "" : ", ") + FormatPatient(name, id);
-    const DMImage* loaded = nullptr;
     const bool isMagneticResonance = series.GetAttributeValue(tag::Modality) == "MR";
     std::vector<Weighting> weightings;
     for (auto* element : displaySets.GetExpectedImages(series)) {
@@ -89,7 +72,6 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         if (!image)
             continue;
         if (image->IsLoaded()) {
-            loaded = image;
             if (isMagneticResonance)
                 for (const auto& frame : *image->GetFrameList())
                     weightings.push_back(GetWeighting(*frame));
@@ -103,8 +85,6 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     }
     hasSeveralBValues = HasSeveral(&Weighting::bValue, weightings);
     hasSeveralEchoTimes = HasSeveral(&Weighting::echoTime, weightings);
-    if (loaded && IsOfDisc(document))
-        patientInImages = FindOtherPatient(*loaded);
     if (!isLoading)
         unloadedSeries = displaySets.GetUnloadedDisplaySets().size();
     if (!document.AreImagesShown())

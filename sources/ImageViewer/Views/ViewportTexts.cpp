@@ -1,7 +1,10 @@
 #include "ImageViewer/Views/ViewportTexts.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/Person.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
@@ -22,7 +25,7 @@
 namespace {
 
 constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232,
-                   otherPatientText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
+                   nameInImageText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
                    otherPatientsOfStudyText = 6241, timeTakenText = 6242;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
@@ -51,6 +54,20 @@ bool Shows(const DMDicomOverlayConfiguration* configuration, std::uint32_t tag) 
 std::string DescribeSeries(const DMFrame& frame) {
     const auto getValue = [&](std::uint32_t tag) { return frame.GetAttributeValue(tag, Relatives::All).value_or(""); };
     return getValue(tag::SeriesNumber) + " " + getValue(tag::SeriesDescription);
+}
+
+// Archives and discs may list an image as somebody else's.
+std::string FindNameOfOtherPatient(const DMImage& image) {
+    const auto getListed = [&](std::uint32_t tag) {
+        return image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+    };
+    const auto getOwn = [&](std::uint32_t tag) { return image.GetDataset()->FindValue(tag).value_or(""); };
+    const std::string listed = getListed(tag::PatientName), own = getOwn(tag::PatientName);
+    if (own.empty() || listed.empty() || DoNamesAgree(listed, own))
+        return "";
+    const Person patient(getListed(tag::PatientID), listed, getListed(tag::PatientBirthDate));
+    const bool isSamePerson = patient.IsSameAs({getOwn(tag::PatientID), own, getOwn(tag::PatientBirthDate)});
+    return isSamePerson ? "" : FormatPersonName(own);
 }
 
 // In lines that fit into most viewports
@@ -119,6 +136,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     if (HasLengthsAtDetector(frame))
         warnings.push_back(&AddLine(platform::LoadString(sizesAtDetector), note));
     AddWarnings(status);
+    if (const std::string name = FindNameOfOtherPatient(*frame.GetImage()); !name.empty())
+        warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {name}), warning));
     if (const std::string time = DescribeTimeAmongRepeated(*frame.GetImage()); !time.empty())
         AddLine(platform::FormatString(timeTakenText, {time}), identity, tag::AcquisitionTime);
 }
@@ -146,8 +165,6 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
         addWrapped(platform::LoadString(text::MayHaveMoreStudies));
     if (!status.otherPatients.empty())
         addWrapped(platform::FormatString(otherPatientsOfStudyText, {status.otherPatients}));
-    if (!status.patientInImages.empty())
-        addWarning(platform::FormatString(otherPatientText, {status.patientInImages}));
     if (!status.priorDate.empty())
         addWarning(platform::FormatString(text::PriorStudy, {status.priorDate}));
     if (!status.sharedDate.empty())

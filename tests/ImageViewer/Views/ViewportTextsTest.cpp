@@ -1,10 +1,8 @@
 #include "ImageViewer/Views/ViewportTexts.h"
 
 #include "ImageViewer/ViewingStation.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
-#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/Desktop.h"
 
 #include <gmock/gmock.h>
@@ -176,19 +174,22 @@ TEST(ViewportTexts, CountTheSlicesOfTodayThatNobodyHasSeen) {
     EXPECT_THAT(GetTexts(view), Not(Contains(StartsWith("Not shown"))));
 }
 
-TEST(ViewportTexts, TellWhenADiscListsImagesOfSomebodyElse) {
+TEST(ViewportTexts, TellWhichOfTheImagesBearsTheNameOfSomebodyElse) {
+    const std::vector<const char*> names{"SAMPLE^SOPHIE", "Married^Sophie", "Braun^Berta"};
+    samples::Images images = CtSlices(3);
+    for (std::size_t index = 0; index < names.size(); ++index)
+        images[index] = [name = names[index], makeOriginal = images[index]] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_PatientName, name);
+            return image;
+        };
     ViewingStation station;
-    DMArchiveLocation disc("CD", "/cd", false);
-    auto& source = *station.document.GetPACSProfileManager().GetSelectedProfile();
-    source.SetArchiveLocation(&disc);
-    auto& patient = *station.AddImages(CtSlices(1)).front()->GetAncestor(level::Patient);
-    for (const auto& [listed, warnings] : {std::pair("SAMPLE^SOPHIE", 0), std::pair("Braun^Berta", 1)}) {
-        patient.SetAttributeValue(tag::PatientName, listed);
-        station.Hang();
-        station.ReceiveAll();
-        EXPECT_THAT(GetTexts(station.GetView()), Contains("Name in the image: Sample, Sophie").Times(warnings));
+    station.Show(images);
+    for (const int warnings : {0, 0, 1}) {
+        EXPECT_THAT(GetTexts(station.GetView()), Contains(StartsWith("Name in the image: ")).Times(warnings));
+        EXPECT_THAT(GetTexts(station.GetView()), Contains("Name in the image: Braun, Berta").Times(warnings));
+        station.GetView().StepBy(1);
     }
-    source.SetArchiveLocation(nullptr);
 }
 
 TEST(ViewportTexts, TellWhichOfItsWeightingsASeriesShows) {
