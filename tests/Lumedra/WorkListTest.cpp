@@ -157,6 +157,26 @@ TEST_F(WorkListTest, AStudyIsSeenWithTheHistoryOfItsPatient) {
     });
 }
 
+TEST_F(WorkListTest, RefreshKeepsThePatientWhomASlowArchiveHasNotToldYet) {
+    test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        DMLumedraDoc& document = app.GetDocument();
+        const auto isSelected = [&](const char* name) {
+            return test::ProcessEventsUntil(
+                [&] { return document.GetQueries().IsIdle() && window.windowTitle().contains(name); });
+        };
+        ClickProfile(window, 1);
+        EXPECT_TRUE(isSelected("Doe, John"));
+        archive.Order("fault find delay 500 times 1");
+        ClickRow(GetList(window), "Roe, Jane");
+        window.GetActions().Execute(command::Refresh);
+        EXPECT_TRUE(isSelected("Roe, Jane"));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(WorkListTest, AnArchiveThatAnAdministratorHasMovedIsAskedAtItsNewPlace) {
     test::PracticeArchive former({.objects = {PriorStudyFolder()}});
     test::PracticeArchive present({.objects = {PriorStudyFolder() / "other"}});

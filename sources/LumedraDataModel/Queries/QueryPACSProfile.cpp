@@ -78,6 +78,7 @@ bool HasArchiveToAsk(DMLumedraDoc& document, DMPACSProfile& profile) {
 void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
     if (!HasArchiveToAsk(document, profile))
         return;
+    document.GetQueries().RememberChosenPatient();
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
     document.GetQueries().FollowArchives();
