@@ -157,6 +157,41 @@ TEST_F(WorkListTest, AStudyIsSeenWithTheHistoryOfItsPatient) {
     });
 }
 
+TEST_F(WorkListTest, RefreshKeepsTheChosenStudyUntilANewOneComes) {
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        auto& queries = app.GetDocument().GetQueries();
+        const auto getSelected = [&] {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return queries.IsIdle(); }));
+            std::vector<std::string> dates;
+            for (const auto* const study : app.GetDocument().GetWorkList().GetSelectedStudies())
+                dates.push_back(study->GetAttributeValue(tag::StudyDate).value_or(""));
+            return dates;
+        };
+        ClickProfile(window, 1);
+        EXPECT_THAT(getSelected(), ElementsAre("2024-03-11")) << "the newest one, by itself";
+        ClickRow(GetList(window, level::Study), "02-01-2020");
+        EXPECT_THAT(getSelected(), ElementsAre("2020-01-02"));
+        for (int times : {1, 2}) { // the second time before the archive has answered
+            for (; times > 0; --times)
+                window.GetActions().Execute(command::Refresh);
+            EXPECT_THAT(getSelected(), ElementsAre("2020-01-02"));
+        }
+
+        const samples::Examination today{
+            .patient = {.id = "DOE", .name = "Doe^John"}, .number = 3, .date = "20240401", .matrix = 16, .images = 1};
+        samples::Save(*samples::CtThorax(today).front()(), test::SandboxFolder() / "today");
+        test::ServerProcess scanner({"storescu", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()),
+                                     (test::SandboxFolder() / "today").string()});
+        EXPECT_EQ(scanner.WaitForEnd(), 0);
+        window.GetActions().Execute(command::Refresh);
+        EXPECT_THAT(getSelected(), ElementsAre("2024-04-01"));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(WorkListTest, RefreshKeepsThePatientWhomASlowArchiveHasNotToldYet) {
     test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});

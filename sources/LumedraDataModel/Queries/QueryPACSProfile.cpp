@@ -38,12 +38,12 @@ DMSelectionFilter SelectWanted(const DMPACSProfile& customQuery) {
     return customQuery.GetSelectionFilter();
 }
 
-// What a list selects when it is asked for once more: nobody in the place of a patient who has gone. New criteria may
-// name whom the user wants.
+// What a list selects when it is asked for once more: the same, and nobody in the place of a patient who has gone. New
+// criteria may name whom the user wants.
 DMSelectionFilter GetSelection(const DMPACSProfile& profile, const WorkListQueries& queries) {
     DMSelectionFilter selection = profile.GetSelectionFilter();
     if (!profile.IsAdHocQuery() && queries.WasListUsed(profile))
-        selection.ReplaceNoPatient();
+        selection.KeepSelection();
     return profile.IsAdHocQuery() && selection.GetKeys().empty() ? SelectWanted(profile) : selection;
 }
 
@@ -56,6 +56,21 @@ DMSelectionFilter SelectAgain(const DMWorkList& workList, const DMDicomAttribute
     DMSelectionFilter selection(SelectionType::MatchingStudies, keys);
     selection.ReplaceNoPatient();
     return selection;
+}
+
+void QueryAndSelect(DMLumedraDoc& document, DMPACSProfile& profile, const DMSelectionFilter& selection) {
+    if (!HasArchiveToAsk(document, profile))
+        return;
+    document.GetQueries().RememberChosenPatient();
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    platform::RunApplicationCommand(command::ClearImageDisplay);
+    document.GetQueries().FollowArchives();
+    if (profile.ShowsWorkListViewer())
+        platform::RunApplicationCommand(command::RaiseWorkList);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
+    const OtherSelection forThisQuery(profile, selection);
+    document.GetQueries().ActivatePACSProfile(&profile);
+    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
 }
 
 } // namespace
@@ -76,18 +91,7 @@ bool HasArchiveToAsk(DMLumedraDoc& document, DMPACSProfile& profile) {
 }
 
 void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
-    if (!HasArchiveToAsk(document, profile))
-        return;
-    document.GetQueries().RememberChosenPatient();
-    platform::RunApplicationCommand(command::CancelAllOperations);
-    platform::RunApplicationCommand(command::ClearImageDisplay);
-    document.GetQueries().FollowArchives();
-    if (profile.ShowsWorkListViewer())
-        platform::RunApplicationCommand(command::RaiseWorkList);
-    document.UpdateAllViews(nullptr, hint::WorkListEmptied);
-    const OtherSelection forThisQuery(profile, GetSelection(profile, document.GetQueries()));
-    document.GetQueries().ActivatePACSProfile(&profile);
-    document.UpdateAllViews(nullptr, hint::WorkListOutdated);
+    QueryAndSelect(document, profile, GetSelection(profile, document.GetQueries()));
 }
 
 void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
@@ -103,8 +107,7 @@ void ShowChangedArchive(DMLumedraDoc& document, const DMDicomAttributesContainer
     DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     const DMSelectionFilter selection = SelectAgain(document.GetWorkList(), newValues);
     document.GetQueries().FollowStudies(selection.GetKeys(), newValues);
-    const OtherSelection forThisQuery(profile, selection);
-    QueryPACSProfile(document, profile);
+    QueryAndSelect(document, profile, selection);
 }
 
 void RefreshWorkList(DMLumedraDoc& document) {

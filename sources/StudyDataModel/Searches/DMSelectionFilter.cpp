@@ -53,6 +53,9 @@ void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select)
         if (!selected)
             return;
     }
+    const auto* const workList = dynamic_cast<const DMWorkList*>(selected->GetParent());
+    if (keepsStudies && workList && workList->SelectStudiesAgain(*selected))
+        return;
     const bool choosesStudies = type != SelectionType::Element && type != SelectionType::Patient;
     if (choosesStudies && selected->GetLevel() == level::Patient)
         SelectStudies(*selected);

@@ -31,9 +31,11 @@ public:
     SelectionType GetType() const { return type; }
     const std::vector<DMDicomAttribute>& GetKeys() const { return keys; }
 
-    // For a list that is asked for once more: the patient who was selected before stays so. The user's next order must
-    // not be about somebody else when he has gone meanwhile: only who has the matching studies now is selected instead.
+    // For a list that is asked for once more. The user's next order must not be about somebody else than the patient
+    // who was selected before, unless the matching studies are with that one now.
     void ReplaceNoPatient() { replacesPatient = false; }
+    // Likewise, and of this patient the same studies, as long as he has got no new one.
+    void KeepSelection() { replacesPatient = false, keepsStudies = true; }
 
     // Without select, the element and everything below it is deselected.
     void ApplySelection(DMDicomTreeElement& element, bool select) const;
@@ -47,4 +49,5 @@ private:
     SelectionType type;
     std::vector<DMDicomAttribute> keys;
     bool replacesPatient = true;
+    bool keepsStudies = false;
 };

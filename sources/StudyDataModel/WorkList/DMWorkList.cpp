@@ -199,8 +199,23 @@ void DMWorkList::SetSelectedPatientId(const DMDicomTreeElement& patient) {
     remembered = {.patientId = StoredValueOf(patient, tag::PatientID),
                   .name = StoredValueOf(patient, tag::PatientName),
                   .birthDate = StoredValueOf(patient, tag::PatientBirthDate)};
-    for (const auto* const study : patient.GetSelectedChildren())
-        remembered.studies.insert(StoredValueOf(*study, tag::StudyInstanceUID));
+    for (const auto& study : patient.GetChildren())
+        (study->IsSelected() ? remembered.studies : remembered.otherStudies)
+            .insert(StoredValueOf(*study, tag::StudyInstanceUID));
+}
+
+bool DMWorkList::SelectStudiesAgain(const DMDicomTreeElement& patient) const {
+    Elements studies;
+    for (const auto& study : patient.GetChildren()) {
+        const std::string uid = StoredValueOf(*study, tag::StudyInstanceUID);
+        if (remembered.studies.contains(uid))
+            studies.push_back(study.get());
+        else if (!remembered.otherStudies.contains(uid))
+            return false;
+    }
+    for (auto* const study : studies)
+        study->SetSelected(true, true, true);
+    return !studies.empty();
 }
 
 DMWorkList::RememberedPatient DMWorkList::RememberPatient() {

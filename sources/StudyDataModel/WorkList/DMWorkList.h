@@ -64,9 +64,12 @@ public:
     DMDicomTreeElement* FindFollower() const;
     struct RememberedPatient {
         std::string patientId, name, birthDate; // as stored
-        std::set<std::string> studies;
+        std::set<std::string> studies;          // that were selected
+        std::set<std::string> otherStudies;
         std::set<std::string> studiesBefore; // of those who stood before him in the list
     };
+    // The studies that were selected before. Not (false) when a new one has come, for which the user may be waiting.
+    bool SelectStudiesAgain(const DMDicomTreeElement& patient) const;
     RememberedPatient RememberPatient();
     void ReturnToPatient(RememberedPatient patient); // nobody is selected until the next query
 
