@@ -291,13 +291,20 @@ TEST_F(QualityControlJourneys, OneSeriesIsMovedToAnotherPatient) {
     EXPECT_THAT(homes(), IsSupersetOf({"CT A1 Hansen^Anna", "CT B1 Berg^Bo"}));
 }
 
-TEST_F(QualityControlJourneys, BothPartsOfASplitStudyAreSelected) {
+TEST_F(QualityControlJourneys, BothPartsOfASplitStudyAreSelectedAndThenTheOneThatGoesToANewPatient) {
     Work([&] {
         Choose("Hansen, Anna");
         ChooseRows(level::Series, 2, {1});
         Order(command::MoveSeries, {Click(platform::IDCANCEL), Enter(newAccessionNumber, "SPLIT", nextButton),
                                     Click(writeButton), WaitForEnd});
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->GetWorkList().GetSelectedStudies().size() == 2; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return document->GetQueries().IsSelectionKnown() &&
+                   document->GetWorkList().GetSelectedStudies().size() == 2;
+        }));
+        ChooseRows(level::Study, 2, {1});
+        Order(command::MoveStudy,
+              {Click(platform::IDCANCEL), Enter(newPatientId, "NEW", nextButton), Click(writeButton), WaitForEnd});
+        WaitForSelected(tag::PatientID, "NEW");
     });
 }
 

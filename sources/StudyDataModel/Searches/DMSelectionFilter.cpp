@@ -64,9 +64,9 @@ void DMSelectionFilter::ApplySelection(DMDicomTreeElement& element, bool select)
 }
 
 DMDicomTreeElement* DMSelectionFilter::ChoosePatient(const DMWorkList& workList) const {
-    const bool isNewSearch = replacesPatient && !keys.empty();
-    if (auto* const patient = workList.FindSelectedPatient(); patient && !isNewSearch)
-        return patient;
+    auto* const former = workList.FindSelectedPatient();
+    if (former && (keys.empty() || keepsStudies))
+        return former;
     if (keys.empty())
         return replacesPatient || !workList.HadSelectedPatient()
                    ? workList.GetPatientInDirection(PatientDirection::First)
@@ -75,7 +75,9 @@ DMDicomTreeElement* DMSelectionFilter::ChoosePatient(const DMWorkList& workList)
     std::erase_if(patients, [this](const auto* patient) {
         return std::ranges::none_of(patient->GetChildren(), [this](const auto& study) { return IsMatching(*study); });
     });
-    return patients.size() == 1 ? patients.front() : nullptr;
+    if (patients.size() == 1)
+        return patients.front();
+    return replacesPatient ? nullptr : former;
 }
 
 void DMSelectionFilter::SelectStudies(DMDicomTreeElement& patient) const {

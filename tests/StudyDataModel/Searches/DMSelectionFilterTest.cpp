@@ -81,6 +81,20 @@ TEST_F(SelectionFilterTest, ANumberSelectsOnlyWhomItNames) {
     }
 }
 
+TEST_F(SelectionFilterTest, AMovedStudyIsSelectedWithItsNewPatientAndNobodyElseInHisPlace) {
+    const struct {
+        const char* number;
+        Elements selected;
+    } cases[] = {{"B1", {&onlyStudy}}, {"A2", {&early}}, {"X", {}}};
+    for (const auto& [number, selected] : cases) {
+        workList.SetSelectedPatientId(ann); // who had it before
+        DMSelectionFilter moved(SelectionType::MatchingStudies, {DMDicomAttribute(tag::AccessionNumber, number)});
+        moved.ReplaceNoPatient();
+        moved.ApplySelection(workList, true);
+        EXPECT_EQ(workList.GetSelectedStudies(), selected) << number;
+    }
+}
+
 TEST_F(SelectionFilterTest, LowerElementsAreSelectedWhole) {
     for (const auto type : {SelectionType::Element, SelectionType::MostRecentStudy, SelectionType::MatchingStudies,
                             SelectionType::Patient}) {
