@@ -192,9 +192,10 @@ TEST_F(WorkListTest, RefreshKeepsTheChosenStudyUntilANewOneComes) {
     });
 }
 
-TEST_F(WorkListTest, RefreshKeepsThePatientWhomASlowArchiveHasNotToldYet) {
+TEST_F(WorkListTest, RefreshKeepsThePatientOfWhomTheArchiveHasNotTold) {
     test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
         UseArchive(app, archive);
         DMLumedraDoc& document = app.GetDocument();
@@ -208,6 +209,13 @@ TEST_F(WorkListTest, RefreshKeepsThePatientWhomASlowArchiveHasNotToldYet) {
         ClickRow(GetList(window), "Roe, Jane");
         window.GetActions().Execute(command::Refresh);
         EXPECT_TRUE(isSelected("Roe, Jane"));
+
+        archive.Order("fault find abort 0");
+        ClickRow(GetList(window), "Doe, John");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+        archive.Order("clear");
+        window.GetActions().Execute(command::Refresh);
+        EXPECT_TRUE(isSelected("Doe, John"));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

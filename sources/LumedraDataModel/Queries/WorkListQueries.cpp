@@ -124,12 +124,6 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     document.UpdateTitle();
 }
 
-void WorkListQueries::RememberChosenPatient() {
-    for (const auto* const patient : workList.GetPatients())
-        if (IsAskingFor(*patient))
-            workList.SetSelectedPatientId(*patient);
-}
-
 // Whoever has looked somebody up, or read another list, goes on in his own where he was. New criteria and numbers ask
 // for somebody else.
 void WorkListQueries::SelectProfile(DMPACSProfile& profile) {

@@ -45,8 +45,6 @@ public:
     // now on, and gets what still waits for it.
     void FollowArchives();
     void ActivatePACSProfile(DMPACSProfile* profile);
-    // Whom the user has chosen is the one to be selected again, though the archive may not have told his studies yet.
-    void RememberChosenPatient();
     // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
     // cancel it.
     void QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,

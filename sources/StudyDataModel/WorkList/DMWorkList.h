@@ -57,8 +57,10 @@ public:
 
     // The patient whom a later query finds again, also when his ID or name was corrected: by his selected studies.
     void SetSelectedPatientId(const DMDicomTreeElement& patient);
-    DMDicomTreeElement* FindSelectedPatient() const;                        // null when there is none
-    bool HadSelectedPatient() const { return !remembered.studies.empty(); } // since the program began
+    DMDicomTreeElement* FindSelectedPatient() const; // null when there is none
+    bool HadSelectedPatient() const {                // since the program began
+        return !remembered.studies.empty() || !remembered.otherStudies.empty();
+    }
     // When he is no longer in the list himself: the first who did not stand before him, however it is sorted by now.
     // Null for nobody.
     DMDicomTreeElement* FindFollower() const;

@@ -392,13 +392,16 @@ void DMDicomAttributesListView::SelectMarked(const std::vector<int>& marked) {
 // The images of one patient are never seen below the name of another.
 void DMDicomAttributesListView::ApplySelection(const Elements& toSelect, const Elements& toDeselect) {
     DMLumedraDoc& document = GetLumedraDocument();
-    const bool isOtherPatient = std::ranges::any_of(toSelect, [](const DMDicomTreeElement* element) {
-        return !(element->GetLevel() == level::Patient ? element : element->GetAncestor(level::Patient))->IsSelected();
-    });
-    if (isOtherPatient) {
+    const auto getPatient = [](const DMDicomTreeElement* element) {
+        return element->GetLevel() == level::Patient ? element : element->GetAncestor(level::Patient);
+    };
+    const auto ofOther =
+        std::ranges::find_if(toSelect, [&](const auto* element) { return !getPatient(element)->IsSelected(); });
+    if (ofOther != toSelect.end()) {
         document.GetOperations().CancelAllOperations();
         for (const unsigned id : {command::ProgressEnd, command::ClearImageDisplay})
             platform::RunApplicationCommand(id);
+        document.GetWorkList().SetSelectedPatientId(*getPatient(*ofOther)); // for a refresh, if no answer comes
     }
     document.GetQueries().ExpandTreeElements(toSelect, toDeselect);
     document.UpdateTitle();
