@@ -24,9 +24,9 @@
 //    leave, when all of these have come. Of other studies that were chosen none is left out of a grid as long as one
 //    has several stacks there.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
-//    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other, and
-//    no stack where its study has one in the plane that is asked for. Viewports that choose stacks by more than their
-//    plane stay empty.
+//    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
+//    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
+//    choose stacks by more than their plane stay empty.
 // 4. When no viewport finds what it asks for, all take what there is, in its order.
 //
 // The protocol is chosen so that there is room; see MatchingProtocols.cpp. What is left can be reached from every
@@ -184,6 +184,7 @@ private:
     void RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const;
     static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
     std::size_t CountNewestMammograms() const;
+    bool IsOnlyOneBreastShown() const;
     bool AreNewestMammogramsComing() const;
     Choices KeepPlacesOfMammograms(const Choices& choices) const;
     bool IsInVain(const DMDisplaySet& displaySet) const;
@@ -384,6 +385,22 @@ std::size_t Dealer::CountNewestMammograms() const {
     return images.size();
 }
 
+// As when somebody was called back for further views. Earlier ones would be compared with the wrong breast.
+bool Dealer::IsOnlyOneBreastShown() const {
+    if (manager.GetHangingProtocol().UsesPriorStudy())
+        return false;
+    std::set<std::string> sides;
+    for (const auto* const set : displaySets) {
+        if (!IsToBeRead(*set) || !IsMammogram(*set->GetSeries()))
+            continue;
+        if (!manager.HasAllImages(*set->GetSeries()))
+            return false;
+        for (const auto& frame : set->GetFrameList())
+            sides.insert(GetMammographyView(*frame->GetImage()).side);
+    }
+    return sides.size() == 1 && !sides.contains("");
+}
+
 bool Dealer::AreNewestMammogramsComing() const {
     return toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, [this](const DMDisplaySet* set) {
                return IsToBeRead(*set) && IsMammogram(*set->GetSeries()) && !manager.HasAllImages(*set->GetSeries());
@@ -489,7 +506,8 @@ bool Dealer::ContradictsSide(const Choice& choice, const std::string& side) cons
     const DMImage& image = *choice.radiograph->GetImage();
     const auto shown = GetMammographyView(image);
     const bool hasOwnPlace = shown.IsStandard() && GetViewModifiers(image).empty();
-    return shown.side.empty() ? isAnyFound : shown.side != side || (isAnyFound && hasOwnPlace);
+    return shown.side.empty() ? isAnyFound
+                              : (isAnyFound && hasOwnPlace) || (shown.side != side && !IsOnlyOneBreastShown());
 }
 
 Deal Dealer::DealAll() {

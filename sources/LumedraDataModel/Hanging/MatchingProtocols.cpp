@@ -13,8 +13,6 @@
 #include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
-#include <QRegularExpression>
-
 #include <functional>
 #include <map>
 #include <ranges>
@@ -139,34 +137,15 @@ bool HasMammogramsInSeveralStudies(const std::vector<DMDicomTreeElement*>& allSe
     return studies.size() > 1;
 }
 
-// As the names of the series tell, while the images have not come: "R CC" or "LMLO". Empty when they do not.
-std::string FindNamedSide(const DMDicomTreeElement& series) {
-    static const QRegularExpression right("\\b(R|RT|RIGHT|R(CC|MLO|ML|XCCL|XCCM))\\b"),
-        left("\\b(L|LT|LEFT|L(CC|MLO|ML|XCCL|XCCM))\\b");
-    const auto name = QString::fromStdString(series.GetAttributeValue(tag::SeriesDescription).value_or("")).toUpper();
-    const bool isRight = name.contains(right), isLeft = name.contains(left);
-    return isRight == isLeft ? "" : isRight ? "R" : "L";
-}
-
-// As when somebody was called back for further views
-bool AreOfOneBreast(const std::vector<DMDicomTreeElement*>& allSeries) {
-    const std::string side = FindNamedSide(*allSeries.front());
-    return !side.empty() &&
-           std::ranges::all_of(allSeries, [&](const auto* series) { return FindNamedSide(*series) == side; });
-}
-
 // A single radiograph or stack has the first monitor for itself, and of several radiographs none is left out. Two
-// mammograms may be of any of the views that have a place. Only a grid shows more than one study of the newest day, and
-// more than two views of one breast.
+// mammograms may be of any of the views that have a place. Only a grid shows more than one study of the newest day.
 bool Fits(const DMHangingProtocol& protocol, const DMWorkList& workList, const DMMonitorManager& monitors) {
     const auto newest = GetNewestSeries(workList);
     const auto needed = CountNeededPlaces(newest), places = CountPlacesOfNewestStudy(protocol, monitors);
     if (newest.size() == 1 && needed == 1)
         return !protocol.UsesPriorStudy() && places == 1;
     const bool isOfBreast = HasMammograms(newest);
-    if (isOfBreast && !protocol.IsGrid() &&
-        ((needed >= standardViews && AreOfOneBreast(newest)) ||
-         HasMammogramsInSeveralStudies(GetSeriesOfNewestDay(workList))))
+    if (isOfBreast && !protocol.IsGrid() && HasMammogramsInSeveralStudies(GetSeriesOfNewestDay(workList)))
         return false;
     return places >= (isOfBreast ? std::max(needed, standardViews) : needed) || !HasRadiographs(newest);
 }

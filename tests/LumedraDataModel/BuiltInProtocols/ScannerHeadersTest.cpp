@@ -58,11 +58,6 @@ Headers Tomosynthesis(const char* side, const char* viewCode) {
             std::string("ViewCodeSequence[0].CodeValue=") + viewCode};
 }
 
-Headers Named(const char* series, Headers view) {
-    view.push_back(std::string("SeriesDescription=") + series);
-    return view;
-}
-
 Headers Modified(Headers view, const char* code) {
     view.push_back(std::string("ViewCodeSequence[0].ViewModifierCodeSequence[0].CodeValue=") + code);
     return view;
@@ -269,24 +264,18 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
          "2 X 2: RCC | old RCC |  | old LCC || old RMLO | old LMLO | RML | LML"},
         {"one view and its magnification",
          {{now, mammography, {fourViews[1], {5, "spot", 1, Modified(View("R", "CC"), "R-102D7")}}}},
-         "MAMMO 2X2 (MG) (S): RCC |  | spot | ",
-         "MAMMO 2X2 (MG) (S): RCC |  | spot | "},
-        {"three views of one breast, as the names of their series tell",
+         "MAMMO 2X2 (MG) (S): RCC | spot |  | ",
+         "MAMMO 2X2 (MG) (S): RCC | spot |  | "},
+        {"five views of one breast",
          {{now,
            mammography,
-           {{1, "RCC", 1, Named("R CC", View("R", "CC"))},
-            {2, "RML", 1, Named("RML", View("R", "ML"))},
-            {3, "RXCCL", 1, Named("Right XCCL", View("R", "XCCL"))}}}},
-         "2 X 2: RCC | RML | RXCCL | ",
-         "1 X 2: RCC | RML || RXCCL | "},
-        {"three views of both breasts, as the names of their series tell",
-         {{now,
-           mammography,
-           {{1, "RCC", 1, Named("R CC", View("R", "CC"))},
-            {2, "LCC", 1, Named("L CC", View("L", "CC"))},
-            {3, "LMLO", 1, Named("L MLO", View("L", "MLO"))}}}},
-         "MAMMO 2X2 (MG) (S): RCC | LCC |  | LMLO",
-         "MAMMO 2X2 (MG) (S): RCC | LCC |  | LMLO"},
+           {{1, "RCC", 1, View("R", "CC")},
+            {2, "RMLO", 1, View("R", "MLO")},
+            {3, "RML", 1, View("R", "ML")},
+            {4, "RXCCL", 1, View("R", "XCCL")},
+            {5, "RCC again", 1, View("R", "CC")}}}},
+         "MAMMO 2X2 (MG) (S): RCC | RML | RMLO | RXCCL",
+         "MAMMO 2X2 (MG) (S): RCC | RML | RMLO | RXCCL"},
         {"different views of both breasts after a screening",
          {{now, mammography, {{1, "LCC", 1, View("L", "CC")}, {2, "RML", 1, View("R", "ML")}}},
           {before, mammography, fourViews}},
@@ -451,7 +440,7 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
            computedMammography,
            {{1, "spot", 1, Modified(View("R", "CC"), "R-102D7")}, fourViews[1], fourViews[3]}},
           {before, computedMammography, fourViews}},
-         "MAMMO 2X2 (CR) (S): RCC |  | RMLO | ",
+         "MAMMO 2X2 (CR) (S): RCC | spot | RMLO | ",
          "2 X 2: RCC | RMLO | old RCC | old RMLO || old LCC | old LMLO | spot | "},
         {"chest of today, CT of last year",
          {{now, dx, {{1, "PA", 1, {"ViewPosition=PA"}}, {1, "LL", 1, {"ViewPosition=LL"}}}},
