@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Platform/Commands/CommandTarget.h"
-#include "WorklistViewer/DMCDBurnObject.h"
+#include "WorklistViewer/Discs/DMCDBurnObject.h"
 
 #include <memory>
 

@@ -1,4 +1,4 @@
-#include "WorklistViewer/DiscContent.h"
+#include "WorklistViewer/Discs/DiscContent.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"

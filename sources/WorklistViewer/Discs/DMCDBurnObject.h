@@ -1,18 +1,15 @@
 #pragma once
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "Disctor/DiscSession.h"
 #include "LumedraDataModel/Operations/WholeStudies.h"
-#include "Platform/Windows/WeakPointer.h"
 
-#include <cstdint>
 #include <map>
 #include <optional>
 #include <set>
 #include <string>
 #include <vector>
 
-class DMDataset;
-class DMImage;
 class DMLumedraDoc;
 class DMPACSProfile;
 class DiscContent;
@@ -29,8 +26,7 @@ public:
     void CopyToCD(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
 
 private:
-    using Uids = std::set<std::string>; // of images, each with that of its study
-    using Images = std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>>; // with their UIDs
+    using Uids = std::set<std::string>;                 // of images, each with that of its study
     using Studies = std::map<std::string, std::string>; // that of each image, by its UID, in words
 
     bool OfferEarlierDiscs(const DMPACSProfile& profile);
@@ -39,20 +35,13 @@ private:
     bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) const;
     bool HasWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
     bool BeginDisc();
-    bool AddViewer() const;
-    bool AddViewerFiles(const std::string& folder) const;
-    bool AddViewerFile(const std::string& folder, const std::string& name) const;
     bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const DMPACSProfile& profile);
     void NoteWanted(const std::vector<DMDicomTreeElement*>& images, const Studies& studies,
                     const std::string& archive) const;
-    bool AddImages(const Images& images);
-    bool BeginStudy(const std::string& study, std::uintmax_t size);
-    bool ProvideRoom(const std::string& study, std::uintmax_t size);
-    bool AddImage(const DMDataset& image, const std::string& uid, const std::string& name);
     void LeaveDisc(); // for the next command
 
     DMLumedraDoc& document;
-    std::optional<std::int32_t> session; // the disc that waits for more images
-    Uids copied;                         // what is on it, and on discs that were written before it
-    WholeStudies wholeStudies;           // of which images are on it
+    std::optional<DiscSession> disc; // waits for more images
+    Uids copied;                     // what is on it, and on discs that were written before it
+    WholeStudies wholeStudies;       // of which images are on it
 };

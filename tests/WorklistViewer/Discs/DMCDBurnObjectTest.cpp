@@ -1,4 +1,4 @@
-#include "WorklistViewer/DMCDBurnObject.h"
+#include "WorklistViewer/Discs/DMCDBurnObject.h"
 
 #include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"

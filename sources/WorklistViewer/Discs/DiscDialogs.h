@@ -1,0 +1,18 @@
+#pragma once
+
+#include <functional>
+#include <stop_token>
+#include <string>
+
+// What the user is asked and told while a disc is filled.
+
+bool Ask(const std::string& question, bool defaultIsNo = false);
+void Show(const std::string& text);
+
+// Does the work on a thread of its own. False when it fails, or when the user gives it up.
+bool LetUserWaitFor(const std::function<std::string()>& getText,
+                    const std::function<bool(const std::stop_token&)>& work);
+
+// Of the disc that was written last, or could not be.
+void ShowWritten(const std::string& disc);
+void ShowFailure();
