@@ -27,16 +27,14 @@ namespace {
 constexpr const char* mainWorklistKey = "Main worklist viewer";
 constexpr const char* reportKey = "Structured Report Viewer Window";
 
-// The stored place, unless its monitor has gone; else the whole primary monitor.
+// The stored place; the first time the whole primary monitor
 platform::WindowPlacement LoadMainWorklistPlacement() {
     platform::WindowPlacement placement;
-    if (DMLumedraFrameWndSetting(mainWorklistKey, placement).Load() &&
-        platform::MonitorFromRect(placement.normalPosition, platform::MonitorDefault::None)) {
-        if (placement.showCommand != platform::SW_SHOWMAXIMIZED)
-            placement.showCommand = platform::SW_SHOWNORMAL; // to be seen, also when it was minimised
-        return placement;
-    }
-    return {.showCommand = platform::SW_SHOWMAXIMIZED, .normalPosition = DMMonitorManager::GetPrimaryWorkArea()};
+    if (!DMLumedraFrameWndSetting(mainWorklistKey, placement).Load())
+        return {.showCommand = platform::SW_SHOWMAXIMIZED, .normalPosition = DMMonitorManager::GetPrimaryWorkArea()};
+    if (placement.showCommand != platform::SW_SHOWMAXIMIZED)
+        placement.showCommand = platform::SW_SHOWNORMAL; // to be seen, also when it was minimised
+    return placement;
 }
 
 // The stored place, on this monitor.
@@ -88,13 +86,12 @@ DMViewerManager::DMViewerManager() : virtualMonitors(monitors.GetMonitorCount())
 }
 
 DMLumedraFrameWnd& DMViewerManager::CreateMainWorklistViewer() {
-    platform::WindowPlacement placement = LoadMainWorklistPlacement();
+    const platform::WindowPlacement placement = LoadMainWorklistPlacement();
     mainWorklistViewer = new DMWorklistViewerFrameWnd;
     mainWorklistViewer->SetMonitorIndex(static_cast<int>(monitors.GetMonitorIndex(placement.normalPosition)));
     mainWorklistViewer->LoadFrame(*document);
-    if (IsLocked())
-        placement.showCommand = platform::SW_HIDE;
-    platform::SetWindowPlacement(*mainWorklistViewer, placement);
+    worklistHome = new platform::WindowHome(*mainWorklistViewer, placement);
+    worklistHome->PlaceWindow(!IsLocked());
     mainWorklistViewer->InitialUpdate(false);
     return *mainWorklistViewer;
 }
@@ -117,7 +114,7 @@ void DMViewerManager::CloseAllViewers() {
         return;
     DMLumedraFrameWnd* const viewer = std::exchange(mainWorklistViewer, nullptr);
     if (!IsLocked()) {
-        platform::WindowPlacement placement = platform::GetWindowPlacement(*viewer);
+        platform::WindowPlacement placement = worklistHome->Get();
         std::ignore = DMLumedraFrameWndSetting(mainWorklistKey, placement).Save(); // a failure is logged
     }
     viewer->SaveToolBarLayouts();
@@ -138,7 +135,14 @@ void DMViewerManager::FollowMonitors() {
             strandedViewers[viewer] = name;
     }
     PlaceImageViewers();
-    std::vector<QWidget*> others{mainWorklistViewer, reportWindow};
+    if (mainWorklistViewer) {
+        if (mainWorklistViewer->IsFullScreen())
+            mainWorklistViewer->ToggleFullScreen();
+        worklistHome->PlaceWindow(mainWorklistViewer->isVisible());
+        const RECT place = platform::GetWindowPlacement(*mainWorklistViewer).normalPosition;
+        mainWorklistViewer->SetMonitorIndex(static_cast<int>(monitors.GetMonitorIndex(place)));
+    }
+    std::vector<QWidget*> others{reportWindow};
     for (const auto& [age, report] : technicianReports)
         others.push_back(report.get());
     for (QWidget* const window : others)

@@ -4,6 +4,7 @@
 #include "ImageViewer/Reports/DMStructuredReportWindow.h"
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraGUI/Dialogs/Reports/DMMammoTechReportDialog.h"
+#include "Platform/Windows/WindowHome.h"
 #include "WorklistViewer/DMWorklistViewerFrameWnd.h"
 
 #include <QPointer>
@@ -90,6 +91,7 @@ private:
     DMMonitorManager monitors;
     std::vector<int> virtualMonitors; // one for each monitor
     QPointer<DMWorklistViewerFrameWnd> mainWorklistViewer;
+    QPointer<platform::WindowHome> worklistHome; // belongs to it
     QPointer<DMStructuredReportWindow> reportWindow;
     std::map<std::string, std::unique_ptr<DMMammoTechReportDialog>> technicianReports; // by their age
     std::set<std::string> reportsClosedByUser;        // technicians' by their age, all others by their study

@@ -625,11 +625,15 @@ TEST_F(DMLumedraAppTest, ImagesOfAMonitorThatHasGoneAreSeenOnAnotherUntilItIsBac
         ASSERT_TRUE(first && second);
 
         const auto both = monitors;
+        const QRect workListPlace = window.geometry();
         change({both.back()}); // which is now the first
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 0.5) && isOn(*second, 0, 0.5); }));
         EXPECT_FALSE(first->frameGeometry().intersects(second->frameGeometry()));
+        EXPECT_EQ(window.GetMonitorName(), both.back().name);
         change(both);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.geometry() == workListPlace; }));
+        EXPECT_EQ(window.GetMonitorName(), both.front().name);
         second->move(first->pos()); // as the desktop does when they all go for a moment
         change(both);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));

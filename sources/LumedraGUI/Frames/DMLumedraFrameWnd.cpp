@@ -66,6 +66,12 @@ const platform::CommandMap& DMLumedraFrameWnd::GetCommandMap() const {
     return map;
 }
 
+void DMLumedraFrameWnd::SetMonitorIndex(int index) {
+    monitorIndex = index;
+    if (index >= 0)
+        monitorName.clear();
+}
+
 const std::string& DMLumedraFrameWnd::GetMonitorName() const {
     if (monitorName.empty()) {
         const std::string name = DMMonitorManager().GetMonitor(static_cast<std::size_t>(monitorIndex)).name;

@@ -28,7 +28,7 @@ public:
     ~DMLumedraFrameWnd() override;
 
     // Where the window belongs; to be told before it is loaded.
-    void SetMonitorIndex(int index) { monitorIndex = index; }
+    void SetMonitorIndex(int index);
     int GetMonitorIndex() const { return monitorIndex; }
     void SetVirtualMonitor(int index) { virtualMonitor = index; } // of the hanging protocol
     int GetVirtualMonitor() const { return virtualMonitor; }
