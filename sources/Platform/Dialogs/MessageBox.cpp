@@ -92,6 +92,7 @@ void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<
     box.setWindowTitle(request.caption.empty() ? QApplication::applicationDisplayName()
                                                : QString::fromStdString(request.caption));
     box.setTextFormat(Qt::PlainText);
+    box.setTextInteractionFlags(Qt::TextSelectableByMouse); // it may be the only copy of what the user has written
     SetText(box, QString::fromStdString(request.text));
     box.setIcon(GetIcon(request.icon));
     for (const Button& button : buttons)

@@ -8,7 +8,9 @@
 #include "Support/Waiting.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QFileDialog>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
@@ -112,6 +114,17 @@ TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {
     });
     ShowMessageBox("<b>DOE</b>");
     EXPECT_NE(QGuiApplication::overrideCursor(), nullptr);
+}
+
+TEST_F(MessageBoxTest, TextsCanBeCopied) {
+    WhenShown<QMessageBox>([](QMessageBox& box) {
+        auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
+        QTest::mouseDClick(label, Qt::LeftButton, {}, {10, label->height() / 2});
+        QTest::keyClick(label, Qt::Key_C, Qt::ControlModifier);
+        QTest::keyClick(label, Qt::Key_Return);
+    });
+    EXPECT_EQ(ShowMessageBox("Nodule"), IDOK);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "Nodule");
 }
 
 TEST_F(MessageBoxTest, ANameInArabicLeavesTheOrderOfItsSentence) {
