@@ -20,6 +20,8 @@
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
+#include <QApplication>
+
 #include <utility>
 
 namespace {
@@ -55,14 +57,13 @@ platform::WindowPlacement LoadReportPlacement(const platform::Monitor& monitor) 
 
 constexpr int noMonitor = -1;
 
-// Where the window is, or on the nearest monitor when its own has gone.
-platform::WindowPlacement MoveToMonitor(const QWidget& window) {
-    platform::WindowPlacement placement = platform::GetWindowPlacement(window);
-    const auto monitor = platform::MonitorFromRect(placement.normalPosition, platform::MonitorDefault::Nearest);
-    const QRect place = platform::ToQRect(placement.normalPosition);
-    if (monitor && !platform::ToQRect(monitor->rect).contains(place.center()))
-        placement.normalPosition = monitor->workArea;
-    return placement;
+// Reports and dialogs that would lie where there is no monitor any more
+void KeepOtherWindowsOnMonitors() {
+    for (QWidget* const window : QApplication::topLevelWidgets()) {
+        const bool isMovable = window->windowType() == Qt::Window || window->windowType() == Qt::Dialog;
+        if (isMovable && window->isVisible() && !qobject_cast<DMLumedraFrameWnd*>(window))
+            platform::SetWindowPlacement(*window, platform::GetWindowPlacement(*window));
+    }
 }
 
 // Below each other, unless the monitor is wide: the bars at the sides of each window take their part, too.
@@ -142,12 +143,7 @@ void DMViewerManager::FollowMonitors() {
         const RECT place = platform::GetWindowPlacement(*mainWorklistViewer).normalPosition;
         mainWorklistViewer->SetMonitorIndex(static_cast<int>(monitors.GetMonitorIndex(place)));
     }
-    std::vector<QWidget*> others{reportWindow};
-    for (const auto& [age, report] : technicianReports)
-        others.push_back(report.get());
-    for (QWidget* const window : others)
-        if (window && window->isVisible())
-            platform::SetWindowPlacement(*window, MoveToMonitor(*window));
+    KeepOtherWindowsOnMonitors();
 }
 
 void DMViewerManager::PlaceImageViewers() {

@@ -626,10 +626,14 @@ TEST_F(DMLumedraAppTest, ImagesOfAMonitorThatHasGoneAreSeenOnAnotherUntilItIsBac
 
         const auto both = monitors;
         const QRect workListPlace = window.geometry();
+        QDialog comment;
+        comment.setGeometry(1300, 100, 400, 300); // with a strip on the other one
+        comment.show();
         change({both.back()}); // which is now the first
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 0.5) && isOn(*second, 0, 0.5); }));
         EXPECT_FALSE(first->frameGeometry().intersects(second->frameGeometry()));
         EXPECT_EQ(window.GetMonitorName(), both.back().name);
+        EXPECT_TRUE(platform::ToQRect(both.back().rect).contains(comment.geometry()));
         change(both);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOn(*first, 0, 1) && isOn(*second, 1, 1); }));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.geometry() == workListPlace; }));
