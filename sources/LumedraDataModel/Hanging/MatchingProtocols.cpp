@@ -85,7 +85,7 @@ std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeri
                          : std::ssize(series->GetChildren());
     for (const auto& [study, images] : mammograms)
         count += images < 3 ? images : standardViews;
-    return count;
+    return std::max<std::ptrdiff_t>(count, 1); // a page about the dose may be all there is
 }
 
 bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
