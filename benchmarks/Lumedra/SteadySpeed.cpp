@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Settings/FileRegistryStore.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "RunProgram.h"
@@ -328,14 +329,46 @@ bool MeasureArrivingImages(platform::Application& application) {
     return isWell;
 }
 
+// Linked series that show each place many times, as those of diffusion and perfusion do
+
+std::filesystem::path SaveRepeatedSlices(int places, int repeats) {
+    auto slices = samples::CtThorax({.matrix = 64, .images = places});
+    slices.erase(slices.begin()); // the localizer
+    samples::Images images;
+    for (const std::string series : {"1", "2"})
+        for (int number = 0; number < places * repeats; ++number)
+            images.push_back([=, make = slices[static_cast<std::size_t>(number % places)]] {
+                auto dataset = make();
+                const std::string uid = "1.2.3." + series, instance = std::to_string(number + 1);
+                dataset->putAndInsertString(DCM_SeriesInstanceUID, uid.c_str());
+                dataset->putAndInsertString(DCM_SOPInstanceUID, (uid + "." + instance).c_str());
+                dataset->putAndInsertString(DCM_InstanceNumber, instance.c_str());
+                dataset->putAndInsertString(DCM_Modality, "MR");
+                return dataset;
+            });
+    return samples::Save({images}, test::SandboxFolder() / "repeated");
+}
+
+bool MeasureLinkedSeries(platform::Application& application) {
+    const test::PracticeArchive archive({.objects = {SaveRepeatedSlices(60, 60)}});
+    bool isWell = true;
+    ReadStudy(application, archive, 2, [&](DMLumedraApp& app, const User&) {
+        LoadImages(app);
+        DMFrameView& view = *FindVisibleViews().front();
+        view.OnCmdMsg(command::LinkViewports, 0, {});
+        Wait(1s); // what follows from the images
+        isWell &= Tell("2 linked series of 3,600: longest wheel step", Scroll(view), 20, "ms");
+        view.OnCmdMsg(command::LinkViewports, 0, {});
+    });
+    return isWell;
+}
+
 } // namespace
 
 bool MeasureSteadySpeed(platform::Application& application) {
     const std::pair<const char*, bool (*)(platform::Application&)> measurements[] = {
-        {"settings", MeasureLockedSettings},
-        {"viewports", MeasureEmptyViewports},
-        {"arrival", MeasureArrivingImages},
-        {"memory", MeasureLargeImages},
+        {"settings", MeasureLockedSettings}, {"viewports", MeasureEmptyViewports}, {"arrival", MeasureArrivingImages},
+        {"memory", MeasureLargeImages},      {"links", MeasureLinkedSeries},
     };
     const QStringList chosen = QCoreApplication::arguments().mid(2); // none: all
     bool isWell = true;

@@ -17,7 +17,7 @@ namespace {
 // Others would only be a frame around the picture.
 bool AreCrossing(const DMFrame& localizer, const DMFrame& slice) {
     constexpr double nearlyParallel = 0.9; // less than 26 degrees apart
-    return std::abs(GetSliceNormal(localizer).Dot(GetSliceNormal(slice))) < nearlyParallel;
+    return std::abs(localizer.GetSlice().normal.Dot(slice.GetSlice().normal)) < nearlyParallel;
 }
 
 } // namespace

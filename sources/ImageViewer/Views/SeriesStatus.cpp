@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "ImageViewer/Views/Weighting.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
@@ -10,6 +9,7 @@
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/Slice.h"
 
 namespace {
 
@@ -74,7 +74,7 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         if (image->IsLoaded()) {
             if (isMagneticResonance)
                 for (const auto& frame : *image->GetFrameList())
-                    weightings.push_back(GetWeighting(*frame));
+                    weightings.push_back(frame->GetSlice().weighting);
             continue;
         }
         if (IsRawOfShownMammogram(*image))

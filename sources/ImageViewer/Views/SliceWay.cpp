@@ -1,6 +1,5 @@
 #include "ImageViewer/Views/SliceWay.h"
 
-#include "DicomDataModel/DataSets/DicomTags.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <cmath>
@@ -18,9 +17,8 @@ bool AreParallel(const DMVector3d& normal, const DMVector3d& other) {
 }
 
 std::optional<double> FindPlace(const DMFrame& slice, const DMVector3d& normal) {
-    std::string position;
-    slice.GetInstanceProperty(tag::ImagePositionPatient, position, "");
-    return position.empty() ? std::nullopt : std::optional(DMVector3d(position).Dot(normal));
+    const auto& position = slice.GetSlice().position;
+    return position ? std::optional(position->Dot(normal)) : std::nullopt;
 }
 
 // The index to which the steps lead nearest, forwards or backwards; of several at one place the first that is reached.
@@ -68,7 +66,7 @@ std::vector<std::size_t> FindImagesBeside(std::size_t image, const DMVector3d& n
         const DMFrame& slice = *slices.GetFrame(index);
         const auto other = FindPlace(slice, normal);
         if (index == image ||
-            (place && other && std::abs(*other - *place) < tolerance && AreParallel(normal, GetSliceNormal(slice))))
+            (place && other && std::abs(*other - *place) < tolerance && AreParallel(normal, slice.GetSlice().normal)))
             images.push_back(index);
     }
     return images;
@@ -81,10 +79,11 @@ int GetOrder(std::size_t image, const std::vector<std::size_t>& images) {
 // What all images of the place have in common may well differ between linked stacks, such as the echo times of T1 and
 // T2. But a stack may have been made with diffusion alone.
 Weighting FindWanted(const DMFrame& image, const std::vector<std::size_t>& ofPlace, const DMFrameList& slices) {
-    Weighting wanted = GetWeighting(image);
+    Weighting wanted = image.GetSlice().weighting;
     const auto isCommon = [&](std::optional<double> Weighting::*value) {
-        return std::ranges::all_of(
-            ofPlace, [&](std::size_t other) { return GetWeighting(*slices.GetFrame(other)).*value == wanted.*value; });
+        return std::ranges::all_of(ofPlace, [&](std::size_t other) {
+            return slices.GetFrame(other)->GetSlice().weighting.*value == wanted.*value;
+        });
     };
     if (wanted.bValue == 0 && isCommon(&Weighting::bValue))
         wanted.bValue.reset();
@@ -100,7 +99,7 @@ double GetDifference(const std::optional<double>& wanted, const std::optional<do
 std::size_t FindAlike(const Weighting& wanted, int order, const std::vector<std::size_t>& ofPlace,
                       const DMFrameList& slices) {
     return *std::ranges::min_element(ofPlace, {}, [&](std::size_t index) {
-        const Weighting own = GetWeighting(*slices.GetFrame(index));
+        const Weighting& own = slices.GetFrame(index)->GetSlice().weighting;
         return std::tuple(GetDifference(wanted.bValue, own.bValue), GetDifference(wanted.echoTime, own.echoTime),
                           std::abs(GetOrder(index, ofPlace) - order));
     });
@@ -108,18 +107,12 @@ std::size_t FindAlike(const Weighting& wanted, int order, const std::vector<std:
 
 } // namespace
 
-DMVector3d GetSliceNormal(const DMFrame& slice) {
-    std::string cosines;
-    slice.GetInstanceProperty(tag::ImageOrientationPatient, cosines, "");
-    return DMVector3d(cosines).Cross(DMVector3d(cosines, 3));
-}
-
 std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const DMVector3d& fromSlice,
                                      std::size_t destination) {
     const DMFrame &from = *slices.GetCurrentFrame(), &to = *slices.GetFrame(destination);
-    const DMVector3d normal = GetSliceNormal(from);
+    const DMVector3d normal = from.GetSlice().normal;
     const auto start = FindPlace(from, normal), end = FindPlace(to, normal);
-    if (!start || !end || !AreParallel(normal, GetSliceNormal(to)))
+    if (!start || !end || !AreParallel(normal, to.GetSlice().normal))
         return std::nullopt;
     if (from == to) // the end of the stack
         return SliceWay{.normal = normal};
@@ -136,7 +129,7 @@ std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,
                                          const DMVector3d& fromSlice, std::size_t last) {
     const auto start = FindPlace(*slices.GetCurrentFrame(), way.normal);
-    if (!start || !AreParallel(way.normal, GetSliceNormal(*slices.GetCurrentFrame())))
+    if (!start || !AreParallel(way.normal, slices.GetCurrentFrame()->GetSlice().normal))
         return std::nullopt;
     const double destination = *start + fromSlice.Dot(way.normal) + way.distance;
     const auto getDistance = [&](std::size_t index) {

@@ -1,15 +1,11 @@
 #pragma once
 
-#include "ImageViewer/Views/Weighting.h"
-#include "StudyDataModel/Images/DMVector3d.h"
+#include "StudyDataModel/Images/Slice.h"
 
 #include <cstddef>
 #include <optional>
 
-class DMFrame;
 class DMNavigatableFrameList;
-
-DMVector3d GetSliceNormal(const DMFrame& slice); // 0 when the image does not tell
 
 // Linked viewports go through the patient together, however far apart the slices of each lie. Where a stack has no
 // slice at the place, the nearest one stands for it; its view remembers how far the place lies from there. So a stack

@@ -8,7 +8,6 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
-#include "ImageViewer/Views/Weighting.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -16,6 +15,7 @@
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
 #include "StudyDataModel/Images/RepeatedRadiographs.h"
+#include "StudyDataModel/Images/Slice.h"
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
@@ -126,7 +126,7 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
             note);
     if (!Shows(configuration, tag::SeriesDescription))
         AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(frame)}), note);
-    const auto [bValue, echoTime] = GetWeighting(frame);
+    const auto [bValue, echoTime] = frame.GetSlice().weighting;
     if (status.hasSeveralBValues && bValue)
         AddLine("b " + FormatNumber(*bValue, 0), identity);
     if (status.hasSeveralEchoTimes && echoTime && !Shows(configuration, tag::EchoTime))

@@ -40,6 +40,7 @@ public:
     }
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None) const;
 
+    const Slice& GetSlice() const { return CheckParentImage().GetSlice(mFrameNumber); }
     DMImageTransformation GetImageTransformation() const;
 
     DMViewPortPresentationState* GetOwnPresentationState() const { return mpPresentationState.get(); }

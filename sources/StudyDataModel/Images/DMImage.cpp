@@ -17,6 +17,7 @@
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Images/DMVector3d.h"
+#include "StudyDataModel/Images/Slice.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "StudyDataModel/WorkList/LettersOfNames.h"
 
@@ -64,8 +65,10 @@ std::span<const std::uint16_t> DMImage::GetPixelData() const {
 std::unique_ptr<DMDataset> DMImage::SetDataset(std::unique_ptr<DMDataset> received) {
     if (!received)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed data-set file is invalid.\n");
-    if (!dataset)
+    if (!dataset) {
         dataset = std::move(received);
+        slices.clear();
+    }
     return received;
 }
 
@@ -288,14 +291,29 @@ bool DMImage::IsSameKindAs(const DMImage& other) const {
 DMFrameList* DMImage::GetFrameList() {
     if (frameList || !dataset)
         return frameList.get();
+    frameList = std::make_unique<DMFrameList>();
+    const int count = CountFrames();
+    for (int number = 1; number <= count; ++number)
+        frameList->AddFrameCopy(DMFrame(this, number));
+    return frameList.get();
+}
+
+int DMImage::CountFrames() const {
     std::int32_t count = 1;
     GetInstanceProperty(tag::NumberOfFrames, count, 1);
     // Frames are counted in 16 bits and have a byte of pixels at least: a header that speaks of more lies.
     const auto most = static_cast<int>(std::clamp<std::size_t>(GetPixelData().size_bytes(), 1, 0xFFFF));
-    frameList = std::make_unique<DMFrameList>();
-    for (int number = 1; number <= std::min(count, most); ++number)
-        frameList->AddFrameCopy(DMFrame(this, number));
-    return frameList.get();
+    return std::min(count, most);
+}
+
+const Slice& DMImage::GetSlice(int frame) const {
+    if (slices.empty()) {
+        const bool differ = dataset && dataset->ContainsTag(tag::PerFrameFunctionalGroupsSequence) == SUCCESS;
+        const int count = differ ? std::max(CountFrames(), 1) : 1;
+        for (int number = 1; number <= count; ++number)
+            slices.push_back(ReadSlice(*this, number));
+    }
+    return slices[std::min(static_cast<std::size_t>(std::max(frame, 1)), slices.size()) - 1];
 }
 
 std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {

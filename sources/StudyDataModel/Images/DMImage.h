@@ -20,6 +20,7 @@ class DMImageTransformation;
 class DMPresentationState;
 class DMTransformation;
 class DMWindowLevel;
+struct Slice;
 
 enum class ImagePlane { Unknown = 0, Axial = 1, Coronal = 2, Sagittal = 3 };
 
@@ -72,6 +73,7 @@ public:
     // neighbours, also those that are still to be loaded. A radiograph is alone.
     std::vector<DMImage*> GetStackFromMiddle();
     bool IsSameKindAs(const DMImage& other) const; // of picture; both have their data sets
+    const Slice& GetSlice(int frame) const;        // read once: series have thousands
     // From the darkest to the brightest pixel; null until somebody has looked for them.
     const DMWindowLevel* GetWindowOfPixels() const { return windowOfPixels.get(); }
     void SetWindowOfPixels(const DMWindowLevel& window);
@@ -143,6 +145,7 @@ private:
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel(int frame) const;
     void ShowOrientation();
+    int CountFrames() const;
     double FindRatioOfSpacing() const;
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
     bool IsPixelSpacingAtDetector() const;
@@ -152,6 +155,7 @@ private:
     std::unique_ptr<DMPresentationState> presentationState;
     std::shared_ptr<DMAnnotationsOverlay> annotationsOverlay; // shared with presentation states
     std::unique_ptr<DMFrameList> frameList;
+    mutable std::vector<Slice> slices;            // of each frame that tells its own; empty before they are read
     std::optional<std::string> formerOrientation; // none: it has not been changed
     std::vector<std::string> messages;
     ImagePlane plane = ImagePlane::Unknown;

@@ -3,7 +3,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
-#include "StudyDataModel/Images/DMVector3d.h"
+#include "StudyDataModel/Images/Slice.h"
 
 #include <cmath>
 #include <tuple>
@@ -14,9 +14,8 @@ namespace {
 // at last the image's identity, so that there is an order in any case.
 std::tuple<int, double, std::string> ReadPlace(const DMImage& image) {
     const auto getValue = [&](std::uint32_t tag) { return image.GetAttributeValue(tag).value_or(""); };
-    const auto cosines = getValue(tag::ImageOrientationPatient);
-    const auto normal = DMVector3d(cosines).Cross(DMVector3d(cosines, 3));
-    const double distance = DMVector3d(getValue(tag::ImagePositionPatient)).Dot(normal);
+    const Slice& slice = image.GetSlice(1);
+    const double distance = slice.position.value_or(DMVector3d()).Dot(slice.normal);
     return {LeadingInteger(getValue(tag::AcquisitionNumber)), std::isfinite(distance) ? distance : 0,
             getValue(tag::SOPInstanceUID)};
 }
