@@ -5,8 +5,9 @@
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
-#include "StudyDataModel/Images/DMFrameList.h"
+#include "StudyDataModel/Images/DMNavigatableFrameList.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
+#include "StudyDataModel/Sorting/DMImageSortingData.h"
 
 #include <gmock/gmock.h>
 
@@ -107,6 +108,41 @@ TEST(EnhancedImages, HaveAScoutLineForEachPlace) {
     EXPECT_EQ(overlay.FindScoutLine(first)->GetStart().y, 40);
     EXPECT_EQ(overlay.FindScoutLine(second)->GetStart().y, 35);
     EXPECT_EQ(overlay.GetFrameOfScoutLine(overlay.FindScoutLine(second)), second);
+}
+
+// Annotations are stored with the number of their frame, which stays.
+TEST(EnhancedImages, LeadThroughTheBodyInWhateverOrderTheirSlicesAreStored) {
+    const std::string axial = "1\\0\\0\\0\\1\\0", coronal = "1\\0\\0\\0\\0\\-1";
+    const struct {
+        const char* what;
+        std::vector<std::pair<std::string, std::string>> frames; // height and direction
+        std::vector<int> order;
+    } cases[] = {
+        {"upwards", {{"0", axial}, {"5", axial}, {"10", axial}}, {1, 2, 3}},
+        {"downwards", {{"10", axial}, {"5", axial}, {"0", axial}}, {1, 2, 3}},
+        {"every other one first", {{"0", axial}, {"10", axial}, {"5", axial}, {"15", axial}}, {1, 3, 2, 4}},
+        {"the last one first", {{"10", axial}, {"0", axial}, {"5", axial}}, {2, 3, 1}},
+        {"two phases", {{"0", axial}, {"5", axial}, {"0", axial}, {"5", axial}}, {1, 2, 3, 4}},
+        {"planes that cross", {{"5", axial}, {"0", coronal}, {"10", axial}}, {1, 2, 3}},
+        {"a damaged one", {{"5", axial}, {"nan", axial}, {"0", axial}}, {1, 2, 3}},
+    };
+    for (const auto& [what, frames, order] : cases) {
+        auto dataset = GrayImage(1, 1, Words(frames.size()), {{tag::NumberOfFrames, std::to_string(frames.size())}});
+        for (const auto& [height, direction] : frames)
+            AddGroups(*dataset, tag::PerFrameFunctionalGroupsSequence,
+                      {{tag::PlanePositionSequence, {{tag::ImagePositionPatient, "0\\0\\" + height}}},
+                       {tag::PlaneOrientationSequence, {{tag::ImageOrientationPatient, direction}}}});
+        LoadedFrame image(std::move(dataset));
+        for (const int direction : {0, 1}) {
+            DMNavigatableFrameList shown;
+            shown.SetSortMethod(DMImageSortingData(direction).CreateSortMethod());
+            shown.AddFrames(*image.GetImage().GetFrameList());
+            std::vector<int> numbers;
+            for (const auto& frame : shown)
+                numbers.push_back(frame->GetFrameNumber());
+            EXPECT_EQ(numbers, order) << what;
+        }
+    }
 }
 
 TEST(EnhancedImages, TellLeftAndRightOfEachFrame) {

@@ -48,6 +48,33 @@ DMCalibrationInfo ParseCalibration(const std::string& text) {
     return {width, width, isScale};
 }
 
+struct PlacedFrame {
+    double place; // along the normal of the first one, in millimetres
+    int number;
+};
+
+// The slices of a volume may be stored as they were made, such as every other one first. Frames of which several lie at
+// one place, as in a movie, stay as they are stored.
+std::vector<PlacedFrame> GetFramesInOrder(const DMImage& image, int count) {
+    constexpr double leastDistance = 0.01, nearlyParallel = 0.99;
+    std::vector<PlacedFrame> frames;
+    bool isVolume = true;
+    for (int number = 1; number <= count; ++number) {
+        const Slice &first = image.GetSlice(1), &slice = image.GetSlice(number);
+        const double place = slice.position.value_or(DMVector3d()).Dot(first.normal);
+        isVolume &= std::isfinite(place) && slice.normal.Dot(first.normal) > nearlyParallel;
+        frames.push_back({place, number});
+    }
+    if (!isVolume || std::ranges::is_sorted(frames, std::greater(), &PlacedFrame::place))
+        return frames;
+    auto sorted = frames;
+    std::ranges::sort(sorted, {}, &PlacedFrame::place);
+    const auto isRepeated = [](const PlacedFrame& a, const PlacedFrame& b) {
+        return b.place - a.place < leastDistance;
+    };
+    return std::ranges::adjacent_find(sorted, isRepeated) == sorted.end() ? sorted : frames;
+}
+
 } // namespace
 
 DMImage::DMImage(DMDicomTreeElement* parent, Children children, bool selected)
@@ -292,8 +319,7 @@ DMFrameList* DMImage::GetFrameList() {
     if (frameList || !dataset)
         return frameList.get();
     frameList = std::make_unique<DMFrameList>();
-    const int count = CountFrames();
-    for (int number = 1; number <= count; ++number)
+    for (const auto& [place, number] : GetFramesInOrder(*this, CountFrames()))
         frameList->AddFrameCopy(DMFrame(this, number));
     return frameList.get();
 }

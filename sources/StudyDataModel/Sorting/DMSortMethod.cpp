@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
+#include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/Slice.h"
 
 #include <cmath>
@@ -34,12 +35,10 @@ void DMSortMethod::Insert(Frames& frames, std::unique_ptr<DMFrame> frame) const 
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
     auto place =
         std::partition_point(frames.begin(), frames.end(), [&](const auto& other) { return Precedes(*other, *frame); });
-    const auto isEarlierOfImage = [&](const auto& other) {
-        return other->GetImage() == frame->GetImage() && other->GetFrameNumber() < frame->GetFrameNumber();
-    };
-    if (frame->GetFrameNumber() > 1)
-        if (const auto first = std::find_if(place, frames.end(), isEarlierOfImage); first != frames.end())
-            place = std::partition_point(first, frames.end(), isEarlierOfImage);
+    const auto isOfSameImage = [&](const auto& other) { return other->GetImage() == frame->GetImage(); };
+    if (*frame != *frame->GetImage()->GetFrameList()->GetFirstFrame())
+        if (const auto first = std::find_if(place, frames.end(), isOfSameImage); first != frames.end())
+            place = std::partition_point(first, frames.end(), isOfSameImage);
     frames.insert(place, std::move(frame));
 }
 
