@@ -18,6 +18,7 @@
 #include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Images/DMVector3d.h"
 #include "StudyDataModel/Images/Slice.h"
+#include "StudyDataModel/Images/UltrasoundRegions.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "StudyDataModel/WorkList/LettersOfNames.h"
 
@@ -549,7 +550,9 @@ bool DMImage::GetCalibration(DMCalibrationInfo& calibration, int frame) const {
     if (isStored)
         calibration = ParseCalibration(stored);
     const bool isFound = isStored || GetPixelSpacing(calibration.spacingY, calibration.spacingX, frame);
-    if (!calibration.IsCalibrated()) {
+    const bool isOfWholeImage =
+        isStored || !dataset || FitsAllRegions(calibration.spacingY, calibration.spacingX, *dataset);
+    if (!calibration.IsCalibrated() || !isOfWholeImage) {
         calibration.spacingX = calibration.spacingY = 0;
         return isFound;
     }

@@ -465,6 +465,38 @@ TEST(DMImage, CalibrationIsThatOfTheStretchedImage) {
     }
 }
 
+TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
+    constexpr std::uint32_t regions = 0x00186011, unitsX = 0x00186024, unitsY = 0x00186026, deltaX = 0x0018602C,
+                            deltaY = 0x0018602E;
+    const struct {
+        const char* what;
+        Values besideTissue;
+        bool isCalibrated;
+    } cases[] = {
+        {"the same depth", {{unitsX, "3"}, {unitsY, "3"}, {deltaX, "0.02"}, {deltaY, "0.02"}}, true},
+        {"another depth", {{unitsX, "3"}, {unitsY, "3"}, {deltaX, "0.05"}, {deltaY, "0.05"}}, false},
+        {"movement over time", {{unitsX, "4"}, {unitsY, "3"}, {deltaX, "0.01"}, {deltaY, "0.04"}}, false},
+        {"a spectrum", {{unitsX, "4"}, {unitsY, "7"}, {deltaX, "0.01"}, {deltaY, "-0.5"}}, true},
+    };
+    for (const auto& [what, besideTissue, isCalibrated] : cases) {
+        DMImage image;
+        Load(image, {{tag::PixelSpacing, "0.2\\0.2"}});
+        for (const Values& values :
+             {Values{{unitsX, "3"}, {unitsY, "3"}, {deltaX, "0.02"}, {deltaY, "0.02"}}, besideTissue}) {
+            DMDataset region;
+            for (const auto& [tag, value] : values)
+                region.SetValue(tag, value);
+            image.GetDataset()->AddSequenceItem(regions, region);
+        }
+        DMCalibrationInfo calibration;
+        image.GetCalibration(calibration);
+        EXPECT_EQ(calibration.IsCalibrated(), isCalibrated) << what;
+        image.SetCalibration({0.3, 0.3}); // by the user, for the part that he measures
+        image.GetCalibration(calibration);
+        EXPECT_EQ(calibration, DMCalibrationInfo(0.3, 0.3)) << what;
+    }
+}
+
 // The patient lies above the detector, and throws a shadow that is larger than he is.
 TEST(DMImage, OnlyACorrectedSpacingTellsTheSizeOfAPatientInARadiograph) {
     const struct {
