@@ -438,6 +438,35 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
     });
 }
 
+TEST_F(ReadingJourney, WhoPressesTwiceAtOnceLeavesNobodyOut) {
+    std::vector<samples::Images> images;
+    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}})
+        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
+    const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "pressed")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        constexpr int all = 1;
+        ClickProfile(workList, all);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return program.GetDocument().GetQueries().IsIdle() && workList.windowTitle().contains("Hansen, Anna");
+        }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        QApplication::setDoubleClickInterval(5000);
+        for (int press = 0; press < 2; ++press) {
+            QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Jensen, Bo"); }));
+            WaitForImages();
+        }
+        QApplication::setDoubleClickInterval(0);
+        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Madsen, Cid"); }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) {
     const auto today = QDate::currentDate().toString("yyyyMMdd").toStdString();
     std::vector<samples::Images> images;

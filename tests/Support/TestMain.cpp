@@ -22,6 +22,7 @@ int main(int argc, char** argv) {
     test::UseTestDesktop();
     platform::Application application(argc, argv);
     platform::ApplyTheme(application);
+    QApplication::setDoubleClickInterval(0); // nobody sits here who takes his time from click to click
 
     // Nobody sits here: what would wait for a user fails the test at once.
     const test::ScriptedMessageBoxes noBoxes;

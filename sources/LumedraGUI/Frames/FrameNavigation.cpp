@@ -9,7 +9,10 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <QApplication>
+
 #include <algorithm>
+#include <chrono>
 #include <optional>
 
 namespace {
@@ -38,6 +41,22 @@ DMDicomTreeElement* FindPatient(const DMWorkList& workList, PatientDirection dir
     return follower ? follower : workList.GetPatientInDirection(direction);
 }
 
+// A double click, or a key that was pressed once too often, stands for one patient. It may reach another window than
+// the first press did.
+bool IsRepeatedAtOnce(unsigned command) {
+    using Clock = std::chrono::steady_clock;
+    static struct {
+        unsigned command;
+        Clock::time_point time;
+    } last;
+    const auto now = Clock::now();
+    const std::chrono::milliseconds interval(QApplication::doubleClickInterval());
+    if (command == last.command && now - last.time < interval)
+        return true;
+    last = {command, now};
+    return false;
+}
+
 } // namespace
 
 const platform::CommandMap& FrameNavigation::GetCommandMap() const {
@@ -55,6 +74,8 @@ const platform::CommandMap& FrameNavigation::GetCommandMap() const {
 
 // The images of the patient come by themselves when the archive has told what there is.
 void FrameNavigation::OnNavigatePatient(unsigned id) {
+    if (IsRepeatedAtOnce(id))
+        return;
     DMLumedraDoc& document = frame.GetLumedraDocument();
     DMWorkList& workList = document.GetCurrentWorkList();
     if (workList.HasSelectedPatient())
