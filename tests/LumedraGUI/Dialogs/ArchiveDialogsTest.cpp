@@ -490,6 +490,19 @@ TEST_F(ArchiveDialogsTest, TheWorkstationListensWhereItShould) {
     EXPECT_EQ(document->GetDicomNetwork().GetDicomConnectivity().GetAETitle(), "READING1");
 }
 
+TEST_F(ArchiveDialogsTest, TheTitleCanBeChangedWhileSomebodyElseListensOnThePort) {
+    QTcpServer other;
+    ASSERT_TRUE(other.listen());
+    document->GetDicomNetwork().SetDicomConnectivity({"READING1", other.serverPort()});
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    const test::ScriptedDialogs user({[](const Dialog& dialog) {
+        Enter(dialog, 5691, "READING2");
+        Click(dialog, platform::IDOK);
+    }});
+    EditDicomConnectivity(*document, nullptr);
+    EXPECT_EQ(document->GetDicomNetwork().GetDicomConnectivity().GetAETitle(), "READING2");
+}
+
 TEST_F(ArchiveDialogsTest, WhoAddsAnArchiveToTheViewerOfADiscGetsItsImages) {
     const auto disc = test::SandboxFolder() / "viewer-disc";
     std::filesystem::create_directories(disc);

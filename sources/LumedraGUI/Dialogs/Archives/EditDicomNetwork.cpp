@@ -9,7 +9,8 @@
 #include "LumedraGUI/Dialogs/Archives/DMMwlServerLocationEditDialog.h"
 #include "LumedraGUI/Dialogs/Common/OthersChange.h"
 
-// When the workstation cannot listen on the port, the user is told, and may choose another one or go back.
+// When the workstation cannot listen on the port, the user is told, and may choose another one or go back. The former
+// port is only taken for now, such as by somebody else who has the program open here.
 void EditDicomConnectivity(DMLumedraDoc& document, QWidget* parent) {
     DMDicomNetworkConfiguration& network = document.GetDicomNetwork();
     DMDicomConnectivityConfiguration former = network.GetDicomConnectivity();
@@ -23,7 +24,7 @@ void EditDicomConnectivity(DMLumedraDoc& document, QWidget* parent) {
         network.SetDicomConnectivity(dialog.GetConfiguration());
         seen.Remember();
         isListening = network.StartDicomNetwork();
-        if (isListening)
+        if (isListening || dialog.GetConfiguration().GetPort() == former.GetPort())
             return;
     }
     if (isListening)
