@@ -6,6 +6,8 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationsSetting.h"
+#include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/Settings/Viewing/DMPictorialIndexConfigurationSetting.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -134,6 +136,30 @@ TEST_F(DMLumedraDocTest, BeginsWithBuiltInSettings) {
     for (const char* key : {"WindowLevelManager", "HangingProtocolManager", "PACSProfiles", "PACSProfileFolders",
                             "SearchFilters", "Printing", "PictorialIndexConfiguration", "NavigationConfiguration"})
         EXPECT_TRUE(IsStored(key)) << key;
+}
+
+TEST_F(DMLumedraDocTest, WhoHasStartedBeforeAnAdministratorHadSetItUpAsksTheArchiveThatIsThereNow) {
+    {
+        const test::OrdinaryUser early;
+        Run();
+    }
+    DestroyPermission();
+    DMArchiveLocationsSetting::Locations locations;
+    ListMemory<DMArchiveLocation> memory;
+    DMArchiveLocationsSetting(locations, memory).Load();
+    const int index = locations.Add(std::make_unique<DMArchiveLocation>("Hospital", "10.0.0.7", "PACS", 11112,
+                                                                        ArchiveLocationType::Archive, "", false, 0));
+    locations[index]->SetReadOnly(true);
+    ASSERT_TRUE(DMArchiveLocationsSetting(locations, memory).Save());
+    DestroyPermission();
+    const test::OrdinaryUser user;
+    for (int start = 0; start < 2; ++start)
+        Run([](DMLumedraDoc& document) {
+            EXPECT_THAT(document.GetArchiveLocations().GetNames(), ElementsAre("Hospital"));
+            EXPECT_EQ(document.GetArchiveLocations().GetMasterArchiveLocation()->GetName(), "Hospital");
+            for (const auto& profile : document.GetPACSProfileManager().GetProfiles())
+                EXPECT_EQ(profile->GetArchiveLocation()->GetName(), "Hospital") << profile->GetName();
+        });
 }
 
 TEST_F(DMLumedraDocTest, AViewerOnADiscBeginsWithThatDisc) {

@@ -98,6 +98,7 @@ void DocumentSettings::Load() {
         profileFolders.CreateDefaultPACSProfileFolders();
     if (!damage.Load(profilesKey, [this] { return profileFolders.LoadPACSProfiles(); }))
         profileFolders.CreateDefaultPACSProfiles();
+    archiveLocations.ReplaceBuiltInArchive();
     if (!damage.Load(overlaysKey, [this] { return overlayConfigurations.LoadDicomOverlayConfigurations(); }))
         overlayConfigurations.CreateDefaultDicomOverlayConfigurations();
     DMPictorialIndexConfigurationSetting(pictorialIndex).Load();

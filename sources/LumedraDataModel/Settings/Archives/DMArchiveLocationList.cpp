@@ -173,6 +173,21 @@ void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {
     std::ignore = Save(); // else it is saved in the end
 }
 
+void DMArchiveLocationList::ReplaceBuiltInArchive() {
+    const auto builtIn = std::ranges::find_if(*this, [](const auto& location) {
+        return !location->IsReadOnly() && DMArchiveLocationsSetting::IsSame(*location, *MakeDefaultLocation());
+    });
+    const auto setUp = std::ranges::find_if(*this, [](const auto& location) {
+        return location->IsReadOnly() && location->GetLocationType() == ArchiveLocationType::Archive;
+    });
+    if (builtIn == end() || setUp == end())
+        return;
+    const auto asksBuiltIn = [&](const auto& profile) { return profile.GetArchiveLocation() == builtIn->get(); };
+    for (auto* const profile : FindPACSProfiles(profiles, asksBuiltIn))
+        profile->SetArchiveLocation(setUp->get());
+    DeleteArchiveLocation((*builtIn)->GetName());
+}
+
 bool DMArchiveLocationList::EnsureSingleMasterArchiveLocation() {
     if (GetCount() == 0)
         return false;

@@ -27,6 +27,9 @@ public:
     // And saves it. An administrator makes it for all users of the machine, unless it takes the place of settings that
     // were damaged: theirs are in order.
     void CreateDefaultArchiveLocation(bool afterDamage);
+    // Who has started the program before an administrator had set it up has a built-in archive of his own, which nobody
+    // has set up. It gives way to the machine's, also in his profiles.
+    void ReplaceBuiltInArchive();
 
     DMArchiveLocation* GetMasterArchiveLocation(); // null when there are no locations
     void SetMasterArchiveLocation(DMArchiveLocation* location);
