@@ -237,14 +237,16 @@ RecentStudies DMDisplaySetManager::GetRecentStudies() const {
 }
 
 bool DMDisplaySetManager::IsUnseenRadiograph(const DMImage& image) {
-    return !image.IsSeen() && IsRadiograph(image) && !IsExaminationRecord(image);
+    const auto modality = image.GetAttributeValue(tag::Modality, Relatives::Ancestors).value_or("");
+    return !image.IsSeen() && !IsStackModality(modality) && !IsExaminationRecord(image);
 }
 
 std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement* study) const {
     std::set<const DMImage*> unseen; // one may lie in several display sets
     for (const auto* const displaySet : GetDisplaySets(Reports::Excluded))
         if (!displaySet->GetFrameList().GetFirstFrame()->IsStackModality() &&
-            (!study || displaySet->GetSeries()->GetParent() == study))
+            (!study || displaySet->GetSeries()->GetParent() == study) &&
+            (IsRadiograph(*displaySet->GetSeries()) || IsAnySeen(*displaySet))) // else it is an unseen stack
             for (const auto& frame : displaySet->GetFrameList())
                 if (IsUnseenRadiograph(*frame->GetImage()))
                     unseen.insert(frame->GetImage());

@@ -135,6 +135,25 @@ TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Images not shown"))));
 }
 
+TEST(ViewportTexts, TellHowManyPagesOfADensitometryNobodyHasSeen) {
+    samples::Images pages = InSeries("1.1", Join(Join(samples::DxPelvis({.number = 1, .matrix = 64}),
+                                                      samples::DxPelvis({.number = 2, .matrix = 64})),
+                                                 samples::DxPelvis({.number = 3, .matrix = 64})));
+    for (auto& page : pages)
+        page = [make = page] {
+            auto image = make();
+            image->putAndInsertString(DCM_Modality, "BMD");
+            return image;
+        };
+    ViewingStation station;
+    station.Show(InOneStudy(pages), 1, 2);
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Images not shown: 1"));
+    station.GetView(1).StepBy(1);
+    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Images not shown"))));
+}
+
 TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
     const auto pelvis = samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64});
     const auto ultrasound = samples::Ultrasound({.number = 2, .date = "20241225", .matrix = 64, .images = 2});
