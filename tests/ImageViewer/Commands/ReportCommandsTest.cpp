@@ -10,6 +10,7 @@
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
+#include "Support/Desktop.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -78,6 +79,19 @@ TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
     for (const char* part : {"MAMMOGRAPHY REPORT", "Highly suggestive of malignancy", "Probably benign",
                              "Suspicions, forward to biopsis", "&lt;b&gt;Both&lt;/b&gt;"})
         EXPECT_THAT(page, HasSubstr(part));
+}
+
+TEST_F(ReportCommandsTest, ABreastThatIsGoneIsNotClassified) {
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        Click(dialog, 5594); // of the left breast
+        Click(dialog, 5602);
+        test::SavePicture(dialog, "mammography-report");
+        Click(dialog, platform::IDOK);
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+    const std::string page = DMDicomStructuredReport(*GetReport().GetDataset()).RenderHtml();
+    EXPECT_THAT(page, testing::AllOf(HasSubstr("Suspicious abnormality"), HasSubstr("Not examined"),
+                                     Not(HasSubstr("Negative"))));
 }
 
 TEST_F(ReportCommandsTest, AReportThatTheEndOfTheProgramInterruptsTellsWhichBreastItIsAbout) {

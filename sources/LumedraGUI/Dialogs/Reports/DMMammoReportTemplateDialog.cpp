@@ -11,13 +11,21 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
+#include <array>
+
 namespace {
 
 constexpr int commentsEdit = 5623;
 
-// The first button of each breast; those of the other classes follow.
-constexpr int leftBreast = 5591;
-constexpr int rightBreast = 5596;
+// The first button of each breast; those of the other classes follow. The last one is for a breast that has been
+// removed, or that nobody had to examine anew.
+struct Breast {
+    int firstButton;
+    int notExaminedButton;
+    const char* title;
+    unsigned question;
+};
+constexpr Breast rightBreast{5596, 5602, "RIGHT BREAST", 5125}, leftBreast{5591, 5601, "LEFT BREAST", 5124};
 
 // What the report says of a choice has a number of its own.
 struct Choice {
@@ -32,6 +40,8 @@ const std::vector<Choice> classes{
     {"Suspicious abnormality", 5131},
     {"Highly suggestive of malignancy", 5128},
 };
+
+const Choice notExamined{"Not examined", 6243};
 
 // Check boxes, and one more beside which the user writes
 struct Proposals {
@@ -62,11 +72,11 @@ bool IsOn(const platform::Form& form, int id) {
     return form.Control<QAbstractButton>(id)->isChecked();
 }
 
-std::string GetClass(const platform::Form& form, int firstButton) {
+std::string GetClass(const platform::Form& form, const Breast& breast) {
     for (int i = 0; i < static_cast<int>(classes.size()); ++i)
-        if (IsOn(form, firstButton + i))
+        if (IsOn(form, breast.firstButton + i))
             return platform::LoadString(classes[i].text) + "\n";
-    return {};
+    return IsOn(form, breast.notExaminedButton) ? platform::LoadString(notExamined.text) + "\n" : "";
 }
 
 std::string GetProposals(const platform::Form& form, const Proposals& proposals) {
@@ -113,15 +123,17 @@ QLayout* DMMammoReportTemplateDialog::NewClassification() {
     constexpr int gap = 20;
     auto* const grid = new QGridLayout;
     grid->setHorizontalSpacing(gap);
-    constexpr std::pair<int, const char*> breasts[] = {{rightBreast, "RIGHT BREAST"}, {leftBreast, "LEFT BREAST"}};
-    for (int column = 0; const auto& [firstButton, title] : breasts) {
+    for (int column = 0; const Breast& breast : {rightBreast, leftBreast}) {
         auto* const group = new QButtonGroup(this);
-        grid->addWidget(new QLabel(title), 0, column);
-        for (int i = 0; i < static_cast<int>(classes.size()); ++i) {
-            auto* const button = New<QRadioButton>(firstButton + i, classes[i].label);
+        grid->addWidget(new QLabel(breast.title), 0, column);
+        auto addButton = [&, row = 1](int id, const Choice& choice) mutable {
+            auto* const button = New<QRadioButton>(id, choice.label);
             group->addButton(button);
-            grid->addWidget(button, i + 1, column);
-        }
+            grid->addWidget(button, row++, column);
+        };
+        for (int i = 0; i < static_cast<int>(classes.size()); ++i)
+            addButton(breast.firstButton + i, classes[i]);
+        addButton(breast.notExaminedButton, notExamined);
         column += 2;
     }
     grid->addWidget(new QLabel("BIRAD"), 0, 1, Qt::AlignCenter);
@@ -132,10 +144,8 @@ QLayout* DMMammoReportTemplateDialog::NewClassification() {
 }
 
 bool DMMammoReportTemplateDialog::IsComplete() {
-    constexpr std::pair<int, unsigned> questions[] = {{rightBreast, 5125}, {leftBreast, 5124}};
-    return std::ranges::all_of(questions, [this](const auto& question) {
-        return !GetClass(*this, question.first).empty() ||
-               Refuse(question.first, platform::LoadString(question.second));
+    return std::ranges::all_of(std::array{rightBreast, leftBreast}, [this](const Breast& breast) {
+        return !GetClass(*this, breast).empty() || Refuse(breast.firstButton, platform::LoadString(breast.question));
     });
 }
 
