@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Commands/AnnotationCommands.h"
+#include "ImageViewer/Commands/AnnotationMove.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Tools/TurnTemplateTool.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
@@ -244,7 +245,8 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
         begun->SetCalibration(calibration);
         prosthesis = begun.get();
     }
-    const bool isReplaced = prosthesis->GetComponent(component) != nullptr;
+    DMOrthoTemplateAnnotation* const former = prosthesis->GetComponent(component);
+    auto replacement = former ? std::make_unique<AnnotationMove>(view, *former) : nullptr;
     try {
         prosthesis->SetComponentData(component, data);
     } catch (const DMException& exception) {
@@ -255,7 +257,9 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
         return;
     }
     DMOrthoTemplateAnnotation& placed = *prosthesis->GetComponent(component);
-    if (!isReplaced) {
+    if (replacement) {
+        AnnotationMove::Record(std::move(replacement));
+    } else {
         const SIZE viewport = view.GetPixelManager().GetViewportSize();
         placed.CentreAt(state.ToOverlayPoint({viewport.cx / 2, viewport.cy / 2}));
     }

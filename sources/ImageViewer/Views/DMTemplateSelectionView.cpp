@@ -132,7 +132,10 @@ void DMTemplateSelectionView::OnInitialUpdate() {
 }
 
 void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload*) {
-    if (hint == hint::ThumbnailsOutdated || (hint == hint::TemplatesOutdated && sender == GetActiveFrameView()))
+    if (hint == hint::UndoneOrRedone)
+        followed = nullptr; // which may have got its former size
+    if (hint == hint::UndoneOrRedone || hint == hint::ThumbnailsOutdated ||
+        (hint == hint::TemplatesOutdated && sender == GetActiveFrameView()))
         FollowSelectedProsthesis();
 }
 

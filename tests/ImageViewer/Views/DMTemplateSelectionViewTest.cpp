@@ -3,6 +3,8 @@
 #include "ImageViewer/InstalledTemplate.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
+#include "LumedraDataModel/ViewHints.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
@@ -113,6 +115,23 @@ TEST_F(DMTemplateSelectionViewTest, ADoubleClickPlacesTheSizeThatIsClicked) {
     QTest::mouseRelease(sizes.viewport(), Qt::LeftButton, {}, second.center());
     EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52", "54", "56"));
     EXPECT_EQ(station.GetView().GetSelectedProsthesis()->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
+}
+
+TEST_F(DMTemplateSelectionViewTest, AnotherSizeCanBeUndone) {
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    ClickOn(6604, 0);
+    auto& cup = *station.GetView().GetSelectedProsthesis()->GetComponent(0);
+    ClickOn(6604, 1);
+    EXPECT_EQ(cup.GetTemplateData().GetDisplayName(), "52");
+    CCommandHistory::Instance().Undo();
+    station.document.UpdateAllViews(nullptr, hint::UndoneOrRedone); // as the program does
+    EXPECT_EQ(cup.GetTemplateData().GetDisplayName(), "50");
+    EXPECT_THAT(GetSizes(6604), ElementsAre("*50", "52"));
+    CCommandHistory::Instance().Redo();
+    EXPECT_EQ(cup.GetTemplateData().GetDisplayName(), "52");
 }
 
 TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHasReplaced) {

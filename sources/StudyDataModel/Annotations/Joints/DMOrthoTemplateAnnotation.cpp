@@ -151,7 +151,12 @@ std::function<void()> DMOrthoTemplateAnnotation::KeepShape() {
     const auto findJoint = [this] {
         return data.GetOutline().rotationPoint ? std::optional(GetPlace(true)) : std::nullopt;
     };
-    return [=, this, formerTurn = turn, formerPosition = position, formerCentre = centre, formerJoint = findJoint()] {
+    return [=, this, formerData = data, formerTurn = turn, formerPosition = position, formerCentre = centre,
+            formerJoint = findJoint()] {
+        if (formerData.GetId() != data.GetId()) {
+            data = formerData;
+            BuildPolygons();
+        }
         turn = formerTurn;
         position = formerPosition;
         centre = formerCentre;
