@@ -13,6 +13,7 @@
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FollowOtherReaders.h"
+#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -131,6 +132,7 @@ void ImageCommands::ViewSelectedImages() {
     userIsBusy.stop();
     document.SetImagesShown(false);
     document.GetOperations().CancelAllOperations();
+    document.GetLateImages().Look();
     viewerManager.CloseWindowsBesideImages();
     ShowImagesOnMonitors();
 

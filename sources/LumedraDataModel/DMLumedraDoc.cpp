@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -37,7 +38,8 @@ DMLumedraDoc::DMLumedraDoc()
           std::make_unique<DMDisplaySetManager>(*workList, settings->hangingProtocolManager, settings->pictorialIndex)),
       frameSelection(std::make_unique<DMFrameSelection>()),
       hanging(std::make_unique<ImageHanging>(*this, *settings, *workList, *displaySets)),
-      queries(std::make_unique<WorkListQueries>(*this, *settings, *operations, *hanging, *workList)) {
+      queries(std::make_unique<WorkListQueries>(*this, *settings, *operations, *hanging, *workList)),
+      lateImages(std::make_unique<LateImages>(*this)) {
     workList->SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });
 }
 
@@ -145,12 +147,16 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
     DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);
 }
 
-void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& element, bool isDiagnosed) {
+void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, std::size_t unlistedImages) {
+    if (isDiagnosed)
+        lateImages->Follow(study, unlistedImages);
+    else
+        lateImages->Forget(study);
     const auto showMark = [this](const DMException*) {
         DMDicomHint hint(level::Patient);
         UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
     };
-    operations->GetAttributeWriter().Store(element, tag::Diagnosed, isDiagnosed ? "Y" : "N",
+    operations->GetAttributeWriter().Store(study, tag::Diagnosed, isDiagnosed ? "Y" : "N",
                                            *settings->profileManager.GetSelectedProfile(), showMark);
 }
 

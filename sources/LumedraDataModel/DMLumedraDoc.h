@@ -26,6 +26,7 @@ class DMWindowLevelManager;
 class DMWorkList;
 class DocumentSettings;
 class ImageHanging;
+class LateImages;
 class WorkListQueries;
 
 // The one document of the program: it owns what the program knows, and its views show it. Settings are loaded when the
@@ -65,7 +66,9 @@ public:
     // Returns when the archive has it, by default that of the selected profile; else throws. The user sees that he
     // waits for it, and may cancel it.
     void StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location = nullptr);
-    void MarkDiagnosed(DMDicomTreeElement& element, bool isDiagnosed = true);
+    // The archive may have images of the study that are not listed.
+    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed = true, std::size_t unlistedImages = 0);
+    LateImages& GetLateImages() { return *lateImages; } // of studies that were marked here
 
     // The work list, and the part that fills it.
     WorkListQueries& GetQueries() { return *queries; }
@@ -101,6 +104,7 @@ private:
     const std::unique_ptr<DMFrameSelection> frameSelection;
     const std::unique_ptr<ImageHanging> hanging;
     const std::unique_ptr<WorkListQueries> queries;
+    const std::unique_ptr<LateImages> lateImages;
     bool imagesShown = false;
     bool locked = false;
     bool workListInUse = false;

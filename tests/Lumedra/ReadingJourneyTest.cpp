@@ -330,6 +330,40 @@ TEST_F(ReadingJourney, WhoMarksAStudyAlthoughImagesHaveComeIsNotAskedAboutThemAg
     });
 }
 
+TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
+    const auto study = samples::CtThorax({.patient = anna, .matrix = 64, .images = 7});
+    const auto leftOut = study.end() - 5, late = study.end() - 3;
+    test::PracticeArchive archive({.objects = {samples::Save({samples::Images(study.begin() + 1, leftOut),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "late")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
+        Send({{leftOut, late}}, archive);
+        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("New images: 2\n")));
+
+        Send({{late, study.end()}, {MakeReport(study.back(), UID_XRayRadiationDoseSRStorage, "Dose")}}, archive);
+        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
+        EXPECT_THAT(reader.Texts().back(), AllOf(HasSubstr("Hansen, Anna"), HasSubstr("marked it as diagnosed: 3\n")));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
+        WaitForImages();
+        EXPECT_EQ(GetView(0).GetFrameList().GetFrameCount(), study.size() - 1);
+
+        ClickProfile(workList, 1);
+        test::ProcessEventsUntil([&] { return reader.Texts().size() > 2; }, std::chrono::seconds(1));
+        EXPECT_THAT(reader.Texts(), SizeIs(2)) << "he has seen them";
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlowArchive) {
     test::PracticeArchive archive({.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64}),
                                                               samples::CrThorax({.patient = bo, .matrix = 64})},

@@ -16,6 +16,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
+#include "StudyDataModel/Workflows/ImageChanges.h"
 
 namespace {
 
@@ -96,18 +97,19 @@ void SelectionCommands::OnMarkDiagnosed() {
             "No study has been marked as diagnosed: this viewport is empty. Click an image of the study first.");
     DMFrameView& marked = *found;
     const bool wasDiagnosed = IsDiagnosed(*marked.GetCurrentImage());
-    std::vector<std::string> unread;
+    ImageChanges changes;
     const bool isWanted = wasDiagnosed ? WithdrawsDiagnosed(marked)
                                        : IsStudyMeant(marked, text::MarkPriorDiagnosed) && IsStudyRead(marked) &&
-                                             IsStudyUnchanged(marked, unread);
+                                             IsStudyUnchanged(marked, changes);
     if (!isWanted)
         return;
     DMDicomTreeElement& study = *marked.GetCurrentImage()->GetAncestor(level::Study);
-    marked.GetLumedraDocument().MarkDiagnosed(study, !wasDiagnosed);
+    marked.GetLumedraDocument().MarkDiagnosed(study, !wasDiagnosed, changes.added);
     const auto isUnread = [this](const DMDicomTreeElement& other) {
         const auto& writer = view.GetLumedraDocument().GetOperations().GetAttributeWriter();
         return other.GetAttributeValue(tag::Diagnosed) != "Y" && !writer.IsStoring(other, tag::Diagnosed);
     };
+    auto& unread = changes.otherStudies;
     if (!wasDiagnosed)
         std::ranges::move(DescribeOtherStudiesOfSameDay(study, isUnread), std::back_inserter(unread));
     TellUnreadStudies(study, unread);

@@ -95,12 +95,11 @@ bool WithdrawsDiagnosed(DMFrameView& view) {
                     DescribeStudy(*view.GetCurrentImage(), view.GetLumedraDocument().GetDisplaySets()));
 }
 
-bool IsStudyUnchanged(DMFrameView& view, std::vector<std::string>& newStudies) {
+bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     constexpr unsigned showChangedStudy = 6233;
     DMLumedraDoc& document = view.GetLumedraDocument();
     auto& study = *view.GetCurrentImage()->GetAncestor(level::Study);
     const ShownFrame asked(view);
-    ImageChanges changes;
     try {
         changes =
             DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s);
@@ -109,7 +108,6 @@ bool IsStudyUnchanged(DMFrameView& view, std::vector<std::string>& newStudies) {
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             return false;
     }
-    newStudies = changes.otherStudies;
     if (changes.patient &&
         !ConfirmsNewPatient(*changes.patient, "Mark the study of " + changes.patient->present + " as diagnosed?"))
         return false;

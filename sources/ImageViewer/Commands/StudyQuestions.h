@@ -1,9 +1,7 @@
 #pragma once
 
-#include <string>
-#include <vector>
-
 class DMFrameView;
+struct ImageChanges;
 
 // The viewport whose study a command means: the clicked one. When that is empty, one with the newest study. Null when
 // the user has to say which one he means, as when there are two of one day.
@@ -20,6 +18,6 @@ bool IsStudyRead(DMFrameView& view);
 bool WithdrawsDiagnosed(DMFrameView& view);
 
 // The scanner may have sent more images since the study was opened, quality control may have moved some. False when the
-// user wants to see the study as it is now, which is shown then, or gives up the marking. Names the studies of his
-// patient and day that have come meanwhile.
-bool IsStudyUnchanged(DMFrameView& view, std::vector<std::string>& newStudies);
+// user wants to see the study as it is now, which is shown then, or gives up the marking. Else the changes are those
+// that he marks it with, as far as the archive tells.
+bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes);

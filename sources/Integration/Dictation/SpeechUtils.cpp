@@ -11,6 +11,7 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -120,6 +121,7 @@ void ShowDiagnosed(DMLumedraDoc& document, const std::string& studyInstanceUid) 
     if (studies.size() != 1)
         return;
     studies.front()->SetAttributeValue(tag::Diagnosed, "Y");
+    document.GetLateImages().Follow(*studies.front());
     DMDicomHint hint(level::Patient);
     document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }

@@ -224,6 +224,10 @@ ImageChanges DMLumedraWorkflow::FindImageChanges(const DMDicomTreeElement& study
     return canChange ? ::FindImageChanges(study, MakeQueryProfile(profile), longestSilence) : ImageChanges();
 }
 
+CountAddedImages DMLumedraWorkflow::RememberImages(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
+    return ::RememberImages(study, MakeQueryProfile(profile));
+}
+
 void DMLumedraWorkflow::StoreDataset(DMDataset& dataset, const DMArchiveLocation& location,
                                      const std::string& sopClassUid, bool releaseAfterwards) {
     if (location.GetConnectionString().empty())

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -114,6 +115,7 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!settings.profileManager.Contains(profile))
         return;
     operations.CancelAllOperations(); // they are about elements that will go
+    document.GetLateImages().Look();
     SelectProfile(*profile);
     isNumberNew = false;
     showsImagesAfterQuery = !profile->ShowsWorkListViewer();
@@ -151,14 +153,15 @@ void WorkListQueries::FollowArchives() {
     operations.GetAttributeWriter().FollowArchives(settings.archiveLocations);
 }
 
-// The default profile, turned to the master archive.
-DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
+// The default profile, turned to the named archive or, without one, to the master.
+DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer, const std::string& archiveName) {
     FollowArchives();
-    auto* master = settings.archiveLocations.GetMasterArchiveLocation();
-    if (!master)
+    auto* const named = settings.archiveLocations.FindArchiveLocation(archiveName);
+    auto* const archive = named ? named : settings.archiveLocations.GetMasterArchiveLocation();
+    if (!archive)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
     auto& profile = *settings.profileManager.GetDefaultProfile();
-    profile.SetArchiveLocation(master);
+    profile.SetArchiveLocation(archive);
     profile.SetSearchFilter(&adHocSearchFilter);
     profile.SetShowWorkListViewer(showWorkListViewer);
     profile.SetReadOnly(true);
@@ -166,8 +169,9 @@ DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
 }
 
 void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
-                                            const DMSelectionFilter& selectionFilter, bool showWorkListViewer) {
-    auto& profile = PrepareAdHocProfile(showWorkListViewer);
+                                            const DMSelectionFilter& selectionFilter, bool showWorkListViewer,
+                                            const std::string& archiveName) {
+    auto& profile = PrepareAdHocProfile(showWorkListViewer, archiveName);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     adHocSearchFilter = searchFilter;
     profile.SetSelectionFilter(selectionFilter);

@@ -45,10 +45,10 @@ public:
     // now on, and gets what still waits for it.
     void FollowArchives();
     void ActivatePACSProfile(DMPACSProfile* profile);
-    // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
-    // cancel it.
+    // Asks the named archive, else the master, and returns when the work list is filled. The user sees that he waits
+    // for it, and may cancel it.
     void QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
-                               bool showWorkListViewer);
+                               bool showWorkListViewer, const std::string& archiveName = {});
     // What the master archive finds, for whoever wants to know it before the present patient goes. Waits likewise.
     std::unique_ptr<DMWorkList> LookFor(const DMSearchFilter& searchFilter);
     // When they have got new values, among them the number by which the user has searched: they are searched for
@@ -79,7 +79,7 @@ private:
     void OfferNoHangingProtocols();
     void ShowImagesAfterQuery();
     void TraceWorkListLoading(int level, const std::string& step);
-    DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer);
+    DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer, const std::string& archiveName = {});
 
     DMLumedraDoc& document;
     DocumentSettings& settings;

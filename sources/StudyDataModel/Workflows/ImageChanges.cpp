@@ -17,6 +17,8 @@
 
 #include <map>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 using Uids = std::set<std::string>;
@@ -245,6 +247,19 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
     return changes;
 }
 
+// Without what else has come for the patient
+ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& search, const StudyInArchive& present) {
+    auto presentSeries = present.AskForSeries(search);
+    const auto newPatient = FindNewPatient(known.patient, presentSeries, present);
+    std::erase_if(presentSeries, [&](const auto& series) { // but not a report that was stored from here
+        return IsOfAnyOf(*series, known.otherPatients) ||
+               (!known.series.contains(GetUid(*series)) && IsUnwantedSeries(*series, search));
+    });
+    auto changes = Compare(known.series, presentSeries, present);
+    changes.patient = newPatient;
+    return changes;
+}
+
 } // namespace
 
 ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile,
@@ -256,14 +271,7 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         archive.SetStopToken(stop);
         const StudyInArchive present(known, *profile.GetArchiveLocation(), longestSilence, archive);
         const auto search = profile.GetSearchAttributes(false);
-        auto presentSeries = present.AskForSeries(search);
-        const auto newPatient = FindNewPatient(known.patient, presentSeries, present);
-        std::erase_if(presentSeries, [&](const auto& series) { // but not a report that was stored from here
-            return IsOfAnyOf(*series, known.otherPatients) ||
-                   (!known.series.contains(GetUid(*series)) && IsUnwantedSeries(*series, search));
-        });
-        changes = Compare(known.series, presentSeries, present);
-        changes.patient = newPatient;
+        changes = FindChangesOfStudy(known, search, present);
         try {
             changes.otherStudies = present.AskForOtherStudies(search);
         } catch (const DMException& exception) { // what has become of this study is more important
@@ -273,4 +281,14 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         }
     });
     return changes;
+}
+
+CountAddedImages RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile) {
+    return [known = std::make_shared<const KnownStudy>(study),
+            profile = std::make_shared<const DMQueryProfile>(std::move(profile))](const std::stop_token& stop) {
+        DMDicomCommandFacade archive;
+        archive.SetStopToken(stop);
+        const StudyInArchive present(*known, *profile->GetArchiveLocation(), 5s, archive);
+        return FindChangesOfStudy(*known, profile->GetSearchAttributes(false), present).added;
+    };
 }

@@ -4,8 +4,10 @@
 
 #include <chrono>
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <set>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -33,3 +35,8 @@ struct ImageChanges {
 // Asks the archive while the user waits. Throws when it does not tell, or is silent for so long.
 ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile,
                               std::chrono::seconds longestSilence);
+
+// Asks the archive how many images have been added since the study was remembered, which may have left the tree by
+// then. For a thread that may wait for it. Throws likewise.
+using CountAddedImages = std::function<std::size_t(const std::stop_token&)>;
+CountAddedImages RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile);

@@ -1,0 +1,133 @@
+#include "LumedraDataModel/Operations/LateImages.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Commands/ApplicationCommandIds.h"
+#include "Platform/Commands/CommandTarget.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Windows/UserInterfaceThread.h"
+#include "Platform/Windows/UserWait.h"
+
+#include <QGuiApplication>
+
+#include <set>
+#include <utility>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::string GetUid(const DMDicomTreeElement& study) {
+    return study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
+}
+
+std::size_t CountImages(const DMDicomTreeElement& study) {
+    std::size_t count = 0;
+    for (const auto& series : study.GetChildren())
+        count += series->GetChildren().size();
+    return count;
+}
+
+template <class Result>
+bool IsReady(const std::future<Result>& result) {
+    return result.wait_for(0s) == std::future_status::ready;
+}
+
+bool WantsToSee(const std::string& study, std::size_t count) {
+    return platform::ShowMessageBox({.text = study + "\n\nImages that have come since you marked it as diagnosed: " +
+                                             std::to_string(count) + "\n\nShow this study now?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question}) == platform::IDYES;
+}
+
+} // namespace
+
+LateImages::LateImages(DMLumedraDoc& document) : document(document) {
+    untilTold.setSingleShot(true);
+    untilTold.setInterval(200);
+    untilTold.callOnTimeout([this] { Tell(); });
+}
+
+LateImages::~LateImages() {
+    stop.request_stop();
+    platform::WaitUntil([this] { return !answers.valid() || IsReady(answers); });
+}
+
+void LateImages::Follow(const DMDicomTreeElement& study, std::size_t unlisted) {
+    Forget(study);
+    const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    const auto* const archive = profile.GetArchiveLocation();
+    const bool isKnown = !study.GetChildren().empty(); // else it is not clear what has been read
+    if (isKnown && archive && archive->GetLocationType() == ArchiveLocationType::Archive)
+        studies.push_back({.uid = GetUid(study),
+                           .description = DescribeStudy(study),
+                           .archive = archive->GetName(),
+                           .listed = CountImages(study),
+                           .told = unlisted,
+                           .countAdded = DMLumedraWorkflow::RememberImages(study, profile)});
+}
+
+void LateImages::Forget(const DMDicomTreeElement& study) {
+    std::erase_if(studies, [uid = GetUid(study)](const Study& followed) { return followed.uid == uid; });
+}
+
+void LateImages::Look() {
+    const auto longAgo = Clock::now() - 6h; // no scanner sends so late
+    std::erase_if(studies, [=](const Study& study) { return study.marked < longAgo; });
+    FollowOpened();
+    if (studies.empty() || answers.valid())
+        return;
+    answers = std::async(std::launch::async, &LateImages::Ask, studies, stop.get_token());
+    untilTold.start();
+}
+
+// Whoever has opened a study again sees what had come by then.
+void LateImages::FollowOpened() {
+    for (const auto* const opened : document.GetWorkList().GetSelectedStudies()) {
+        const auto study = std::ranges::find(studies, GetUid(*opened), &Study::uid);
+        if (study != studies.end() && CountImages(*opened) > study->listed)
+            Follow(*opened);
+    }
+}
+
+std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studies, const std::stop_token& stop) {
+    std::vector<Answer> answers;
+    std::set<std::string> silentArchives; // which are left alone until the next time
+    for (const Study& study : studies)
+        try {
+            if (!silentArchives.contains(study.archive))
+                answers.push_back({study.marked, study.countAdded(stop)});
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Warn, exception);
+            silentArchives.insert(study.archive);
+        }
+    return answers;
+}
+
+void LateImages::Tell() {
+    if (!IsReady(answers) || platform::IsAnyHandlerWaiting() || QGuiApplication::mouseButtons() != Qt::NoButton)
+        return untilTold.start();
+    for (const auto& [marked, added] : answers.get()) {
+        const auto found = std::ranges::find(studies, marked, &Study::marked);
+        if (found == studies.end() || added <= found->told)
+            continue;
+        const std::size_t count = added - std::exchange(found->told, added);
+        const Study study = *found; // while the user is asked, others may come
+        if (WantsToSee(study.description, count))
+            return Open(study); // the next search finds the others again
+    }
+}
+
+void LateImages::Open(const Study& study) {
+    const DMDicomAttribute key(tag::StudyInstanceUID, study.uid);
+    platform::RunApplicationCommand(command::ClearImageDisplay);
+    document.GetQueries().QueryWithAdHocProfile(DMSearchFilter("", {key}, false),
+                                                DMSelectionFilter(SelectionType::MatchingStudies, {key}), false,
+                                                study.archive);
+}

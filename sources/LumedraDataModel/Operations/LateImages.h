@@ -1,0 +1,55 @@
+#pragma once
+
+#include "StudyDataModel/Workflows/ImageChanges.h"
+
+#include <QTimer>
+
+#include <chrono>
+#include <future>
+#include <string>
+#include <vector>
+
+class DMDicomTreeElement;
+class DMLumedraDoc;
+
+// What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies. So the archive is
+// asked for it in the background, for some hours, and whoever has marked the study is told once.
+class LateImages {
+public:
+    explicit LateImages(DMLumedraDoc& document);
+    ~LateImages();
+
+    // The study has just been marked, although this many images had come that are not in the tree.
+    void Follow(const DMDicomTreeElement& study, std::size_t unlisted = 0);
+    void Forget(const DMDicomTreeElement& study);
+    // For when the user turns to other images, or asks for a list. Returns at once.
+    void Look();
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    struct Study {
+        std::string uid;
+        std::string description;
+        std::string archive;
+        std::size_t listed = 0; // images when it was marked
+        std::size_t told = 0;   // of those that the archive has besides
+        CountAddedImages countAdded;
+        Clock::time_point marked = Clock::now();
+    };
+    struct Answer {
+        Clock::time_point marked; // the study that was marked then
+        std::size_t added = 0;
+    };
+
+    static std::vector<Answer> Ask(const std::vector<Study>& studies, const std::stop_token& stop);
+    void FollowOpened();
+    void Tell();
+    void Open(const Study& study);
+
+    DMLumedraDoc& document;
+    std::vector<Study> studies;
+    std::stop_source stop;
+    std::future<std::vector<Answer>> answers; // until the user has been told
+    QTimer untilTold;
+};
