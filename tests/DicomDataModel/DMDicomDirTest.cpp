@@ -143,9 +143,29 @@ TEST_F(DMDicomDirTest, FindsTheDirectoryOfCopiedDiscs) {
         EXPECT_EQ(Find(medium, "STUDY", tag::StudyDescription).size(), 3u) << address;
         EXPECT_TRUE(Get(medium, test::UidOf("C11"))) << address;
     }
-    test::WriteMedium(folder / "Another one", twoPatients);
-    DMDicomDirFile both(folder.string() + "\\", DicomService::DicomDir, "DISC");
-    EXPECT_THAT(test::FailureOf([&] { both.Connect(); }), testing::StartsWith("There are several discs"));
+}
+
+TEST_F(DMDicomDirTest, TellsWhatElseIsOnAStick) {
+    const fs::path old = folder / "Old discs" / "2024", images = folder / "Images", deleted = folder / ".Trash-1000";
+    test::WriteMedium(old, twoPatients);
+    test::WriteMedium(deleted, twoPatients);
+    EXPECT_EQ(Open()->GetFoldersLeftOut(), "");
+    EXPECT_TRUE(Get(*Open(), test::UidOf("A11")));
+
+    fs::copy(old / "DICOM", images);
+    EXPECT_EQ(Open()->GetFoldersLeftOut(), "medium/Images");
+
+    test::WriteMedium(folder / "MR", twoPatients);
+    EXPECT_THAT(test::FailureOf([&] { Open(); }),
+                AllOf(testing::StartsWith("There are several discs"), testing::HasSubstr("medium/Old discs/2024")));
+
+    test::WriteMedium(folder, {{"TOP", "T", "1", 1}});
+    EXPECT_EQ(Open()->GetFoldersLeftOut(), "medium/Images, medium/MR, medium/Old discs/2024");
+    EXPECT_THAT(Find(*Open(), "STUDY", tag::PatientID), ElementsAre("TOP"));
+
+    for (const auto& disc : {folder, folder / "MR", old})
+        fs::remove(disc / "DICOMDIR");
+    EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::HasSubstr("There are images, but no DICOMDIR"));
 }
 
 TEST_F(DMDicomDirTest, NoticesAnotherMedium) {
@@ -207,11 +227,10 @@ TEST_F(DMDicomDirTest, OpensNothingOutsideTheMedium) {
         {"DICOM", false},
         {"", false},
     };
-    const DMDicomDirFile medium((folder / "inside").string() + "\\", DicomService::DicomDir, "");
+    DMDicomDirFile medium((folder / "inside").string() + "\\", DicomService::DicomDir, "");
+    medium.Connect();
     for (const auto& [fileId, isFound] : fileIds)
         EXPECT_EQ(!medium.FindFile(fileId).empty(), isFound) << fileId;
-    const DMDicomDirFile none((folder / "none").string() + "\\", DicomService::DicomDir, "");
-    EXPECT_TRUE(none.FindFile("etc\\passwd").empty());
 
     test::WriteDicomDir(folder / "inside" / "DICOMDIR", {{"IMAGE",
                                                           {{DCM_ReferencedFileID, "..\\DICOM\\IM1"},

@@ -1,10 +1,13 @@
 #include "DicomDataModel/Discs/DMDicomDirFile.h"
 
 #include "DicomDataModel/DataSets/DicomStrings.h"
+#include "DicomDataModel/Discs/ImageFolders.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/System/NativePath.h"
+#include "Platform/Texts/TextCase.h"
 
+#include <ranges>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -12,8 +15,6 @@ using namespace std::chrono_literals;
 namespace {
 
 namespace fs = std::filesystem;
-
-constexpr const char* directoryName = "DICOMDIR";
 
 // As long as a drive has no disc, its folder is empty or missing.
 bool HasFiles(const fs::path& folder) {
@@ -25,27 +26,40 @@ bool IsPlainName(const std::string& name) {
     return !name.empty() && name != "." && name != ".." && name.find('/') == std::string::npos;
 }
 
-// With all links followed; empty when there is none. Some discs name the version of their files, too.
-fs::path FindRegularFile(const fs::path& folder, std::string_view fileId) {
-    for (const char* const version : {"", ";1", ".;1"}) {
-        std::error_code error;
-        const fs::path file = fs::canonical(platform::NativePath((folder / fileId).string() + version), error);
-        if (!error && fs::is_regular_file(file, error))
-            return file;
-    }
-    return {};
+// "Stick/MR" is shorter than the whole path, and tells the top folder, too.
+std::string Name(const std::vector<fs::path>& folders, const fs::path& medium) {
+    constexpr std::size_t most = 5;
+    std::string names;
+    for (const fs::path& folder : folders | std::views::take(most))
+        names += (names.empty() ? "" : ", ") + folder.lexically_relative(medium.parent_path()).string();
+    return folders.size() > most ? names + ", ..." : names;
 }
 
-// Copies of discs often have their DICOMDIR one folder down.
-std::vector<fs::path> FindFoldersWithDirectory(const fs::path& medium) {
-    if (!FindRegularFile(medium, directoryName).empty())
-        return {medium};
-    std::vector<fs::path> folders;
-    std::error_code error;
-    for (fs::directory_iterator entry(medium, error), end; !error && entry != end; entry.increment(error))
-        if (!FindRegularFile(entry->path(), directoryName).empty())
-            folders.push_back(entry->path());
-    return folders;
+// Under them lies what the directory lists.
+std::set<std::string> GetTopNames(const DicomDirectory& directory) {
+    std::set<std::string> names;
+    for (const auto& record : directory.GetRecords())
+        names.insert(platform::ToUpper(record.fileId.substr(0, record.fileId.find('\\'))));
+    return names;
+}
+
+// Copies of discs often have their DICOMDIR in a folder.
+fs::path TakeOnlyDisc(std::vector<fs::path>& folders, const fs::path& medium) {
+    std::vector<fs::path> discs;
+    std::ranges::copy_if(folders, std::back_inserter(discs),
+                         [](const fs::path& folder) { return !FindDirectoryFile(folder).empty(); });
+    if (discs.size() > 1)
+        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "There are several discs in " + medium.string() + ": " +
+                                                                   Name(discs, medium) +
+                                                                   ". Enter the folder of one of them.");
+    if (discs.empty())
+        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
+                          "DicomDir Media not found in " + (medium / "DICOMDIR").string() +
+                              (folders.empty() ? ""
+                                               : "\nThere are images, but no DICOMDIR that lists them. The program "
+                                                 "dcmmkdir makes one, on a copy of the disc."));
+    std::erase(folders, discs.front());
+    return discs.front();
 }
 
 } // namespace
@@ -54,12 +68,12 @@ DMDicomDirFile::DMDicomDirFile(std::string address, DicomService service, std::s
     : DMDicomConnection(std::move(address), service, std::move(aeTitle), DicomConnectionType::DicomDir, 0) {}
 
 void DMDicomDirFile::Connect(const std::string&) {
-    const std::lock_guard guard(dicomDirLock);
+    const std::lock_guard guard(discLock);
     state = State::InUse;
-    if (!dicomDir || !HasMedia(dicomDir->GetIdentity())) {
-        dicomDir = nullptr;
+    if (!disc || !IsPresent(*disc)) {
+        disc = nullptr;
         try {
-            dicomDir = LoadDicomDir();
+            disc = LoadDisc();
         } catch (...) {
             state = State::Closed;
             throw;
@@ -67,15 +81,18 @@ void DMDicomDirFile::Connect(const std::string&) {
     }
 }
 
-std::shared_ptr<const DicomDirectory> DMDicomDirFile::LoadDicomDir() const {
-    const fs::path file = FindFile(directoryName);
-    if (file.empty() && FindFoldersWithDirectory(GetFolder()).size() > 1)
-        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
-                          "There are several discs in " + GetFolder().string() + ". Enter the folder of one of them.");
-    if (file.empty())
-        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
-                          "DicomDir Media not found in " + (GetFolder() / directoryName).string());
-    return std::make_shared<const DicomDirectory>(file);
+std::shared_ptr<const DMDicomDirFile::Disc> DMDicomDirFile::LoadDisc() const {
+    std::error_code error;
+    const fs::path medium = fs::weakly_canonical(GetFolder(), error);
+    if (const fs::path file = FindDirectoryFile(medium); !file.empty()) {
+        auto directory = std::make_shared<const DicomDirectory>(file);
+        auto others = FindImageFolders(medium, GetTopNames(*directory));
+        return std::make_shared<const Disc>(medium, std::move(directory), Name(others, medium));
+    }
+    auto others = FindImageFolders(medium, {});
+    const fs::path folder = TakeOnlyDisc(others, medium);
+    return std::make_shared<const Disc>(folder, std::make_shared<const DicomDirectory>(FindDirectoryFile(folder)),
+                                        Name(others, medium));
 }
 
 // Ends the wait for a medium. All else ends soon by itself, and its result is not waited for.
@@ -84,8 +101,8 @@ void DMDicomDirFile::Cancel() {
 }
 
 void DMDicomDirFile::Close() {
-    const std::lock_guard guard(dicomDirLock);
-    dicomDir = nullptr;
+    const std::lock_guard guard(discLock);
+    disc = nullptr;
 }
 
 // Nothing else will come of it: the next request opens the medium anew.
@@ -110,15 +127,23 @@ DMDicomDirFile& DMDicomDirFile::From(DMDicomConnection& connection) {
     return *medium;
 }
 
-std::shared_ptr<const DicomDirectory> DMDicomDirFile::GetDicomDir() const {
-    const std::lock_guard guard(dicomDirLock);
-    if (!dicomDir)
+std::shared_ptr<const DMDicomDirFile::Disc> DMDicomDirFile::GetDisc() const {
+    const std::lock_guard guard(discLock);
+    if (!disc)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Invalid DicomDir object;dicom dir null");
-    return dicomDir;
+    return disc;
 }
 
-bool DMDicomDirFile::ValidateMedia(bool checkUid) const {
-    return HasMedia(checkUid ? GetDicomDir()->GetIdentity() : std::string());
+std::shared_ptr<const DicomDirectory> DMDicomDirFile::GetDicomDir() const {
+    return GetDisc()->directory;
+}
+
+std::string DMDicomDirFile::GetFoldersLeftOut() const {
+    return GetDisc()->foldersLeftOut;
+}
+
+bool DMDicomDirFile::ValidateMedia() const {
+    return IsPresent(*GetDisc());
 }
 
 void DMDicomDirFile::WaitForMedium() const {
@@ -129,11 +154,11 @@ void DMDicomDirFile::WaitForMedium() const {
         std::this_thread::sleep_for(50ms);
 }
 
-bool DMDicomDirFile::HasMedia(const std::string& identity) const {
+bool DMDicomDirFile::IsPresent(const Disc& wanted) const {
     LogTrace(LogLevel::Debug, GetAddress());
     WaitForMedium();
-    const std::string present = DicomDirectory::Identify(FindFile(directoryName));
-    return !present.empty() && (identity.empty() || present == identity);
+    const std::string present = DicomDirectory::Identify(FindDirectoryFile(wanted.folder));
+    return !present.empty() && present == wanted.directory->GetIdentity();
 }
 
 fs::path DMDicomDirFile::GetFolder() const {
@@ -141,19 +166,11 @@ fs::path DMDicomDirFile::GetFolder() const {
     const fs::path folder = path.has_filename() ? path : path.parent_path();
     std::error_code ignored;
     const bool isFile = fs::is_regular_file(folder, ignored) ||
-                        (folder.filename() == directoryName && !fs::exists(folder, ignored)); // on another medium
+                        (folder.filename() == "DICOMDIR" && !fs::exists(folder, ignored)); // on another medium
     return isFile ? folder.parent_path() : folder;
 }
 
 fs::path DMDicomDirFile::FindFile(std::string_view fileId) const {
-    if (!std::ranges::all_of(SplitString(fileId, '\\'), IsPlainName))
-        return {};
-    std::error_code error;
-    const fs::path medium = fs::canonical(GetFolder(), error);
-    if (error)
-        return {};
-    const auto folders = FindFoldersWithDirectory(medium);
-    const fs::path file = FindRegularFile(folders.size() == 1 ? folders.front() : medium, fileId);
-    const bool isOnMedium = std::ranges::mismatch(medium, file).in1 == medium.end(); // links may lead away from it
-    return isOnMedium ? file : fs::path();
+    const bool isPlain = std::ranges::all_of(SplitString(fileId, '\\'), IsPlainName);
+    return isPlain ? FindRegularFile(GetDisc()->folder, fileId) : fs::path();
 }

@@ -28,18 +28,28 @@ public:
     // It stays valid when another medium comes. Throws before Connect.
     std::shared_ptr<const DicomDirectory> GetDicomDir() const;
 
-    // Whether there is a medium, and the same one as was read. Waits for a drive that is still starting.
-    bool ValidateMedia(bool checkUid) const;
+    // Where else on the medium images are, for the user. Empty when there are none.
+    std::string GetFoldersLeftOut() const;
 
-    // The file with this ID, names in any case. Empty when there is none, or when it would lie outside the medium.
+    // Whether the medium is still the one that was read. Waits for a drive that is still starting.
+    bool ValidateMedia() const;
+
+    // The file with this ID, names in any case. Empty when there is none, or when it would lie outside the disc.
     std::filesystem::path FindFile(std::string_view fileId) const;
 
 private:
-    std::shared_ptr<const DicomDirectory> LoadDicomDir() const;
+    struct Disc {
+        std::filesystem::path folder; // on a stick it may lie below the top
+        std::shared_ptr<const DicomDirectory> directory;
+        std::string foldersLeftOut;
+    };
+
+    std::shared_ptr<const Disc> LoadDisc() const;
+    std::shared_ptr<const Disc> GetDisc() const;
     std::filesystem::path GetFolder() const;
     void WaitForMedium() const;
-    bool HasMedia(const std::string& identity) const; // any, when that is empty
+    bool IsPresent(const Disc& wanted) const;
 
-    mutable std::mutex dicomDirLock; // held while a new medium is read, so that all wait for it
-    std::shared_ptr<const DicomDirectory> dicomDir;
+    mutable std::mutex discLock; // held while a new medium is read, so that all wait for it
+    std::shared_ptr<const Disc> disc;
 };

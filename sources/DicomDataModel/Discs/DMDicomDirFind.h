@@ -11,6 +11,7 @@ public:
     using DMDicomCommand::DMDicomCommand;
 
     Datasets Query(DMDataset& request) override;
+    std::string GetFoldersLeftOut() const override;
 
 private:
     Datasets Search(const DMDataset& request);

@@ -60,7 +60,7 @@ std::unique_ptr<DMDataset> DMDicomDirGet::NAction(const std::string& sopInstance
     } catch (const std::exception&) {
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Unknown exception");
     }
-    if (!image && !medium.ValidateMedia(true)) {
+    if (!image && !medium.ValidateMedia()) {
         medium.Fail();
         throw DMException(DMDicomErrorCode::DICOMDIR_MOVED, "DicomDir media has changed, refresh worklist");
     }

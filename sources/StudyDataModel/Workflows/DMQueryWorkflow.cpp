@@ -305,9 +305,11 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
         found.emplace_back(CreateElement(level::Patient, *answer), CreateElement(level::Study, *answer));
         progress.Step();
     }
+    SearchGaps gaps = search.GetGaps();
+    gaps.foldersLeftOut = facade.GetFoldersLeftOut();
     UseElement(pointer, [&](DMDicomTreeElement& element) {
         AddStudies(ToWorkList(element), std::move(found));
-        ToWorkList(element).SetSearchGaps(search.GetGaps());
+        ToWorkList(element).SetSearchGaps(std::move(gaps));
     });
 }
 
