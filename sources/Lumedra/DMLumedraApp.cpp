@@ -9,6 +9,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/CopiedStudies.h"
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -199,6 +200,7 @@ void DMLumedraApp::CreateMainWindow() {
         return;
     viewerManager.ActivateWorklistViewer();
     document->UpdateAllViews(nullptr, hint::DocumentReady);
+    ShowDiscOfViewer(*document);
 }
 
 // False when there is no window to go on with, as at the end.

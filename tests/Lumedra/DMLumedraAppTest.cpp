@@ -34,6 +34,7 @@
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/ServerProcess.h"
+#include "Support/StoredForm.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
@@ -222,6 +223,23 @@ TEST_F(DMLumedraAppTest, ListsTheStudiesOfAProfile) {
         EXPECT_THAT(app.GetDocument().GetCurrentWorkList().GetSelectedStudies(), SizeIs(1));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
+}
+
+TEST_F(DMLumedraAppTest, AViewerOnADiscListsItsStudiesAtOnce) {
+    const auto disc = samples::Save({samples::CrThorax({.patient = {.name = "Berg^Bo"}, .matrix = 16})},
+                                    test::SandboxFolder() / "viewer-disc");
+    ASSERT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1"}, disc).WaitForEnd(), 0);
+    const auto folder = std::filesystem::current_path();
+    std::filesystem::current_path(disc);
+    test::ClearSettings();
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
+        EXPECT_THAT(GetFirstColumn(GetList(window)), ElementsAre("Berg, Bo"));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+    test::ClearSettings();
+    std::filesystem::current_path(folder);
 }
 
 TEST_F(DMLumedraAppTest, StudiesOfOnePatientAreSelectedTogether) {

@@ -13,6 +13,8 @@
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <filesystem>
+
 namespace {
 
 // Has the profile select something else for a while.
@@ -107,6 +109,15 @@ void ShowChangedArchive(DMLumedraDoc& document, const DMDicomAttributesContainer
     const DMSelectionFilter selection = SelectAgain(document.GetWorkList(), newValues);
     document.GetQueries().FollowStudies(selection.GetKeys(), newValues);
     QueryAndSelect(document, profile, selection);
+}
+
+void ShowDiscOfViewer(DMLumedraDoc& document) {
+    auto* const profile =
+        document.GetPACSProfileManager().GetProfileByName(platform::LoadString(text::LocalAllArchive));
+    const auto* const location = profile ? profile->GetArchiveLocation() : nullptr;
+    std::error_code error;
+    if (location && location->GetUseWorkingDirectory() && std::filesystem::exists("DICOMDIR", error))
+        QueryPACSProfile(document, *profile);
 }
 
 void RefreshWorkList(DMLumedraDoc& document) {

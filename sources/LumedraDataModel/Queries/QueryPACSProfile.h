@@ -20,4 +20,7 @@ void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile);
 // values are those that the user has given them.
 void ShowChangedArchive(DMLumedraDoc& document, const DMDicomAttributesContainer& newValues);
 
+// The viewer that a disc brings along lies beside its images: whoever opens that has no list to choose from.
+void ShowDiscOfViewer(DMLumedraDoc& document);
+
 void RefreshWorkList(DMLumedraDoc& document); // the selected profile asks again, or the user
