@@ -176,11 +176,7 @@ void DMDicomOverlayDialog::FollowFields() {
                 }));
     connect(Control<QSpinBox>(precision), &QSpinBox::valueChanged, this,
             Guarded([this](int digits) { GetItem()->roundOffDigits = digits; }));
-    connect(Control<QComboBox>(attribute), &QComboBox::activated, this, Guarded([this] {
-                configuration.RemoveDicomTagFromGroup(GetItem()->dicomTag);
-                GetItem()->dicomTag = static_cast<std::uint32_t>(GetChosen(attribute).value());
-                ListItems();
-            }));
+    connect(Control<QComboBox>(attribute), &QComboBox::activated, this, Guarded([this] { ChangeAttribute(); }));
     connect(Control<QComboBox>(alignment), &QComboBox::activated, this,
             Guarded([this] { GetItem()->alignment = static_cast<TextAlignment>(GetChosen(alignment).value()); }));
     OnClick(fontButton, [this] { ChooseFont(); });
@@ -265,6 +261,19 @@ void DMDicomOverlayDialog::AddItem() {
     ListItems();
     SelectRow(list->count() - 1);
     Control(attribute)->setFocus();
+}
+
+// What stands around a name would be wrong around a date.
+void DMDicomOverlayDialog::ChangeAttribute() {
+    DMDicomOverlayData& item = *GetItem();
+    const auto chosen = static_cast<std::uint32_t>(GetChosen(attribute).value());
+    if (chosen == item.dicomTag)
+        return;
+    configuration.RemoveDicomTagFromGroup(item.dicomTag);
+    item.dicomTag = chosen;
+    item.prefix.clear();
+    item.suffix.clear();
+    ListItems();
 }
 
 void DMDicomOverlayDialog::DeleteItem() {

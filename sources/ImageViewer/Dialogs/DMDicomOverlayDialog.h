@@ -32,6 +32,7 @@ private:
     void SelectRow(int row);
 
     void AddItem();
+    void ChangeAttribute();
     void DeleteItem();
     void MoveInList(int step); // what comes later is drawn over the others
     void MoveOnImage(float x, float y);

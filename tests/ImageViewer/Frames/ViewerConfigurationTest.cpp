@@ -1,3 +1,4 @@
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -87,6 +88,8 @@ TEST(ViewerConfiguration, TextsOverImagesCanBeEdited) {
             QTest::keyClicks(editor.Control<QLineEdit>(6310), "!");
             Press(editor, 6316);
             Press(editor, 6317);
+            Press(editor, 6302); // New: below the second one, and like it
+            QTest::keyClicks(editor.Control(6309), "Modality");
             editor.Control<QLineEdit>(6201)->setText(QString::fromStdString(other));
             Press(editor, platform::IDOK);
             EXPECT_TRUE(editor.isVisible()) << "the name is taken";
@@ -104,6 +107,8 @@ TEST(ViewerConfiguration, TextsOverImagesCanBeEdited) {
     EXPECT_FLOAT_EQ(second.y, 0.335F);
     EXPECT_FLOAT_EQ(second.y - first.y, former[1].y - former[0].y);
     EXPECT_EQ(second.prefix, former[1].prefix + "!");
+    EXPECT_EQ(changed->GetItems().back().dicomTag, tag::Modality);
+    EXPECT_EQ(changed->GetItems().back().prefix, "") << "its own name";
     EXPECT_EQ(second.font, font);
     EXPECT_EQ(second.color, RGB(1, 2, 3));
     const auto& shown = station.GetView().GetState().GetOverlay(OverlayType::Dicom)->GetAnnotationList();
