@@ -130,7 +130,7 @@ void AttributeChoiceDialog::AddAttribute() {
     const std::unique_ptr<QListWidgetItem> entry(available->takeItem(available->currentRow()));
     if (!entry)
         return;
-    Choose(entry->text(), GetTag(*entry));
+    Choose(entry->text(), GetTag(*entry)).ChooseUsual();
     chosen->setCurrentRow(chosen->count() - 1);
     StartTyping();
 }

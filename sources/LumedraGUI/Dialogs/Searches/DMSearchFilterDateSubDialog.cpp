@@ -129,6 +129,11 @@ void DMSearchFilterDateSubDialog::EnableFields() {
             Enable({field}, choice.button == GetChoice());
 }
 
+void DMSearchFilterDateSubDialog::ChooseUsual() {
+    if (GetChoice() == 0)
+        Choose(todayButton);
+}
+
 void DMSearchFilterDateSubDialog::StartTyping() {
     for (const auto& [button, fields] : choices)
         if (button == GetChoice())

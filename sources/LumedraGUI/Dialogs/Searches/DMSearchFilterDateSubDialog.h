@@ -18,6 +18,7 @@ public:
 
     void SetValues(const std::vector<std::string>& values) override; // an empty end of a range is open
     std::vector<std::string> GetValues() const override;             // none while the user has chosen nothing
+    void ChooseUsual() override;
     void StartTyping() override;
     bool CheckValues() override;
 

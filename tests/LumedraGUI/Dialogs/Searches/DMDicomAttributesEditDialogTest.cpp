@@ -126,8 +126,9 @@ TEST(DMDicomAttributesEditDialog, AttributesAreAddedAndRemoved) {
         test::SavePicture(dialog, "attributes-time");
         QTest::mouseClick(dialog.Control(platform::IDOK), Qt::LeftButton);
     });
-    EXPECT_THAT(chosen, ElementsAre(DMDicomAttribute(tag::Modality, "CT"), DMDicomAttribute(tag::AccessionNumber, "A1"),
-                                    DMDicomAttribute(tag::StudyDate), DMDicomAttribute(tag::StudyTime, "00:00:00")));
+    EXPECT_THAT(chosen,
+                ElementsAre(DMDicomAttribute(tag::Modality, "CT"), DMDicomAttribute(tag::AccessionNumber, "A1"),
+                            DMDicomAttribute(tag::StudyDate, "TODAY"), DMDicomAttribute(tag::StudyTime, "00:00:00")));
 }
 
 TEST(DMDicomAttributesEditDialog, ANumberIsTypedOverTheOneBefore) {
