@@ -1,5 +1,7 @@
 #include "LumedraSettings/NamedSettings.h"
 
+#include "Platform/System/NativePath.h"
+
 #include <QRegularExpression>
 
 #include <stdexcept>
@@ -76,6 +78,14 @@ SettingValue Parse(const std::string& text, RegistryType type) {
     return number;
 }
 
+// The workstation is not started where this program is: it needs the whole path.
+void RequireFolder(const std::string& value) {
+    const auto path = platform::NativePath(value);
+    std::error_code error;
+    if (!path.is_absolute() || !std::filesystem::is_directory(path, error))
+        throw std::runtime_error("\"" + value + "\" is not the whole path of a folder.");
+}
+
 } // namespace
 
 std::string GetName(const NamedSetting& setting) {
@@ -132,6 +142,8 @@ std::string ReadSetting(const NamedSetting& setting) {
 void ChangeSetting(const NamedSetting& setting, const std::string& value) {
     const SettingValue parsed = Parse(value, setting.definition->type);
     RequireAllowed(setting, parsed);
+    if (setting.definition->isFolder && !value.empty())
+        RequireFolder(value);
     Store(GetRootToChange(setting), setting.key, setting.name, parsed);
 }
 

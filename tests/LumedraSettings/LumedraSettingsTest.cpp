@@ -34,9 +34,10 @@ std::string ReadMachineText(const char* key, const char* name) {
 } // namespace
 
 TEST(LumedraSettings, ChangesWhatTheWorkstationReads) {
-    EXPECT_EQ(Call({"set", "ortho/template directory", "/srv/templates"}), "0: ");
-    EXPECT_EQ(ReadText(Setting::TemplateFolder), "/srv/templates");
-    EXPECT_EQ(Call({"get", "Ortho/Template Directory"}), "0: /srv/templates\n");
+    const std::string folder = test::SandboxFolder().string();
+    EXPECT_EQ(Call({"set", "ortho/template directory", folder}), "0: ");
+    EXPECT_EQ(ReadText(Setting::TemplateFolder), folder);
+    EXPECT_EQ(Call({"get", "Ortho/Template Directory"}), "0: " + folder + "\n");
     EXPECT_EQ(Call({"reset", "Ortho/Template Directory"}), "0: ");
     EXPECT_EQ(ReadText(Setting::TemplateFolder), "");
 
@@ -65,6 +66,8 @@ TEST(LumedraSettings, RefusesWhatIsWrong) {
                                               {"set", "Review/ShowReview", "yes"},
                                               {"set", "RelevantStudy/Criteria1/DicomAttribute1/Tag", "60"},
                                               {"set", "Ortho/Template Key", "short"},
+                                              {"set", "Ortho/Template Directory", "/srv/tempaltes"},
+                                              {"set", "Ortho/Template Directory", "."},
                                               {"export", "everybody", "file"},
                                               {"import", "machine", "/gone"},
                                               {"change", "LogLevel/LogLevel"}};

@@ -41,6 +41,7 @@ struct SettingDefinition {
     const char* purpose;
     const char* allowed = ".*"; // values, as a regular expression
     bool isSecret = false;
+    bool isFolder = false;
 };
 
 const SettingDefinition& GetDefinition(Setting setting);
