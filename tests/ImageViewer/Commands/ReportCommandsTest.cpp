@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/MissedMessages.h"
@@ -16,6 +17,7 @@
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QAbstractButton>
+#include <QLabel>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -65,7 +67,9 @@ protected:
 } // namespace
 
 TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
-    const test::ScriptedDialogs user({[](Dialog& dialog) {
+    const test::ScriptedDialogs user({[this](Dialog& dialog) {
+        const auto subject = QString::fromStdString(DescribeStudy(*image, station.document.GetDisplaySets()));
+        EXPECT_THAT(dialog.findChildren<QLabel*>(), testing::Contains(testing::Property(&QLabel::text, subject)));
         Click(dialog, 5593);
         Click(dialog, platform::IDOK);
         EXPECT_EQ(test::GetFieldNote(dialog), "Choose a classification for the right breast");

@@ -26,9 +26,15 @@ std::vector<std::string> GetTexts(const platform::Dialog& dialog, const std::vec
 
 class HipReportsTest : public testing::Test {
 protected:
+    HipReportsTest() { study.AddChild(std::make_unique<DMImage>()); }
+
+    const DMImage& GetImage() const { return static_cast<DMImage&>(*study.GetChildren().front()); }
+
     const EmptySettings settings;
     DMLumedraDoc document;
-    const DMImage image;
+
+private:
+    DMDicomTreeElement study{level::Study};
 };
 
 } // namespace
@@ -42,7 +48,7 @@ TEST_F(HipReportsTest, TheLongerLegIsNamed) {
                                       .leftFemur = {300, 300}};
     const auto getTexts = [&](const DMCalibrationInfo& calibration) {
         const DMTotalHipMeasurementAnnotation hips(landmarks, calibration);
-        return GetTexts(DMOrthoReportTemplate(document, image, hips, nullptr), {5723, 5724, 5725});
+        return GetTexts(DMOrthoReportTemplate(document, GetImage(), hips, nullptr), {5723, 5724, 5725});
     };
     EXPECT_THAT(getTexts({0.5, 0.5}), ElementsAre("30 mm", "25 mm", "L +5 mm"));
     EXPECT_THAT(getTexts({0.5, 0.5, true}), ElementsAre("30.0", "25.0", "L +5.0"));
@@ -59,7 +65,7 @@ TEST_F(HipReportsTest, WhatIsNotKnownIsSaid) {
     constexpr int endOfAxis = 14;
     hips.PlaceAdjustmentPoint(endOfAxis, {60, 250});
     EXPECT_THAT(
-        GetTexts(DMOrthoReportTemplate(document, image, hips, nullptr), {leftOffset, rightOffset, comments}),
+        GetTexts(DMOrthoReportTemplate(document, GetImage(), hips, nullptr), {leftOffset, rightOffset, comments}),
         ElementsAre("not measured", "20 mm", "Lengths are those at the detector. In the patient they are smaller."));
 }
 
@@ -68,7 +74,7 @@ TEST_F(HipReportsTest, TheWearOfACupIsToldFromItsCentre) {
                                        std::array<POINT, 3>{{{100, 60}, {140, 100}, {100, 140}}},
                                        DMCalibrationInfo(0.5, 0.5));
     cup.SetCupOpeningLine({60, 100}, {140, 100});
-    EXPECT_THAT(GetTexts(DMWearOfTheCupReportTemplate(document, image, cup, nullptr), {5990, 5986, 5982, 5988}),
+    EXPECT_THAT(GetTexts(DMWearOfTheCupReportTemplate(document, GetImage(), cup, nullptr), {5990, 5986, 5982, 5988}),
                 ElementsAre("(0.0 mm, 0.0 mm)", "(5.0 mm, 0.0 mm)", "5.0 mm", "0.0 deg"));
 }
 
@@ -77,7 +83,7 @@ TEST_F(HipReportsTest, NoValueIsCutOff) {
                                        std::array<POINT, 3>{{{1000, 600}, {1400, 1000}, {1000, 1400}}},
                                        DMCalibrationInfo(0.5, 0.5));
     cup.SetCupOpeningLine({600, 1000}, {1400, 1000});
-    DMWearOfTheCupReportTemplate dialog(document, image, cup, nullptr);
+    DMWearOfTheCupReportTemplate dialog(document, GetImage(), cup, nullptr);
     dialog.show();
     const QWidget& head = *dialog.Control(5986);
     const QString text = QString::fromStdString(platform::GetControlText(head));
@@ -87,10 +93,8 @@ TEST_F(HipReportsTest, NoValueIsCutOff) {
 TEST_F(HipReportsTest, EscapeDiscardsWhatWasWrittenOnlyWhenTheUserConfirmsIt) {
     constexpr int comments = 5623, comment = 6200;
     const DMTotalHipMeasurementAnnotation hips(TotalHipLandmarks{}, {});
-    DMOrthoReportTemplate report(document, image, hips, nullptr);
-    DMDicomTreeElement study(level::Study);
-    study.AddChild(std::make_unique<DMImage>());
-    DMLumedraAddCommentaryDialog commentary(document, static_cast<DMImage&>(*study.GetChildren().front()), 0, nullptr);
+    DMOrthoReportTemplate report(document, GetImage(), hips, nullptr);
+    DMLumedraAddCommentaryDialog commentary(document, GetImage(), 0, nullptr);
     for (auto [dialog, edit] : {std::pair<platform::Dialog*, int>(&report, comments), {&commentary, comment}}) {
         SCOPED_TRACE(dialog->windowTitle().toStdString());
         const auto isOpenAfterEscape = [&, dialog = dialog](std::initializer_list<int> answers) {

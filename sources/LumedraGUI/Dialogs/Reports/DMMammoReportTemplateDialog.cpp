@@ -114,7 +114,7 @@ DMMammoReportTemplateDialog::DMMammoReportTemplateDialog(DMLumedraDoc& document,
     QLayout* const actionBoxes = newProposals(proposedActions);
     QLayout* const nextRoundBoxes = newProposals(nextRound);
     SetContent(Column(
-        {Group("Classification", classification), "Comments", comments,
+        {NewSubject(), Group("Classification", classification), "Comments", comments,
          Row({Group("Proposed actions after report:", actionBoxes), Group("Proposed Next Round:", nextRoundBoxes)})}));
 }
 

@@ -84,7 +84,8 @@ DMMammoTechReportDialog::DMMammoTechReportDialog(DMLumedraDoc& document, const D
                     .placeName = "MammoTechPosition"},
                    document, image, std::make_unique<DMSRDataset>(image), parent),
       subject(DescribeSubject(image)) {
-    SetContent(NewContent(), {{platform::IDOK, "OK"}, {platform::IDCANCEL, "Cancel"}, {printButton, "Print"}});
+    SetContent(Column({NewSubject(), NewContent()}),
+               {{platform::IDOK, "OK"}, {platform::IDCANCEL, "Cancel"}, {printButton, "Print"}});
     OnClick(printButton, [this] { OnPrint(); });
 }
 

@@ -62,6 +62,7 @@ DMOrthoReportTemplate::DMOrthoReportTemplate(DMLumedraDoc& document, const DMIma
         return NewValue(id, FormatDifference(length, measurement));
     };
     SetContent(Column({
+        NewSubject(),
         Group("Measurements",
               Grid({
                   {"Left Leg", "", "Right Leg"},

@@ -35,6 +35,7 @@ DMWearOfTheCupReportTemplate::DMWearOfTheCupReportTemplate(DMLumedraDoc& documen
     constexpr unsigned metalBackedCupCentre = 5341, metalRingCentre = 5342;
     const double degrees = measurement.GetWearAngle() * 180 / std::numbers::pi;
     SetContent(Column({
+        NewSubject(),
         Group("Wear of the Cup",
               Grid({
                   {platform::LoadString(measurement.HasCupCircle() ? metalBackedCupCentre : metalRingCentre),

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Operations/WithOpenArchive.h"
@@ -33,6 +34,10 @@ ReportDialog::ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& ima
       report(std::move(report)) {}
 
 ReportDialog::~ReportDialog() = default;
+
+QWidget* ReportDialog::NewSubject() {
+    return Explanation(DescribeStudy(*study.Get(), document.GetDisplaySets()));
+}
 
 QWidget* ReportDialog::NewValue(int id, const std::string& text) {
     auto* const edit = New<QLineEdit>(id);

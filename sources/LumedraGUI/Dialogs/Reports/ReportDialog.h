@@ -33,6 +33,7 @@ protected:
     ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& image, std::unique_ptr<DMSRDataset> report,
                  QWidget* parent);
 
+    QWidget* NewSubject();                              // the patient and study, which other windows may hide
     QWidget* NewValue(int id, const std::string& text); // that the user cannot change
     // They begin with what has to be known of lengths that are measured like this.
     QWidget* NewComments(int id, const DMCalibrationInfo& calibration = {});
