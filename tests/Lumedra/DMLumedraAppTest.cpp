@@ -17,9 +17,11 @@
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Drawing/Drawing.h"
 #include "Platform/System/Process.h"
+#include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/Monitors.h"
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
@@ -41,8 +43,10 @@
 #include <QDockWidget>
 #include <QListWidget>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTest>
+#include <QTextBrowser>
 #include <dcmtk/dcmdata/dcdatset.h>
 
 #include <csignal>
@@ -423,6 +427,32 @@ TEST_F(DMLumedraAppTest, AReportThatTheUserHasClosedDoesNotComeBackOverTheImages
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().GetQueries().IsIdle(); }));
         EXPECT_TRUE(view());
         EXPECT_TRUE(FindWindow<DMStructuredReportWindow>()) << "which he has not seen yet";
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(DMLumedraAppTest, WhoHasClickedAReportMarksItsStudyByTheSameKeyAsBeside) {
+    const test::PracticeArchive archive({.objects = {ReportedStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
+        window.GetActions().Execute(command::ViewImages);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+        const auto isDiagnosed = [] {
+            return platform::GetCommandState(*platform::GetMainFrame(), command::MarkDiagnosed).checked.value_or(false);
+        };
+        const auto press = [](QWidget* report) {
+            ASSERT_TRUE(report);
+            QTest::mouseClick(report, Qt::LeftButton);
+            QTest::keyClick(report, Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
+        };
+        press(FindWindow<DMStructuredReportWindow>()->findChild<QTextBrowser*>());
+        EXPECT_TRUE(test::ProcessEventsUntil(isDiagnosed));
+        const test::ScriptedMessageBoxes withdraws{platform::IDYES};
+        press(FindWindow<DMMammoTechReportDialog>()->findChild<QPlainTextEdit*>());
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !isDiagnosed(); }));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -3,6 +3,7 @@
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
+#include "LumedraGUI/Frames/ReadingKeys.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -30,6 +31,10 @@ const platform::CommandMap& DMStructuredReportWindow::GetCommandMap() const {
     static const platform::CommandMap map(FrameWindow::GetCommandMap(),
                                           {{command::CloseReports, &DMStructuredReportWindow::OnClose}});
     return map;
+}
+
+bool DMStructuredReportWindow::PreTranslateKey(QKeyEvent& event) {
+    return HandOverReadingKey(event) || FrameWindow::PreTranslateKey(event);
 }
 
 void DMStructuredReportWindow::closeEvent(QCloseEvent*) {

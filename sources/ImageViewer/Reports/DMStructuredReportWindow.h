@@ -14,6 +14,7 @@ public:
 
 private:
     const platform::CommandMap& GetCommandMap() const override;
+    bool PreTranslateKey(QKeyEvent& event) override;
     void closeEvent(QCloseEvent* event) override;
     void OnClose() { close(); }
 };

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraGUI/Dialogs/Reports/MarkerDrawing.h"
+#include "LumedraGUI/Frames/ReadingKeys.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -135,6 +136,11 @@ void DMMammoTechReportDialog::MakeReadOnly() {
         box->setAttribute(Qt::WA_TransparentForMouseEvents);
         box->setFocusPolicy(Qt::NoFocus);
     }
+}
+
+// One that is only read lies beside the images.
+bool DMMammoTechReportDialog::PreTranslateKey(QKeyEvent& event) {
+    return !isModal() && HandOverReadingKey(event);
 }
 
 bool DMMammoTechReportDialog::IsComplete() {

@@ -16,6 +16,7 @@ public:
     void Print(QPrinter& printer);
 
 private:
+    bool PreTranslateKey(QKeyEvent& event) override;
     QLayout* NewContent();
     void MakeReadOnly();
     void OnPrint();
