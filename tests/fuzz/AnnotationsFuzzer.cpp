@@ -11,7 +11,7 @@ namespace {
 std::string Rewrite(std::string_view text, const DMTransformation& transformation) {
     DMAnnotationsOverlay overlay(transformation);
     DMAnnotationsOverlayParser(overlay).Parse(text);
-    overlay.ApplyCalibration([](int) { return DMCalibrationInfo(0.5, 0.5); });
+    overlay.ApplyCalibration([](const auto&) { return DMCalibrationInfo(0.5, 0.5); });
     overlay.AnnotationAt({10, 10}, 3, true, {});
     std::string written;
     overlay.WriteAnnotations(written);

@@ -20,7 +20,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     DMViewPortPresentationState state;
     DMAnnotationsOverlay overlay(state.GetTransformation());
     DMAnnotationsOverlayParser(overlay).Parse({reinterpret_cast<const char*>(data), size});
-    overlay.ApplyCalibration([](int) { return DMCalibrationInfo(0.5, 0.5); });
+    overlay.ApplyCalibration([](const auto&) { return DMCalibrationInfo(0.5, 0.5); });
 
     static QImage picture(200, 200, QImage::Format_RGB32);
     QPainter device(&picture);

@@ -284,6 +284,11 @@ std::optional<double> AnnotationCommands::AskForLength(double pixels, const Show
 
 // What the user knows of the image gives all measurements their unit.
 void AnnotationCommands::Calibrate(const DMAnnotation& known) {
+    if (!view.GetCurrentImage()->MayBeCalibrated()) {
+        view.update();
+        platform::ShowMessageBox("This image tells the scale of each of its parts itself. It cannot be calibrated.");
+        return;
+    }
     const ShownFrame drawnOn(view);
     beingMeasured = &known;
     view.update();
@@ -379,6 +384,8 @@ void AnnotationCommands::PutDown() {
 }
 
 void AnnotationCommands::OnAnnotationsChanged() {
+    if (!view.GetCurrentImage()->MayBeCalibrated()) // it may have come to a part with another scale
+        view.GetCurrentImage()->CalibrateMeasurements();
     SaveChangesSoon();
     DMOverlayHint hint(*view.GetCurrentImage()->GetAnnotationsOverlay());
     view.GetLumedraDocument().UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);

@@ -139,9 +139,7 @@ void ShowAnnotationsAnew(DMImage& image, DMLumedraDoc& document) {
 bool IsCalibratedAnew(DMImage& image) {
     return std::ranges::any_of(image.GetAnnotationsOverlay()->GetAnnotationList(), [&](const auto& annotation) {
         const auto* const measurement = dynamic_cast<const DMMeasurementAnnotation*>(annotation.get());
-        DMCalibrationInfo present;
-        image.GetCalibration(present, std::max(annotation->GetFrameNumber(), 1)); // 0 stands for all frames
-        return measurement && measurement->GetCalibration() != present;
+        return measurement && measurement->GetCalibration() != image.GetCalibrationOf(*measurement);
     });
 }
 

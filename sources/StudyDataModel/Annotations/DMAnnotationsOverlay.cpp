@@ -198,15 +198,16 @@ void DMAnnotationsOverlay::NoteOtherChange(const StoredAnnotation& own, const St
     }
 }
 
-bool DMAnnotationsOverlay::ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration) {
+bool DMAnnotationsOverlay::ApplyCalibration(
+    const std::function<DMCalibrationInfo(const DMMeasurementAnnotation&)>& getCalibration) {
     bool isNew = false;
     for (const auto& annotation : annotations)
         if (auto* measurement = dynamic_cast<DMMeasurementAnnotation*>(annotation.get())) {
-            const DMCalibrationInfo ofFrame = getCalibration(measurement->GetFrameNumber());
+            const DMCalibrationInfo present = getCalibration(*measurement);
             Note* const note = FindNote(*annotation);
             const bool isLeftAlone = note && note->record == MakeRecord(*annotation);
-            isNew |= measurement->GetCalibration() != ofFrame;
-            measurement->SetCalibration(ofFrame);
+            isNew |= measurement->GetCalibration() != present;
+            measurement->SetCalibration(present);
             measurement->ApplyCalibration();
             if (isLeftAlone)
                 note->record = MakeRecord(*annotation);

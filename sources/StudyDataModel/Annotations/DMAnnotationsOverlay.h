@@ -1,7 +1,7 @@
 #pragma once
 
 #include "StudyDataModel/Annotations/DMOverlay.h"
-#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
+#include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/RecordCoordinates.h"
 #include "StudyDataModel/Annotations/StoredAnnotations.h"
 
@@ -41,8 +41,8 @@ public:
     enum class OtherChange { None, OfOtherComponent, OfThis };
     OtherChange TakeOtherChange() { return std::exchange(untold, {}); }
 
-    // Gives each measurement the calibration of its frame; true when one had another.
-    bool ApplyCalibration(const std::function<DMCalibrationInfo(int frame)>& getCalibration);
+    // Gives each measurement its calibration; true when one had another.
+    bool ApplyCalibration(const std::function<DMCalibrationInfo(const DMMeasurementAnnotation&)>& getCalibration);
 
     // The selected one if it is there, else the newest, which lies on top.
     DMAnnotation* AnnotationAt(POINT point, int tolerance, bool filter, const TextPlaces& texts,

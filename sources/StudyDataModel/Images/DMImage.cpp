@@ -551,7 +551,7 @@ bool DMImage::GetCalibration(DMCalibrationInfo& calibration, int frame) const {
         calibration = ParseCalibration(stored);
     const bool isFound = isStored || GetPixelSpacing(calibration.spacingY, calibration.spacingX, frame);
     const bool isOfWholeImage =
-        isStored || !dataset || FitsAllRegions(calibration.spacingY, calibration.spacingX, *dataset);
+        isStored ? MayBeCalibrated() : !dataset || FitsAllRegions(calibration.spacingY, calibration.spacingX, *dataset);
     if (!calibration.IsCalibrated() || !isOfWholeImage) {
         calibration.spacingX = calibration.spacingY = 0;
         return isFound;
@@ -564,17 +564,29 @@ bool DMImage::GetCalibration(DMCalibrationInfo& calibration, int frame) const {
     return true;
 }
 
+bool DMImage::MayBeCalibrated() const {
+    return !dataset || !HasSeveralScales(*dataset);
+}
+
 bool DMImage::SetCalibration(const DMCalibrationInfo& calibration) {
     const std::string width = FormatNumber(calibration.spacingX / std::min(GetPixelAspectRatio(), 1.0));
     return SetAttributeValue(tag::PixPm, width + "\\" + width);
 }
 
-bool DMImage::CalibrateMeasurements() {
-    return GetAnnotationsOverlay()->ApplyCalibration([this](int frame) {
-        DMCalibrationInfo calibration;
-        GetCalibration(calibration, std::max(frame, 1)); // 0 stands for all frames
+DMCalibrationInfo DMImage::GetCalibrationOf(const DMMeasurementAnnotation& measurement) const {
+    DMCalibrationInfo calibration;
+    GetCalibration(calibration, std::max(measurement.GetFrameNumber(), 1)); // 0 stands for all frames
+    if (MayBeCalibrated())
         return calibration;
-    });
+    std::vector<POINT> points;
+    for (const POINT point : measurement.GetAdjustmentPoints())
+        points.push_back(GetTransformation().DisplayToImagePoint(point));
+    return FindScaleAt(points, *dataset);
+}
+
+bool DMImage::CalibrateMeasurements() {
+    return GetAnnotationsOverlay()->ApplyCalibration(
+        [this](const DMMeasurementAnnotation& measurement) { return GetCalibrationOf(measurement); });
 }
 
 DMTransformation DMImage::GetTransformation() const {

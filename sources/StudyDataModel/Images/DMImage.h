@@ -13,6 +13,7 @@
 
 class DMAnnotationsOverlay;
 class DMCalibrationInfo;
+class DMMeasurementAnnotation;
 class DMDataset;
 class DMFrame;
 class DMFrameList;
@@ -123,8 +124,11 @@ public:
     // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
     // the image tells none.
     bool GetCalibration(DMCalibrationInfo& calibration, int frame = 1) const;
+    bool MayBeCalibrated() const; // not where ultrasound shows parts of the body at different scales beside each other
     bool SetCalibration(const DMCalibrationInfo& calibration); // true when it replaced another
-    bool CalibrateMeasurements();                              // true when one had another calibration
+    // That of the part of the image in which it lies, where there are several
+    DMCalibrationInfo GetCalibrationOf(const DMMeasurementAnnotation& measurement) const;
+    bool CalibrateMeasurements(); // true when one had another calibration
     // Slices of PET each name one that reaches to their hottest pixel: nobody could compare them by it.
     bool HasUsefulWindow() const;
     DMTransformation GetTransformation() const; // stretches the image by its pixel aspect ratio

@@ -2,8 +2,11 @@
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "LumedraInfrastructure/Errors/DMBasicErrorCode.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -17,14 +20,26 @@ struct Axis {
 };
 constexpr Axis xDirection{0x00186024, 0x0018602C}, yDirection{0x00186026, 0x0018602E};
 
-bool Fits(double millimetres, const DMDataset& region, const Axis& axis) {
+constexpr std::uint32_t left = 0x00186018, top = 0x0018601A, right = 0x0018601C, bottom = 0x0018601E; // its last pixels
+
+bool Contains(const DMDataset& region, POINT point) {
+    const auto get = [&](std::uint32_t tag) { return LeadingInteger(region.FindValue(tag).value_or("")); };
+    return point.x >= get(left) && point.x <= get(right) && point.y >= get(top) && point.y <= get(bottom);
+}
+
+// In millimetres; null where the axis shows something else, such as time.
+std::optional<double> FindPixelSize(const DMDataset& region, const Axis& axis) {
     constexpr std::uint16_t centimetres = 3;
-    constexpr double tolerance = 0.01; // spacings are often rounded
     std::uint16_t units = 0;
     double delta = 0;
     const bool hasLength = region.FindUint16(axis.physicalUnits, units) == SUCCESS && units == centimetres &&
                            region.FindFloat64(axis.physicalDelta, delta) == SUCCESS && delta != 0;
-    return !hasLength || std::abs(std::abs(delta) * 10 / millimetres - 1) <= tolerance;
+    return hasLength ? std::optional(std::abs(delta) * 10) : std::nullopt;
+}
+
+bool Fits(double millimetres, const DMDataset& region, const Axis& axis) {
+    constexpr double tolerance = 0.01; // spacings are often rounded
+    return std::abs(FindPixelSize(region, axis).value_or(millimetres) / millimetres - 1) <= tolerance;
 }
 
 } // namespace
@@ -35,4 +50,22 @@ bool FitsAllRegions(double rowSpacing, double columnSpacing, const DMDataset& im
         if (!Fits(columnSpacing, region, xDirection) || !Fits(rowSpacing, region, yDirection))
             return false;
     return true;
+}
+
+bool HasSeveralScales(const DMDataset& image) {
+    DMDataset region;
+    for (std::size_t index = 0; image.GetSequenceItem(sequenceOfUltrasoundRegions, index, region) == SUCCESS; ++index) {
+        const auto width = FindPixelSize(region, xDirection), height = FindPixelSize(region, yDirection);
+        if (width && height && !FitsAllRegions(*height, *width, image))
+            return true;
+    }
+    return false;
+}
+
+DMCalibrationInfo FindScaleAt(const std::vector<POINT>& points, const DMDataset& image) {
+    DMDataset region;
+    for (std::size_t index = 0; image.GetSequenceItem(sequenceOfUltrasoundRegions, index, region) == SUCCESS; ++index)
+        if (std::ranges::all_of(points, [&](POINT point) { return Contains(region, point); }))
+            return {FindPixelSize(region, xDirection).value_or(0), FindPixelSize(region, yDirection).value_or(0)};
+    return {};
 }

@@ -1,7 +1,15 @@
 #pragma once
 
+#include "Platform/Drawing/Geometry.h"
+#include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
+
+#include <vector>
+
 class DMDataset;
 
 // Ultrasound may show parts of the body at different scales beside each other, which no single pixel spacing measures.
 // Spectra have no lengths, and any spacing fits them.
 bool FitsAllRegions(double rowSpacing, double columnSpacing, const DMDataset& image);
+bool HasSeveralScales(const DMDataset& image); // none fits all regions then
+// Of the region in which all points lie, which are pixels of the image. Not calibrated when they lie in several.
+DMCalibrationInfo FindScaleAt(const std::vector<POINT>& points, const DMDataset& image);

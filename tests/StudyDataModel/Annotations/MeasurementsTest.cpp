@@ -223,7 +223,7 @@ TEST(DMCircleMeasurementAnnotation, TellsTheSameWhenTheStudyIsOpenedAgain) {
         measurement.WriteRecord(text, {});
         DMAnnotationsOverlay overlay;
         DMAnnotationsOverlayParser(overlay).Parse(text);
-        overlay.ApplyCalibration([&](int) { return halfMillimetre; });
+        overlay.ApplyCalibration([&](const auto&) { return halfMillimetre; });
         const auto& read = dynamic_cast<const DMCircleMeasurementAnnotation&>(*overlay.GetAnnotationList().front());
         return read.GetLabel().GetText();
     };

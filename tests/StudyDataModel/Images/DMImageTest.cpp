@@ -491,10 +491,35 @@ TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
         DMCalibrationInfo calibration;
         image.GetCalibration(calibration);
         EXPECT_EQ(calibration.IsCalibrated(), isCalibrated) << what;
-        image.SetCalibration({0.3, 0.3}); // by the user, for the part that he measures
+        image.SetCalibration({0.3, 0.3}); // by the user, for the part that he has measured
         image.GetCalibration(calibration);
-        EXPECT_EQ(calibration, DMCalibrationInfo(0.3, 0.3)) << what;
+        EXPECT_EQ(calibration.IsCalibrated(), isCalibrated) << what;
+        EXPECT_EQ(image.MayBeCalibrated(), isCalibrated) << what;
     }
+}
+
+TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
+    DMImage image;
+    Load(image, {{tag::PixelSpacing, "0.1\\0.1"}});
+    for (const auto& [left, right, delta] : {std::tuple{"0", "99", "0.01"}, {"100", "199", "0.02"}}) {
+        DMDataset region;
+        for (const auto& [tag, value] : Values{{0x00186018, left},
+                                               {0x0018601A, "0"},
+                                               {0x0018601C, right},
+                                               {0x0018601E, "99"},
+                                               {0x00186024, "3"},
+                                               {0x00186026, "3"},
+                                               {0x0018602C, delta},
+                                               {0x0018602E, delta}})
+            region.SetValue(tag, value);
+        image.GetDataset()->AddSequenceItem(0x00186011, region);
+    }
+    const struct {
+        POINT from, to;
+        double spacing;
+    } lengths[] = {{{10, 10}, {90, 10}, 0.1}, {{110, 10}, {190, 10}, 0.2}, {{90, 10}, {110, 10}, 0}};
+    for (const auto& [from, to, spacing] : lengths)
+        EXPECT_NEAR(image.GetCalibrationOf(DMLengthMeasurementAnnotation(from, to, true)).spacingX, spacing, 1e-6);
 }
 
 // The patient lies above the detector, and throws a shadow that is larger than he is.

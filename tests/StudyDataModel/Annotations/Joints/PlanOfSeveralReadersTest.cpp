@@ -27,7 +27,7 @@ public:
     void Look() {
         const DMCalibrationInfo calibration(archive.size, archive.size);
         overlay.FollowArchive(overlay.MergeInto(archive.text), calibration);
-        overlay.ApplyCalibration([&](int) { return calibration; });
+        overlay.ApplyCalibration([&](const auto&) { return calibration; });
     }
     // Either reaches the archive some time after.
     void Move(int component, int distance) {
