@@ -4,6 +4,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
@@ -44,6 +45,14 @@ std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
     return text;
 }
 
+std::size_t CountComments(const DMDicomTreeElement& study) {
+    std::size_t count = 0;
+    for (const auto& series : study.GetChildren())
+        if (HasModality(*series, {"KO"}))
+            count += series->GetChildren().size();
+    return count;
+}
+
 bool HasSeveral(std::optional<double> Weighting::*value, const std::vector<Weighting>& weightings) {
     std::set<double> values;
     for (const Weighting& weighting : weightings)
@@ -65,6 +74,7 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     mayHaveMoreStudies = series.GetAncestor(level::Patient)->GetCompleteness() != Completeness::Complete;
     for (const auto& [id, name] : series.GetParent()->GetOtherPatients())
         otherPatients += (otherPatients.empty() ? "" : ", ") + FormatPatient(name, id);
+    comments = CountComments(*series.GetParent());
     const bool isMagneticResonance = series.GetAttributeValue(tag::Modality) == "MR";
     std::vector<Weighting> weightings;
     for (auto* element : displaySets.GetExpectedImages(series)) {

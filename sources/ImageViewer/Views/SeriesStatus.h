@@ -15,6 +15,7 @@ struct SeriesStatus {
     std::size_t undatedStudies = 0;  // of the patient, which are not opened
     bool mayHaveMoreStudies = false; // the patient, as the archive has not told all
     std::string otherPatients;       // for whom the archive has further images of the study; else empty
+    std::size_t comments = 0;        // on the study, which only the work list shows
     bool hasSeveralBValues = false;  // of diffusion: each image should tell its own
     bool hasSeveralEchoTimes = false;
     int missingImages = 0;

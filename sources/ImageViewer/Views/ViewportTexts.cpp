@@ -26,7 +26,7 @@ namespace {
 
 constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232,
                    nameInImageText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
-                   otherPatientsOfStudyText = 6241, timeTakenText = 6242;
+                   otherPatientsOfStudyText = 6241, timeTakenText = 6242, commentsText = 6244;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -165,6 +165,8 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
         addWrapped(platform::LoadString(text::MayHaveMoreStudies));
     if (!status.otherPatients.empty())
         addWrapped(platform::FormatString(otherPatientsOfStudyText, {status.otherPatients}));
+    if (status.comments > 0)
+        addWarning(platform::FormatString(commentsText, {std::to_string(status.comments)}));
     if (!status.priorDate.empty())
         addWarning(platform::FormatString(text::PriorStudy, {status.priorDate}));
     if (!status.sharedDate.empty())

@@ -135,6 +135,20 @@ TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Images not shown"))));
 }
 
+TEST(ViewportTexts, TellThatTheStudyHasCommentsWhichTheWorkListShows) {
+    samples::Images comment = CtSlices(1);
+    comment.front() = [makeOriginal = comment.front()] {
+        auto document = makeOriginal();
+        document->putAndInsertString(DCM_SOPClassUID, UID_KeyObjectSelectionDocumentStorage);
+        document->putAndInsertString(DCM_Modality, "KO");
+        return document;
+    };
+    ViewingStation station;
+    station.Show(Join(Join(CtSlices(2), InSeries("1.1", comment)), CtSlices(2, 2, "20230311")), 1, 2);
+    EXPECT_THAT(GetTexts(station.GetView(0)), Contains(StartsWith("Comments: 1 ")));
+    EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Comments")))) << "on the prior study";
+}
+
 TEST(ViewportTexts, TellHowManyPagesOfADensitometryNobodyHasSeen) {
     samples::Images pages = InSeries("1.1", Join(Join(samples::DxPelvis({.number = 1, .matrix = 64}),
                                                       samples::DxPelvis({.number = 2, .matrix = 64})),
