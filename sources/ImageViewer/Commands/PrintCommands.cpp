@@ -139,7 +139,7 @@ void PrintCommands::OnPrint(unsigned id) {
     const auto images = controller.GetImages();
     if (!BelongToTheirPatients({images.begin(), images.end()},
                                *document.GetPACSProfileManager().GetSelectedProfile()) ||
-        !HaveLatestMeasurements(images, document))
+        !HaveLatestMeasurements(images, document, "Nothing was printed or exported."))
         return;
     if (paper)
         controller.PrintPages(*paper);

@@ -10,6 +10,7 @@
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -40,6 +41,14 @@ std::string GetPriorDate(const DMFrameView& view) {
 // Such as scanned requests, which come with every study
 bool IsPaper(const DMDicomTreeElement& series) {
     return HasModality(series, {"OT", "DOC"});
+}
+
+std::vector<DMImage*> GetLoadedImages(DMDicomTreeElement& study) {
+    std::vector<DMImage*> images;
+    for (auto* const element : study.GetDescendants(level::Image))
+        if (auto* const image = dynamic_cast<DMImage*>(element); image && image->IsLoaded())
+            images.push_back(image);
+    return images;
 }
 
 } // namespace
@@ -105,11 +114,13 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
             DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s);
     } catch (const DMException& exception) { // an archive that is away gets the mark later, too
         LogException(LogLevel::Warn, exception);
-        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-            return false;
+        return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED && asked.IsStillShown();
     }
     if (changes.patient &&
         !ConfirmsNewPatient(*changes.patient, "Mark the study of " + changes.patient->present + " as diagnosed?"))
+        return false;
+    if (!asked.IsStillShown() ||
+        !HaveLatestMeasurements(GetLoadedImages(study), document, "The study was not marked as diagnosed."))
         return false;
     const bool isListFromOrder = document.GetWorkList().GetQueriedStudies().empty(); // which may leave out images
     if (changes.removed.empty() && (changes.added + changes.addedReports == 0 || isListFromOrder))

@@ -17,7 +17,7 @@ bool IsStudyRead(DMFrameView& view);
 // A study that was marked as diagnosed by a wrong key would never be read.
 bool WithdrawsDiagnosed(DMFrameView& view);
 
-// The scanner may have sent more images since the study was opened, quality control may have moved some. False when the
-// user wants to see the study as it is now, which is shown then, or gives up the marking. Else the changes are those
-// that he marks it with, as far as the archive tells.
+// The scanner may have sent more images since the study was opened, quality control may have moved some, other readers
+// may have corrected what is measured in them. False when the user wants or has to see the study as it is now, which is
+// shown then, or gives up the marking. Else the changes are those that he marks it with, as far as the archive tells.
 bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes);

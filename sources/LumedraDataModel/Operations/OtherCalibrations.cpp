@@ -152,7 +152,7 @@ void TellNewCalibration(const DMImage& image, DMLumedraDoc& document) {
     TellLater(DescribeNewCalibration(image, document));
 }
 
-bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& document) {
+bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& document, const std::string& refusal) {
     const auto* const location = FindSharedArchive(document);
     if (!location)
         return true;
@@ -181,7 +181,7 @@ bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& d
     std::string text;
     for (const std::string& change : changes)
         text += change + "\n\n";
-    platform::ShowMessageBox(text + "Nothing was printed or exported. Look at the image as it is now first.");
+    platform::ShowMessageBox(text + refusal + " Look at the image as it is now first.");
     return false;
 }
 

@@ -31,10 +31,10 @@ bool IsCalibratedAnew(DMImage& image);
 void FollowCalibration(DMImage& image, DMLumedraDoc& document);
 void TellNewCalibration(const DMImage& image, DMLumedraDoc& document); // when the present event has ended
 
-// For images that are to leave this workstation with what is measured or planned in them. Asks the archive. False when
-// another reader has calibrated them, or changed what the user sees: he is told, and sees them as they are now first.
-// So it is when he does not wait for the answer.
-bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& document);
+// For images that others will rely on with what is measured or planned in them. Asks the archive. False when another
+// reader has calibrated them, or changed what the user sees: he is told, with the refusal of what he wanted to do, and
+// sees them as they are now first. So it is when he does not wait for the answer.
+bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& document, const std::string& refusal);
 
 // For an image that is about to be calibrated. Templates are stored by their corners, which lie elsewhere with another
 // size: so those that others have moved or deleted since, and may have left by now, are taken over before. Asks the

@@ -11,6 +11,8 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Reporting/StoreDocument.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "Support/PracticeArchive.h"
@@ -352,6 +354,29 @@ TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMi
     EXPECT_THAT(questions.Texts(), testing::Each(testing::HasSubstr("Then: Sample, Sophie (FORMER)\n"
                                                                     "Now: Sample, Sophie (SAMPLE-00)\n")));
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
+}
+
+TEST(SelectionCommands, AStudyIsNotMarkedAsDiagnosedByALengthThatAnotherReaderHasCorrected) {
+    const samples::Images pelvis = {samples::DxPelvis({.matrix = 64}).front()};
+    ViewingStation station;
+    const ArchiveOfImages archive(station.document, pelvis);
+    DMImage& image = *station.Show(pelvis).front();
+    image.GetAnnotationsOverlay()->AddAnnotation(
+        std::make_unique<DMLengthMeasurementAnnotation>(POINT{10, 10}, POINT{40, 10}, true));
+    image.CalibrateMeasurements();
+    archive.Calibrate(image, "2\\2");
+    const auto mark = [&](std::initializer_list<int> answers) {
+        const test::ScriptedMessageBoxes told(answers);
+        EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+        return told.Texts();
+    };
+    const auto isMarked = [&] { return image.GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y"; };
+    EXPECT_THAT(mark({platform::IDOK}),
+                testing::ElementsAre(testing::HasSubstr("The study was not marked as diagnosed.")));
+    EXPECT_TRUE(station.document.GetOperations().GetAttributeWriter().IsIdle());
+    EXPECT_FALSE(isMarked());
+    EXPECT_THAT(mark({}), testing::IsEmpty()) << "he has seen it now";
+    EXPECT_TRUE(test::ProcessEventsUntil(isMarked));
 }
 
 TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistake) {

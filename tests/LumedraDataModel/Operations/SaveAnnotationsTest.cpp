@@ -128,7 +128,7 @@ public:
         line.Move(newX - x, 0);
     }
     void Delete(int x) { GetImage().GetAnnotationsOverlay()->RemoveAnnotation(&GetLine(x)); }
-    bool MayPrint() { return HaveLatestMeasurements({&GetImage()}, workstation.GetDocument()); }
+    bool MayPrint() { return HaveLatestMeasurements({&GetImage()}, workstation.GetDocument(), "Not printed."); }
     void BeginToSave() { SaveAnnotations(GetImage(), workstation.GetDocument()); }
     bool IsSaved() { return workstation.GetDocument().GetOperations().GetAttributeWriter().IsIdle(); }
     void Save() {
