@@ -314,10 +314,11 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
 }
 
 // Archives that file images by patient and study name one study for each of its patients, and tell the series of all of
-// them when they are asked for those of one.
+// them when they are asked for those of one. The patient may have got his right name since the study was listed.
 void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
-    QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"), DMDicomAttribute(tag::PatientID),
-                           DMDicomAttribute(tag::PatientName)};
+    QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"), DMDicomAttribute(tag::PatientID)};
+    for (const auto tag : personTags)
+        question.emplace_back(tag);
     if (asksForMark)
         question.emplace_back(tag::Diagnosed);
     std::string patientId;
@@ -330,6 +331,12 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
     for (const auto& answer : answers) {
         const auto id = ReadAnswer(*answer, tag::PatientID).value_or("");
         otherPatients.emplace(id, ReadAnswer(*answer, tag::PatientName).value_or(""));
+        if (id == patientId)
+            UseElement(study, [&](DMDicomTreeElement& element) {
+                for (const auto tag : personTags)
+                    if (auto value = ReadAnswer(*answer, tag); value && !value->empty())
+                        element.SetAttributeValue(tag, std::move(*value));
+            });
         if (asksForMark && (id == patientId || answers.size() == 1))
             UseElement(study, [&](DMDicomTreeElement& element) { TakeValue(element, *answer, tag::Diagnosed); });
     }

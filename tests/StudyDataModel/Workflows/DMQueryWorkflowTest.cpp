@@ -233,6 +233,16 @@ TEST_F(DMQueryWorkflowTest, PriorsAreChosenAmongStudiesWhoseSeriesAreKnown) {
         EXPECT_THAT(study->GetChildren(), testing::Not(IsEmpty()));
 }
 
+TEST_F(DMQueryWorkflowTest, AStudyThatIsOpenedAnewHasThePresentNameOfItsPatient) {
+    Query(workList);
+    DMDicomTreeElement& study = *workList.GetSelectedStudies().at(0);
+    const auto name = study.GetAttributeValue(tag::PatientName);
+    study.SetAttributeValue(tag::PatientName, "Former^Name");
+    study.RemoveAllChildren();
+    Query(study);
+    EXPECT_EQ(study.GetAttributeValue(tag::PatientName), name);
+}
+
 TEST_F(DMQueryWorkflowTest, WhatIsKnownIsNotAskedAgain) {
     Query(workList);
     auto& study = *workList.GetSelectedStudies().at(0);
