@@ -786,7 +786,7 @@ TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldTheFrame) {
         while (comments.HitTest(place).row != 1)
             ++place.ry();
         QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, place);
-        EXPECT_THAT(boxes.Texts(), UnorderedElementsAre("Author    : \nFrame     : 2\nComments: \n\nA cyst",
+        EXPECT_THAT(boxes.Texts(), UnorderedElementsAre("Author    : \nFrame     : 2 of image 1\nComments: \n\nA cyst",
                                                         "Author    : \nComments: \n\nThe clip"));
 
         ClickRow(GetList(workList, level::Series), "KO");

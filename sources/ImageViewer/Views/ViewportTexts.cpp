@@ -104,6 +104,13 @@ std::unique_ptr<DMAnnotation> MakeText(const std::string& text, PointF place, co
     return annotation;
 }
 
+// As a comment names it. Empty for an image without further frames.
+std::string DescribeFrame(const DMFrame& frame) {
+    return frame.GetImage()->GetFrameList()->GetFrameCount() < 2
+               ? ""
+               : " (frame " + DescribeFrameNumber(frame.GetFrameNumber(), *frame.GetImage()) + ")";
+}
+
 } // namespace
 
 void AddNoteOnSizes(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame) {
@@ -121,8 +128,9 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     const DMFrameList& frames = view.GetNavigator().GetFrameList();
     if (!Shows(configuration, tag::WindowWidth) && !frame.IsColor())
         AddWindow();
-    AddLine(platform::FormatString(text::ShownImage,
-                                   {std::to_string(frames.IndexOf(frame) + 1), std::to_string(frames.GetFrameCount())}),
+    AddLine(platform::FormatString(
+                text::ShownImage, {std::to_string(frames.IndexOf(frame) + 1), std::to_string(frames.GetFrameCount())}) +
+                DescribeFrame(frame),
             note);
     if (!Shows(configuration, tag::SeriesDescription))
         AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(frame)}), note);

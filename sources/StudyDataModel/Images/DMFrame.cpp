@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Looks/DMViewPortPresentationState.h"
@@ -79,6 +80,11 @@ void DMFrame::SetPresentationState(const DMViewPortPresentationState& state) {
 bool IsStackModality(std::string_view modality) {
     constexpr std::string_view stackModalities[] = {"US", "CT", "MR", "XA", "NM", "PT"};
     return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
+}
+
+std::string DescribeFrameNumber(int frame, const DMDicomTreeElement& image) {
+    const int number = LeadingInteger(image.GetAttributeValue(tag::InstanceNumber).value_or(""));
+    return std::to_string(frame) + (number > 0 ? " of image " + std::to_string(number) : "");
 }
 
 bool DMFrame::IsStackModality() const {

@@ -7,10 +7,12 @@
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Drawing/Drawing.h"
 #include "Platform/Drawing/Fonts.h"
 #include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "WorklistViewer/Lists/ReadDocumentContent.h"
@@ -22,6 +24,15 @@
 namespace {
 
 constexpr unsigned commentsTitle = 7013;
+
+// In the study of the comment; null when the list does not have it.
+const DMDicomTreeElement* FindImage(const DMDicomTreeElement& comment, const std::string& uid) {
+    for (const auto& series : comment.GetAncestor(level::Study)->GetChildren())
+        for (const auto& image : series->GetChildren())
+            if (image->GetAttributeValue(tag::SOPInstanceUID) == uid)
+                return image.get();
+    return nullptr;
+}
 
 } // namespace
 
@@ -95,7 +106,10 @@ std::string DMCommentsListView::Describe(int item, const std::string& heading) c
         const auto found = comments[item].find(tag);
         return found == comments[item].end() ? std::string() : found->second;
     };
-    const std::string frame = get(tag::ReferencedFrameNumber);
+    std::string frame = get(tag::ReferencedFrameNumber);
+    if (const auto* const image = FindImage(*GetRows()[item], get(tag::ReferencedSOPInstanceUID));
+        image && !frame.empty())
+        frame = DescribeFrameNumber(LeadingInteger(frame), *image);
     return "Author    : " + get(tag::PersonName) + "\n" + (frame.empty() ? "" : "Frame     : " + frame + "\n") +
            heading + get(tag::TextValue);
 }

@@ -7,6 +7,7 @@
 #include "Reporting/AddToStudy.h"
 #include "Reporting/DMKODataset.h"
 #include "Reporting/StoreDocument.h"
+#include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 #include <QComboBox>
@@ -34,7 +35,7 @@ DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& documen
     for (const ConceptCode& code : DMKODataset::GetDocumentTitles())
         title->addItem(QString::fromStdString(code.meaning));
     const std::string commented = DescribeStudy(image, document.GetDisplaySets());
-    SetContent(Column({Explanation(frame > 0 ? commented + ", frame " + std::to_string(frame) : commented),
+    SetContent(Column({Explanation(frame > 0 ? commented + ", frame " + DescribeFrameNumber(frame, image) : commented),
                        "&Comment:", text, Grid({{"Report &author:", author}, {"Document &title:", title}})}));
 }
 
