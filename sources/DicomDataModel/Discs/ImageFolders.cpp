@@ -31,12 +31,13 @@ bool IsHidden(const fs::path& entry) {
 
 struct Content {
     std::vector<fs::path> folders;
-    bool hasImages = false; // as its first file tells that may be one
+    bool hasImages = false; // as its first files tell that may be some
 };
 
 Content ReadFolder(const fs::path& folder) {
+    constexpr int enough = 10;
     Content content;
-    bool isDecided = false;
+    int files = 0;
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
         std::error_code ignored;
@@ -44,8 +45,8 @@ Content ReadFolder(const fs::path& folder) {
             continue;
         if (entry->is_directory(ignored))
             content.folders.push_back(*entry);
-        else if (!isDecided && entry->is_regular_file(ignored) && MayBeImage(*entry)) {
-            isDecided = true;
+        else if (!content.hasImages && files < enough && entry->is_regular_file(ignored) && MayBeImage(*entry)) {
+            ++files;
             content.hasImages = IsImage(*entry);
         }
     }

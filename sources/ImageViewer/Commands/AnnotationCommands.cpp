@@ -286,7 +286,8 @@ std::optional<double> AnnotationCommands::AskForLength(double pixels, const Show
 void AnnotationCommands::Calibrate(const DMAnnotation& known) {
     if (!view.GetCurrentImage()->MayBeCalibrated()) {
         view.update();
-        platform::ShowMessageBox("This image tells the scale of each of its parts itself. It cannot be calibrated.");
+        platform::ShowMessageBox(
+            "The parts of this image differ in scale, which it tells itself. It cannot be calibrated as a whole.");
         return;
     }
     const ShownFrame drawnOn(view);

@@ -556,12 +556,18 @@ bool DMImage::GetCalibration(DMCalibrationInfo& calibration, int frame) const {
         calibration.spacingX = calibration.spacingY = 0;
         return isFound;
     }
-    // The aspect ratio stretches wide pixels sideways and high ones downwards, so that each then covers less.
-    const double ratio = GetPixelAspectRatio();
-    calibration.spacingX *= std::min(ratio, 1.0);
-    calibration.spacingY = isStored ? calibration.spacingX : calibration.spacingY / std::max(ratio, 1.0);
+    FollowAspectRatio(calibration);
+    if (isStored)
+        calibration.spacingY = calibration.spacingX;
     calibration.atDetector = !isStored && IsPixelSpacingAtDetector();
     return true;
+}
+
+// It stretches wide pixels sideways and high ones downwards, so that each then covers less.
+void DMImage::FollowAspectRatio(DMCalibrationInfo& calibration) const {
+    const double ratio = GetPixelAspectRatio();
+    calibration.spacingX *= std::min(ratio, 1.0);
+    calibration.spacingY /= std::max(ratio, 1.0);
 }
 
 bool DMImage::MayBeCalibrated() const {
@@ -581,7 +587,9 @@ DMCalibrationInfo DMImage::GetCalibrationOf(const DMMeasurementAnnotation& measu
     std::vector<POINT> points;
     for (const POINT point : measurement.GetAdjustmentPoints())
         points.push_back(GetTransformation().DisplayToImagePoint(point));
-    return FindScaleAt(points, *dataset);
+    calibration = FindScaleAt(points, *dataset);
+    FollowAspectRatio(calibration);
+    return calibration;
 }
 
 bool DMImage::CalibrateMeasurements() {

@@ -134,6 +134,7 @@ public:
     DMTransformation GetTransformation() const; // stretches the image by its pixel aspect ratio
 
 private:
+    void FollowAspectRatio(DMCalibrationInfo& calibration) const;
     std::optional<std::string> FindDatasetValue(std::uint32_t tag, int frame = 1) const;
     bool IsListedNameIncomplete() const;          // the archive could not write all of what the data set tells
     std::string GetText(std::uint32_t tag) const; // also of an ancestor; empty when there is none

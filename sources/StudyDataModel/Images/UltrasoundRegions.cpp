@@ -21,6 +21,7 @@ struct Axis {
 constexpr Axis xDirection{0x00186024, 0x0018602C}, yDirection{0x00186026, 0x0018602E};
 
 constexpr std::uint32_t left = 0x00186018, top = 0x0018601A, right = 0x0018601C, bottom = 0x0018601E; // its last pixels
+constexpr std::uint32_t regionFlags = 0x00186016;
 
 bool Contains(const DMDataset& region, POINT point) {
     const auto get = [&](std::uint32_t tag) { return LeadingInteger(region.FindValue(tag).value_or("")); };
@@ -40,6 +41,25 @@ std::optional<double> FindPixelSize(const DMDataset& region, const Axis& axis) {
 bool Fits(double millimetres, const DMDataset& region, const Axis& axis) {
     constexpr double tolerance = 0.01; // spacings are often rounded
     return std::abs(FindPixelSize(region, axis).value_or(millimetres) / millimetres - 1) <= tolerance;
+}
+
+// Of the region in front, such as a magnified part of the picture that lies over it. None where it cannot be told.
+std::optional<DMCalibrationInfo> FindScaleAt(POINT point, const DMDataset& image) {
+    constexpr int behindOthers = 1;
+    std::optional<DMCalibrationInfo> inFront, behind;
+    bool isAmbiguous = false;
+    DMDataset region;
+    for (std::size_t index = 0; image.GetSequenceItem(sequenceOfUltrasoundRegions, index, region) == SUCCESS; ++index) {
+        if (!Contains(region, point))
+            continue;
+        const DMCalibrationInfo scale(FindPixelSize(region, xDirection).value_or(0),
+                                      FindPixelSize(region, yDirection).value_or(0));
+        const bool isBehind = LeadingInteger(region.FindValue(regionFlags).value_or("")) & behindOthers;
+        auto& found = isBehind ? behind : inFront;
+        isAmbiguous |= found.value_or(scale) != scale;
+        found = scale;
+    }
+    return isAmbiguous ? std::nullopt : inFront ? inFront : behind;
 }
 
 } // namespace
@@ -63,9 +83,12 @@ bool HasSeveralScales(const DMDataset& image) {
 }
 
 DMCalibrationInfo FindScaleAt(const std::vector<POINT>& points, const DMDataset& image) {
-    DMDataset region;
-    for (std::size_t index = 0; image.GetSequenceItem(sequenceOfUltrasoundRegions, index, region) == SUCCESS; ++index)
-        if (std::ranges::all_of(points, [&](POINT point) { return Contains(region, point); }))
-            return {FindPixelSize(region, xDirection).value_or(0), FindPixelSize(region, yDirection).value_or(0)};
-    return {};
+    std::optional<DMCalibrationInfo> common;
+    for (const POINT point : points) {
+        const auto scale = FindScaleAt(point, image);
+        if (!scale || common.value_or(*scale) != *scale)
+            return {};
+        common = scale;
+    }
+    return common.value_or(DMCalibrationInfo());
 }

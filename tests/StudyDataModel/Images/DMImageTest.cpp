@@ -500,26 +500,38 @@ TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
 
 TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
     DMImage image;
-    Load(image, {{tag::PixelSpacing, "0.1\\0.1"}});
-    for (const auto& [left, right, delta] : {std::tuple{"0", "99", "0.01"}, {"100", "199", "0.02"}}) {
+    Load(image, {{tag::PixelSpacing, "0.2\\0.1"}}); // which stretches it downwards
+    const auto addRegion = [&](const char* left, const char* right, const char* flags, const char* width,
+                               const char* height) {
         DMDataset region;
-        for (const auto& [tag, value] : Values{{0x00186018, left},
+        for (const auto& [tag, value] : Values{{0x00186016, flags},
+                                               {0x00186018, left},
                                                {0x0018601A, "0"},
                                                {0x0018601C, right},
                                                {0x0018601E, "99"},
                                                {0x00186024, "3"},
                                                {0x00186026, "3"},
-                                               {0x0018602C, delta},
-                                               {0x0018602E, delta}})
+                                               {0x0018602C, width},
+                                               {0x0018602E, height}})
             region.SetValue(tag, value);
         image.GetDataset()->AddSequenceItem(0x00186011, region);
-    }
+    };
+    addRegion("0", "99", "1", "0.01", "0.02");
+    addRegion("60", "99", "0", "0.002", "0.004"); // a magnified part, over it
+    addRegion("100", "199", "0", "0.02", "0.04");
     const struct {
         POINT from, to;
         double spacing;
-    } lengths[] = {{{10, 10}, {90, 10}, 0.1}, {{110, 10}, {190, 10}, 0.2}, {{90, 10}, {110, 10}, 0}};
-    for (const auto& [from, to, spacing] : lengths)
-        EXPECT_NEAR(image.GetCalibrationOf(DMLengthMeasurementAnnotation(from, to, true)).spacingX, spacing, 1e-6);
+    } lengths[] = {{{10, 10}, {50, 10}, 0.1},
+                   {{70, 10}, {90, 10}, 0.02},
+                   {{110, 10}, {190, 10}, 0.2},
+                   {{10, 10}, {70, 10}, 0},
+                   {{90, 10}, {110, 10}, 0}};
+    for (const auto& [from, to, spacing] : lengths) {
+        const auto calibration = image.GetCalibrationOf(DMLengthMeasurementAnnotation(from, to, true));
+        EXPECT_NEAR(calibration.spacingX, spacing, 1e-6) << from.x;
+        EXPECT_NEAR(calibration.spacingY, spacing, 1e-6) << from.x;
+    }
 }
 
 // The patient lies above the detector, and throws a shadow that is larger than he is.
