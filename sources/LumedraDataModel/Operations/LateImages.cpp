@@ -43,7 +43,8 @@ bool WantsToSee(const std::string& study, std::size_t count) {
     return platform::ShowMessageBox({.text = study + "\n\nImages that have come since you marked it as diagnosed: " +
                                              std::to_string(count) + "\n\nShow this study now?",
                                      .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question}) == platform::IDYES;
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES; // he is reading somebody else by now
 }
 
 } // namespace
@@ -69,7 +70,7 @@ void LateImages::Follow(const DMDicomTreeElement& study, std::size_t unlisted) {
                            .description = DescribeStudy(study),
                            .archive = archive->GetName(),
                            .listed = CountImages(study),
-                           .told = unlisted,
+                           .known = unlisted,
                            .countAdded = DMLumedraWorkflow::RememberImages(study, profile)});
 }
 
@@ -115,11 +116,11 @@ void LateImages::Tell() {
         return untilTold.start();
     for (const auto& [marked, added] : answers.get()) {
         const auto found = std::ranges::find(studies, marked, &Study::marked);
-        if (found == studies.end() || added <= found->told)
+        if (found == studies.end() || added <= found->known || Clock::now() < found->askedAgain)
             continue;
-        const std::size_t count = added - std::exchange(found->told, added);
-        const Study study = *found; // while the user is asked, others may come
-        if (WantsToSee(study.description, count))
+        found->askedAgain = Clock::now() + 15min; // who does not want to see them now has them still before him
+        const Study study = *found;               // while the user is asked, others may come
+        if (WantsToSee(study.description, added - study.known))
             return Open(study); // the next search finds the others again
     }
 }

@@ -13,7 +13,8 @@ class DMDicomTreeElement;
 class DMLumedraDoc;
 
 // What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies. So the archive is
-// asked for it in the background, for some hours, and whoever has marked the study is told once.
+// asked for it in the background, for some hours, and whoever has marked the study is told until he has opened it
+// again.
 class LateImages {
 public:
     explicit LateImages(DMLumedraDoc& document);
@@ -32,8 +33,9 @@ private:
         std::string uid;
         std::string description;
         std::string archive;
-        std::size_t listed = 0; // images when it was marked
-        std::size_t told = 0;   // of those that the archive has besides
+        std::size_t listed = 0;       // images when it was marked
+        std::size_t known = 0;        // of those that the archive had besides
+        Clock::time_point askedAgain; // if the user has not seen the study until then
         CountAddedImages countAdded;
         Clock::time_point marked = Clock::now();
     };
