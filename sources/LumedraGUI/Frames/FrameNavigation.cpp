@@ -10,6 +10,7 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QApplication>
+#include <QScopeGuard>
 
 #include <algorithm>
 #include <chrono>
@@ -42,20 +43,18 @@ DMDicomTreeElement* FindPatient(const DMWorkList& workList, PatientDirection dir
 }
 
 // A double click, or a key that was pressed once too often, stands for one patient. It may reach another window than
-// the first press did.
-bool IsRepeatedAtOnce(unsigned command) {
+// the first press did, and waits while a large study is closed.
+struct LastStep {
     using Clock = std::chrono::steady_clock;
-    static struct {
-        unsigned command;
-        Clock::time_point time;
-    } last;
-    const auto now = Clock::now();
-    const std::chrono::milliseconds interval(QApplication::doubleClickInterval());
-    if (command == last.command && now - last.time < interval)
-        return true;
-    last = {command, now};
-    return false;
-}
+
+    bool IsRepeatedAtOnce(unsigned repeated) const {
+        const std::chrono::milliseconds interval(QApplication::doubleClickInterval());
+        return repeated == command && Clock::now() - end < interval;
+    }
+
+    unsigned command = 0;
+    Clock::time_point end;
+} lastStep;
 
 } // namespace
 
@@ -74,8 +73,9 @@ const platform::CommandMap& FrameNavigation::GetCommandMap() const {
 
 // The images of the patient come by themselves when the archive has told what there is.
 void FrameNavigation::OnNavigatePatient(unsigned id) {
-    if (IsRepeatedAtOnce(id))
+    if (lastStep.IsRepeatedAtOnce(id))
         return;
+    const auto noteEnd = qScopeGuard([id] { lastStep = {id, LastStep::Clock::now()}; });
     DMLumedraDoc& document = frame.GetLumedraDocument();
     DMWorkList& workList = document.GetCurrentWorkList();
     if (workList.HasSelectedPatient())
