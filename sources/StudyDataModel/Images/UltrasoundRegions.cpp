@@ -1,6 +1,7 @@
 #include "StudyDataModel/Images/UltrasoundRegions.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/DMBasicErrorCode.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 
@@ -12,20 +13,17 @@ namespace {
 
 constexpr auto SUCCESS = DMBasicErrorCode::SUCCESS;
 
-constexpr std::uint32_t sequenceOfUltrasoundRegions = 0x00186011;
-
 struct Axis {
     std::uint32_t physicalUnits;
-    std::uint32_t physicalDelta; // from pixel to pixel
+    std::uint32_t physicalDelta;
 };
-constexpr Axis xDirection{0x00186024, 0x0018602C}, yDirection{0x00186026, 0x0018602E};
-
-constexpr std::uint32_t left = 0x00186018, top = 0x0018601A, right = 0x0018601C, bottom = 0x0018601E; // its last pixels
-constexpr std::uint32_t regionFlags = 0x00186016;
+constexpr Axis xDirection{tag::PhysicalUnitsXDirection, tag::PhysicalDeltaX};
+constexpr Axis yDirection{tag::PhysicalUnitsYDirection, tag::PhysicalDeltaY};
 
 bool Contains(const DMDataset& region, POINT point) {
     const auto get = [&](std::uint32_t tag) { return LeadingInteger(region.FindValue(tag).value_or("")); };
-    return point.x >= get(left) && point.x <= get(right) && point.y >= get(top) && point.y <= get(bottom);
+    return point.x >= get(tag::RegionLocationMinX0) && point.x <= get(tag::RegionLocationMaxX1) &&
+           point.y >= get(tag::RegionLocationMinY0) && point.y <= get(tag::RegionLocationMaxY1);
 }
 
 // In millimetres; null where the axis shows something else, such as time.
@@ -49,12 +47,13 @@ std::optional<DMCalibrationInfo> FindScaleAt(POINT point, const DMDataset& image
     std::optional<DMCalibrationInfo> inFront, behind;
     bool isAmbiguous = false;
     DMDataset region;
-    for (std::size_t index = 0; image.GetSequenceItem(sequenceOfUltrasoundRegions, index, region) == SUCCESS; ++index) {
+    for (std::size_t index = 0; image.GetSequenceItem(tag::SequenceOfUltrasoundRegions, index, region) == SUCCESS;
+         ++index) {
         if (!Contains(region, point))
             continue;
         const DMCalibrationInfo scale(FindPixelSize(region, xDirection).value_or(0),
                                       FindPixelSize(region, yDirection).value_or(0));
-        const bool isBehind = LeadingInteger(region.FindValue(regionFlags).value_or("")) & behindOthers;
+        const bool isBehind = LeadingInteger(region.FindValue(tag::RegionFlags).value_or("")) & behindOthers;
         auto& found = isBehind ? behind : inFront;
         isAmbiguous |= found.value_or(scale) != scale;
         found = scale;
@@ -66,7 +65,8 @@ std::optional<DMCalibrationInfo> FindScaleAt(POINT point, const DMDataset& image
 
 bool FitsAllRegions(double rowSpacing, double columnSpacing, const DMDataset& image) {
     DMDataset region;
-    for (std::size_t index = 0; image.GetSequenceItem(sequenceOfUltrasoundRegions, index, region) == SUCCESS; ++index)
+    for (std::size_t index = 0; image.GetSequenceItem(tag::SequenceOfUltrasoundRegions, index, region) == SUCCESS;
+         ++index)
         if (!Fits(columnSpacing, region, xDirection) || !Fits(rowSpacing, region, yDirection))
             return false;
     return true;
@@ -74,7 +74,8 @@ bool FitsAllRegions(double rowSpacing, double columnSpacing, const DMDataset& im
 
 bool HasSeveralScales(const DMDataset& image) {
     DMDataset region;
-    for (std::size_t index = 0; image.GetSequenceItem(sequenceOfUltrasoundRegions, index, region) == SUCCESS; ++index) {
+    for (std::size_t index = 0; image.GetSequenceItem(tag::SequenceOfUltrasoundRegions, index, region) == SUCCESS;
+         ++index) {
         const auto width = FindPixelSize(region, xDirection), height = FindPixelSize(region, yDirection);
         if (width && height && !FitsAllRegions(*height, *width, image))
             return true;
