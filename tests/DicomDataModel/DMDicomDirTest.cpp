@@ -152,7 +152,11 @@ TEST_F(DMDicomDirTest, TellsWhatElseIsOnAStick) {
     EXPECT_EQ(Open()->GetFoldersLeftOut(), "");
     EXPECT_TRUE(Get(*Open(), test::UidOf("A11")));
 
-    fs::copy(old / "DICOM", images);
+    test::WriteMedium(folder / "MR", {{"PID5", "M", "1", 1}});
+    fs::rename(folder / "MR" / "DICOM", images);
+    fs::remove_all(folder / "MR");
+    for (const char* const name : {"README", "VERSION", "1", "2", "3"})
+        std::ofstream(images / name) << "no image";
     EXPECT_EQ(Open()->GetFoldersLeftOut(), "medium/Images");
 
     test::WriteMedium(folder / "MR", twoPatients);
@@ -166,6 +170,29 @@ TEST_F(DMDicomDirTest, TellsWhatElseIsOnAStick) {
     for (const auto& disc : {folder, folder / "MR", old})
         fs::remove(disc / "DICOMDIR");
     EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::HasSubstr("There are images, but no DICOMDIR"));
+}
+
+TEST_F(DMDicomDirTest, TellsWhatIsLeftOfADiscWhenAnotherWasCopiedOverIt) {
+    for (const fs::path& disc : {folder, folder / "Discs"}) {
+        fs::remove_all(folder);
+        test::WriteMedium(disc, twoPatients);
+        test::WriteMedium(disc, {{"SECOND", "S", "1", 1}});
+        EXPECT_THAT(Find(*Open(), "STUDY", tag::PatientID), ElementsAre("SECOND"));
+        EXPECT_EQ(Open()->GetFoldersLeftOut(), (disc / "DICOM").lexically_relative(folder.parent_path()));
+    }
+}
+
+TEST_F(DMDicomDirTest, MissesNothingOnADiscThatHasMoreThanItsDirectoryLists) {
+    test::WriteMedium(folder, twoPatients);
+    DcmFileFormat raw;
+    ASSERT_TRUE(raw.loadFile((folder / "DICOM" / "IM1").c_str()).good());
+    raw.getDataset()->putAndInsertString(DCM_SOPClassUID, UID_RawDataStorage);
+    raw.getDataset()->putAndInsertString(DCM_SOPInstanceUID, "1.2.3.99");
+    ASSERT_TRUE(raw.saveFile((folder / "DICOM" / "XX1").c_str()).good());
+    test::WriteMedium(folder / "VIEWER", twoPatients); // the same images once more, with a directory and without
+    fs::copy(folder / "DICOM", folder / "DATA");
+    std::ofstream(folder / "README") << "Start the viewer.";
+    EXPECT_EQ(Open()->GetFoldersLeftOut(), "");
 }
 
 TEST_F(DMDicomDirTest, NoticesAnotherMedium) {

@@ -5,7 +5,6 @@
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/System/NativePath.h"
-#include "Platform/Texts/TextCase.h"
 
 #include <ranges>
 #include <thread>
@@ -35,16 +34,9 @@ std::string Name(const std::vector<fs::path>& folders, const fs::path& medium) {
     return folders.size() > most ? names + ", ..." : names;
 }
 
-// Under them lies what the directory lists.
-std::set<std::string> GetTopNames(const DicomDirectory& directory) {
-    std::set<std::string> names;
-    for (const auto& record : directory.GetRecords())
-        names.insert(platform::ToUpper(record.fileId.substr(0, record.fileId.find('\\'))));
-    return names;
-}
-
 // Copies of discs often have their DICOMDIR in a folder.
-fs::path TakeOnlyDisc(std::vector<fs::path>& folders, const fs::path& medium) {
+fs::path FindOnlyDisc(const fs::path& medium) {
+    const std::vector<fs::path> folders = FindImageFolders(medium);
     std::vector<fs::path> discs;
     std::ranges::copy_if(folders, std::back_inserter(discs),
                          [](const fs::path& folder) { return !FindDirectoryFile(folder).empty(); });
@@ -58,7 +50,6 @@ fs::path TakeOnlyDisc(std::vector<fs::path>& folders, const fs::path& medium) {
                               (folders.empty() ? ""
                                                : "\nThere are images, but no DICOMDIR that lists them. The program "
                                                  "dcmmkdir makes one, on a copy of the disc."));
-    std::erase(folders, discs.front());
     return discs.front();
 }
 
@@ -84,15 +75,10 @@ void DMDicomDirFile::Connect(const std::string&) {
 std::shared_ptr<const DMDicomDirFile::Disc> DMDicomDirFile::LoadDisc() const {
     std::error_code error;
     const fs::path medium = fs::weakly_canonical(GetFolder(), error);
-    if (const fs::path file = FindDirectoryFile(medium); !file.empty()) {
-        auto directory = std::make_shared<const DicomDirectory>(file);
-        auto others = FindImageFolders(medium, GetTopNames(*directory));
-        return std::make_shared<const Disc>(medium, std::move(directory), Name(others, medium));
-    }
-    auto others = FindImageFolders(medium, {});
-    const fs::path folder = TakeOnlyDisc(others, medium);
-    return std::make_shared<const Disc>(folder, std::make_shared<const DicomDirectory>(FindDirectoryFile(folder)),
-                                        Name(others, medium));
+    const fs::path folder = FindDirectoryFile(medium).empty() ? FindOnlyDisc(medium) : medium;
+    auto directory = std::make_shared<const DicomDirectory>(FindDirectoryFile(folder));
+    const std::string foldersLeftOut = Name(FindImageFolders(medium, folder, directory.get()), medium);
+    return std::make_shared<const Disc>(folder, std::move(directory), foldersLeftOut);
 }
 
 // Ends the wait for a medium. All else ends soon by itself, and its result is not waited for.

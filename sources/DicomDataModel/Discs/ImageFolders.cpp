@@ -1,10 +1,18 @@
 #include "DicomDataModel/Discs/ImageFolders.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Discs/DicomDirectory.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/System/NativePath.h"
 #include "Platform/Texts/TextCase.h"
 
+#include <dcmtk/dcmdata/dcuid.h>
+
 #include <algorithm>
 #include <fstream>
+#include <set>
 
 namespace {
 
@@ -17,12 +25,72 @@ bool MayBeImage(const fs::path& file) {
            std::ranges::none_of(extension, [](char letter) { return letter >= 'A' && letter <= 'Z'; });
 }
 
-bool IsImage(const fs::path& file) {
+bool IsDicomFile(const fs::path& file) {
     constexpr std::streamoff preamble = 128;
     char mark[4] = {};
     std::ifstream(file, std::ios::binary).seekg(preamble).read(mark, sizeof mark);
     return std::string_view(mark, sizeof mark) == "DICM";
 }
+
+// Empty when the file holds no image. Many discs have raw data and the like, too, which their directories leave out.
+std::string ReadImageUid(const fs::path& file) {
+    if (!IsDicomFile(file))
+        return {};
+    try {
+        const DMDataset dataset(file.string());
+        const std::string sopClass = dataset.FindValue(tag::SOPClassUID).value_or("");
+        return dcmIsImageStorageSOPClassUID(sopClass.c_str()) ? dataset.FindValue(tag::SOPInstanceUID).value_or("")
+                                                              : "";
+    } catch (const DMException&) {
+        return {};
+    }
+}
+
+// The same for a file as for what a directory says about it: in capitals, and without a version.
+std::string ToListedName(const fs::path& file) {
+    std::string name = platform::ToUpper(file.string());
+    std::ranges::replace(name, '\\', '/');
+    for (const std::string_view ending : {";1", "."})
+        if (name.ends_with(ending))
+            name.erase(name.size() - ending.size());
+    return name;
+}
+
+// What the directory of the shown disc lists; nothing without one.
+class Listing {
+public:
+    Listing(const fs::path& disc, const DicomDirectory* directory) : directory(directory) {
+        if (directory)
+            for (const auto& record : directory->GetRecords())
+                files.insert(ToListedName(disc / record.fileId));
+    }
+
+    bool HasFile(const fs::path& file) const { return files.contains(ToListedName(file)); }
+
+    bool LacksImageOf(const fs::path& file) const {
+        const std::string uid = ReadImageUid(file);
+        return !uid.empty() && !HasImage(uid);
+    }
+
+    // Some discs have a second directory of the same images.
+    bool LacksImagesOfDisc(const fs::path& folder) const {
+        if (!directory)
+            return true;
+        try {
+            return std::ranges::any_of(DicomDirectory(FindDirectoryFile(folder)).GetRecords(), [&](const auto& record) {
+                return record.level == level::Image && !HasImage(record.key);
+            });
+        } catch (const DMException&) {
+            return true;
+        }
+    }
+
+private:
+    bool HasImage(const std::string& uid) const { return directory && directory->FindImage(uid, ""); }
+
+    const DicomDirectory* directory;
+    std::set<std::string> files;
+};
 
 // Such as a bin for what was deleted.
 bool IsHidden(const fs::path& entry) {
@@ -31,10 +99,11 @@ bool IsHidden(const fs::path& entry) {
 
 struct Content {
     std::vector<fs::path> folders;
-    bool hasImages = false; // as its first files tell that may be some
+    bool isDisc = false;
+    bool hasUnlistedImages = false; // as its first files tell that may be some
 };
 
-Content ReadFolder(const fs::path& folder) {
+Content ReadFolder(const fs::path& folder, const Listing& listing) {
     constexpr int enough = 10;
     Content content;
     int files = 0;
@@ -45,9 +114,12 @@ Content ReadFolder(const fs::path& folder) {
             continue;
         if (entry->is_directory(ignored))
             content.folders.push_back(*entry);
-        else if (!content.hasImages && files < enough && entry->is_regular_file(ignored) && MayBeImage(*entry)) {
+        else if (ToListedName(entry->path().filename()) == "DICOMDIR")
+            content.isDisc = true;
+        else if (!content.hasUnlistedImages && files < enough && entry->is_regular_file(ignored) &&
+                 MayBeImage(*entry) && !listing.HasFile(*entry)) {
             ++files;
-            content.hasImages = IsImage(*entry);
+            content.hasUnlistedImages = listing.LacksImageOf(*entry);
         }
     }
     std::ranges::sort(content.folders);
@@ -71,21 +143,17 @@ fs::path FindDirectoryFile(const fs::path& folder) {
     return FindRegularFile(folder, "DICOMDIR");
 }
 
-std::vector<fs::path> FindImageFolders(const fs::path& medium, const std::set<std::string>& knownNames) {
+std::vector<fs::path> FindImageFolders(const fs::path& medium, const fs::path& shownDisc, const DicomDirectory* shown) {
     constexpr std::size_t mostFolders = 500; // it may be a whole disk
-    const Content top = ReadFolder(medium);
-    std::vector<fs::path> found, folders = top.folders;
-    if (top.hasImages && FindDirectoryFile(medium).empty())
-        found.push_back(medium);
-    std::erase_if(folders, [&](const fs::path& folder) {
-        return knownNames.contains(platform::ToUpper(folder.filename().string()));
-    });
+    const Listing listing(shownDisc, shown);
+    std::vector<fs::path> found, folders{medium};
     for (std::size_t index = 0; index < std::min(folders.size(), mostFolders); ++index) {
         const fs::path folder = folders[index];
-        const Content content = ReadFolder(folder);
-        if (content.hasImages || !FindDirectoryFile(folder).empty())
+        const Content content = ReadFolder(folder, listing);
+        const bool isOtherDisc = content.isDisc && folder != shownDisc;
+        if (isOtherDisc ? listing.LacksImagesOfDisc(folder) : content.hasUnlistedImages)
             found.push_back(folder);
-        else
+        if (!isOtherDisc)
             folders.insert(folders.end(), content.folders.begin(), content.folders.end());
     }
     return found;
