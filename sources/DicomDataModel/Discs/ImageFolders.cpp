@@ -11,6 +11,7 @@
 #include <dcmtk/dcmdata/dcuid.h>
 
 #include <algorithm>
+#include <chrono>
 #include <fstream>
 #include <set>
 
@@ -144,10 +145,13 @@ fs::path FindDirectoryFile(const fs::path& folder) {
 }
 
 std::vector<fs::path> FindImageFolders(const fs::path& medium, const fs::path& shownDisc, const DicomDirectory* shown) {
-    constexpr std::size_t mostFolders = 500; // it may be a whole disk
+    using Clock = std::chrono::steady_clock;
+    constexpr std::size_t mostFolders = 500;    // it may be a whole disk
+    constexpr std::chrono::seconds patience(3); // of who waits for the list of a slow drive
+    const auto end = shown ? Clock::now() + patience : Clock::time_point::max();
     const Listing listing(shownDisc, shown);
     std::vector<fs::path> found, folders{medium};
-    for (std::size_t index = 0; index < std::min(folders.size(), mostFolders); ++index) {
+    for (std::size_t index = 0; index < std::min(folders.size(), mostFolders) && Clock::now() < end; ++index) {
         const fs::path folder = folders[index];
         const Content content = ReadFolder(folder, listing);
         const bool isOtherDisc = content.isDisc && folder != shownDisc;
