@@ -233,6 +233,7 @@ TEST_F(DMLumedraAppTest, AViewerOnADiscListsItsStudiesAtOnce) {
     const auto disc = samples::Save({samples::CrThorax({.patient = {.name = "Berg^Bo"}, .matrix = 16})},
                                     test::SandboxFolder() / "viewer-disc");
     ASSERT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1"}, disc).WaitForEnd(), 0);
+    std::filesystem::rename(disc / "DICOMDIR", disc / "dicomdir"); // as some systems show it
     const auto folder = std::filesystem::current_path();
     std::filesystem::current_path(disc);
     test::ClearSettings();

@@ -144,6 +144,11 @@ fs::path FindDirectoryFile(const fs::path& folder) {
     return FindRegularFile(folder, "DICOMDIR");
 }
 
+bool IsViewerOnDisc() {
+    std::error_code error;
+    return !FindDirectoryFile(fs::current_path(error)).empty();
+}
+
 std::vector<fs::path> FindImageFolders(const fs::path& medium, const fs::path& shownDisc, const DicomDirectory* shown) {
     using Clock = std::chrono::steady_clock;
     constexpr std::size_t mostFolders = 500;    // it may be a whole disk

@@ -13,6 +13,9 @@ std::filesystem::path FindRegularFile(const std::filesystem::path& folder, std::
 // The DICOMDIR in the folder; empty when there is none.
 std::filesystem::path FindDirectoryFile(const std::filesystem::path& folder);
 
+// Whether this program is the viewer on a disc, which is started there.
+bool IsViewerOnDisc();
+
 // Patients and practices copy several discs to one stick, each into a folder or all into the same, and sometimes the
 // images alone. These are the folders with images that the directory of the shown disc does not list, and with other
 // discs that have such images. Without a shown disc nothing is listed.

@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 
+#include "DicomDataModel/Discs/ImageFolders.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -12,8 +13,6 @@
 #include "Platform/Texts/TextIds.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
-
-#include <filesystem>
 
 namespace {
 
@@ -115,8 +114,7 @@ void ShowDiscOfViewer(DMLumedraDoc& document) {
     auto* const profile =
         document.GetPACSProfileManager().GetProfileByName(platform::LoadString(text::LocalAllArchive));
     const auto* const location = profile ? profile->GetArchiveLocation() : nullptr;
-    std::error_code error;
-    if (location && location->GetUseWorkingDirectory() && std::filesystem::exists("DICOMDIR", error))
+    if (location && location->GetUseWorkingDirectory() && IsViewerOnDisc())
         QueryPACSProfile(document, *profile);
 }
 

@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 
+#include "DicomDataModel/Discs/ImageFolders.h"
 #include "LumedraDataModel/LoadResourceString.h"
 #include "LumedraDataModel/Queries/FindPACSProfiles.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationsSetting.h"
@@ -50,8 +51,7 @@ std::string Describe(const DMArchiveLocation& location) {
 // Who has got a disc with a viewer wants to see that disc.
 std::unique_ptr<DMArchiveLocation> MakeDefaultLocation() {
     const std::string name = platform::LoadString(text::Local);
-    std::error_code error;
-    if (std::filesystem::exists("DICOMDIR", error))
+    if (IsViewerOnDisc())
         return std::make_unique<DMArchiveLocation>(name, "", true);
     return std::make_unique<DMArchiveLocation>(name, "127.0.0.1", "Archive", 104, ArchiveLocationType::Archive,
                                                "C:\\SPOOL\\", false, 0);
