@@ -754,7 +754,7 @@ TEST_F(ReadingJourney, AnotherStudyWaitsUntilTheCommentOnTheFormerOneIsWritten) 
     });
 }
 
-TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldTheFrame) {
+TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldItsSeriesAndFrame) {
     const test::PracticeArchive archive(
         {.objects = {samples::Save({samples::Ultrasound({.patient = anna, .matrix = 64, .images = 5}),
                                     samples::CrThorax({.patient = bo, .matrix = 64})},
@@ -786,8 +786,9 @@ TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldTheFrame) {
         while (comments.HitTest(place).row != 1)
             ++place.ry();
         QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, place);
-        EXPECT_THAT(boxes.Texts(), UnorderedElementsAre("Author    : \nFrame     : 2 of image 1\nComments: \n\nA cyst",
-                                                        "Author    : \nComments: \n\nThe clip"));
+        const std::string begin = "Author    : \nSeries    : 1 Liver and right kidney\n";
+        EXPECT_THAT(boxes.Texts(), UnorderedElementsAre(begin + "Frame     : 2 of image 1\nComments: \n\nA cyst",
+                                                        begin + "Comments: \n\nThe clip"));
 
         ClickRow(GetList(workList, level::Series), "KO");
         workList.GetActions().Execute(command::ViewImages);

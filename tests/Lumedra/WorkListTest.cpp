@@ -414,7 +414,8 @@ TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
         select("Doe, John");
         EXPECT_TRUE(test::ProcessEventsUntil(isRead));
         QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, {20, 10});
-        EXPECT_THAT(answers.Texts(), ElementsAre("Author    : Poe, Pia\nComments: \n\nPatient moved"));
+        EXPECT_THAT(answers.Texts(),
+                    ElementsAre("Author    : Poe, Pia\nSeries    : 1 Localizer\nComments: \n\nPatient moved"));
         EXPECT_FALSE(app.GetDocument().AreImagesShown());
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });

@@ -51,11 +51,6 @@ bool Shows(const DMDicomOverlayConfiguration* configuration, std::uint32_t tag) 
                                                 [=](const DMDicomOverlayData& item) { return item.dicomTag == tag; });
 }
 
-std::string DescribeSeries(const DMFrame& frame) {
-    const auto getValue = [&](std::uint32_t tag) { return frame.GetAttributeValue(tag, Relatives::All).value_or(""); };
-    return getValue(tag::SeriesNumber) + " " + getValue(tag::SeriesDescription);
-}
-
 // Archives and discs may list an image as somebody else's.
 std::string FindNameOfOtherPatient(const DMImage& image) {
     const auto getListed = [&](std::uint32_t tag) {
@@ -133,7 +128,7 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
                 DescribeFrame(frame),
             note);
     if (!Shows(configuration, tag::SeriesDescription))
-        AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(frame)}), note);
+        AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(*frame.GetImage())}), note);
     const auto [bValue, echoTime] = frame.GetSlice().weighting;
     if (status.hasSeveralBValues && bValue)
         AddLine("b " + FormatNumber(*bValue, 0), identity);

@@ -87,6 +87,13 @@ std::string DescribeFrameNumber(int frame, const DMDicomTreeElement& image) {
     return std::to_string(frame) + (number > 0 ? " of image " + std::to_string(number) : "");
 }
 
+std::string DescribeSeries(const DMDicomTreeElement& image) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return image.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    return getValue(tag::SeriesNumber) + " " + getValue(tag::SeriesDescription);
+}
+
 bool DMFrame::IsStackModality() const {
     std::string modality;
     GetInstanceProperty(tag::Modality, modality, "");

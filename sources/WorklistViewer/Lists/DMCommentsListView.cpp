@@ -106,12 +106,13 @@ std::string DMCommentsListView::Describe(int item, const std::string& heading) c
         const auto found = comments[item].find(tag);
         return found == comments[item].end() ? std::string() : found->second;
     };
-    std::string frame = get(tag::ReferencedFrameNumber);
-    if (const auto* const image = FindImage(*GetRows()[item], get(tag::ReferencedSOPInstanceUID));
-        image && !frame.empty())
-        frame = DescribeFrameNumber(LeadingInteger(frame), *image);
-    return "Author    : " + get(tag::PersonName) + "\n" + (frame.empty() ? "" : "Frame     : " + frame + "\n") +
-           heading + get(tag::TextValue);
+    std::string place;
+    if (const auto* const image = FindImage(*GetRows()[item], get(tag::ReferencedSOPInstanceUID))) {
+        place = "Series    : " + DescribeSeries(*image) + "\n";
+        if (const int frame = LeadingInteger(get(tag::ReferencedFrameNumber)); frame > 0)
+            place += "Frame     : " + DescribeFrameNumber(frame, *image) + "\n";
+    }
+    return "Author    : " + get(tag::PersonName) + "\n" + place + heading + get(tag::TextValue);
 }
 
 // As much of it as is seen without scrolling

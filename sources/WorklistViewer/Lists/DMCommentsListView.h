@@ -23,7 +23,7 @@ private:
 
     void showEvent(QShowEvent* event) override;
     void LoadComments();
-    std::string Describe(int item, const std::string& heading) const; // author, frame and text
+    std::string Describe(int item, const std::string& heading) const; // author, place and text
     QRect GetPreviewPart(const QRect& preview);
 
     bool OnLButtonDown(const structREPORTNOTIFY& click) override;

@@ -34,7 +34,7 @@ DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& documen
     auto* const title = New<QComboBox>(titleCombo);
     for (const ConceptCode& code : DMKODataset::GetDocumentTitles())
         title->addItem(QString::fromStdString(code.meaning));
-    const std::string commented = DescribeStudy(image, document.GetDisplaySets());
+    const std::string commented = DescribeStudy(image, document.GetDisplaySets()) + ", series " + DescribeSeries(image);
     SetContent(Column({Explanation(frame > 0 ? commented + ", frame " + DescribeFrameNumber(frame, image) : commented),
                        "&Comment:", text, Grid({{"Report &author:", author}, {"Document &title:", title}})}));
 }
