@@ -230,16 +230,12 @@ void AnnotationCommands::AddClick(POINT point, bool staysArmed) {
 }
 
 void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
-    const DMPresentationStateManager& state = view.GetState();
-    const DMFrame& frame = state.GetFrame();
     const SIZE size = GetImageSize();
     std::vector<POINT> points; // those outside the image are taken at its edge
     for (const POINT click : std::exchange(clicks, {}))
         points.push_back({std::clamp(click.x, 0, size.cx - 1), std::clamp(click.y, 0, size.cy - 1)});
-    DMCalibrationInfo calibration;
-    frame.GetCalibration(calibration);
     const ShownFrame drawnOn(view);
-    auto annotation = tool.make(points, calibration);
+    auto annotation = tool.make(points, view.GetState().GetFrame());
     if (!drawnOn.IsStillShown())
         return;
     if (!annotation && !tool.refusal.empty()) {

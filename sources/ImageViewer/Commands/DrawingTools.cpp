@@ -17,6 +17,7 @@
 #include "StudyDataModel/Annotations/Shapes/DMEllipseAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMExtendedLineAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMPerpendicularAnnotation.h"
+#include "StudyDataModel/Images/DMFrame.h"
 
 #include <QApplication>
 
@@ -32,8 +33,10 @@ std::array<POINT, count> Take(Points points) {
 }
 
 template <class Annotation>
-std::unique_ptr<DMAnnotation> Check(std::unique_ptr<Annotation> annotation, const DMCalibrationInfo& calibration) {
+std::unique_ptr<DMAnnotation> Check(std::unique_ptr<Annotation> annotation, const DMFrame& frame) {
     if constexpr (std::derived_from<Annotation, DMMeasurementAnnotation>) {
+        DMCalibrationInfo calibration;
+        frame.GetCalibration(calibration);
         annotation->SetCalibration(calibration);
         annotation->ApplyCalibration();
     }
@@ -46,46 +49,46 @@ std::unique_ptr<DMAnnotation> Check(std::unique_ptr<Annotation> annotation, cons
 // Annotations differ in what they are made of.
 
 template <class Annotation>
-std::unique_ptr<DMAnnotation> FromTwoPoints(Points points, const DMCalibrationInfo& calibration) {
-    return Check(std::make_unique<Annotation>(points[0], points[1], true), calibration);
+std::unique_ptr<DMAnnotation> FromTwoPoints(Points points, const DMFrame& frame) {
+    return Check(std::make_unique<Annotation>(points[0], points[1], true), frame);
 }
 
 template <class Annotation>
-std::unique_ptr<DMAnnotation> FromThreePoints(Points points, const DMCalibrationInfo& calibration) {
-    return Check(std::make_unique<Annotation>(points[0], points[1], points[2], true), calibration);
+std::unique_ptr<DMAnnotation> FromThreePoints(Points points, const DMFrame& frame) {
+    return Check(std::make_unique<Annotation>(points[0], points[1], points[2], true), frame);
 }
 
 template <class Annotation, std::size_t count>
-std::unique_ptr<DMAnnotation> FromPoints(Points points, const DMCalibrationInfo& calibration) {
-    return Check(std::make_unique<Annotation>(Take<count>(points), true), calibration);
+std::unique_ptr<DMAnnotation> FromPoints(Points points, const DMFrame& frame) {
+    return Check(std::make_unique<Annotation>(Take<count>(points), true), frame);
 }
 
 template <class Annotation>
-std::unique_ptr<DMAnnotation> FromCircle(Points points, const DMCalibrationInfo& calibration) {
-    return Check(std::make_unique<Annotation>(Circle::Through(points[0], points[1], points[2]), true), calibration);
+std::unique_ptr<DMAnnotation> FromCircle(Points points, const DMFrame& frame) {
+    return Check(std::make_unique<Annotation>(Circle::Through(points[0], points[1], points[2]), true), frame);
 }
 
 template <class Annotation>
-std::unique_ptr<DMAnnotation> FromCorners(Points points, const DMCalibrationInfo& calibration) {
+std::unique_ptr<DMAnnotation> FromCorners(Points points, const DMFrame& frame) {
     const RECT rect = DMAnnotation::Normalize({points[0].x, points[0].y, points[1].x, points[1].y});
-    return Check(std::make_unique<Annotation>(rect, true), calibration);
+    return Check(std::make_unique<Annotation>(rect, true), frame);
 }
 
-std::unique_ptr<DMAnnotation> MakeArrow(Points points, const DMCalibrationInfo&) {
+std::unique_ptr<DMAnnotation> MakeArrow(Points points, const DMFrame&) {
     return std::make_unique<DMArrowAnnotation>(points[1], points[0], true); // the user begins at the tip
 }
 
-std::unique_ptr<DMAnnotation> MakeAngle(Points points, const DMCalibrationInfo& calibration) {
+std::unique_ptr<DMAnnotation> MakeAngle(Points points, const DMFrame& frame) {
     const std::array vertexTwice{points[0], points[1], points[1], points[2]};
-    return FromPoints<DMAngleMeasurementAnnotation, 4>(vertexTwice, calibration);
+    return FromPoints<DMAngleMeasurementAnnotation, 4>(vertexTwice, frame);
 }
 
-std::unique_ptr<DMAnnotation> MakeHip(Points points, const DMCalibrationInfo& calibration) {
-    return Check(std::make_unique<DMHipMeasurementAnnotation>(Take<4>(points)), calibration);
+std::unique_ptr<DMAnnotation> MakeHip(Points points, const DMFrame& frame) {
+    return Check(std::make_unique<DMHipMeasurementAnnotation>(Take<4>(points)), frame);
 }
 
-std::unique_ptr<DMAnnotation> MakeText(Points points, const DMCalibrationInfo&) {
-    DMAnnotationTextDialog dialog(QApplication::activeWindow());
+std::unique_ptr<DMAnnotation> MakeText(Points points, const DMFrame& frame) {
+    DMAnnotationTextDialog dialog(*frame.GetImage(), QApplication::activeWindow());
     if (dialog.DoModal() != platform::IDOK || dialog.GetText().empty())
         return nullptr;
     return std::make_unique<DMTextAnnotation>(dialog.GetText(), points[0], true);

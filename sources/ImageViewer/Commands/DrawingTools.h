@@ -11,12 +11,12 @@
 #include <vector>
 
 class DMAnnotation;
-class DMCalibrationInfo;
+class DMFrame;
 
 // How the user draws one kind of annotation or measurement.
 struct DrawingTool {
     // The points are in the coordinates of annotations, as many as the tool takes. Null when they make no such shape.
-    using Maker = std::function<std::unique_ptr<DMAnnotation>(std::span<const POINT> points, const DMCalibrationInfo&)>;
+    using Maker = std::function<std::unique_ptr<DMAnnotation>(std::span<const POINT> points, const DMFrame& drawnOn)>;
 
     unsigned command;
     std::size_t clicks;

@@ -169,8 +169,8 @@ bool OrthoCommands::IsMeasured(unsigned command) const {
 DrawingTool OrthoCommands::MakeTool(unsigned command) const {
     const std::string refusal = "The cup wear measurement is invalid";
     const auto useShownTransformation = [this](auto make) {
-        return [=, this](Points points, const DMCalibrationInfo& calibration) {
-            return make(points, calibration, view.GetState().GetTransformation());
+        return [=, this](Points points, const DMFrame& frame) {
+            return make(points, GetCalibration(frame), view.GetState().GetTransformation());
         };
     };
     constexpr unsigned fitAxes = 6117;
@@ -179,8 +179,8 @@ DrawingTool OrthoCommands::MakeTool(unsigned command) const {
         return {
             command,
             6,
-            [shown = view.GetState().GetTransformation()](Points points, const DMCalibrationInfo& calibration) {
-                return MakeTotalHip(points, calibration, shown);
+            [shown = view.GetState().GetTransformation()](Points points, const DMFrame& frame) {
+                return MakeTotalHip(points, GetCalibration(frame), shown);
             },
             {},
             {{0, text::ClickOnHeadCentres}, {2, text::ClickOnHorizontalLine}, {4, text::ClickOnFemurs}, {6, fitAxes}}};

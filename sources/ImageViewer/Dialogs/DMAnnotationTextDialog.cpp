@@ -1,5 +1,9 @@
 #include "ImageViewer/Dialogs/DMAnnotationTextDialog.h"
 
+#include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraInfrastructure/Errors/MissedMessages.h"
+#include "StudyDataModel/Images/DMFrame.h"
+
 #include <QLineEdit>
 
 namespace {
@@ -8,7 +12,8 @@ constexpr int textEdit = 6208;
 
 }
 
-DMAnnotationTextDialog::DMAnnotationTextDialog(QWidget* parent) : Dialog("Text", parent) {
+DMAnnotationTextDialog::DMAnnotationTextDialog(const DMImage& image, QWidget* parent)
+    : Dialog("Text", parent), place(DescribeStudy(image) + ", series " + DescribeSeries(image)) {
     auto* const edit = New<QLineEdit>(textEdit);
     constexpr int usualLetters = 40;
     edit->setMinimumWidth(usualLetters * fontMetrics().averageCharWidth());
@@ -16,6 +21,15 @@ DMAnnotationTextDialog::DMAnnotationTextDialog(QWidget* parent) : Dialog("Text",
 }
 
 void DMAnnotationTextDialog::OnOK() {
-    text = Control<QLineEdit>(textEdit)->text().simplified().toStdString();
+    text = GetEntered();
     EndDialog(platform::IDOK);
+}
+
+void DMAnnotationTextDialog::OnInterrupted() {
+    if (const std::string unfinished = GetEntered(); !unfinished.empty())
+        KeepMissedMessages({"This text was not finished, and is not on the image:\n" + place + ":\n" + unfinished});
+}
+
+std::string DMAnnotationTextDialog::GetEntered() const {
+    return Control<QLineEdit>(textEdit)->text().simplified().toStdString();
 }

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Operations/AttributeChange.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraInfrastructure/Errors/MissedMessages.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -505,6 +506,20 @@ TEST_F(AnnotationCommandsTest, WhatAnotherViewportDeletesIsNoLongerMarked) {
     other.OnCmdMsg(command::ShowAnnotationsOverlay, 0, {});
     EXPECT_FALSE(platform::GetCommandState(other, command::DeleteAnnotation).enabled);
     QTest::mouseMove(&other, {5, 5});
+}
+
+TEST_F(AnnotationCommandsTest, ATextThatTheEndOfTheProgramInterruptsIsReadAtTheNextStart) {
+    const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
+        QTest::keyClicks(dialog.Control(6208), "Fracture");
+        dialog.OnInterrupted();
+        QTest::keyClick(dialog.Control(6208), Qt::Key_Escape);
+    }});
+    Run(command::DrawText);
+    Click({{10, 10}});
+    const test::ScriptedMessageBoxes nextStart{platform::IDOK};
+    ShowMissedMessages();
+    EXPECT_THAT(nextStart.Texts(), ElementsAre(HasSubstr("Sample, Sophie (SAMPLE-00), study of 11-03-2024 10:15, "
+                                                         "series 1 THORAX PA:\nFracture")));
 }
 
 TEST_F(AnnotationCommandsTest, ATextNeverGoesToAnImageThatCameWhileItWasTyped) {
