@@ -488,14 +488,24 @@ TEST_F(ReadingJourney, WhoPressesTwiceAtOnceLeavesNobodyOut) {
         }));
         ClickHangingProtocol(workList, "1 X 1");
         WaitForImages();
-        QApplication::setDoubleClickInterval(5000);
-        for (int press = 0; press < 2; ++press) {
+        const auto pressAt = [&](quint64 time) {
+            QKeyEvent control(QEvent::KeyPress, Qt::Key_Control, Qt::ControlModifier);
+            control.setTimestamp(time);
+            QApplication::sendEvent(&GetView(0), &control);
             QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
+        };
+        QApplication::setDoubleClickInterval(5000);
+        for (const quint64 time : {10'000, 30'000}) { // the first waited until something else was done
+            pressAt(time);
             EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Jensen, Bo"); }));
             WaitForImages();
         }
+        QApplication::setDoubleClickInterval(50);
+        QTest::qSleep(150); // so long it takes to give up a large study
+        pressAt(10'060);
+        EXPECT_TRUE(workList.windowTitle().contains("Jensen, Bo"));
+        pressAt(11'000);
         QApplication::setDoubleClickInterval(0);
-        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Madsen, Cid"); }));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });

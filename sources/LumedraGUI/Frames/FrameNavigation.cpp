@@ -7,6 +7,7 @@
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Windows/Application.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QApplication>
@@ -42,17 +43,19 @@ DMDicomTreeElement* FindPatient(const DMWorkList& workList, PatientDirection dir
     return follower ? follower : workList.GetPatientInDirection(direction);
 }
 
-// A double click, or a key that was pressed once too often, stands for one patient. It may reach another window than
-// the first press did, and waits while a large study is closed.
+// A double click, or a key that was pressed once too often, stands for one patient: nobody has seen him so soon. It may
+// reach another window than the first press did, and has to wait while a large study is given up.
 struct LastStep {
     using Clock = std::chrono::steady_clock;
 
     bool IsRepeatedAtOnce(unsigned repeated) const {
-        const std::chrono::milliseconds interval(QApplication::doubleClickInterval());
-        return repeated == command && Clock::now() - end < interval;
+        const std::chrono::milliseconds timeToSee(2 * QApplication::doubleClickInterval());
+        const auto sinceInput = std::chrono::abs(platform::Application::GetInputTime() - inputTime); // it may restart
+        return repeated == command && (sinceInput < timeToSee || Clock::now() - end < timeToSee);
     }
 
     unsigned command = 0;
+    std::chrono::milliseconds inputTime;
     Clock::time_point end;
 } lastStep;
 
@@ -75,7 +78,9 @@ const platform::CommandMap& FrameNavigation::GetCommandMap() const {
 void FrameNavigation::OnNavigatePatient(unsigned id) {
     if (lastStep.IsRepeatedAtOnce(id))
         return;
-    const auto noteEnd = qScopeGuard([id] { lastStep = {id, LastStep::Clock::now()}; });
+    const auto noteEnd = qScopeGuard([id, inputTime = platform::Application::GetInputTime()] {
+        lastStep = {id, inputTime, LastStep::Clock::now()};
+    });
     DMLumedraDoc& document = frame.GetLumedraDocument();
     DMWorkList& workList = document.GetCurrentWorkList();
     if (workList.HasSelectedPatient())

@@ -64,6 +64,8 @@ Consequence GetConsequence(QEvent::Type type) {
     }
 }
 
+std::chrono::milliseconds inputTime;
+
 } // namespace
 
 Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
@@ -89,6 +91,10 @@ void Application::SetTerminationHandler(std::function<void()> handler) {
         terminationSignals = std::make_unique<TerminationSignals>(terminationHandler);
 }
 
+std::chrono::milliseconds Application::GetInputTime() {
+    return inputTime;
+}
+
 bool Application::event(QEvent* event) {
     // Otherwise Qt would close the windows, which ask the user.
     if (event->type() != QEvent::Quit || !terminationHandler)
@@ -100,6 +106,8 @@ bool Application::event(QEvent* event) {
 bool Application::notify(QObject* receiver, QEvent* event) {
     if (!IsUserInterfaceThread())
         return QApplication::notify(receiver, event);
+    if (event->isInputEvent() && static_cast<QInputEvent*>(event)->timestamp() != 0) // which the program's own lack
+        inputTime = std::chrono::milliseconds(static_cast<QInputEvent*>(event)->timestamp());
     const Consequence consequence = receiver == &idleTimer ? Consequence::None : GetConsequence(event->type());
     if (consequence == Consequence::Soon && idleTimer.isActive())
         UpdateNow(); // the key or button may be that of a command which has just become possible

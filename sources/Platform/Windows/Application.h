@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QTimer>
 
+#include <chrono>
 #include <functional>
 #include <memory>
 
@@ -25,6 +26,9 @@ public:
     // Told of every key pressed in a window of the program, once, before that window or a shortcut takes it. They do
     // not get it when this answers true.
     void SetKeyListener(std::function<bool(const QKeyEvent&)> listener) { keyListener = std::move(listener); }
+
+    // When the user pressed or clicked last of what has been handled, by the desktop's clock: it may have had to wait.
+    static std::chrono::milliseconds GetInputTime();
 
     // Called from the message loop when somebody else wants the program to end: the desktop's session ends, or the
     // system sends a signal. Null: it then ends at once.
