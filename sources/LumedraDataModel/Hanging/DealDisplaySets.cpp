@@ -499,15 +499,15 @@ DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& sho
 }
 
 // A mammogram that does not tell its side may be of the other breast. Standard views have a place of their own, but not
-// their magnifications.
+// their magnifications and repetitions.
 bool Dealer::ContradictsSide(const Choice& choice, const std::string& side) const {
     if (side.empty() || !choice.radiograph)
         return false;
-    const DMImage& image = *choice.radiograph->GetImage();
-    const auto shown = GetMammographyView(image);
-    const bool hasOwnPlace = shown.IsStandard() && GetViewModifiers(image).empty();
-    return shown.side.empty() ? isAnyFound
-                              : (isAnyFound && hasOwnPlace) || (shown.side != side && !IsOnlyOneBreastShown());
+    const auto place = FindPlace(choice);
+    const bool hasOwnPlace = place && place->IsStandard() && GetViewModifiers(*choice.radiograph->GetImage()).empty();
+    const std::string shownSide = GetSide(choice);
+    return shownSide.empty() ? isAnyFound
+                             : (isAnyFound && hasOwnPlace) || (shownSide != side && !IsOnlyOneBreastShown());
 }
 
 Deal Dealer::DealAll() {
