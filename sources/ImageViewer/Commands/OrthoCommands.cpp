@@ -261,6 +261,7 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
         AnnotationMove::Record(std::move(replacement));
     } else {
         const SIZE viewport = view.GetPixelManager().GetViewportSize();
+        placed.StandUprightIn(state.GetTransformation());
         placed.CentreAt(state.ToOverlayPoint({viewport.cx / 2, viewport.cy / 2}));
     }
     state.ShowOverlay(OverlayType::Annotations, true); // else the user would not see what he has placed

@@ -32,6 +32,9 @@ std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state) {
 }
 
 bool NeedsMirroredTemplates(const DMPresentationStateManager& state) {
-    const std::string rows = state.GetFrame().GetAttributeValue(tag::PatientOrientation).value_or("");
-    return rows.starts_with('R') || (!rows.starts_with('L') && state.IsMirrored());
+    auto directions = SplitString(state.GetFrame().GetAttributeValue(tag::PatientOrientation).value_or(""), '\\');
+    directions.resize(2);
+    const bool isRightSideOnTheRight =
+        LeadsTo('R', 'L', {1, 0}, state.GetTransformation(), directions[0][0], directions[1][0]);
+    return state.IsMirrored() != isRightSideOnTheRight;
 }

@@ -278,6 +278,31 @@ TEST_F(OrthoCommandsTest, TemplatesFitThePatientsSideHoweverThePictureIsMirrored
     EXPECT_TRUE(isMirroredIn("A\\F"));
 }
 
+TEST_F(OrthoCommandsTest, TemplatesComeUprightOnTheScreenHoweverTheImageIsStored) {
+    const struct {
+        const char* rowsAndColumns;
+        unsigned turn;
+        bool isMirrored; // on the screen
+    } cases[] = {{"", command::RotateRight, false},    {"F\\R", command::RotateRight, false},
+                 {"F\\L", command::RotateRight, true}, {"H\\L", command::RotateLeft, false},
+                 {"L\\H", command::Flip, false},       {"", command::Flip, false}};
+    for (const auto& [rowsAndColumns, turn, isMirrored] : cases) {
+        SetOrientation(rowsAndColumns);
+        Run(command::ResetView);
+        Run(turn);
+        Click({{5, 5}}); // which selects nothing, so a new prosthesis begins
+        View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 50), 0);
+        const auto& corners = View().GetSelectedProsthesis()->GetComponent(0)->GetPolygons().front()->GetPoints();
+        const auto toScreen = [this](POINT point) {
+            return View().GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint(point);
+        };
+        const POINT start = toScreen(corners[0]), across = toScreen(corners[1]), down = toScreen(corners[3]);
+        EXPECT_EQ(across.x < start.x, isMirrored) << rowsAndColumns << ", " << turn;
+        EXPECT_NEAR(across.y, start.y, 1);
+        EXPECT_GT(down.y, start.y + 10) << rowsAndColumns << ", " << turn;
+    }
+}
+
 // The medial line of the hips, at x = 159, crosses the template.
 TEST_F(OrthoCommandsTest, ADragMovesTheTemplateAndNotTheHipsBelowItAndCanBeUndone) {
     const test::ScriptedMessageBoxes user{platform::IDOK};

@@ -96,6 +96,11 @@ void DMOrthoTemplateAnnotation::CentreAt(POINT point) {
     Move(point.x - centre.x, point.y - centre.y);
 }
 
+void DMOrthoTemplateAnnotation::StandUprightIn(const DMTransformation& picture) {
+    const float angle = picture.GetAngle();
+    SetPlacement(GetPosition(), turn.IsMirrored() || angle == 0 ? angle : 360 - angle);
+}
+
 bool DMOrthoTemplateAnnotation::IsCalibratedInLength() const {
     return GetCalibration().IsCalibrated() && !GetCalibration().noLengthUnit;
 }
