@@ -12,16 +12,6 @@
 
 #include <cmath>
 
-namespace {
-
-// Others would only be a frame around the picture.
-bool AreCrossing(const DMFrame& localizer, const DMFrame& slice) {
-    constexpr double nearlyParallel = 0.9; // less than 26 degrees apart
-    return std::abs(localizer.GetSlice().normal.Dot(slice.GetSlice().normal)) < nearlyParallel;
-}
-
-} // namespace
-
 ScoutLines::ScoutLines(DMFrameView& view) : ViewportCommands(view) {}
 
 ScoutLines::~ScoutLines() = default;
@@ -64,10 +54,8 @@ void ScoutLines::OnFrameChanged() {
 
 void ScoutLines::Rebuild() {
     const bool hadLines = std::exchange(overlay, nullptr) != nullptr;
-    const DMFrame& localizer = view.GetState().GetFrame();
-    const bool isOfSlices = displaySet.lock().get() == view.GetDisplaySet();
-    if (localizer.IsValid() && !isOfSlices && slices.HasFrames() && AreCrossing(localizer, *slices.GetFirstFrame())) {
-        overlay = std::make_shared<DMScoutLinesOverlay>(&localizer, &slices);
+    if (CrossesCurrentSlice()) {
+        overlay = std::make_shared<DMScoutLinesOverlay>(&view.GetState().GetFrame(), &slices);
         overlay->SetMarkEnds(true);
     }
     view.GetState().SetOverlay(OverlayType::ScoutLines, overlay);
@@ -78,6 +66,14 @@ void ScoutLines::Rebuild() {
     HighlightCurrentSlice();
     DMStringHint hint(series);
     view.GetLumedraDocument().UpdateAllViews(&view, hint::ScoutLinesComputed, &hint);
+}
+
+// A survey may have slices in all planes.
+bool ScoutLines::CrossesCurrentSlice() const {
+    const DMFrame& localizer = view.GetState().GetFrame();
+    const DMFrame* const slice = slices.GetCurrentFrame() ? slices.GetCurrentFrame() : slices.GetFirstFrame();
+    const bool isOfSlices = displaySet.lock().get() == view.GetDisplaySet();
+    return localizer.IsValid() && !isOfSlices && slice && AreCrossing(localizer.GetSlice(), slice->GetSlice());
 }
 
 void ScoutLines::TakeNewSlices() {
@@ -103,7 +99,9 @@ void ScoutLines::MoveTo(const DMFrame& slice) {
     if (!slices.ContainsFrame(slice))
         return;
     slices.SetCurrentFrame(slice);
-    if (overlay)
+    if (CrossesCurrentSlice() != (overlay != nullptr))
+        Rebuild();
+    else if (overlay)
         HighlightCurrentSlice();
 }
 

@@ -28,6 +28,7 @@ private:
     void ShowLinesOf(const DMDisplaySetHint& hint);
     void TakeNewSlices();
     void Rebuild();
+    bool CrossesCurrentSlice() const;
     void MoveTo(const DMFrame& slice);
     void HighlightCurrentSlice();
     int GetTolerance() const;

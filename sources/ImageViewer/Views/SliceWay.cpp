@@ -133,8 +133,10 @@ std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatabl
         return std::nullopt;
     const double destination = *start + fromSlice.Dot(way.normal) + way.distance;
     const auto getDistance = [&](std::size_t index) {
-        const auto place = FindPlace(*slices.GetFrame(index), way.normal);
-        return place ? destination - *place : std::numeric_limits<double>::infinity();
+        const DMFrame& slice = *slices.GetFrame(index);
+        const auto place = FindPlace(slice, way.normal);
+        const bool isOnWay = place && AreParallel(way.normal, slice.GetSlice().normal); // a survey has several planes
+        return isOnWay ? destination - *place : std::numeric_limits<double>::infinity();
     };
     const std::size_t reached = FindNearest(slices.GetCurrentIndex(), last, [&](std::size_t index) {
         return std::abs(getDistance(index) - tolerance); // halfway between two slices it is always the same one

@@ -6,21 +6,19 @@
 #include "LumedraInfrastructure/Values/Conversions.h"
 #include "StudyDataModel/Images/DMFrameList.h"
 
-namespace {
+#include <cmath>
 
-// Positions in two images can be compared when this is the same. Images that do not tell it have at least the patient's
-// position in common when they are of one study.
-std::string GetFrameOfReference(const DMFrame& frame) {
-    const auto getValue = [&](std::uint32_t tag) {
-        return frame.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
-    };
-    const std::string uid = getValue(tag::FrameOfReferenceUID);
-    return uid.empty() ? getValue(tag::StudyInstanceUID) : uid;
-}
+namespace {
 
 std::string GetPlace(const DMFrame& frame) {
     return frame.GetAttributeValue(tag::ImagePositionPatient).value_or("") + " " +
            frame.GetAttributeValue(tag::ImageOrientationPatient).value_or("");
+}
+
+// Also slices that are tilted against each other, as those through the discs of a spine
+bool HaveCommonPlane(const Slice& slice, const Slice& other) {
+    constexpr double leastCosine = 0.5; // 60 degrees
+    return std::abs(slice.normal.Dot(other.normal)) > leastCosine;
 }
 
 } // namespace
@@ -28,6 +26,7 @@ std::string GetPlace(const DMFrame& frame) {
 DMScoutLinesOverlay::DMScoutLinesOverlay(const DMFrame* localizerFrame, const DMFrameList* frames)
     : DMOverlay(OverlayType::ScoutLines),
       calculator(localizerFrame),
+      localizer(localizerFrame->GetSlice()),
       frameOfReference(GetFrameOfReference(*localizerFrame)),
       localizerTransformation(localizerFrame->GetTransformation()),
       frameList(frames) {
@@ -50,7 +49,8 @@ void DMScoutLinesOverlay::Rebuild() {
 void DMScoutLinesOverlay::AddScoutLine(const DMFrame* frame) {
     if (!frame || !frame->IsValid())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Invalid frame.\n");
-    if (!calculator.HasPixelSpacing() || FindScoutLine(*frame) || GetFrameOfReference(*frame) != frameOfReference)
+    if (!calculator.HasPixelSpacing() || FindScoutLine(*frame) || !AreCrossing(localizer, frame->GetSlice()) ||
+        GetFrameOfReference(*frame) != frameOfReference)
         return;
     const auto toPoint = [&](PointF point) { return PointFToPoint(localizerTransformation.ImageToDisplay(point)); };
     std::array<POINT, 4> corners;
@@ -100,9 +100,10 @@ void DMScoutLinesOverlay::MarkFirstAndLastScoutLines() {
         return;
     ResetScoutLineStyle(first);
     ResetScoutLineStyle(last);
-    const auto findLine = [&](const DMFrame* frame) { return frame ? FindScoutLine(*frame) : nullptr; };
-    first = findLine(frameList->GetFirstFrame());
-    last = findLine(frameList->GetLastFrame());
+    const DMFrame *const firstFrame = frameList->GetFirstFrame(), *const lastFrame = frameList->GetLastFrame();
+    const bool isStack = firstFrame && HaveCommonPlane(firstFrame->GetSlice(), lastFrame->GetSlice());
+    first = isStack ? FindScoutLine(*firstFrame) : nullptr;
+    last = isStack ? FindScoutLine(*lastFrame) : nullptr;
     for (DMScoutLineAnnotation* end : {first, last})
         if (end)
             end->StyleAsEnd();

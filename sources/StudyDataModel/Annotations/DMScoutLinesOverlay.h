@@ -4,13 +4,14 @@
 #include "StudyDataModel/Annotations/DMScoutLineAnnotation.h"
 #include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
 #include "StudyDataModel/Images/DMFrame.h"
+#include "StudyDataModel/Images/Slice.h"
 
 #include <map>
 
 class DMFrameList;
 
 // Shows on a localizer where the slices of a series lie, as far as both have the same frame of reference. The line of
-// the frame that is being looked at is the current one; those of the first and last frame can be marked.
+// the frame that is being looked at is the current one; those of the first and last frame of a stack can be marked.
 class DMScoutLinesOverlay : public DMOverlay {
 public:
     // The list, which may be null, must outlive the overlay. A localizer that is not loaded throws DMException; one
@@ -18,7 +19,8 @@ public:
     DMScoutLinesOverlay(const DMFrame* localizerFrame, const DMFrameList* frames);
 
     void Rebuild();
-    // Frames of one image that lie in the same place share a line. One that is not loaded throws.
+    // Frames of one image that lie in the same place share a line. One that is parallel to the localizer would only
+    // frame the picture: it has none. One that is not loaded throws.
     void AddScoutLine(const DMFrame* frame);
     DMScoutLineAnnotation* FindScoutLine(const DMFrame& frame) const;
     DMFrame GetFrameOfScoutLine(const DMScoutLineAnnotation* line) const; // without an image when it is none of these
@@ -39,6 +41,7 @@ public:
 
 private:
     DMScoutLineCalculator calculator;
+    const Slice localizer;
     const std::string frameOfReference; // of the localizer
     DMTransformation localizerTransformation;
     const DMFrameList* frameList;

@@ -2,7 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/DMFrame.h"
 
 #include <cmath>
 #include <limits>
@@ -27,6 +27,19 @@ std::optional<double> FindBValue(const std::string& sequenceName) {
 }
 
 } // namespace
+
+std::string GetFrameOfReference(const DMFrame& frame) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return frame.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    const std::string uid = getValue(tag::FrameOfReferenceUID);
+    return uid.empty() ? getValue(tag::StudyInstanceUID) : uid;
+}
+
+bool AreCrossing(const Slice& slice, const Slice& other) {
+    constexpr double nearlyParallel = 0.9; // less than 26 degrees apart
+    return std::abs(slice.normal.Dot(other.normal)) < nearlyParallel;
+}
 
 Slice ReadSlice(const DMImage& image, int frame) {
     const auto readText = [&](std::uint32_t tag) { return image.GetFrameValue(frame, tag).value_or(""); };

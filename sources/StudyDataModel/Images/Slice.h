@@ -3,7 +3,9 @@
 #include "StudyDataModel/Images/DMVector3d.h"
 
 #include <optional>
+#include <string>
 
+class DMFrame;
 class DMImage;
 
 // A series of magnetic resonance may show each place of the patient several times, and each time something else.
@@ -18,5 +20,12 @@ struct Slice {
     DMVector3d normal;                  // 0 when the image does not tell
     Weighting weighting;
 };
+
+// Positions in two images can be compared when this is the same. Images that do not tell it have at least the patient's
+// position in common when they are of one study.
+std::string GetFrameOfReference(const DMFrame& frame);
+
+// Where nearly parallel ones cut each other says nothing of their places.
+bool AreCrossing(const Slice& slice, const Slice& other);
 
 Slice ReadSlice(const DMImage& image, int frame); // DMImage::GetSlice remembers it

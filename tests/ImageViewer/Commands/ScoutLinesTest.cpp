@@ -9,6 +9,7 @@
 #include <QWheelEvent>
 
 #include <gtest/gtest.h>
+#include <set>
 
 namespace {
 
@@ -182,4 +183,33 @@ TEST(ScoutLines, ParallelSlicesHaveNone) {
     station.ReceiveAll();
     ASSERT_TRUE(station.GetView(0).GetCurrentImage()) << "the room is for another series";
     EXPECT_FALSE(station.GetView(0).GetState().GetOverlay(OverlayType::ScoutLines));
+}
+
+TEST(ScoutLines, OfASurveyInSeveralPlanesAreThoseOfTheSliceThatIsShown) {
+    const auto images = samples::MrBrain({.matrix = 32, .images = 3});
+    ViewingStation station;
+    station.AddImages(Join(images, InSeries("1.2.9", images)));
+    station.Hang(
+        {{DMHangingProtocolMonitor(true, 1, 2, true,
+                                   {MakeViewPort({"SAGITTAL"}, true), MakeViewPort({"SAGITTAL", "AXIAL"}, false)})},
+         "Scout lines"});
+    station.ReceiveAll();
+    DMFrameView &localizer = station.GetView(0), &survey = station.GetView(1);
+    station.window->SetActiveView(&survey);
+    while (survey.GetDisplaySet()->GetFrameCount() < images.size())
+        survey.OnCmdMsg(command::NextSeries, 0, {});
+    std::set<ImagePlane> planes;
+    for (std::size_t index = 0; index < images.size(); ++index) {
+        survey.ActivateFrame(index);
+        DMImage& image = *survey.GetCurrentImage();
+        image.ComputeImagePlane();
+        planes.insert(image.GetImagePlane());
+        const auto* const lines =
+            dynamic_cast<DMScoutLinesOverlay*>(localizer.GetState().GetOverlay(OverlayType::ScoutLines));
+        ASSERT_EQ(lines != nullptr, image.GetImagePlane() == ImagePlane::Axial);
+        if (lines) {
+            EXPECT_EQ(lines->GetCurrentScoutLine()->GetSlice(), survey.GetState().GetFrame());
+        }
+    }
+    EXPECT_EQ(planes.size(), 2);
 }

@@ -116,6 +116,19 @@ TEST_F(ScoutLinesTest, EndsKeepTheirMarks) {
     EXPECT_EQ(Colors(), (std::vector<COLORREF>{green, green, lightBlue}));
 }
 
+TEST_F(ScoutLinesTest, SurveyInSeveralPlanesHasThoseThatCrossTheLocalizerAndNoEnds) {
+    for (const char* const plane : {"1\\0\\0\\0\\0\\-1", "0\\1\\0\\0\\0\\-1"}) {
+        images.push_back(MakeImage("10\\10\\0", plane));
+        frames.AddFrameCopy({images.back().get(), 1});
+    }
+    overlay.Rebuild();
+    EXPECT_FALSE(Line(3)) << "parallel to the localizer";
+    EXPECT_TRUE(Line(4));
+    overlay.SetMarkEnds(true);
+    overlay.MarkFirstAndLastScoutLines();
+    EXPECT_THAT(Colors(), testing::Each(lightBlue));
+}
+
 TEST_F(ScoutLinesTest, LocalizerWithoutPixelSpacingShowsNone) {
     const auto image = MakeImage("0\\0\\0", "1\\0\\0\\0\\0\\-1", "");
     const DMFrame frame(image.get(), 1);
