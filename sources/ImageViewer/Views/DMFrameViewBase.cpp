@@ -311,10 +311,26 @@ bool DMFrameViewBase::HasOtherSeries() const {
 }
 
 void DMFrameViewBase::StepBySeries(int count) {
-    if (DMDisplaySet* const next = FindSeries(count)) {
-        hasNavigated = true;
-        ShowDisplaySet(next);
-    }
+    DMDisplaySet* const next = FindSeries(count);
+    if (!next)
+        return;
+    hasNavigated = true;
+    ShowAtLinkedPlace(next);
+}
+
+bool DMFrameViewBase::ShowAtLinkedPlace(DMDisplaySet* set) {
+    auto linked = FindLinkedNavigators(*this);
+    if (!linked.empty() && GetFrameList().GetCurrentFrame())
+        linked.insert(linked.begin(), this);
+    std::vector<std::pair<DMFrame, DMVector3d>> places;
+    for (DMFrameViewBase* const view : linked)
+        places.emplace_back(*view->GetFrameList().GetCurrentFrame(), view->placeFromSlice);
+    ShowDisplaySet(set);
+    for (const auto& [slice, fromSlice] : places)
+        if (const DMFrame* const current = GetFrameList().GetCurrentFrame())
+            if (const auto way = FindWayBeside(*current, slice, fromSlice); way && Follow(*way))
+                return true;
+    return false;
 }
 
 // The newest study comes first. An empty viewport begins at either end. Null beyond them.
@@ -688,8 +704,11 @@ void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
     if (!HoldsActiveView() || &GetNavigator() != this || !hint.sender || hint.sender->window() != window())
         return;
     CheckDisplaySet(hint.displaySet);
-    if (!hint.frameIndex)
-        return ShowFromBeginning(hint.displaySet);
+    if (!hint.frameIndex) {
+        if (hint.displaySet == GetDisplaySet() || !ShowAtLinkedPlace(hint.displaySet))
+            ShowFromBeginning(hint.displaySet);
+        return;
+    }
     if (hint.displaySet != GetDisplaySet())
         ShowDisplaySet(hint.displaySet);
     const DMFrame* const clicked = hint.displaySet->GetFrameList().GetFrame(*hint.frameIndex);

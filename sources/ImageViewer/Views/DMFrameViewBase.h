@@ -143,6 +143,8 @@ private:
     void TakeOverFromEmptyView();
     void GoToBeginning();
     void ShowFromBeginning(DMDisplaySet* set);
+    // Where the patient was seen here or is seen in linked viewports. False when they do not tell.
+    bool ShowAtLinkedPlace(DMDisplaySet* set);
     void ReleaseElements(const DMDicomTreeElement& ancestor);
 
     using Action = std::function<void(DMFrameViewBase&)>;

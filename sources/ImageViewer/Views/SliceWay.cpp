@@ -1,5 +1,6 @@
 #include "ImageViewer/Views/SliceWay.h"
 
+#include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <cmath>
@@ -124,6 +125,16 @@ std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const
     return SliceWay{normal, *end - *start - fromSlice.Dot(normal),
                     GetOrder(destination, atEnd) - GetOrder(slices.GetCurrentIndex(), atStart),
                     FindWanted(to, atEnd, slices)};
+}
+
+std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other, const DMVector3d& fromOther) {
+    const DMVector3d normal = slice.GetSlice().normal;
+    const auto start = FindPlace(slice, normal);
+    if (!start || !other.GetSlice().position || !AreParallel(normal, other.GetSlice().normal) ||
+        GetFrameOfReference(slice) != GetFrameOfReference(other))
+        return std::nullopt;
+    const DMVector3d place = DMScoutLineCalculator::FindMiddle(other) + fromOther; // slices may be tilted a little
+    return SliceWay{normal, place.Dot(normal) - *start};
 }
 
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <optional>
 
+class DMFrame;
 class DMNavigatableFrameList;
 
 // Linked viewports go through the patient together, however far apart the slices of each lie. Where a stack has no
@@ -26,6 +27,10 @@ struct SlicePlace {
 // not parallel, and in a movie of one place.
 std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const DMVector3d& fromSlice,
                                      std::size_t destination);
+
+// From a slice to what is seen of the patient in another stack, whose slice stands for a place so far from it. None
+// when their positions cannot be compared or they are not parallel.
+std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other, const DMVector3d& fromOther);
 
 // Where it leads from the current slice of another stack. None when that does not lie parallel.
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,

@@ -43,6 +43,11 @@ DMScoutLineCalculator::FrameGeometry DMScoutLineCalculator::ReadFrameGeometry(co
     return geometry;
 }
 
+DMVector3d DMScoutLineCalculator::FindMiddle(const DMFrame& slice) {
+    const auto corners = GetCorners(ReadFrameGeometry(&slice));
+    return (corners[0] + corners[2]) * 0.5;
+}
+
 std::array<DMVector3d, 4> DMScoutLineCalculator::GetCorners(const FrameGeometry& slice) {
     const DMVector3d firstRow = slice.rowDirection * (slice.columns * slice.columnSpacing);
     const DMVector3d firstColumn = slice.columnDirection * (slice.rows * slice.rowSpacing);

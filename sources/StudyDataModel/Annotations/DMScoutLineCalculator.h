@@ -12,6 +12,7 @@ class DMScoutLineCalculator {
 public:
     // Frames that are missing or not loaded throw DMException.
     explicit DMScoutLineCalculator(const DMFrame* localizerFrame);
+    static DMVector3d FindMiddle(const DMFrame& slice); // in the patient
 
     bool HasPixelSpacing() const { return localizer.rowSpacing != 0 && localizer.columnSpacing != 0; }
 

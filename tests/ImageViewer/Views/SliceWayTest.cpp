@@ -139,6 +139,25 @@ TEST(SliceWayTest, SlicesThatComeLateAreShownAtTheirPlace) {
     view.OnCmdMsg(command::LinkViewports, 0, {});
 }
 
+TEST(SliceWayTest, AnotherSeriesOpensWhereLinkedViewportsAre) {
+    ViewingStation station;
+    const auto series = Join(CtSlices(20), Join(InSeries("1.2.8", CtSlices(10)), InSeries("1.2.9", CtSlices(20))));
+    station.Show(Join(series, CtSlices(10, 2, "20230105")), 1, 2);
+    DMFrameView &view = station.GetView(0), &linked = station.GetView(1);
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+    view.StepBy(12);
+    const auto open = [](DMFrameView& changed, unsigned series) {
+        changed.OnCmdMsg(series, 0, {});
+        return std::pair(changed.GetFrameList().GetCurrentIndex(), changed.GetFrameList().GetFrameCount());
+    };
+    EXPECT_EQ(open(linked, command::PreviousSeries), std::pair(12UL, 20UL));
+    EXPECT_EQ(open(linked, command::PreviousSeries), std::pair(6UL, 10UL));
+    EXPECT_EQ(open(view, command::NextSeries), std::pair(6UL, 10UL));
+    EXPECT_EQ(open(view, command::NextSeries), std::pair(12UL, 20UL));
+    EXPECT_EQ(open(view, command::NextSeries), std::pair(0UL, 10UL)) << "an earlier study has positions of its own";
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+}
+
 // Scanners store them in different orders, and some make more of them.
 TEST(SliceWayTest, LinkedStacksShowTheSameOfSeveralImagesAtOnePlace) {
     using enum Order;
