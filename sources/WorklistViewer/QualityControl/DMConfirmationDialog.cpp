@@ -62,6 +62,15 @@ std::string DescribeExtent(const DMQCActionEdit& action) {
     return "This concerns " + DescribeImages({images.begin(), images.end()}) + ".";
 }
 
+// The report has gone to the former person, and nobody looks for one that is missing.
+std::string DescribeReading(const DMQCActionEdit& action) {
+    const auto isDiagnosed = [](const DMImage* image) { return GetStoredValue(*image, tag::Diagnosed) == "Y"; };
+    if (!action.IsForAnotherPerson() || std::ranges::none_of(action.GetSources(), isDiagnosed))
+        return "";
+    return "\nIt has been marked as diagnosed under the former name, and may be in no list of unread studies: tell "
+           "whoever has read it.";
+}
+
 } // namespace
 
 DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent)
@@ -80,11 +89,11 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
     auto* const command = New<QPlainTextEdit>(commandText);
     command->setReadOnly(true);
     command->setTabChangesFocus(true);
-    command->setFixedHeight(6 * command->fontMetrics().lineSpacing());
+    command->setFixedHeight(7 * command->fontMetrics().lineSpacing());
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
-    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) +
+    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + DescribeReading(action) +
                                            "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());

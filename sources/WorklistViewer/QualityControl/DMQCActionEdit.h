@@ -37,6 +37,7 @@ public:
     bool IsModified(std::uint32_t tag) const { return modified.HasAttribute(tag); }
 
     bool ChangesPatient() const; // with all that the archive has of him, whatever the level is
+    bool IsForAnotherPerson() const { return IsForAnotherPerson(modified); }
 
     // The patient, study or series that the user has chosen to take values from, with all that it belongs to. Empty
     // when there is none.

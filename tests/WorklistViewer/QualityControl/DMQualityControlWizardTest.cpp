@@ -100,6 +100,27 @@ TEST_F(DMQualityControlWizardTest, AMisspeltNameIsSeenOldAndNewBeforeItIsCorrect
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anne", "Hansen^Anne"));
 }
 
+TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonIsToBeTold) {
+    DMImage& image = *GetImages("B1")[0];
+    image.GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, "Y");
+    const auto expect = [](const testing::Matcher<const std::string&>& text) {
+        return [=](Dialog& dialog) {
+            EXPECT_THAT(GetControlText(*dialog.Control(commandText)), text);
+            Click(platform::IDCANCEL)(dialog);
+        };
+    };
+    const auto reading = HasSubstr("marked as diagnosed under the former name");
+    DMQCActionEditExpert correction("", location, image, level::Patient);
+    Run(correction, {Enter(newPatientName, "Berg^Bob", nextButton), expect(testing::Not(reading))});
+    DMQCActionMove move("", location, image, level::Study, false);
+    Run(move, {[](Dialog& dialog) {
+                   Enter(patientIdToFind, "A1", searchByPatientId)(dialog);
+                   EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+                   Click(platform::IDOK)(dialog);
+               },
+               Click(nextButton), expect(reading)});
+}
+
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
     const auto check = [](Dialog& dialog) {
