@@ -121,6 +121,7 @@ TEST(EnhancedImages, LeadThroughTheBodyInWhateverOrderTheirSlicesAreStored) {
         {"upwards", {{"0", axial}, {"5", axial}, {"10", axial}}, {1, 2, 3}},
         {"downwards", {{"10", axial}, {"5", axial}, {"0", axial}}, {1, 2, 3}},
         {"every other one first", {{"0", axial}, {"10", axial}, {"5", axial}, {"15", axial}}, {1, 3, 2, 4}},
+        {"every other one first, downwards", {{"15", axial}, {"5", axial}, {"10", axial}, {"0", axial}}, {1, 3, 2, 4}},
         {"the last one first", {{"10", axial}, {"0", axial}, {"5", axial}}, {2, 3, 1}},
         {"two phases", {{"0", axial}, {"5", axial}, {"0", axial}, {"5", axial}}, {1, 2, 3, 4}},
         {"planes that cross", {{"5", axial}, {"0", coronal}, {"10", axial}}, {1, 2, 3}},

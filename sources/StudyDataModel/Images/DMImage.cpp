@@ -54,8 +54,9 @@ struct PlacedFrame {
     int number;
 };
 
-// The slices of a volume may be stored as they were made, such as every other one first. Frames of which several lie at
-// one place, as in a movie, stay as they are stored.
+// The slices of a volume may be stored as they were made, such as every other one first. They are shown in the
+// direction in which most follow each other. Frames of which several lie at one place, as in a movie, stay as they are
+// stored.
 std::vector<PlacedFrame> GetFramesInOrder(const DMImage& image, int count) {
     constexpr double leastDistance = 0.01, nearlyParallel = 0.99;
     std::vector<PlacedFrame> frames;
@@ -66,14 +67,19 @@ std::vector<PlacedFrame> GetFramesInOrder(const DMImage& image, int count) {
         isVolume &= std::isfinite(place) && slice.normal.Dot(first.normal) > nearlyParallel;
         frames.push_back({place, number});
     }
-    if (!isVolume || std::ranges::is_sorted(frames, std::greater(), &PlacedFrame::place))
-        return frames;
     auto sorted = frames;
     std::ranges::sort(sorted, {}, &PlacedFrame::place);
     const auto isRepeated = [](const PlacedFrame& a, const PlacedFrame& b) {
         return b.place - a.place < leastDistance;
     };
-    return std::ranges::adjacent_find(sorted, isRepeated) == sorted.end() ? sorted : frames;
+    if (!isVolume || std::ranges::adjacent_find(sorted, isRepeated) != sorted.end())
+        return frames;
+    int steps = 0; // upwards, less those downwards
+    for (std::size_t i = 1; i < frames.size(); ++i)
+        steps += frames[i].place > frames[i - 1].place ? 1 : -1;
+    if (steps < 0)
+        std::ranges::reverse(sorted);
+    return sorted;
 }
 
 } // namespace
