@@ -1,5 +1,7 @@
 #include "ImageViewer/Commands/AnnotationCommands.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Commands/AnnotationRemoval.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Dialogs/DMTrueLengthDialog.h"
@@ -381,10 +383,11 @@ void AnnotationCommands::PutDown() {
 }
 
 void AnnotationCommands::OnAnnotationsChanged() {
-    if (!view.GetCurrentImage()->MayBeCalibrated()) // it may have come to a part with another scale
-        view.GetCurrentImage()->CalibrateMeasurements();
+    DMImage& image = *view.GetCurrentImage();
+    if (image.GetDataset()->ContainsTag(tag::SequenceOfUltrasoundRegions) == DMBasicErrorCode::SUCCESS)
+        image.CalibrateMeasurements(); // one may have come to a part with another scale
     SaveChangesSoon();
-    DMOverlayHint hint(*view.GetCurrentImage()->GetAnnotationsOverlay());
+    DMOverlayHint hint(*image.GetAnnotationsOverlay());
     view.GetLumedraDocument().UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
 }
 

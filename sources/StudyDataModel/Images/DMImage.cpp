@@ -588,13 +588,19 @@ bool DMImage::SetCalibration(const DMCalibrationInfo& calibration) {
 DMCalibrationInfo DMImage::GetCalibrationOf(const DMMeasurementAnnotation& measurement) const {
     DMCalibrationInfo calibration;
     GetCalibration(calibration, std::max(measurement.GetFrameNumber(), 1)); // 0 stands for all frames
-    if (MayBeCalibrated())
-        return calibration;
     std::vector<POINT> points;
     for (const POINT point : measurement.GetAdjustmentPoints())
         points.push_back(GetTransformation().DisplayToImagePoint(point));
-    calibration = FindScaleAt(points, *dataset);
-    FollowAspectRatio(calibration);
+    const auto region = dataset ? FindScaleAt(points, *dataset) : std::nullopt;
+    if (!MayBeCalibrated()) {
+        calibration = region.value_or(DMCalibrationInfo());
+        FollowAspectRatio(calibration);
+    }
+    if (region && !region->IsCalibrated()) {
+        const bool isLength = measurement.GetType() == AnnotationType::LengthMeasurement;
+        calibration.ofDepths = region->spacingY > 0 && isLength;
+        calibration.spacingX = calibration.spacingY = calibration.ofDepths ? calibration.spacingY : 0;
+    }
     return calibration;
 }
 

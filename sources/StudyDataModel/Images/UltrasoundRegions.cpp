@@ -20,6 +20,10 @@ struct Axis {
 constexpr Axis xDirection{tag::PhysicalUnitsXDirection, tag::PhysicalDeltaX};
 constexpr Axis yDirection{tag::PhysicalUnitsYDirection, tag::PhysicalDeltaY};
 
+bool HasUnits(const DMDataset& region) {
+    return LeadingInteger(region.FindValue(tag::PhysicalUnitsXDirection).value_or("")) != 0;
+}
+
 bool Contains(const DMDataset& region, POINT point) {
     const auto get = [&](std::uint32_t tag) { return LeadingInteger(region.FindValue(tag).value_or("")); };
     return point.x >= get(tag::RegionLocationMinX0) && point.x <= get(tag::RegionLocationMaxX1) &&
@@ -49,7 +53,7 @@ std::optional<DMCalibrationInfo> FindScaleAt(POINT point, const DMDataset& image
     DMDataset region;
     for (std::size_t index = 0; image.GetSequenceItem(tag::SequenceOfUltrasoundRegions, index, region) == SUCCESS;
          ++index) {
-        if (!Contains(region, point))
+        if (!HasUnits(region) || !Contains(region, point))
             continue;
         const DMCalibrationInfo scale(FindPixelSize(region, xDirection).value_or(0),
                                       FindPixelSize(region, yDirection).value_or(0));
@@ -83,13 +87,13 @@ bool HasSeveralScales(const DMDataset& image) {
     return false;
 }
 
-DMCalibrationInfo FindScaleAt(const std::vector<POINT>& points, const DMDataset& image) {
+std::optional<DMCalibrationInfo> FindScaleAt(const std::vector<POINT>& points, const DMDataset& image) {
     std::optional<DMCalibrationInfo> common;
     for (const POINT point : points) {
         const auto scale = FindScaleAt(point, image);
         if (!scale || common.value_or(*scale) != *scale)
-            return {};
+            return std::nullopt;
         common = scale;
     }
-    return common.value_or(DMCalibrationInfo());
+    return common;
 }

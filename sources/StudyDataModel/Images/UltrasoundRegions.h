@@ -3,6 +3,7 @@
 #include "Platform/Drawing/Geometry.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 
+#include <optional>
 #include <vector>
 
 class DMDataset;
@@ -11,5 +12,6 @@ class DMDataset;
 // Spectra have no lengths, and any spacing fits them.
 bool FitsAllRegions(double rowSpacing, double columnSpacing, const DMDataset& image);
 bool HasSeveralScales(const DMDataset& image); // none fits all regions then
-// Of the region in which all points lie, which are pixels of the image. Not calibrated when they lie in several.
-DMCalibrationInfo FindScaleAt(const std::vector<POINT>& points, const DMDataset& image);
+// Of the region in which all points lie, which are pixels of the image. None when they lie in several or outside. An
+// axis along which the region shows no lengths, but time or speed, has 0.
+std::optional<DMCalibrationInfo> FindScaleAt(const std::vector<POINT>& points, const DMDataset& image);

@@ -6,6 +6,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/Measurements/DMRectAreaMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/LoggedText.h"
@@ -49,6 +50,26 @@ void Load(DMImage& image, const Values& values, bool withPixels = true) {
     image.SetDataset(MakeDataset(values, withPixels));
     image.ValidateDataset();
 }
+
+void AddRegion(DMImage& image, const char* left, const char* right, const Values& values) {
+    DMDataset region;
+    const Values place = {{tag::RegionLocationMinX0, left},
+                          {tag::RegionLocationMinY0, "0"},
+                          {tag::RegionLocationMaxX1, right},
+                          {tag::RegionLocationMaxY1, "99"}};
+    for (const auto& [tag, value] : place + values)
+        region.SetValue(tag, value);
+    image.GetDataset()->AddSequenceItem(tag::SequenceOfUltrasoundRegions, region);
+}
+
+Values MakeScale(const char* unitsX, const char* deltaX, const char* unitsY, const char* deltaY) {
+    return {{tag::PhysicalUnitsXDirection, unitsX},
+            {tag::PhysicalDeltaX, deltaX},
+            {tag::PhysicalUnitsYDirection, unitsY},
+            {tag::PhysicalDeltaY, deltaY}};
+}
+
+constexpr const char *noUnit = "0", *centimetres = "3", *seconds = "4", *centimetresPerSecond = "7";
 
 } // namespace
 
@@ -466,28 +487,21 @@ TEST(DMImage, CalibrationIsThatOfTheStretchedImage) {
 }
 
 TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
-    constexpr std::uint32_t regions = 0x00186011, unitsX = 0x00186024, unitsY = 0x00186026, deltaX = 0x0018602C,
-                            deltaY = 0x0018602E;
     const struct {
         const char* what;
         Values besideTissue;
         bool isCalibrated;
     } cases[] = {
-        {"the same depth", {{unitsX, "3"}, {unitsY, "3"}, {deltaX, "0.02"}, {deltaY, "0.02"}}, true},
-        {"another depth", {{unitsX, "3"}, {unitsY, "3"}, {deltaX, "0.05"}, {deltaY, "0.05"}}, false},
-        {"movement over time", {{unitsX, "4"}, {unitsY, "3"}, {deltaX, "0.01"}, {deltaY, "0.04"}}, false},
-        {"a spectrum", {{unitsX, "4"}, {unitsY, "7"}, {deltaX, "0.01"}, {deltaY, "-0.5"}}, true},
+        {"the same depth", MakeScale(centimetres, "0.02", centimetres, "0.02"), true},
+        {"another depth", MakeScale(centimetres, "0.05", centimetres, "0.05"), false},
+        {"movement over time", MakeScale(seconds, "0.01", centimetres, "0.04"), false},
+        {"a spectrum", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"), true},
     };
     for (const auto& [what, besideTissue, isCalibrated] : cases) {
         DMImage image;
         Load(image, {{tag::PixelSpacing, "0.2\\0.2"}});
-        for (const Values& values :
-             {Values{{unitsX, "3"}, {unitsY, "3"}, {deltaX, "0.02"}, {deltaY, "0.02"}}, besideTissue}) {
-            DMDataset region;
-            for (const auto& [tag, value] : values)
-                region.SetValue(tag, value);
-            image.GetDataset()->AddSequenceItem(regions, region);
-        }
+        AddRegion(image, "0", "99", MakeScale(centimetres, "0.02", centimetres, "0.02"));
+        AddRegion(image, "100", "199", besideTissue);
         DMCalibrationInfo calibration;
         image.GetCalibration(calibration);
         EXPECT_EQ(calibration.IsCalibrated(), isCalibrated) << what;
@@ -501,24 +515,9 @@ TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
 TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
     DMImage image;
     Load(image, {{tag::PixelSpacing, "0.2\\0.1"}}); // which stretches it downwards
-    const auto addRegion = [&](const char* left, const char* right, const char* flags, const char* width,
-                               const char* height) {
-        DMDataset region;
-        for (const auto& [tag, value] : Values{{0x00186016, flags},
-                                               {0x00186018, left},
-                                               {0x0018601A, "0"},
-                                               {0x0018601C, right},
-                                               {0x0018601E, "99"},
-                                               {0x00186024, "3"},
-                                               {0x00186026, "3"},
-                                               {0x0018602C, width},
-                                               {0x0018602E, height}})
-            region.SetValue(tag, value);
-        image.GetDataset()->AddSequenceItem(0x00186011, region);
-    };
-    addRegion("0", "99", "1", "0.01", "0.02");
-    addRegion("60", "99", "0", "0.002", "0.004"); // a magnified part, over it
-    addRegion("100", "199", "0", "0.02", "0.04");
+    AddRegion(image, "0", "99", MakeScale(centimetres, "0.01", centimetres, "0.02") + Values{{tag::RegionFlags, "1"}});
+    AddRegion(image, "60", "99", MakeScale(centimetres, "0.002", centimetres, "0.004")); // a magnified part, over it
+    AddRegion(image, "100", "199", MakeScale(centimetres, "0.02", centimetres, "0.04"));
     const struct {
         POINT from, to;
         double spacing;
@@ -531,6 +530,29 @@ TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
         const auto calibration = image.GetCalibrationOf(DMLengthMeasurementAnnotation(from, to, true));
         EXPECT_NEAR(calibration.spacingX, spacing, 1e-6) << from.x;
         EXPECT_NEAR(calibration.spacingY, spacing, 1e-6) << from.x;
+    }
+}
+
+TEST(DMImage, MovementOverTimeHasDepthsAloneAndASpectrumNoLengths) {
+    const auto measure = [](const DMImage& image, auto&& measurement) {
+        measurement.SetCalibration(image.GetCalibrationOf(measurement));
+        return measurement.GetLabel().GetText();
+    };
+    for (const bool isAtOtherDepth : {false, true}) {
+        DMImage image;
+        Load(image, {{tag::PixelSpacing, "0.2\\0.2"}});
+        AddRegion(image, "0", "99", MakeScale(centimetres, "0.02", centimetres, "0.02"));
+        AddRegion(image, "100", "199", MakeScale(seconds, "0.01", centimetres, isAtOtherDepth ? "0.04" : "0.02"));
+        AddRegion(image, "200", "299", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"));
+        AddRegion(image, "300", "399", MakeScale(noUnit, "0", noUnit, "0"));
+        const auto getLength = [&](int left) {
+            return measure(image, DMLengthMeasurementAnnotation({left + 10, 10}, {left + 40, 50}, true));
+        };
+        EXPECT_EQ(getLength(0), "10.0 mm");
+        EXPECT_EQ(getLength(100), isAtOtherDepth ? "16.0 mm" : "8.0 mm");
+        EXPECT_EQ(getLength(200), "50.0 pix");
+        EXPECT_EQ(getLength(300), isAtOtherDepth ? "50.0 pix" : "10.0 mm") << "as the image as a whole";
+        EXPECT_EQ(measure(image, DMRectAreaMeasurementAnnotation({110, 10, 140, 50}, true)), "1200.0 pix2");
     }
 }
 
