@@ -32,5 +32,6 @@ void AnnotationMove::Apply(const std::function<void()>& restoreShape) {
     if (!shown || !annotation.Get())
         return;
     restoreShape();
+    shown->CalibrateMeasurements(); // it may lie in a part of the image with another scale again
     SaveAnnotations(*shown, document);
 }

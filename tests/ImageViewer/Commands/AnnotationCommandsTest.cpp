@@ -321,6 +321,33 @@ TEST_F(AnnotationCommandsTest, WhatIsDeletedComesBackWithUndo) {
     }
 }
 
+TEST_F(AnnotationCommandsTest, OnUltrasoundALengthHasTheScaleOfTheDepthAtWhichItLiesAlsoAfterUndo) {
+    const struct { const char *left, *right, *centimetres; } depths[] = {{"0", "31", "0.1"}, {"32", "63", "0.2"}};
+    for (const auto& [left, right, centimetres] : depths) {
+        DMDataset region;
+        for (const auto& [tag, value] : {std::pair(tag::RegionLocationMinX0, left),
+                                         {tag::RegionLocationMinY0, "0"},
+                                         {tag::RegionLocationMaxX1, right},
+                                         {tag::RegionLocationMaxY1, "63"},
+                                         {tag::PhysicalUnitsXDirection, "3"},
+                                         {tag::PhysicalUnitsYDirection, "3"},
+                                         {tag::PhysicalDeltaX, centimetres},
+                                         {tag::PhysicalDeltaY, centimetres}})
+            region.SetValue(tag, value);
+        View().GetCurrentImage()->GetDataset()->AddSequenceItem(tag::SequenceOfUltrasoundRegions, region);
+    }
+    Run(command::MeasureLength);
+    Click({{10, 20}, {10, 50}});
+    const auto& length = dynamic_cast<const DMLengthMeasurementAnnotation&>(*Overlay().GetAnnotationList().front());
+    EXPECT_EQ(length.GetLabel().GetText(), "30.0 mm");
+    Drag({10, 28}, {45, 28});
+    EXPECT_EQ(length.GetLabel().GetText(), "60.0 mm");
+    CCommandHistory::Instance().Undo();
+    EXPECT_EQ(length.GetLabel().GetText(), "30.0 mm");
+    CCommandHistory::Instance().Redo();
+    EXPECT_EQ(length.GetLabel().GetText(), "60.0 mm");
+}
+
 // A larger image beside it must not make a measurement answer to a mouse that is far away.
 TEST_F(AnnotationCommandsTest, HandlesAreAsLargeAsTheirOwnImageAsks) {
     Run(command::DrawLine);
