@@ -254,15 +254,24 @@ std::size_t DMFrameViewBase::FindIndexAfter(int count) {
     return static_cast<std::size_t>(std::clamp(current + count, 0, count > 0 ? std::max(current, last) : current));
 }
 
-// Linked stacks go the same distance or, when it is not known, the same number of images.
+// As in a survey of several
+bool DMFrameViewBase::LeadsToAnotherPlane(std::size_t frameIndex) {
+    return AreCrossing(GetFrameList().GetCurrentFrame()->GetSlice(), GetFrameList().GetFrame(frameIndex)->GetSlice());
+}
+
+// Linked stacks go the same distance or, when it is not known, the same number of images: to another plane only
+// together.
 void DMFrameViewBase::LeadLinkedViews(std::size_t destination, int count) {
     const auto linked = FindLinkedNavigators(*this);
     if (linked.empty())
         return;
     const auto way = FindSliceWay(GetFrameList(), placeFromSlice, destination);
-    for (DMFrameViewBase* const view : linked)
-        if (!way || !view->Follow(*way))
-            view->GoToFrame(view->FindIndexAfter(count));
+    const bool changesPlane = LeadsToAnotherPlane(destination);
+    for (DMFrameViewBase* const view : linked) {
+        const std::size_t next = view->FindIndexAfter(count);
+        if ((!way || !view->Follow(*way)) && view->LeadsToAnotherPlane(next) == changesPlane)
+            view->GoToFrame(next);
+    }
 }
 
 bool DMFrameViewBase::Follow(const SliceWay& way) {

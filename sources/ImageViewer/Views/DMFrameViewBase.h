@@ -150,7 +150,8 @@ private:
     using Action = std::function<void(DMFrameViewBase&)>;
     void DoWithOthers(const std::vector<DMFrameViewBase*>& others, const Action& own, const Action& other);
     std::vector<DMFrameViewBase*> FindFollowers();
-    std::size_t FindIndexAfter(int count);        // as far as the list goes; there must be a current frame
+    std::size_t FindIndexAfter(int count); // as far as the list goes; there must be a current frame
+    bool LeadsToAnotherPlane(std::size_t frameIndex);
     bool Follow(const SliceWay& way);             // false when the view shows no slices parallel to it
     DMDisplaySet* FindSeries(int distance) const; // from the present one, as the user steps through them
 

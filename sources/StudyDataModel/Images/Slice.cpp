@@ -38,7 +38,8 @@ std::string GetFrameOfReference(const DMFrame& frame) {
 
 bool AreCrossing(const Slice& slice, const Slice& other) {
     constexpr double nearlyParallel = 0.9; // less than 26 degrees apart
-    return std::abs(slice.normal.Dot(other.normal)) < nearlyParallel;
+    const bool areKnown = slice.normal != DMVector3d() && other.normal != DMVector3d();
+    return areKnown && std::abs(slice.normal.Dot(other.normal)) < nearlyParallel;
 }
 
 Slice ReadSlice(const DMImage& image, int frame) {

@@ -25,7 +25,7 @@ struct Slice {
 // position in common when they are of one study.
 std::string GetFrameOfReference(const DMFrame& frame);
 
-// Where nearly parallel ones cut each other says nothing of their places.
+// False also for those that do not tell how they lie. Where nearly parallel ones cut each other says nothing.
 bool AreCrossing(const Slice& slice, const Slice& other);
 
 Slice ReadSlice(const DMImage& image, int frame); // DMImage::GetSlice remembers it

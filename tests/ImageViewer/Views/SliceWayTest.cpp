@@ -101,6 +101,12 @@ TEST(SliceWayTest, LinkedStacksStayAtTheSamePlaceOfThePatient) {
         {"the other way round", 20, 10, Stack::Reversed, {4, 7}, {{0, 4, {8, 5}}, {1, 1, {6, 6}}}},
         {"another plane", 20, 10, Stack::InAnotherPlane, {4, 2}, {{0, 2, {6, 4}}}},
         {"a survey", 20, 10, Stack::WithAnotherPlane, {4, 2}, {{0, 10, {14, 4}}, {0, -10, {4, 2}}}},
+        {"into another plane",
+         20,
+         10,
+         Stack::WithAnotherPlane,
+         {10, 6},
+         {{0, -1, {9, 5}}, {0, -1, {8, 5}}, {0, 2, {10, 7}}, {1, -3, {10, 4}}}},
         {"a damaged position", 20, 10, Stack::DamagedAtItsEnd, {16, 8}, {{0, 2, {18, 8}}}},
         {"no positions", 20, 10, Stack::WithoutPositions, {2, 8}, {{0, 3, {5, 9}}, {0, -3, {2, 6}}}},
     };
