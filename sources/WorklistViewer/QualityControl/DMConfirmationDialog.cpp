@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/DMConfirmationDialog.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/ControlText.h"
@@ -27,22 +28,49 @@ enum Controls {
     writeButton = 20619
 };
 
-// The archive changes all that it has of a patient, not only what the work list shows.
-std::string DescribePatient(const DMQCActionEdit& action) {
+// Throws when the archive does not tell.
+void FindInArchive(DMWorkList& found, const DMDicomAttribute& key, const DMQCActionEdit& action) {
     DMArchiveLocation location(action.GetArchiveLocation());
-    DMSearchFilter filter("PatientImages",
-                          {DMDicomAttribute(tag::PatientID, GetStoredValue(action.GetFirstSource(), tag::PatientID))},
-                          false);
+    DMSearchFilter filter("KnownImages", {key}, false);
     const DMPACSProfile profile("WLQueryProfile", &location, &filter, nullptr,
                                 DMSelectionFilter(SelectionType::Element), false, true, false);
+    DMQCActionEdit::QueryElementAndWait(found, profile);
+}
+
+// The archive changes all that it has of a patient, not only what the work list shows.
+std::string DescribePatient(const DMQCActionEdit& action) {
     DMWorkList found;
     try {
-        DMQCActionEdit::QueryElementAndWait(found, profile);
+        FindInArchive(found, DMDicomAttribute(tag::PatientID, GetStoredValue(action.GetFirstSource(), tag::PatientID)),
+                      action);
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
         return "This changes all images of the patient. The archive did not tell how many they are.";
     }
     return "This changes " + DescribeImages(found.GetImages()) + ": all that the archive has of the patient.";
+}
+
+// Whoever types an accession number may not know what else was examined under it.
+std::string DescribeTargetStudy(const DMQCActionEdit& action) {
+    const auto* const study = action.GetModifiedAttributes().FindAttribute(tag::StudyInstanceUID);
+    if (!study || study->GetValue() == GetStoredValue(action.GetFirstSource(), tag::StudyInstanceUID))
+        return "";
+    DMWorkList found;
+    try {
+        FindInArchive(found, *study, action);
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        return "\nThe archive did not tell what the target study has already.";
+    }
+    auto images = found.GetImages(); // of all studies of the patient
+    std::erase_if(
+        images, [&](const auto* image) { return GetStoredValue(*image, tag::StudyInstanceUID) != study->GetValue(); });
+    if (images.empty())
+        return "";
+    const std::string description =
+        images.front()->GetAttributeValue(tag::StudyDescription, Relatives::Ancestors).value_or("");
+    return "\nThe target study has " + DescribeImages(images) +
+           " already: " + (description.empty() ? "" : description + ", ") + DescribeStudy(*images.front()) + ".";
 }
 
 // The answers of an archive do not have all values, the images do.
@@ -93,7 +121,8 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
-    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + DescribeReading(action) +
+    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + DescribeTargetStudy(action) +
+                                           DescribeReading(action) +
                                            "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());

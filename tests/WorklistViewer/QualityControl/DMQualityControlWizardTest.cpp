@@ -284,7 +284,9 @@ TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChos
         Click(platform::IDOK)(dialog);
     };
     const auto check = [&](Dialog& dialog) {
-        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("Archive: " + location.GetName()));
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)),
+                    AllOf(testing::ContainsRegex("The target study has .* of 1 study already: .*Hansen, Anna"),
+                          HasSubstr("Archive: " + location.GetName())));
         Click(platform::IDCANCEL)(dialog);
     };
     Run(move, {findStudy, Click(nextButton), check});
