@@ -39,13 +39,26 @@ QRect FindLine(const RECT& text) {
     return {text.left - space, text.top, text.Width() + 2 * space, text.Height() * 15 / 16};
 }
 
+// Up or down, until the text touches none of the others.
+RECT MoveApart(RECT rect, bool isDownwards, const std::vector<QRect>& others) {
+    const SIZE size{rect.Width(), rect.Height()};
+    const auto findTouched = [&] {
+        return std::ranges::find_if(others, [&](const QRect& other) { return other.intersects(FindLine(rect)); });
+    };
+    for (auto touched = findTouched(); touched != others.end(); touched = findTouched()) {
+        const int top = isDownwards ? touched->bottom() + 1 : touched->top() - FindLine(rect).height();
+        rect = GetRect({rect.left, top}, size);
+    }
+    return rect;
+}
+
 } // namespace
 
 void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
     const POINT corner = settings.ImageToDevice(annotation, annotation.GetPosition());
     const auto place = [&](SIZE size) {
         const RECT rect = GetRect(corner, size);
-        return platform::GetVisibleRect(device).Contains(corner) ? MoveIntoView(rect) : rect;
+        return platform::GetVisibleRect(device).Contains(corner) ? PlaceLabel(MoveIntoView(rect)) : rect;
     };
     const auto rect = Draw(annotation.GetText(), annotation, settings.imageRect, place);
     if (rect && settings.textPlaces)
@@ -60,7 +73,9 @@ void DMGdiTextPainter::DrawFixedText(const DMFixedTextAnnotation& annotation) {
     const auto place = [&](SIZE size) {
         const int widthOnTheLeft[] = {0, size.cx / 2, size.cx}; // by the alignment
         const POINT corner{x - widthOnTheLeft[static_cast<int>(annotation.GetAlignment())], y};
-        return MoveApart(MoveIntoView(GetRect(corner, size)), position.y < 0.5F);
+        const RECT apart = MoveApart(MoveIntoView(GetRect(corner, size)), position.y < 0.5F, fixedTexts);
+        fixedTexts.push_back(FindLine(apart));
+        return apart;
     };
     Draw(GetFixedText(annotation), annotation, area, place);
 }
@@ -91,15 +106,12 @@ RECT DMGdiTextPainter::MoveIntoView(const RECT& rect) const {
     return GetRect(corner, {rect.Width(), rect.Height()});
 }
 
-RECT DMGdiTextPainter::MoveApart(RECT rect, bool isInUpperHalf) {
-    const SIZE size{rect.Width(), rect.Height()};
-    const auto findTouched = [&] {
-        return std::ranges::find_if(fixedTexts, [&](const QRect& other) { return other.intersects(FindLine(rect)); });
-    };
-    for (auto touched = findTouched(); touched != fixedTexts.end(); touched = findTouched())
-        rect = GetRect({rect.left, isInUpperHalf ? touched->bottom() + 1 : touched->top() - FindLine(rect).height()},
-                       size);
-    fixedTexts.push_back(FindLine(rect));
+RECT DMGdiTextPainter::PlaceLabel(const RECT& rect) {
+    for (const bool isDownwards : {true, false})
+        if (const RECT apart = MoveApart(rect, isDownwards, labels); apart == MoveIntoView(apart)) {
+            labels.push_back(FindLine(apart));
+            return apart;
+        }
     return rect;
 }
 

@@ -23,13 +23,14 @@ private:
     RECT FindFixedTextArea() const;
     // Half a number would tell something else. What is too large begins inside.
     RECT MoveIntoView(const RECT& rect) const;
-    // Towards the middle of the picture, until the text touches no other one.
-    RECT MoveApart(RECT rect, bool isInUpperHalf);
+    // Below the labels that it would cover, or above them at the lower edge: two numbers, one on the other, would read
+    // as a third.
+    RECT PlaceLabel(const RECT& rect);
     // Returns where the text has been drawn, if there is one. Its size on the device decides about its place.
     std::optional<RECT> Draw(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
                              const std::function<RECT(SIZE)>& place);
 
     QPainter& device;
-    const RECT fixedTextArea; // the picture or, where that is too small for them, more of the view
-    std::vector<QRect> fixedTexts;
+    const RECT fixedTextArea;              // the picture or, where that is too small for them, more of the view
+    std::vector<QRect> labels, fixedTexts; // that have been painted
 };

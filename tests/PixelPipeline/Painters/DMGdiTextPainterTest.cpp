@@ -7,6 +7,7 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 
+#include <chrono>
 #include <gtest/gtest.h>
 
 namespace {
@@ -76,7 +77,6 @@ TEST(DMGdiTextPainter, TextsGrowWithThePictureAndTellWhereTheyAre) {
     EXPECT_EQ(places[&text].left, 130);
 }
 
-// An image is seen in a viewport and as a thumbnail at once.
 TEST(DMGdiTextPainter, MegabytesOfTextTakeNoLongerThanWhatHasRoom) {
     TextPlaces places;
     Canvas canvas;
@@ -87,6 +87,7 @@ TEST(DMGdiTextPainter, MegabytesOfTextTakeNoLongerThanWhatHasRoom) {
     EXPECT_LT(places[&text].Width(), 200'000);
 }
 
+// An image is seen in a viewport and as a thumbnail at once.
 TEST(DMGdiTextPainter, LabelsAreHitWhereTheViewShowsThem) {
     DMOverlay overlay(OverlayType::Annotations);
     overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(POINT{100, 100}, POINT{100, 300}, true));
@@ -104,6 +105,39 @@ TEST(DMGdiTextPainter, LabelsAreHitWhereTheViewShowsThem) {
     const POINT lastLetter{label.right - 2, label.top + 2};
     EXPECT_EQ(overlay.AnnotationAt(lastLetter, 1, true, small), &measurement);
     EXPECT_EQ(overlay.AnnotationAt(lastLetter, 1, true, large), nullptr);
+}
+
+// 19.6 over 20.3 would read 29.6.
+TEST(DMGdiTextPainter, ALesionMeasuredAgainShowsBothNumbers) {
+    for (const int y : {0, 100, 199}) {
+        Canvas canvas;
+        TextPlaces places;
+        canvas.settings.textPlaces = &places;
+        DMOverlay overlay(OverlayType::Annotations);
+        for (const int shift : {0, 3, 1})
+            overlay.AddAnnotation(
+                std::make_unique<DMLengthMeasurementAnnotation>(POINT{20 + shift, y}, POINT{100, y}, true));
+        canvas.Paint(overlay);
+        std::vector<QRect> labels;
+        for (const auto& [text, place] : places)
+            labels.push_back(platform::ToQRect(place));
+        ASSERT_EQ(labels.size(), 3U);
+        for (std::size_t i = 0; i < labels.size(); ++i) {
+            EXPECT_TRUE(canvas.image.rect().contains(labels[i])) << y;
+            const QRect &label = labels[i], &next = labels[(i + 1) % labels.size()];
+            EXPECT_LE(label.intersected(next).height(), label.height() / 8) << y;
+        }
+    }
+}
+
+TEST(DMGdiTextPainter, ThousandsOfTextsAtOnePointTakeNoLongerThanWhatHasRoom) {
+    Canvas canvas;
+    DMOverlay overlay(OverlayType::Annotations);
+    for (int i = 0; i < 10'000; ++i)
+        overlay.AddAnnotation(std::make_unique<DMTextAnnotation>("a", POINT{50, 50}, true));
+    const auto start = std::chrono::steady_clock::now();
+    canvas.Paint(overlay);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST(DMGdiTextPainter, FixedTextsKeepTheirPlaceInThePicture) {
