@@ -97,7 +97,7 @@ void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<
     box.setIcon(GetIcon(request.icon));
     for (const Button& button : buttons)
         box.addButton(button.button);
-    box.setDefaultButton(request.defaultIsNo ? buttons.back().button : buttons.front().button);
+    box.setDefaultButton(buttons.at(request.defaultIsNo ? 1 : 0).button);
     box.setWindowFlag(Qt::WindowStaysOnTopHint);
     const bool isTold = request.buttons == MessageBoxButtons::Ok; // perhaps only once
     IgnoreHeldKeys(box, isTold ? HeldKeys::All : HeldKeys::AllShortly);

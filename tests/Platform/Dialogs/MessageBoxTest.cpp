@@ -64,6 +64,7 @@ TEST_F(MessageBoxTest, KeysAnswerAsTheButtonsDo) {
         {{.text = "Text", .buttons = MessageBoxButtons::RetryCancel}, Qt::Key_Return, IDRETRY},
         {{.text = "Text", .buttons = MessageBoxButtons::YesNo}, Qt::Key_Return, IDYES},
         {{.text = "Text", .buttons = MessageBoxButtons::YesNo, .defaultIsNo = true}, Qt::Key_Return, IDNO},
+        {{.text = "Text", .buttons = MessageBoxButtons::YesNoCancel, .defaultIsNo = true}, Qt::Key_Return, IDNO},
         {{.text = "Text", .buttons = MessageBoxButtons::YesNo}, Qt::Key_Escape, IDNO},
         {{.text = "Text", .buttons = MessageBoxButtons::YesNoCancel}, Qt::Key_Escape, IDCANCEL},
     };
