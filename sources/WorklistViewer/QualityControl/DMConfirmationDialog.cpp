@@ -50,29 +50,6 @@ std::string DescribePatient(const DMQCActionEdit& action) {
     return "This changes " + DescribeImages(found.GetImages()) + ": all that the archive has of the patient.";
 }
 
-// Whoever types an accession number may not know what else was examined under it.
-std::string DescribeTargetStudy(const DMQCActionEdit& action) {
-    const auto* const study = action.GetModifiedAttributes().FindAttribute(tag::StudyInstanceUID);
-    if (!study || study->GetValue() == GetStoredValue(action.GetFirstSource(), tag::StudyInstanceUID))
-        return "";
-    DMWorkList found;
-    try {
-        FindInArchive(found, *study, action);
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-        return "\nThe archive did not tell what the target study has already.";
-    }
-    auto images = found.GetImages(); // of all studies of the patient
-    std::erase_if(
-        images, [&](const auto* image) { return GetStoredValue(*image, tag::StudyInstanceUID) != study->GetValue(); });
-    if (images.empty())
-        return "";
-    const std::string description =
-        images.front()->GetAttributeValue(tag::StudyDescription, Relatives::Ancestors).value_or("");
-    return "\nThe target study has " + DescribeImages(images) +
-           " already: " + (description.empty() ? "" : description + ", ") + DescribeStudy(*images.front()) + ".";
-}
-
 // The answers of an archive do not have all values, the images do.
 std::string DescribeValue(const DMImage& image, std::uint32_t tag) {
     const auto value = GetStoredValue(image, tag);
@@ -104,8 +81,12 @@ std::string DescribeReading(const DMQCActionEdit& action) {
 DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent)
     : DMItemDialog("Check the modifications and write them to the database.", action, parent) {
     AddConsequences();
+    for (Item& item : items)
+        if (!action.IsModified(item.tag))
+            item.newValue = DescribeOriginal(item.tag);
+    const std::string targetStudy = TakeOverTargetStudy();
     // What changes is seen first, also where there is no room for all.
-    std::ranges::stable_partition(items, [&](const Item& item) { return action.IsModified(item.tag); });
+    std::ranges::stable_partition(items, [&](const Item& item) { return Changes(item); });
     auto* const grid = new QGridLayout;
     grid->addWidget(new QLabel("Original Values:"), 0, 1);
     grid->addWidget(new QLabel("New Values:"), 0, 2);
@@ -121,7 +102,7 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
-    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + DescribeTargetStudy(action) +
+    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + targetStudy +
                                            DescribeReading(action) +
                                            "\nArchive: " + action.GetArchiveLocation().GetName());
 
@@ -139,17 +120,47 @@ void DMConfirmationDialog::AddConsequences() {
     }
 }
 
+// What the images of one study have in common comes from that study. And whoever types an accession number may not know
+// what else was examined under it.
+std::string DMConfirmationDialog::TakeOverTargetStudy() {
+    const auto* const study = action.GetModifiedAttributes().FindAttribute(tag::StudyInstanceUID);
+    if (!study || study->GetValue() == GetStoredValue(action.GetFirstSource(), tag::StudyInstanceUID))
+        return "";
+    DMWorkList found;
+    try {
+        FindInArchive(found, *study, action);
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        return "\nThe archive did not tell what the target study has already.";
+    }
+    auto images = found.GetImages(); // of all studies of the patient
+    std::erase_if(
+        images, [&](const auto* image) { return GetStoredValue(*image, tag::StudyInstanceUID) != study->GetValue(); });
+    if (images.empty())
+        return "";
+    for (Item& item : items)
+        if (item.level == level::Study && !action.IsModified(item.tag))
+            item.newValue = DescribeValue(dynamic_cast<const DMImage&>(*images.front()), item.tag);
+    const std::string description =
+        images.front()->GetAttributeValue(tag::StudyDescription, Relatives::Ancestors).value_or("");
+    return "\nThe target study has " + DescribeImages(images) +
+           " already: " + (description.empty() ? "" : description + ", ") + DescribeStudy(*images.front()) + ".";
+}
+
+bool DMConfirmationDialog::Changes(const Item& item) const {
+    return action.IsModified(item.tag) || item.newValue != DescribeOriginal(item.tag);
+}
+
 void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
     const Item& item = items[index];
-    const std::string original = DescribeOriginal(item.tag);
-    const std::string newValue = item.newValue.empty() ? "(none)" : item.newValue;
-    const std::string texts[] = {item.name, original, action.IsModified(item.tag) ? newValue : original};
+    const std::string texts[] = {item.name, DescribeOriginal(item.tag),
+                                 item.newValue.empty() ? "(none)" : item.newValue};
     constexpr int ids[] = {nameLabel, originalLabel, newValueLabel};
     for (int column = 0; column < 3; ++column) {
         auto* const label = New<QLabel>(GetControlId(ids[column], index), texts[column]);
         label->setWordWrap(column > 0);
         QFont font = label->font();
-        font.setBold(action.IsModified(item.tag));
+        font.setBold(Changes(item));
         label->setFont(font);
         grid.addWidget(label, static_cast<int>(index) + 1, column);
     }

@@ -10,7 +10,9 @@ public:
     explicit DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent = nullptr);
 
 private:
-    void AddConsequences(); // what changes without having been entered, such as the patient's age
+    void AddConsequences();            // what changes without having been entered, such as the patient's age
+    std::string TakeOverTargetStudy(); // answers what it has already
+    bool Changes(const Item& item) const;
     void AddRow(std::size_t index, QGridLayout& grid);
     std::string DescribeOriginal(std::uint32_t tag) const;
 };

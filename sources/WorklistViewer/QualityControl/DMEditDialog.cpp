@@ -231,7 +231,8 @@ DMDicomAttributesContainer DMEditDialog::GetNewValues() const {
         values.AddAttribute(DMDicomAttribute(items[i].tag, platform::GetControlText(*rows[i].newValue)));
 
     // Where images go, as long as the patient and accession number stay those of the match
-    if (const auto* const study = action.GetTarget().FindAttribute(tag::StudyInstanceUID))
+    if (const auto* const study = action.GetTarget().FindAttribute(tag::StudyInstanceUID);
+        study && !study->GetValue().empty())
         values.AddAttribute(*study);
     return values;
 }

@@ -158,9 +158,10 @@ void DMQCAction::AddImagesOfArchive(int level) {
 std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t tag, const std::string& value) const {
     DMDicomTreeElement found(level::WorkList);
     const DMSearchFilter filter("TargetCheck", {DMDicomAttribute(tag, value)}, false);
-    const std::vector<std::uint32_t> keys{tag::PatientID,  tag::PatientName,     tag::PatientBirthDate,
-                                          tag::PatientSex, tag::PatientAge,      tag::Allergies,
-                                          tag::StudyDate,  tag::AccessionNumber, tag::StudyInstanceUID};
+    const std::vector<std::uint32_t> keys{tag::PatientID,       tag::PatientName,     tag::PatientBirthDate,
+                                          tag::PatientSex,      tag::PatientAge,      tag::Allergies,
+                                          tag::StudyDate,       tag::StudyTime,       tag::StudyDescription,
+                                          tag::AccessionNumber, tag::StudyInstanceUID};
     WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(found, keys, location, &filter); });
     const std::string characterSet = FindCharacterSet(GetFirstSource());
     std::vector<DMDicomAttributesContainer> studies;

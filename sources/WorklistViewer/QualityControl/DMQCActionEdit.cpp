@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
@@ -101,6 +102,10 @@ bool HasPatientData(const Attributes& attributes) {
     return std::ranges::any_of(DMPACSMetaModel::GetInstance().GetTags(level::Patient), [&](auto tag) {
         return attributes.HasAttribute(tag) && !DMPACSMetaModel::DiffersByStudy(tag);
     });
+}
+
+std::string DescribeStudy(const std::string& description, const std::string& date, const std::string& time) {
+    return (description.empty() ? "" : description + ", ") + FormatStudy("", date, time);
 }
 
 std::string ToHex(std::uint32_t tag) {
@@ -216,6 +221,7 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
 
     valid = true;
     targetPatientExists = false;
+    doubt.clear();
     newAllergies.reset();
     if (NeedsTargetCheck())
         CheckTarget(modified);
@@ -298,21 +304,22 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
         if (other != studies.end())
             return Refuse(platform::FormatString(text::PatientDoesNotMatch, {patientId}) +
                           "\nThe archive has: " + DescribePatient(*other));
-        const auto study = ChooseStudy(studies, accessionNumber, GetValue(values, tag::StudyInstanceUID));
-        if (const auto owner = study.empty() ? FindOtherOwner(accessionNumber) : std::nullopt)
+        const auto* const study = ChooseStudy(studies, accessionNumber, values);
+        if (const auto owner = study ? std::nullopt : FindOtherOwner(accessionNumber, patientId))
             return Refuse(targetPatientExists
                               ? platform::FormatString(text::StudyOfAnotherPatient, {patientId, accessionNumber})
                               : platform::FormatString(text::StudyOfKnownPatient, {accessionNumber, *owner}));
         TakeNameAsWritten(studies, values);
+        doubt = study && MovesImages() ? FindDoubt(*study, values) : "";
         values.RemoveAttribute(tag::StudyInstanceUID);
-        if (!study.empty() && MovesImages())
-            values.SetAttributeValue(tag::StudyInstanceUID, study);
+        if (study && MovesImages())
+            values.SetAttributeValue(tag::StudyInstanceUID, GetValue(*study, tag::StudyInstanceUID));
         if (IsForAnotherPerson(values)) {
             newAllergies = IsNew(values, tag::Allergies) ? GetValue(values, tag::Allergies) : CollectAllergies(studies);
             values.SetAttributeValue(tag::Allergies, *newAllergies);
         }
         valid = true;
-        SetHint(study.empty() ? level::Patient : level::Study, !targetPatientExists);
+        SetHint(study ? level::Study : level::Patient, !targetPatientExists);
     } catch (const DMException& exception) {
         RefuseUnknown(exception);
     }
@@ -361,22 +368,43 @@ bool DMQCActionEdit::IsForAnotherPerson(const Attributes& values) const {
            });
 }
 
-// The one that the user has chosen, if it has the accession number, else the images' own, else any. Empty: none has it.
-std::string DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
-                                        const std::string& chosen) const {
-    std::vector<std::string> candidates;
+// The one that the user has chosen, if it has the accession number, else the images' own, else any. Null: none has it,
+// or the user wants a new one.
+const Attributes* DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& studies,
+                                              const std::string& accessionNumber, const Attributes& values) const {
+    const auto* const chosen = values.FindAttribute(tag::StudyInstanceUID);
+    if (accessionNumber.empty() || (chosen && chosen->GetValue().empty()))
+        return nullptr;
+    const auto getUid = [](const Attributes* study) { return GetValue(*study, tag::StudyInstanceUID); };
+    std::vector<const Attributes*> candidates;
     for (const auto& study : studies)
-        if (!accessionNumber.empty() && GetValue(study, tag::AccessionNumber) == accessionNumber)
-            candidates.push_back(GetValue(study, tag::StudyInstanceUID));
-    if (std::ranges::find(candidates, "") != candidates.end())
+        if (GetValue(study, tag::AccessionNumber) == accessionNumber)
+            candidates.push_back(&study);
+    if (std::ranges::find(candidates, "", getUid) != candidates.end())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "No Study instance UID in the study.\n");
-    for (const auto& preferred : {chosen, GetSourceValue(tag::StudyInstanceUID)})
-        if (std::ranges::find(candidates, preferred) != candidates.end())
-            return preferred;
-    return candidates.empty() ? "" : candidates.front();
+    for (const auto& preferred : {GetValue(values, tag::StudyInstanceUID), GetSourceValue(tag::StudyInstanceUID)})
+        if (const auto found = std::ranges::find(candidates, preferred, getUid); found != candidates.end())
+            return *found;
+    return candidates.empty() ? nullptr : candidates.front();
 }
 
-std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& accessionNumber) const {
+// Several studies may share an accession number, such as that of a stay. And in a study of another day old images would
+// be read as new ones, also when the user has chosen it.
+std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes& values) const {
+    const auto uid = GetValue(study, tag::StudyInstanceUID);
+    const auto date = GetValue(study, tag::StudyDate), ownDate = GetNewValue(values, tag::StudyDate);
+    const bool isOfOtherDay = !date.empty() && !ownDate.empty() && date != ownDate;
+    const bool isChosen = uid == GetValue(values, tag::StudyInstanceUID);
+    if (uid == GetSourceValue(tag::StudyInstanceUID) || (isChosen && !isOfOtherDay))
+        return "";
+    return "The patient has a study with this accession number already:\n" +
+           DescribeStudy(GetValue(study, tag::StudyDescription), date, GetValue(study, tag::StudyTime)) +
+           "\n\nThe images are of:\n" +
+           DescribeStudy(GetNewValue(values, tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime));
+}
+
+std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& accessionNumber,
+                                                          const std::string& patientId) const {
     if (accessionNumber.empty())
         return std::nullopt;
     std::set<std::string> own;
@@ -384,7 +412,7 @@ std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& acc
         for (const auto& study : patient->GetChildren())
             own.insert(GetStoredValue(*study, tag::AccessionNumber));
     for (const auto& study : FindStudies(tag::AccessionNumber, accessionNumber))
-        if (!own.contains(GetValue(study, tag::AccessionNumber)))
+        if (!own.contains(GetValue(study, tag::AccessionNumber)) && GetValue(study, tag::PatientID) != patientId)
             return GetValue(study, tag::PatientID);
     return std::nullopt;
 }

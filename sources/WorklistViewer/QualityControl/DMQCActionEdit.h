@@ -31,7 +31,8 @@ public:
     virtual void SetEditableAttributes(const Definitions& definitions) { editableAttributes = definitions; }
 
     // Takes the new values over and checks them, also against what the archive holds. The action is valid afterwards
-    // unless the hint tells why not.
+    // unless the hint tells why not. Images that move go into the study whose UID is among the values; an empty one
+    // asks for a new study.
     virtual void SetModifiedAttributes(const Attributes& values);
     const Attributes& GetModifiedAttributes() const { return modified; }
     bool IsModified(std::uint32_t tag) const { return modified.HasAttribute(tag); }
@@ -48,8 +49,8 @@ public:
     // they may not. Completes the values by the study's UID for actions that move images.
     virtual void CheckTarget(Attributes& values);
     bool HasValidTarget() const { return valid; } // whatever else is missing
-    // What the user has to be asked before a valid action; mostly empty.
-    virtual std::string GetDoubt() const { return {}; }
+    // Why the images may not belong to the study that they would go into; mostly empty.
+    const std::string& GetDoubt() const { return doubt; }
 
     // These search an archive while the user waits. They throw when the search has failed or was given up: what was
     // found until then tells nothing.
@@ -88,10 +89,11 @@ private:
     void TakeNameAsWritten(const std::vector<Attributes>& studies, Attributes& values) const;
     bool IsNew(const Attributes& values, std::uint32_t tag) const; // not what the images have
     bool IsForAnotherPerson(const Attributes& values) const;
-    std::string ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
-                            const std::string& chosen) const;
-    // The patient ID of somebody else whose study has the accession number.
-    std::optional<std::string> FindOtherOwner(const std::string& accessionNumber) const;
+    const Attributes* ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
+                                  const Attributes& values) const;
+    std::string FindDoubt(const Attributes& study, const Attributes& values) const;
+    // Who else has a study with the accession number
+    std::optional<std::string> FindOtherOwner(const std::string& accessionNumber, const std::string& patientId) const;
     std::vector<Attributes> FindStudiesOfPatient() const;
     void FindDisputedTags();
     void CheckDates();
@@ -102,8 +104,9 @@ private:
     Definitions editableAttributes;
     Attributes target;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
-    std::set<std::uint32_t> disputedTags;       // of a patient's identity, which his studies tell differently
-    bool targetPatientExists = false;           // in the archive
+    std::set<std::uint32_t> disputedTags; // of a patient's identity, which his studies tell differently
+    bool targetPatientExists = false;     // in the archive
+    std::string doubt;
     std::optional<std::string> newAllergies;    // of the other person whom the images go to
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
 };

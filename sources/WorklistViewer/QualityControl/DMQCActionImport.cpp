@@ -42,18 +42,15 @@ void DMQCActionImport::SetHint(int targetLevel, bool newPatient) {
 }
 
 void DMQCActionImport::CheckTarget(Attributes& values) {
-    doubt.clear();
     DMQCActionMove::CheckTarget(values);
-    if (!valid)
+    if (!valid || values.HasAttribute(tag::StudyInstanceUID))
         return;
     try {
-        if (const auto* const study = values.FindAttribute(tag::StudyInstanceUID))
-            CompareDates(study->GetValue());
-        else if (const auto owner = FindOtherOwner(values.FindAttribute(tag::PatientID)->GetValue(), GetOwnStudies()))
+        if (const auto owner = FindOtherOwner(values.FindAttribute(tag::PatientID)->GetValue(), GetOwnStudies()))
             Refuse(platform::FormatString(text::StudyPartlyStored, {*owner}));
         else if (GetSourceSpreadLevel() <= level::Study)
             CheckStoredPart(GetNewValue(values, tag::AccessionNumber));
-        if (valid && GetSourceSpreadLevel() > level::Study)
+        else
             CheckAccessionNumbers(values.FindAttribute(tag::PatientID)->GetValue());
     } catch (const DMException& exception) {
         RefuseUnknown(exception);
@@ -104,19 +101,6 @@ void DMQCActionImport::CheckStoredPart(const std::string& accessionNumber) {
                 stored && !stored->GetValue().empty() && stored->GetValue() != accessionNumber)
                 Refuse("The archive has images of this study already, under the accession number " +
                        stored->GetValue() + ". Enter this number for the others, too.");
-}
-
-// Old images in a new study would be read as new ones.
-void DMQCActionImport::CompareDates(const std::string& study) {
-    for (const auto& found : FindStudies(tag::StudyInstanceUID, study)) {
-        const auto* const date = found.FindAttribute(tag::StudyDate);
-        if (!date || date->GetValue().empty())
-            continue;
-        for (const auto* const image : GetSources())
-            if (const auto own = GetStoredValue(*image, tag::StudyDate); !own.empty() && own != date->GetValue())
-                doubt = "The images are of " + FormatDicomDate(own) + ". In the study of " +
-                        FormatDicomDate(date->GetValue()) + " they will be shown with its date.";
-    }
 }
 
 void DMQCActionImport::RemoveUnchangedAttributes() {

@@ -15,7 +15,6 @@ public:
     int GetTransactionCount() const override { return static_cast<int>(imagesLeft.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
     void CheckTarget(Attributes& values) override;
-    std::string GetDoubt() const override { return doubt; }
     bool AreSourcesArchived() const override { return false; }
 
     // False when somebody has changed the patient in the archive meanwhile, and what was stored after that has his old
@@ -35,12 +34,10 @@ private:
     std::optional<std::string> FindOtherOwner(const std::string& patientId, const std::set<std::string>& studies) const;
     void CheckAccessionNumbers(const std::string& patientId);
     void CheckStoredPart(const std::string& accessionNumber);
-    void CompareDates(const std::string& study);
     Attributes GetNewValues(const DMImage& image) const;
     Owners FindTarget() const; // of all studies of the patient
     void StoreImage(const DMImage& image);
 
     Owners target; // before the import, or after the first image of a new patient
-    std::string doubt;
     std::vector<platform::WeakPointer<DMImage>> imagesLeft; // the last one first
 };

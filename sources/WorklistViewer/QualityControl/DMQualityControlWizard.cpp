@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
@@ -98,9 +99,17 @@ bool IsBeingCopied(const DMDicomTreeElement& image, const ArchiveOperations& ope
 }
 
 bool IsWanted(const std::string& doubt) {
-    return doubt.empty() || platform::ShowMessageBox({.text = doubt + "\n\nIs that what you want?",
-                                                      .buttons = platform::MessageBoxButtons::YesNo,
-                                                      .defaultIsNo = true}) == platform::IDYES;
+    return platform::ShowMessageBox({.text = doubt + "\n\nIs that what you want?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
+// Yes: the images go into the study, No: into a new one, Cancel: the user wants to change something first.
+int AskWhetherToJoin(const std::string& doubt) {
+    return platform::ShowMessageBox({.text = doubt + "\n\nShall they go into that study, and be shown with its date?\n"
+                                                     "Answer No to make a study of their own.",
+                                     .buttons = platform::MessageBoxButtons::YesNoCancel,
+                                     .defaultIsNo = true});
 }
 
 } // namespace
@@ -115,9 +124,9 @@ void DMQualityControlWizard::Execute() {
     const WizardRun run(document);
     const bool isBeingCopied =
         action.AreSourcesArchived() && IsBeingCopied(action.GetFirstSource(), document.GetOperations());
-    if (!IsWanted(isBeingCopied ? "Images of this patient are being copied to another archive. A change before the end "
-                                  "leaves the copy incomplete, or with old and new data."
-                                : ""))
+    if (isBeingCopied &&
+        !IsWanted("Images of this patient are being copied to another archive. A change before the end "
+                  "leaves the copy incomplete, or with old and new data."))
         return;
     const DMQCAction::Owners owners = action.FindOwners();
     const bool areThere = !owners.empty() || !action.AreSourcesArchived();
@@ -172,18 +181,26 @@ bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
     for (;;) {
         if (dialog.DoModal() != platform::IDOK)
             return false;
-        edit.SetModifiedAttributes(dialog.GetNewValues());
+        auto values = dialog.GetNewValues();
+        edit.SetModifiedAttributes(values);
+        if (edit.IsValid() && !edit.GetDoubt().empty()) {
+            const int answer = AskWhetherToJoin(edit.GetDoubt());
+            if (answer == platform::IDCANCEL)
+                continue;
+            if (answer == platform::IDNO) {
+                values.SetAttributeValue(tag::StudyInstanceUID, "");
+                edit.SetModifiedAttributes(values);
+            }
+        }
         if (!edit.IsValid()) {
             platform::ShowMessageBox(edit.GetHint(), platform::MessageBoxIcon::Error);
             continue;
         }
-        if (!IsWanted(edit.GetDoubt()))
-            continue;
         DMConfirmationDialog confirmation(edit, window);
         confirmation.DoModal();
         if (confirmation.GetResult() == DMItemDialog::Result::Cancelled)
             return false;
-        if (confirmation.GetResult() == DMItemDialog::Result::Next && IsStillRight(edit, dialog.GetNewValues()))
+        if (confirmation.GetResult() == DMItemDialog::Result::Next && IsStillRight(edit, values))
             return true;
     }
 }

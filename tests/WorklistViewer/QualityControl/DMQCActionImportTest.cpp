@@ -170,6 +170,20 @@ TEST_F(DMQCActionImportTest, TheRestOfAStudyComesUnderTheAccessionNumberOfWhatWa
                 testing::AllOf(SizeIs(images.size()), testing::Each("GIVEN")));
 }
 
+TEST_F(DMQCActionImportTest, AStudyStaysItsOwnBesideOneWithTheSameAccessionNumberWhenTheUserWantsThat) {
+    const std::string number = GetStoredValue(*GetImages("A1").front(), tag::AccessionNumber);
+    DMQCActionImport first("", master, GetImages("A1")), second("", master, GetImages("A1", 1));
+    first.SetModifiedAttributes(Edit(first, {}));
+    EXPECT_EQ(first.GetDoubt(), "");
+    EXPECT_EQ(CarryOut(first), 0);
+    second.SetModifiedAttributes(Edit(second, {{tag::AccessionNumber, number}}));
+    EXPECT_NE(second.GetDoubt(), "");
+    second.SetModifiedAttributes(Edit(second, {{tag::AccessionNumber, number}, {tag::StudyInstanceUID, ""}}));
+    EXPECT_EQ(second.GetDoubt(), "");
+    EXPECT_EQ(CarryOut(second), 0);
+    EXPECT_THAT(::AskArchive(receiver, "STUDY", {tag::AccessionNumber}), ElementsAre(number, number));
+}
+
 TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
     const std::map<std::string, int> failedTransactions{
         {"find status 0xA700 after 6", 3}, // an answer without images is asked for twice

@@ -84,6 +84,17 @@ void WriteOrder(const Order& order, const std::filesystem::path& folder) {
     file.saveFile((folder / "entry").c_str(), EXS_LittleEndianExplicit);
 }
 
+// In the dialog that looks for the target
+Step Find(const std::string& patientId) {
+    return [=](Dialog& dialog) {
+        SetControlText(*dialog.Control(patientIdToFind), patientId);
+        QTest::keyClick(dialog.Control(patientIdToFind), Qt::Key_Return); // asks, and does not end the dialog
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+        EXPECT_TRUE(dialog.Control<ElementTable>(matches)->GetCurrent());
+        Click(platform::IDOK)(dialog);
+    };
+}
+
 } // namespace
 
 TEST_F(DMQualityControlWizardTest, AMisspeltNameIsSeenOldAndNewBeforeItIsCorrected) {
@@ -113,12 +124,7 @@ TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonIsToBeTol
     DMQCActionEditExpert correction("", location, image, level::Patient);
     Run(correction, {Enter(newPatientName, "Berg^Bob", nextButton), expect(testing::Not(reading))});
     DMQCActionMove move("", location, image, level::Study, false);
-    Run(move, {[](Dialog& dialog) {
-                   Enter(patientIdToFind, "A1", searchByPatientId)(dialog);
-                   EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
-                   Click(platform::IDOK)(dialog);
-               },
-               Click(nextButton), expect(reading)});
+    Run(move, {Find("A1"), Click(nextButton), expect(reading)});
 }
 
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
@@ -165,20 +171,48 @@ TEST_F(DMQualityControlWizardTest, EndsWhenTheProgramEndsAndClosesTheDialog) {
 
 TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
     DMQCActionMove move("", location, *GetImages("A1", 1)[0], level::Series, false);
-    const auto findBo = [](Dialog& dialog) {
-        SetControlText(*dialog.Control(patientIdToFind), "B1");
-        QTest::keyClick(dialog.Control(patientIdToFind), Qt::Key_Return); // asks, and does not end the dialog
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
-        EXPECT_TRUE(dialog.Control<ElementTable>(matches)->GetCurrent());
-        Click(platform::IDOK)(dialog);
-    };
     const auto check = [](Dialog& dialog) {
         for (const auto* const label : dialog.findChildren<QLabel*>())
             EXPECT_NE(label->text(), "(not known)") << "the image tells what the archive's answers do not have";
         Click(writeButton)(dialog);
     };
-    Run(move, {findBo, Click(nextButton), check, WaitForEnd});
+    Run(move, {Find("B1"), Click(nextButton), check, WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
+}
+
+// Such as that of a stay, or of an order for several examinations.
+TEST_F(DMQualityControlWizardTest, StudiesThatShareAnAccessionNumberBecomeOneOnlyWhenTheUserWantsIt) {
+    for (const int number : {1, 2, 3})
+        Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"},
+                                 .number = number,
+                                 .date = "2024011" + std::to_string(number),
+                                 .matrix = 16}),
+              {{tag::AccessionNumber, number == 3 ? "OTHER" : "STAY"}});
+    const auto moveOneToBo = [&](std::initializer_list<int> answers, std::vector<Step> steps) {
+        const ScriptedMessageBoxes questions(answers);
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+        steps.insert(steps.begin(), Find("B1"));
+        Run(move, steps);
+        EXPECT_THAT(questions.Texts(), testing::SizeIs(answers.size()));
+        return AskArchive("STUDY", {tag::PatientID, tag::StudyDate, tag::AccessionNumber});
+    };
+    const auto expectDateOfFirst = [](Dialog& dialog) {
+        std::set<std::string> changes;
+        for (const auto* const label : dialog.findChildren<QLabel*>())
+            if (label->font().bold())
+                changes.insert(label->text().toStdString());
+        EXPECT_THAT(changes, testing::IsSupersetOf({"20240111", "20240112"}));
+        Click(backButton)(dialog);
+    };
+    moveOneToBo({}, {Click(nextButton), Click(writeButton), WaitForEnd});
+    EXPECT_THAT(moveOneToBo({platform::IDCANCEL, platform::IDYES, platform::IDNO},
+                            {Click(nextButton), Click(nextButton), expectDateOfFirst, Click(nextButton),
+                             Click(writeButton), WaitForEnd}),
+                testing::IsSupersetOf({"B1 20240111 STAY", "B1 20240112 STAY"}));
+    EXPECT_THAT(
+        moveOneToBo({platform::IDNO}, {Enter(newAccessionNumber, "STAY", nextButton), Click(writeButton), WaitForEnd}),
+        Contains("B1 20240113 STAY"));
 }
 
 TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitForAnImageOfThePatientGetsWhatTheArchiveHasAnsweredAndWhatHeHasTyped) {
@@ -214,14 +248,8 @@ TEST_F(DMQualityControlWizardTest, ANameOfWhichTheArchiveLacksLettersDoesNotRepl
     QueryWorkList();
     for (const std::string id : {"C1", "C2"}) {
         DMQCActionImport import("", location, GetImages("CD"));
-        const auto find = [&](Dialog& dialog) {
-            SetControlText(*dialog.Control(patientIdToFind), id);
-            QTest::keyClick(dialog.Control(patientIdToFind), Qt::Key_Return);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
-            Click(platform::IDOK)(dialog);
-        };
         const auto takeOver = [&](Dialog& dialog) {
-            const ScriptedDialogs search({find});
+            const ScriptedDialogs search({Find(id)});
             Click(findButton)(dialog);
             EXPECT_EQ(GetControlText(*dialog.Control(newPatientId)), id);
             EXPECT_EQ(GetControlText(*dialog.Control(newPatientName)), "Dvořák^Jiří");
@@ -265,7 +293,7 @@ TEST_F(DMQualityControlWizardTest, ImagesOfADiscGetAllLettersOfANameThatTheArchi
 TEST_F(DMQualityControlWizardTest, OldImagesOfADiscComeIntoANewerStudyOnlyOnRequest) {
     const auto newerStudy = GetStoredValue(*GetImages("A1", 0)[0], tag::AccessionNumber);
     DMQCActionImport import("", location, GetImages("A1", 1));
-    const ScriptedMessageBoxes question{platform::IDNO};
+    const ScriptedMessageBoxes question{platform::IDCANCEL};
     Run(import, {Enter(accessionNumberOfImport, newerStudy, nextButton), Click(platform::IDCANCEL)});
     EXPECT_THAT(question.Texts(), ElementsAre(AllOf(HasSubstr("2012"), HasSubstr("2024"))));
 }
@@ -401,14 +429,8 @@ TEST_F(DMQualityControlWizardTest, NothingIsWrittenWhenAnotherWorkstationHasMade
         };
     };
     const ScriptedMessageBoxes reports{platform::IDOK, platform::IDOK, platform::IDOK};
-    const auto findBo = [](Dialog& dialog) {
-        SetControlText(*dialog.Control(patientIdToFind), "B1");
-        QTest::keyClick(dialog.Control(patientIdToFind), Qt::Key_Return);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
-        Click(platform::IDOK)(dialog);
-    };
     DMQCActionMove move("", location, *GetImages("A1", 1)[0], level::Series, false);
-    Run(move, {findBo, Click(nextButton), changeElsewhere("B1", "B2"), Click(platform::IDCANCEL)});
+    Run(move, {Find("B1"), Click(nextButton), changeElsewhere("B1", "B2"), Click(platform::IDCANCEL)});
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
     Run(edit, {Enter(newStudyDescription, "Thorax", nextButton), changeElsewhere("A1", "A2")});
     QueryWorkList();
