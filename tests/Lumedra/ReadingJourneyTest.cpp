@@ -541,6 +541,9 @@ TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) 
         ClickProfile(workList, ofToday);
         waitFor("Jensen, Bo");
         Execute(command::NextPatient);
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1") << "nobody has marked him as diagnosed";
+        Execute(command::NextPatient);
         waitFor("Madsen, Cid");
         ClickProfile(workList, all);
         waitFor("Olsen, Dea");

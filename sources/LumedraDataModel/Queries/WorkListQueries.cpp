@@ -107,6 +107,19 @@ bool WorkListQueries::WasListUsed(const DMPACSProfile& profile) const {
     return &profile == settings.profileManager.GetSelectedProfile() || places.contains(profile.GetUniqueId());
 }
 
+bool WorkListQueries::IsSelectedPatientInterrupted() const {
+    const DMWorkList& list = document.GetCurrentWorkList();
+    if (interruptedStudies.empty() || !list.HasSelectedPatient() || document.AreImagesShownOrComing())
+        return false;
+    const DMDicomTreeElement& patient = *list.GetSelectedPatient();
+    const auto wasInterrupted = [this](const auto& study) {
+        return interruptedStudies.contains(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+    };
+    const auto isUnread = [](const auto* study) { return study->GetAttributeValue(tag::Diagnosed) != "Y"; };
+    return std::ranges::any_of(patient.GetChildren(), wasInterrupted) &&
+           std::ranges::any_of(patient.GetSelectedChildren(), isUnread);
+}
+
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!profile)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed PACS Profile is 0.\n");
@@ -136,10 +149,13 @@ void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
         return;
     if (former)
         places[former->GetUniqueId()] = workList.RememberPatient();
+    interruptedStudies.clear();
     const auto place = places.find(profile.GetUniqueId());
     const bool isNewSearch = IsSearchByNumber() || (profile.IsAdHocQuery() && !wasSearchByNumber);
-    if (place != places.end() && !isNewSearch)
-        workList.ReturnToPatient(place->second);
+    if (place == places.end() || isNewSearch)
+        return;
+    workList.ReturnToPatient(place->second);
+    interruptedStudies = place->second.studies;
 }
 
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {

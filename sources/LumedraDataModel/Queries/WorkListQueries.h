@@ -9,6 +9,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -41,6 +42,9 @@ public:
     std::string DescribeEmptyWorkList() const;
 
     bool WasListUsed(const DMPACSProfile& profile) const; // since the program began
+    // This list has come back after another one, for which the user had left the selected patient unread.
+    bool IsSelectedPatientInterrupted() const;
+    void ForgetInterruption() { interruptedStudies.clear(); }
     // For the beginning of a list, when no images are open: where administrators have moved an archive it is asked from
     // now on, and gets what still waits for it.
     void FollowArchives();
@@ -91,6 +95,7 @@ private:
     platform::WeakPointer<DMDicomTreeElement> patientAskedForAgain;
     QTimer userIsBusy;                                   // with a dialog, while images wait to be shown
     std::map<int, DMWorkList::RememberedPatient> places; // of the user, in the lists of these profiles
+    std::set<std::string> interruptedStudies;
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
 };

@@ -43,6 +43,11 @@ DMDicomTreeElement* FindPatient(const DMWorkList& workList, PatientDirection dir
     return follower ? follower : workList.GetPatientInDirection(direction);
 }
 
+// Nobody has finished with him.
+bool IsSelectedPatientNext(DMLumedraDoc& document, unsigned command) {
+    return command == command::NextPatient && document.GetQueries().IsSelectedPatientInterrupted();
+}
+
 // A double click, or a key that was pressed once too often, stands for one patient: nobody has seen him so soon. It may
 // reach another window than the first press did, and has to wait while a large study is given up.
 struct LastStep {
@@ -82,6 +87,10 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
         lastStep = {id, inputTime, LastStep::Clock::now()};
     });
     DMLumedraDoc& document = frame.GetLumedraDocument();
+    if (IsSelectedPatientNext(document, id)) {
+        platform::RunApplicationCommand(command::ViewImages);
+        return;
+    }
     DMWorkList& workList = document.GetCurrentWorkList();
     if (workList.HasSelectedPatient())
         workList.SetSelectedPatientId(*workList.GetSelectedPatient()); // to go on from if the archive does not answer
@@ -108,7 +117,8 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
 }
 
 void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
-    state.enabled = FindDirection(frame.GetLumedraDocument().GetCurrentWorkList(), state.id).has_value();
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    state.enabled = IsSelectedPatientNext(document, state.id) || FindDirection(document.GetCurrentWorkList(), state.id);
 }
 
 // Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.
