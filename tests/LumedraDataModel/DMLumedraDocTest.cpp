@@ -441,6 +441,28 @@ TEST_F(DMLumedraDocTest, WhatCannotBeStoredIsNoSuccess) {
               "Could not save the server of the modality work list.\nPerhaps the disk is full.\n");
 }
 
+TEST_F(DMLumedraDocTest, ChangesForWhichThereWasNoRoomAreStoredAtTheEnd) {
+    Run([](DMLumedraDoc& document) {
+        document.GetSettings().SaveHangingProtocols();
+        document.GetSettings().SetNavigationConfiguration(DMNavigationConfiguration({"CT"}));
+    });
+    std::string removed;
+    Run([&](DMLumedraDoc& document) {
+        auto& protocols = document.GetHangingProtocolManager();
+        removed = protocols.GetHangingProtocol(1)->GetName();
+        protocols.RemoveHangingProtocol(1);
+        const test::FullDisk disk;
+        EXPECT_THROW(document.GetSettings().SaveHangingProtocols(), DMException);
+        EXPECT_THROW(document.GetSettings().SetNavigationConfiguration(DMNavigationConfiguration({"MR"})), DMException);
+        EXPECT_THROW(document.SaveSettings(), DMException);
+    });
+    Run([&](DMLumedraDoc& document) {
+        for (const auto& protocol : document.GetHangingProtocolManager().GetHangingProtocols())
+            EXPECT_NE(protocol->GetName(), removed);
+        EXPECT_THAT(document.GetSettings().navigation.GetModalityList(), ElementsAre("MR"));
+    });
+}
+
 TEST_F(DMLumedraDocTest, AnOrdinaryUserHasSettingsOfHisOwn) {
     const test::OrdinaryUser user;
     Run([](DMLumedraDoc& document) {

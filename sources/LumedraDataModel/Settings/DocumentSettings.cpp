@@ -50,10 +50,6 @@ void DoAll(std::initializer_list<std::function<void()>> steps) {
         std::rethrow_exception(failure);
 }
 
-bool IsStored(const DMSetting& userSetting) {
-    return DMRegistry(userSetting.GetName(), {}, true).KeyExists();
-}
-
 // What the user has stored of all elements of a list.
 StoredValues ReadElements(const std::string& list) {
     constexpr auto root = platform::RegistryRoot::CurrentUser;
@@ -149,9 +145,18 @@ void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
     hangingProtocolManager.SelectHangingProtocol(0);
 }
 
+void DocumentSettings::RequireStored(const std::string& key, bool isStored, const std::string& message) {
+    if (isStored)
+        unstored.erase(key);
+    else
+        unstored.insert(key);
+    RequireSaved(isStored, message);
+}
+
 void DocumentSettings::SaveHangingProtocols() {
     DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
-    RequireSaved(storedHanging.Save([&] { return setting.Save(); }), "Could not save the hanging protocols.\n");
+    RequireStored(setting.registryKey, storedHanging.Save([&] { return setting.Save(); }),
+                  "Could not save the hanging protocols.\n");
 }
 
 void DocumentSettings::SaveWindowLevels() {
@@ -164,8 +169,9 @@ void DocumentSettings::SetPictorialIndexConfiguration(const DMPictorialIndexConf
 }
 
 void DocumentSettings::SavePictorialIndexConfiguration() {
-    RequireSaved(DMPictorialIndexConfigurationSetting(pictorialIndex).Save(),
-                 "Could not write the settings while saving the pictorialindex configuration.\n");
+    DMPictorialIndexConfigurationSetting setting(pictorialIndex);
+    RequireStored(setting.GetName(), setting.Save(),
+                  "Could not write the settings while saving the pictorialindex configuration.\n");
 }
 
 void DocumentSettings::SetNavigationConfiguration(const DMNavigationConfiguration& configuration) {
@@ -174,8 +180,14 @@ void DocumentSettings::SetNavigationConfiguration(const DMNavigationConfiguratio
 }
 
 void DocumentSettings::SaveNavigationConfiguration() {
-    RequireSaved(DMNavigationConfigurationSetting(navigation).Save(),
-                 "Could not write the settings while saving the navigation configuration.\n");
+    DMNavigationConfigurationSetting setting(navigation);
+    RequireStored(setting.GetName(), setting.Save(),
+                  "Could not write the settings while saving the navigation configuration.\n");
+}
+
+bool DocumentSettings::IsToBeStored(const DMSetting& userSetting) const {
+    const auto& key = userSetting.GetName();
+    return unstored.contains(key) || !DMRegistry(key, {}, true).KeyExists();
 }
 
 // Whoever changes a list stores it at once. That may also have been the same user on another workstation, who would
@@ -190,7 +202,9 @@ void DocumentSettings::Save() {
         [this] { SaveUnlessStored(windowLevelsKey, [this] { SaveWindowLevels(); }); },
         [this] { SaveUnlessStored(overlaysKey, [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); }); },
         [this] {
-            if (hasBuiltInProtocols) // others are stored
+            if (unstored.contains(DMHangingProtocolManagerSetting::registryKey))
+                SaveHangingProtocols();
+            else if (hasBuiltInProtocols)
                 SaveUnlessStored(DMHangingProtocolManagerSetting::registryKey, [this] { SaveHangingProtocols(); });
         },
         [this] { SaveUnlessStored(profilesKey, [this] { profileFolders.SavePACSProfiles(); }); },
@@ -199,11 +213,11 @@ void DocumentSettings::Save() {
         [this] { SaveUnlessStored(filtersKey, [this] { searchFilters.SaveSearchFilters(); }); },
         [this] { SaveUnlessStored(printersKey, [this] { printers.SavePrinters(); }); },
         [this] {
-            if (!IsStored(DMPictorialIndexConfigurationSetting(pictorialIndex)))
+            if (IsToBeStored(DMPictorialIndexConfigurationSetting(pictorialIndex)))
                 SavePictorialIndexConfiguration();
         },
         [this] {
-            if (!IsStored(DMNavigationConfigurationSetting(navigation)))
+            if (IsToBeStored(DMNavigationConfigurationSetting(navigation)))
                 SaveNavigationConfiguration();
         },
         [] {

@@ -18,6 +18,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -66,6 +67,8 @@ private:
     void SaveNavigationConfiguration();
     void LoadHangingProtocols(DamagedSettings& damage);
     void FitMonitors();
+    void RequireStored(const std::string& key, bool isStored, const std::string& message); // else throws
+    bool IsToBeStored(const DMSetting& userSetting) const;
     void SaveUnlessStored(const std::string& list, const std::function<void()>& save);
 
     SharedLists storedHanging{{
@@ -78,4 +81,5 @@ private:
     std::map<std::string, StoredValues> storedAtStart; // by the keys of lists
     bool hasDefaultVirtualMonitors = false;            // which nobody has changed, and which are not saved
     bool hasBuiltInProtocols = false;                  // which are saved at the end
+    std::set<std::string> unstored;                    // keys of changes that could not be, and are tried at the end
 };
