@@ -51,8 +51,31 @@ bool DMPrinterList::TakeOthersChange(const std::string& name) {
 }
 
 void DMPrinterList::TakeOthersChanges() {
-    for (const auto& name : GetNames())
-        TakeOthersChange(name);
+    const auto stored = DMPrintersSetting(*this, memory, defaultLayout, layouts).ReadForMachine();
+    if (stored.empty()) // settings that were lost, not a list that somebody has emptied
+        return;
+    for (const auto& printer : stored)
+        TakeOthersChange(printer.GetName());
+    std::vector<std::string> gone;
+    for (const auto& known : memory.machine)
+        if (std::ranges::find(stored, known->GetName(), &DMPrinterConfiguration::GetName) == stored.end())
+            gone.push_back(known->GetName());
+    for (const auto& name : gone) {
+        memory.machine.Remove(FindByName(memory.machine, name));
+        if (const auto* const printer = FindPrinter(name); printer && printer->IsReadOnly())
+            ReplacePrinter(*printer, stored);
+    }
+}
+
+// Whoever has printed on it by default goes on with the default of the others.
+void DMPrinterList::ReplacePrinter(const DMPrinterConfiguration& gone,
+                                   const std::vector<DMPrinterConfiguration>& others) {
+    const auto chosen = std::ranges::find(others, true, &DMPrinterConfiguration::isDefault);
+    if (auto* const next = chosen == others.end() ? nullptr : FindPrinter(chosen->GetName()); next && gone.isDefault) {
+        for (const auto& printer : *this)
+            printer->isDefault = printer.get() == next;
+    }
+    RemovePrinter(&gone);
 }
 
 void DMPrinterList::ShowHidden() {

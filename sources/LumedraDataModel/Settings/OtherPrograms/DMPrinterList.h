@@ -15,7 +15,7 @@ public:
     bool LoadPrinters(); // false when there are none
     void SavePrinters();
     bool TakeOthersChange(const std::string& name); // false when no other administrator has added or changed it
-    void TakeOthersChanges();                       // of all printers that are known here
+    void TakeOthersChanges();                       // of all printers of the machine; those that have gone go here, too
     // With the layouts. For whom they are is told at CreateDefaultArchiveLocation.
     void CreateDefaultPrinters(bool afterDamage);
 
@@ -32,6 +32,7 @@ public:
 
 private:
     void ShowHidden();
+    void ReplacePrinter(const DMPrinterConfiguration& gone, const std::vector<DMPrinterConfiguration>& others);
 
     ListMemory<DMPrinterConfiguration> memory;
     SharedLists stored{{{.list = DMPrinterConfiguration::GetRegistryKey(),

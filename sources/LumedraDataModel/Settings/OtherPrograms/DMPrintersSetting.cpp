@@ -157,8 +157,12 @@ bool DMPrintersSetting::Save() {
     return (!GetPermission().IsAdministrator() || SaveForMachine()) && SaveForUser();
 }
 
+std::vector<DMPrinterConfiguration> DMPrintersSetting::ReadForMachine() const {
+    return Read(GetName(), false);
+}
+
 bool DMPrintersSetting::TakeOthersChange(const std::string& name) {
-    auto all = Read(GetName(), false);
+    auto all = ReadForMachine();
     const auto stored = std::ranges::find(all, name, &DMPrinterConfiguration::GetName);
     const auto* const known = FindByName(memory.machine, name);
     if (stored == all.end() || (known && IsSame(*known, *stored)))
@@ -172,9 +176,8 @@ bool DMPrintersSetting::TakeOthersChange(const std::string& name) {
 bool DMPrintersSetting::SaveForMachine() {
     platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
     LoadLayouts(); // which nobody changes here
-    const bool isSaved =
-        Write(false, Merge(Copy(memory.machine, true), Copy(printers, true), Read(GetName(), false))) &&
-        transaction.Commit() == platform::ERROR_SUCCESS;
+    const bool isSaved = Write(false, Merge(Copy(memory.machine, true), Copy(printers, true), ReadForMachine())) &&
+                         transaction.Commit() == platform::ERROR_SUCCESS;
     if (isSaved)
         memory.RememberMachine(printers);
     return isSaved;

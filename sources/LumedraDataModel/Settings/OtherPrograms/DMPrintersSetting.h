@@ -30,6 +30,7 @@ public:
     // False when the registry failed. Only administrators change what belongs to the machine, and leave what others of
     // them have changed meanwhile.
     [[nodiscard]] bool Save() override;
+    std::vector<DMPrinterConfiguration> ReadForMachine() const; // as they are stored now
     // Whether another administrator has added or changed it meanwhile. Then it is taken in as he has stored it.
     bool TakeOthersChange(const std::string& name);
 

@@ -229,6 +229,34 @@ TEST_F(DMPrintersSettingTest, AnotherPrinterThatTakesTheNameOfTheUsersOwnIsTold)
     EXPECT_EQ(boxes.Texts().size(), 1u);
 }
 
+TEST_F(DMPrintersSettingTest, WhoIsReadingFollowsAnExchangeOfThePrinter) {
+    Add("Paper", "Windows", true);
+    Add("Film", "DICOM", true).isDefault = true;
+    Save();
+    DMPrinterList reader;
+    {
+        const test::OrdinaryUser user;
+        DestroyPermission();
+        reader.LoadPrinters();
+        reader.Add(std::make_unique<DMPrinterConfiguration>("Mine"));
+    }
+    DestroyPermission();
+    printers.Remove(printers[1]);
+    Add("Laser", "DICOM", true).isDefault = true;
+    Save();
+    const test::OrdinaryUser user;
+    DestroyPermission();
+    reader.TakeOthersChanges();
+    EXPECT_THAT(reader.GetNames(), testing::UnorderedElementsAre("Paper", "Laser", "Mine"));
+    for (const auto& printer : reader)
+        EXPECT_EQ(printer->isDefault, printer->HasName("Laser")) << printer->GetName();
+
+    platform::RegistryStore& machine = GetRegistryStore(platform::RegistryRoot::LocalMachine);
+    machine.DeleteTree(DMRegistry::defaultBasePath + std::string("Printing"));
+    reader.TakeOthersChanges();
+    EXPECT_EQ(reader.GetCount(), 3) << "settings that were lost";
+}
+
 TEST_F(DMPrintersSettingTest, TheUsersOwnDefaultOutlivesTheProgram) {
     Add("Shared", "Windows", true).isDefault = true;
     Add("Mine", "DICOM", false).isDefault = true;
