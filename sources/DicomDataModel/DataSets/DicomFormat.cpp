@@ -62,6 +62,16 @@ std::string FormatDicomDate(std::string_view value) {
     return digits.size() == 8 ? ApplyDateMask(digits, DMEasyPersist::GetDateFormatMask()) : digits;
 }
 
+std::string ParseShownDate(std::string_view shown) {
+    constexpr std::string_view letters = "CCYYMMDD";
+    const std::string_view mask = DMEasyPersist::GetDateFormatMask();
+    std::string digits;
+    for (std::size_t run = 0; run < letters.size() && shown.size() == mask.size(); run += 2)
+        digits += shown.substr(mask.find(letters.substr(run, 2)), 2);
+    const bool isDate = digits.size() == letters.size() && std::ranges::all_of(digits, IsDigit);
+    return isDate && FormatDicomDate(digits) == shown ? digits : std::string(shown);
+}
+
 std::string ApplyDateMask(std::string_view digits, std::string_view mask) {
     constexpr std::string_view letters = "CCYYMMDD";
     const std::string places = platform::ToUpper(mask);

@@ -8,6 +8,7 @@
 
 std::string FormatDateWithSeparator(std::string_view value); // 20040115 -> 2004-01-15, with the user's separator
 std::string FormatDicomDate(std::string_view value);         // in the user's order too; also takes 2004-01-15
+std::string ParseShownDate(std::string_view shown);          // back to 20040115
 std::string FormatTime(std::string_view value);              // 143015.123 -> 14:30:15
 std::string FormatPersonName(std::string_view value);        // DOE^JOHN -> Doe, John; other writings follow
 std::string FormatPatient(std::string_view name, std::string_view id); // Doe, John (4711)

@@ -41,12 +41,15 @@ std::string Trim(const std::string& text) {
     return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
 }
 
-// Codes have capital letters only. Names are shown as "Doe, Jane", and typed so.
+// Codes have capital letters only. Names are shown as "Doe, Jane", and dates as "15-01-2004"; both are typed so.
 std::string ToStoredForm(std::uint32_t tag, const std::string& typed) {
     if (std::ranges::find(codeTags, tag) != std::end(codeTags))
         return platform::ToUpper(typed);
+    const auto representation = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(tag);
+    if (representation == DMValueRepresentation::DA)
+        return ParseShownDate(typed);
     const auto comma = typed.find(',');
-    const bool isName = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(tag) == DMValueRepresentation::PN;
+    const bool isName = representation == DMValueRepresentation::PN;
     if (!isName || comma == typed.npos || typed.find_first_of("^=") != typed.npos)
         return typed;
     return Trim(typed.substr(0, comma)) + '^' + Trim(typed.substr(comma + 1));

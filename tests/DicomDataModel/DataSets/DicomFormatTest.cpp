@@ -62,6 +62,9 @@ TEST(DicomFormat, DatesFollowTheMask) {
     EXPECT_EQ(FormatDateWithSeparator("2004011"), "2004011");
     EXPECT_EQ(FormatDateWithSeparator("2004-01-15"), "2004-01-15");
     EXPECT_EQ(FormatDicomDate("2004/01/15"), FormatDicomDate("20040115"));
+    EXPECT_EQ(ParseShownDate(FormatDicomDate("20040115")), "20040115");
+    for (const char* const other : {"", "20040115", "15-01-04", "aa-bb-cccc", "15a01b2004"})
+        EXPECT_EQ(ParseShownDate(other), other);
     EXPECT_EQ(ApplyDateMask("20040115", "DD.MM.CCYY"), "15.01.2004");
     EXPECT_EQ(ApplyDateMask("20040115", "MM/DD/YY"), "01/15/04");
     EXPECT_TRUE(IsSeparatedDate("2004-01-15"));

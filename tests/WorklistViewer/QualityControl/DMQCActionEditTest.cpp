@@ -1,3 +1,4 @@
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
@@ -124,6 +125,20 @@ TEST_F(DMQCActionEditTest, NamesAndCodesAreStoredAsArchivesWriteThemHoweverTheyA
     EXPECT_EQ(CarryOut(action), 0);
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientName, tag::PatientSex}),
                 testing::IsSupersetOf({"Hansen^Änne O", "Hansen^Änne O"}));
+}
+
+TEST_F(DMQCActionEditTest, DatesAreTypedAsTheyAreShown) {
+    auto action = MakeAction("A1", level::Patient);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientBirthDate, FormatDicomDate("19600316")}}));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientBirthDate}), testing::IsSupersetOf({"19600316", "19600316"}));
+
+    auto merge = MakeAction("A1", level::Patient);
+    merge.SetModifiedAttributes(Edit(merge, {{tag::PatientID, "B1"},
+                                             {tag::PatientName, "Berg, Bo"},
+                                             {tag::PatientBirthDate, FormatDicomDate("19710402")},
+                                             {tag::PatientSex, "M"}}));
+    EXPECT_TRUE(merge.IsValid()) << merge.GetHint();
 }
 
 TEST_F(DMQCActionEditTest, NamesMayBeWrittenInSeveralWays) {
